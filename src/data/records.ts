@@ -1,0 +1,443 @@
+/**
+ * The records of one edition's game content. Nobody writes to them once they are installed, so readers may
+ * remember what they derive from a record by the record's identity. Texts are English and are the keys of the
+ * game-content translation; characteristics are texts exactly as printed.
+ */
+
+export type EditionId = '11e' | '10e'
+
+export interface Edition {
+  id: EditionId
+  factions: Faction[]
+  schemaVersion?: number
+}
+
+export interface Faction {
+  id: string
+  name: string
+  edition: EditionId
+  hasDatasheets: boolean
+  version?: string
+  generatedAt?: string
+  unitCount?: number
+  units: Datasheet[]
+  detachments?: Detachment[]
+  armyRules?: ArmyRule[]
+  enhancementMigrations?: EnhancementMigration[]
+  /** The faction whose codex this faction uses, where it is printed inside another faction's book. */
+  codexLender?: string
+}
+
+export interface Datasheet {
+  id: string
+  name: string
+  points?: number
+  pointsTbd?: boolean
+  role?: string
+  keywords: string[]
+  modelKeywords?: ModelKeyword[]
+  cardFactionKeywords?: string[]
+  statlines: ModelProfile[]
+  weapons: WeaponProfile[]
+  abilities: DatasheetAbility[]
+  ruleRefs: string[]
+  composition?: Composition
+  options?: unknown[]
+  pricing: PricingTier[]
+  alliedPricing?: PricingTier[]
+  wargear?: WargearPrice[]
+  requisition?: RequisitionPricing
+  legends?: boolean
+  support?: boolean
+  supportIf?: SupportCondition
+  attachTo?: string[]
+  attachToKeywords?: string[][]
+  leaderCap?: LeaderCap
+  attachAllowance?: AttachAllowance
+  attachJoin?: AttachJoin
+  attachProxy?: AttachProxy
+  ownSplit?: OwnSplitRule
+  keywordChoice?: KeywordChoice
+  agentAllowances?: AgentAllowance[]
+  codexAlias?: string
+  codexOf?: string
+  codexPreview?: string
+  codexSupersededBy?: string
+  codexRetiredBy?: string
+  replacesId?: string
+  legacyIds?: string[]
+  legacyNames?: string[]
+  sheetNote?: string
+  /** The box id of a Combat Patrol unit. */
+  combatPatrol?: string
+  /** The build of a Crucible character. */
+  crucible?: unknown
+}
+
+export interface ModelProfile {
+  label: string
+  M: string
+  T: string
+  Sv: string
+  W: string
+  Ld: string
+  OC: string
+  base: string
+  InvSv?: string
+  /** The id in the source that a correction or a translation may refer to. */
+  ref?: string
+}
+
+export type WeaponKind = 'ranged' | 'melee'
+
+export interface WeaponProfile {
+  name: string
+  kind: WeaponKind
+  range: string
+  a: string
+  skill: string
+  s: string
+  ap: string
+  d: string
+  keywords: string[]
+  ref?: string
+}
+
+export interface DatasheetAbility {
+  name: string
+  description: string
+  wargearConditional?: boolean
+  ownRule?: boolean
+  cardSection?: boolean
+  /** The heading of the card under which the ability stands ("Dread Abilities"). */
+  section?: string
+}
+
+export interface ModelKeyword {
+  keyword: string
+  models: string[]
+}
+
+export interface KeywordChoice {
+  name: string
+  options: string[]
+  /** On derived datasheets only: what the chosen keyword changes. */
+  mods?: StatMod[]
+}
+
+export interface PricingTier {
+  models?: number
+  points: number
+  counts?: Record<string, number>
+}
+
+export interface WargearPrice {
+  name: string
+  points: number
+}
+
+export interface RequisitionPricing {
+  from: number
+  pricing: PricingTier[]
+}
+
+export interface LeaderCap {
+  max: number
+  maxOneWithKeyword?: string
+  requiresKeyword?: string
+  noDuplicates?: boolean
+  minModels?: number
+}
+
+export interface AttachAllowance {
+  joins?: boolean
+  alongside: string[]
+  maxOthers?: number
+  noDuplicates?: boolean
+  uniqueName?: string
+}
+
+export interface AttachJoin {
+  targets: string[]
+  mandatory?: boolean
+  ledBy?: string
+  exclusivePair?: [string, string]
+}
+
+export interface AttachProxy {
+  proxyOf: string[]
+  subject?: string[]
+  excluding?: string
+}
+
+export interface AttachExtension {
+  units?: string[]
+  keywords?: string[]
+}
+
+export interface SupportCondition {
+  armyIncludes: string[]
+}
+
+export interface AgentAllowance {
+  enabler: string
+  exempt: string
+  category: 'char' | 'ret' | 'req'
+}
+
+export interface OwnSplitRule {
+  ability: string
+  by: 'each' | 'model'
+  n?: number
+  a?: string[]
+  b?: string[]
+}
+
+export interface Detachment {
+  name: string
+  dp?: number
+  /** Detachments that share a tag exclude each other. */
+  tag?: string
+  objective?: string
+  objectiveAlternatives?: string[]
+  rules?: DetachmentRule[]
+  enhancements?: Enhancement[]
+  upgrades?: Enhancement[]
+  stratagems?: Stratagem[]
+  musterKeyword?: MusterKeyword
+  bans?: Bans
+  chapter?: string
+  offeredFrom?: string
+  combatPatrol?: string
+  codexPreview?: string
+  codexSupersededBy?: string
+  codexRetiredBy?: string
+}
+
+export interface Bans {
+  units?: string[]
+  keywords?: string[]
+  except?: string[]
+}
+
+export interface DetachmentRule {
+  name: string
+  description: string
+  appliesTo?: UnitScope
+  keywordGrants?: KeywordGrant[]
+  grants?: RuleGrant[]
+}
+
+export interface KeywordGrant {
+  keyword: string
+  subjects: string[]
+  excludes?: string[]
+  ifWarlord?: string[]
+}
+
+export interface RuleGrant {
+  name: string
+  description: string
+  modelsOnly?: boolean
+}
+
+export interface MusterKeyword {
+  name: string
+  units?: string[]
+  except?: string[]
+  options: string[]
+  barred?: Record<string, string[]>
+  leadersShare?: boolean
+}
+
+export interface Enhancement {
+  name: string
+  points?: number
+  pointsTbd?: boolean
+  text?: string
+  /** Who may take it, as clauses; read from the text when absent. An empty list restricts nothing. */
+  restrictedTo?: string[]
+  onUnit?: boolean
+  granted?: boolean
+  onePerArmy?: boolean
+  statMods?: StatMod[]
+  grantsKeywords?: string[]
+  grantsWeapon?: WeaponProfile[]
+  grants?: RuleGrant[]
+  attachExtends?: AttachExtension
+}
+
+export interface Stratagem {
+  name: string
+  cost: number
+  category: string
+  turn?: 'your' | 'opponent' | 'either'
+  when: string
+  target: string
+  effect: string
+  restrictions?: string
+  appliesTo?: UnitScope
+}
+
+export interface UnitScope {
+  keywords?: string[]
+  allKeywords?: string[]
+  excludeKeywords?: string[]
+  units?: string[]
+  excludeUnits?: string[]
+  anyOf?: UnitScope[]
+}
+
+export interface ArmyRule {
+  name: string
+  description: string
+  codexPreview?: string
+  codexReplaces?: string[]
+  /** A sub-rule of the faction's main army rule. */
+  detail?: boolean
+  musterOnly?: boolean
+  /** Holds only for units that carry an ability of its name. */
+  selfScoped?: boolean
+  onCards?: boolean
+  bans?: Bans
+  grants?: RuleGrant[]
+}
+
+export interface EnhancementMigration {
+  from: string
+  to: string
+}
+
+export type StatKey = 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC'
+export type WeaponStatKey = 'range' | 'a' | 'skill' | 's' | 'ap' | 'd'
+
+/** A change of characteristics or weapons. Records in the data leave out `source`. */
+export interface StatMod {
+  source?: string
+  unitScope?: StatModScope
+  statDelta?: Partial<Record<StatKey, number>>
+  statSet?: Partial<Record<StatKey, number>>
+  weaponDelta?: Partial<Record<WeaponStatKey, number>>
+  weaponScope?: WeaponScope
+  weaponKeywords?: string[]
+  unitWide?: boolean
+  whenLeading?: boolean
+  ledScope?: string
+  bearerOnly?: boolean
+  oneWeapon?: boolean
+  crusade?: boolean
+}
+
+export interface StatModScope {
+  keywords?: string[]
+  anyKeywords?: string[]
+  excludeKeywords?: string[]
+  wholeAttachedUnit?: boolean
+}
+
+export interface WeaponScope {
+  kind?: WeaponKind
+  names?: string[]
+  nameIncludes?: string[]
+  keywords?: string[]
+  withoutKeywords?: string[]
+  damageEquals?: string | number
+}
+
+// ---- Compositions: which models make up a unit, and what each may carry ----
+
+export interface Composition {
+  models: CompModel[]
+  singleModel?: boolean
+  groupMax?: number
+  sharedCaps?: SharedCap[]
+  weaponCounts?: Record<string, number>
+  modelMigrations?: ModelMigration[]
+  optionMigrations?: OptionMigration[]
+}
+
+export interface CompModel {
+  name: string
+  min?: number
+  max?: number
+  sizeRules?: SizeRule[]
+  /** Takes whatever the unit size leaves after the other kinds. */
+  fill?: boolean
+  /** Comes on top of the unit size. */
+  beyondSize?: boolean
+  team?: string
+  groupKey?: string
+  groupMax?: number
+  perModel?: boolean
+  fixedWeapons: WeaponProfile[]
+  fixedWeaponCounts?: Record<string, number>
+  fixedAbilities?: { name: string; text: string }[]
+  crossMax?: Record<string, number>
+  weaponGroups: WeaponGroup[]
+  statMatch?: string
+  statSet?: Partial<Record<StatKey, string | number>>
+  statLabel?: string
+}
+
+export interface SizeRule {
+  op: 'atLeast' | 'lessThan' | 'atMost' | 'greaterThan'
+  models: number
+  setMin?: number
+  setMax?: number
+}
+
+export interface WeaponGroup {
+  name: string
+  kind?: 'one' | 'multi' | 'optional'
+  min?: number
+  max?: number
+  rangedMax?: number
+  defaults?: string[]
+  battlegear?: boolean
+  options: WeaponOption[]
+}
+
+export interface WeaponOption {
+  name: string
+  key?: string
+  weapons: WeaponProfile[]
+  weaponNames?: string[]
+  count?: number
+  weaponCounts?: Record<string, number>
+  optMax?: number
+  sizeRules?: SizeRule[]
+  unitMax?: number
+  requires?: string[]
+  excludes?: string[]
+  clearsGroups?: string[]
+  grantsAbility?: string[]
+  text?: string
+  addWounds?: number
+  statLabel?: string
+  addKeyword?: string
+  confersKeyword?: string
+}
+
+export interface SharedCap {
+  key: string
+  max: number
+  sizeRules?: SizeRule[]
+  models?: string[]
+  options?: { model: string; option: string; group?: string }[]
+}
+
+export interface ModelMigration {
+  from: string
+  to: string
+  /** Old option key to new one; an empty new key drops the picks. */
+  splitOption?: Record<string, string>
+  asOption?: string
+  mergePicks?: boolean
+}
+
+export interface OptionMigration {
+  from: string[]
+  to: string | string[]
+  model?: string
+  fromModel?: string
+}

@@ -1,0 +1,65 @@
+import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite'
+import type { TextStore } from './textStore'
+
+let opening: Promise<SQLiteDatabase> | null = null
+
+function database(): Promise<SQLiteDatabase> {
+  opening ??= openDatabaseAsync('quorvel.db').then(async (db) => {
+    await db.execAsync(
+      'PRAGMA journal_mode = WAL; CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)',
+    )
+    return db
+  })
+  // A failed opening is tried again by the next call.
+  opening.catch(() => {
+    opening = null
+  })
+  return opening
+}
+
+const SET =
+  'INSERT INTO texts (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value'
+const REMOVE = 'DELETE FROM texts WHERE key = ?'
+
+export const storage: TextStore = {
+  async get(key) {
+    const row = await (await database()).getFirstAsync<{ value: string }>(
+      'SELECT value FROM texts WHERE key = ?',
+      key,
+    )
+    return row?.value ?? null
+  },
+  async set(key, value) {
+    await (await database()).runAsync(SET, key, value)
+  },
+  async remove(key) {
+    await (await database()).runAsync(REMOVE, key)
+  },
+  async getMany(keys) {
+    if (keys.length === 0) return []
+    const marks = keys.map(() => '?').join(',')
+    const rows = await (await database()).getAllAsync<{ key: string; value: string }>(
+      `SELECT key, value FROM texts WHERE key IN (${marks})`,
+      ...keys,
+    )
+    const found = new Map(rows.map((row) => [row.key, row.value]))
+    return keys.map((key) => found.get(key) ?? null)
+  },
+  async setMany(entries) {
+    const db = await database()
+    await db.withExclusiveTransactionAsync(async (tx) => {
+      for (const [key, value] of entries) {
+        if (value === null) await tx.runAsync(REMOVE, key)
+        else await tx.runAsync(SET, key, value)
+      }
+    })
+  },
+  async keys(prefix) {
+    const rows = await (await database()).getAllAsync<{ key: string }>(
+      'SELECT key FROM texts WHERE substr(key, 1, ?) = ? ORDER BY key',
+      prefix.length,
+      prefix,
+    )
+    return rows.map((row) => row.key)
+  },
+}
