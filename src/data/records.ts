@@ -8,6 +8,9 @@ export type EditionId = '11e' | '10e'
 
 export interface Edition {
   id: EditionId
+  label: string
+  /** Where the data set comes from; no screen shows it. */
+  source: string
   factions: Faction[]
   schemaVersion?: number
 }

@@ -1,0 +1,1 @@
+export { CommandScreen as default } from '@/screens/home/CommandScreen'

@@ -1,0 +1,1 @@
+export { ErrorBoundary, RootLayout as default } from '@/shell/RootLayout'

@@ -1,0 +1,104 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll } from 'vitest'
+import { startServer } from '../server/server'
+
+export const PHONE = { width: 390, height: 844 }
+export const TABLET = { width: 1024, height: 768 }
+
+const WEB_DIR = join(import.meta.dirname, '..', 'dist', 'test')
+const SHOTS = join(import.meta.dirname, 'shots')
+const QUIET = [
+  '--disable-quic',
+  '--no-first-run',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+]
+
+export interface Device {
+  page: Page
+  context: BrowserContext
+  /** Opens a path of the app and waits until the start is over. */
+  open(path?: string): Promise<void>
+  /** Takes a picture into e2e/shots, for people to look at. */
+  shot(name: string): Promise<void>
+  /** What the page complained about since it was opened. */
+  errors: string[]
+}
+
+export interface Product {
+  url: string
+  browser: Browser
+  dataDir: string
+  /** A device of its own: its storage is empty and is shared with no other. */
+  device(
+    viewport?: { width: number; height: number },
+    options?: Parameters<Browser['newContext']>[0],
+  ): Promise<Device>
+}
+
+/** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
+export function useProduct(): Product {
+  const product = {} as Product
+  let stop: () => Promise<void> = async () => {}
+
+  beforeAll(async () => {
+    const dataDir = mkdtempSync(join(tmpdir(), 'quorvel-'))
+    const server = await startServer({ port: 0, dataDir, webDir: WEB_DIR })
+    const browser = await chromium.launch({
+      executablePath: process.env.QUORVEL_CHROMIUM ?? '/usr/bin/chromium',
+      args: QUIET,
+    })
+    stop = async () => {
+      await browser.close()
+      await server.close()
+      rmSync(dataDir, { recursive: true, force: true })
+    }
+    Object.assign(product, {
+      url: server.url,
+      browser,
+      dataDir,
+      device: (...args: Parameters<Product['device']>) => device(product, ...args),
+    })
+  })
+  afterAll(() => stop())
+  return product
+}
+
+async function device(
+  { browser, url }: Product,
+  viewport = PHONE,
+  options: Parameters<Browser['newContext']>[0] = {},
+): Promise<Device> {
+  const context = await browser.newContext({
+    viewport,
+    baseURL: url,
+    hasTouch: true,
+    locale: 'en-GB',
+    reducedMotion: 'no-preference',
+    ...options,
+  })
+  const page = await context.newPage()
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(String(error)))
+  page.on('console', (message) => {
+    if (message.type() === 'error') errors.push(message.text())
+  })
+  return {
+    page,
+    context,
+    errors,
+    async open(path = '/') {
+      await page.goto(path)
+      await page.waitForSelector('#root > * *')
+    },
+    async shot(name) {
+      const path = join(SHOTS, `${name}.png`)
+      mkdirSync(dirname(path), { recursive: true })
+      await page.screenshot({ path })
+    },
+  }
+}

@@ -1,0 +1,100 @@
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { connect, createServer, type Server } from 'node:net'
+import { join } from 'node:path'
+import { PGlite, type Transaction } from '@electric-sql/pglite'
+
+export type Database = PGlite
+
+/** Who calls: read from a checked access token; without one, the anonymous role. */
+export interface Claims {
+  role: 'anon' | 'authenticated'
+  sub?: string
+  session_id?: string
+  exp?: number
+}
+
+/** A request that is refused: what the client library reads as its error record. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    readonly detail?: string,
+    readonly hint?: string,
+  ) {
+    super(message)
+  }
+}
+
+/**
+ * Two processes on one folder destroy the database, and PGlite itself does not look. A socket tells that the
+ * folder is taken; unlike a file with a process id it is free again however the process ended.
+ */
+async function holdFolder(folder: string): Promise<Server> {
+  const path = join(folder, 'in-use')
+  const taken = await new Promise<boolean>((resolve) => {
+    const probe = connect(path)
+    probe.on('error', () => resolve(false))
+    probe.on('connect', () => {
+      probe.destroy()
+      resolve(true)
+    })
+  })
+  if (taken) throw new Error(`${folder} is in use by another process`)
+  await rm(path, { force: true })
+  return new Promise((resolve, reject) => {
+    const server = createServer().on('error', reject)
+    server.listen(path, () => resolve(server.unref()))
+  })
+}
+
+/** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
+export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
+  if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
+  const hold = folder ? await holdFolder(folder) : undefined
+  const db = await PGlite.create(folder ? join(folder, 'postgres') : 'memory://')
+  await migrate(db)
+  return {
+    db,
+    async close() {
+      await db.close()
+      hold?.close()
+    },
+  }
+}
+
+async function migrate(db: Database): Promise<void> {
+  await db.exec(
+    'create schema if not exists local; create table if not exists local.migrations (name text primary key)',
+  )
+  const seen = await db.query<{ name: string }>('select name from local.migrations')
+  const done = new Set(seen.rows.map((row) => row.name))
+  const folder = new URL('./migrations/', import.meta.url)
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()
+  const files = [new URL('./hosted.sql', import.meta.url), ...names.map((name) => new URL(name, folder))]
+  for (const file of files) {
+    const name = file.pathname.split('/').at(-1)!
+    if (done.has(name)) continue
+    await db.transaction(async (tx) => {
+      await tx.exec(await readFile(file, 'utf8'))
+      await tx.query('insert into local.migrations values ($1)', [name])
+    })
+  }
+  // The hosted service reads the change feed from the publication; here triggers fill it.
+  await db.exec(`do $$ declare t record; begin
+    for t in select * from pg_publication_tables where pubname = 'supabase_realtime' loop
+      execute format('create or replace trigger changed after insert or update or delete on %I.%I
+        for each row execute function auth.changed()', t.schemaname, t.tablename);
+    end loop; end $$`)
+}
+
+/** Runs `work` in one transaction under the caller's role, where auth.uid() is the caller's id. */
+export function actAs<T>(db: Database, claims: Claims, work: (tx: Transaction) => Promise<T>): Promise<T> {
+  return db.transaction(async (tx) => {
+    await tx.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
+      claims.role,
+      JSON.stringify(claims),
+    ])
+    return work(tx)
+  })
+}

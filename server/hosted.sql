@@ -1,0 +1,47 @@
+-- What the hosted service already has: roles, accounts, the signed-in user's id, the change feed.
+-- Only the embedded server runs this file; migrations/ runs on both.
+create role anon nologin;
+create role authenticated nologin;
+grant usage on schema public to anon, authenticated;
+
+create schema auth;
+grant usage on schema auth to anon, authenticated;
+create function auth.uid() returns uuid language sql stable as
+  $$ select (nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'sub')::uuid $$;
+
+create table auth.users (
+  id uuid primary key default gen_random_uuid(),
+  email text not null unique,
+  password text,
+  confirmed_at timestamptz,
+  provider text not null default 'email',
+  metadata jsonb not null default '{}',
+  created_at timestamptz not null default now()
+);
+create table auth.sessions (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users on delete cascade,
+  token text not null unique,
+  last_token text,
+  renewed_at timestamptz not null default now()
+);
+create index on auth.sessions (last_token);
+create index on auth.sessions (user_id);
+create table auth.codes (
+  email text,
+  kind text,
+  code text not null,
+  challenge text,
+  tries int not null default 0,
+  expires_at timestamptz not null,
+  primary key (email, kind)
+);
+
+create publication supabase_realtime;
+create function auth.changed() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform pg_notify('changes', jsonb_build_object('table', tg_table_name, 'type', tg_op, 'ids', (
+    select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(case tg_op when 'DELETE' then old else new end))
+    where key ~ '(^|_)id$'))::text);
+  return null;
+end $$;

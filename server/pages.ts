@@ -1,0 +1,69 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import type { ServerResponse } from 'node:http'
+import { extname, join } from 'node:path'
+import type { Mail } from './accounts.ts'
+
+const TYPES = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.ico', 'image/x-icon'],
+  ['.ttf', 'font/ttf'],
+  ['.woff2', 'font/woff2'],
+  ['.wasm', 'application/wasm'],
+])
+
+/** Sends the file of this path below `folder`; false when there is none. */
+export async function sendFile(response: ServerResponse, folder: string, path: string): Promise<boolean> {
+  let name: string
+  try {
+    name = decodeURIComponent(path)
+  } catch {
+    return false
+  }
+  if (name.includes('\0') || name.split(/[\\/]/).includes('..')) return false
+  const file = join(folder, name)
+  const found = await stat(file).catch(() => undefined)
+  if (!found?.isFile()) return false
+  response.writeHead(200, {
+    'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
+    'Content-Length': found.size,
+    // The web build names these files after their content.
+    'Cache-Control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+  })
+  if (response.req.method === 'HEAD') response.end()
+  else
+    createReadStream(file)
+      .on('error', () => response.destroy())
+      .pipe(response)
+  return true
+}
+
+const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+
+const KINDS = new Map([
+  ['signup', 'Confirm your address'],
+  ['email', 'Sign-in code'],
+  ['recovery', 'Reset your password'],
+])
+
+/** The messages that a hosted service would have sent, newest first. */
+export function outboxPage(mails: readonly Mail[]): string {
+  const rows = mails
+    .map(
+      ({ at, to, kind, code }) =>
+        `<tr><td>${at.slice(11, 19)}</td><td>${escaped(to)}</td><td>${escaped(KINDS.get(kind) ?? kind)}</td><td><b>${code}</b></td></tr>`,
+    )
+    .reverse()
+  return `<!doctype html><html lang="en"><meta charset="utf-8"><meta http-equiv="refresh" content="3">
+<meta name="viewport" content="width=device-width"><title>Outbox</title>
+<style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0}b{font:1.3em monospace;letter-spacing:.15em}</style>
+<h1>Outbox</h1><p>Codes that this server would have sent by email.</p>
+<table>${rows.join('') || '<tr><td>Nothing was sent yet.</td></tr>'}</table></html>`
+}

@@ -1,0 +1,316 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { startServer } from './server.ts'
+import { codeFor, connect, signUp } from './testing.ts'
+
+type Server = Awaited<ReturnType<typeof startServer>>
+
+const time = (minute: number) => new Date(Date.UTC(2026, 0, 1, 10, minute)).toISOString()
+
+const list = (user_id: string, id: string, minute = 0, data: object = { name: id }) => ({
+  id,
+  user_id,
+  data,
+  updated_at: time(minute),
+  deleted: false,
+})
+
+let server: Server
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+describe('accounts', () => {
+  test('a sign-up counts after its code, and the address only once', async () => {
+    const ann = connect(server)
+    const account = { email: 'ann@example.com', password: 'first-1' }
+    expect((await ann.auth.signUp(account)).data).toMatchObject({
+      session: null,
+      user: { email: account.email },
+    })
+    expect((await ann.auth.signInWithPassword(account)).error?.code).toBe('email_not_confirmed')
+    const token = codeFor(server, account.email)
+    expect(
+      (await ann.auth.verifyOtp({ email: account.email, token, type: 'signup' })).data.session,
+    ).toBeTruthy()
+    const again = await connect(server).auth.signUp({ ...account, password: 'other-1' })
+    expect(again.data.user?.identities).toEqual([])
+    const wrong = await connect(server).auth.signInWithPassword({ ...account, password: 'other-1' })
+    expect(wrong.error?.code).toBe('invalid_credentials')
+  })
+
+  test('a code is refused after five wrong tries, and after its use', async () => {
+    const client = connect(server)
+    const email = 'tries@example.com'
+    const verify = (token: string) => client.auth.verifyOtp({ email, token, type: 'email' })
+    await client.auth.signInWithOtp({ email })
+    for (let n = 0; n < 5; n++) expect((await verify('x')).error?.code).toBe('otp_expired')
+    expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
+    await client.auth.signInWithOtp({ email })
+    expect((await verify(codeFor(server, email))).error).toBeNull()
+    expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
+  })
+
+  test('a password chosen by a stranger for an unconfirmed address opens nothing', async () => {
+    const email = 'owner@example.com'
+    await connect(server).auth.signUp({ email, password: 'stranger-1' })
+    const owner = connect(server)
+    await owner.auth.signInWithOtp({ email })
+    await owner.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    const stranger = await connect(server).auth.signInWithPassword({ email, password: 'stranger-1' })
+    expect(stranger.error?.code).toBe('invalid_credentials')
+  })
+
+  test('a deleted account takes its rows along and cannot sign in', async () => {
+    const client = connect(server)
+    const id = await signUp(server, client, 'gone@example.com')
+    await client.from('rosters').upsert(list(id, 'gone-list'))
+    expect((await client.functions.invoke('delete-account', { method: 'POST' })).data).toEqual({})
+    expect((await server.db.query('select from public.rosters where user_id = $1', [id])).rows).toEqual([])
+    const back = await client.auth.signInWithPassword({ email: 'gone@example.com', password: 'secret-1' })
+    expect(back.error?.code).toBe('invalid_credentials')
+    const nobody = await connect(server).functions.invoke('delete-account', { method: 'POST' })
+    expect(nobody.data.error).toBeTruthy()
+  })
+})
+
+describe('rows', () => {
+  test('every table refuses another user and a signed-out caller', async () => {
+    const { rows } = await server.db.query<{ name: string }>(
+      `select relname as name from pg_class
+      where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`,
+    )
+    expect(rows).toEqual([])
+
+    const [ann, bob, nobody] = [connect(server), connect(server), connect(server)]
+    const me = await signUp(server, ann, 'rows-a@example.com')
+    await signUp(server, bob, 'rows-b@example.com')
+    const share = { roster_id: 'mine', user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1 }
+    const mine: Record<string, Record<string, unknown>> = {
+      profiles: { id: me, username: 'rows_ann' },
+      rosters: list(me, 'mine'),
+      roster_shares: { ...share, points: 5, code: 'QVR1', list_updated_at: time(0) },
+      user_prefs: { user_id: me, key: 'k', value: 'v', updated_at: time(0) },
+    }
+    for (const [table, row] of Object.entries(mine)) {
+      expect((await ann.from(table).upsert(row)).error, table).toBeNull()
+      for (const other of [bob, nobody]) {
+        expect((await other.from(table).select()).data, table).toEqual([])
+        expect((await other.from(table).upsert(row)).error?.code, table).toBe('42501')
+        await other.from(table).delete().not(Object.keys(row)[0]!, 'is', null)
+      }
+      expect((await ann.from(table).select()).data, table).toHaveLength(1)
+    }
+  })
+
+  test('procedures that act with the rights of the schema are closed to the signed-out', async () => {
+    const { rows } = await server.db.query(
+      `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
+      and has_function_privilege('anon', oid, 'execute')`,
+    )
+    expect(rows).toEqual([])
+  })
+
+  test('2,500 lists are read in pages', async () => {
+    const client = connect(server)
+    const me = await signUp(server, client, 'pages@example.com')
+    const ids = Array.from({ length: 2500 }, (_, n) => `page-${String(n).padStart(4, '0')}`)
+    expect((await client.from('rosters').upsert(ids.map((id) => list(me, id)))).error).toBeNull()
+    const seen: string[] = []
+    for (const from of [0, 1000, 2000]) {
+      const query = client.from('rosters').select('id', from ? {} : { count: 'exact' })
+      const page = await query
+        .eq('user_id', me)
+        .order('id')
+        .range(from, from + 999)
+      if (!from) expect(page.count).toBe(2500)
+      seen.push(...page.data!.map((row) => row.id))
+    }
+    expect(seen).toEqual(ids)
+  })
+
+  test('a write with an older time leaves the row as it is and names it among none', async () => {
+    const client = connect(server)
+    const me = await signUp(server, client, 'older@example.com')
+    const write = (minute: number, name: string) =>
+      client
+        .from('rosters')
+        .upsert(list(me, 'raced', minute, { name }))
+        .select('id')
+    expect((await write(5, 'new')).data).toHaveLength(1)
+    expect(await write(4, 'old')).toMatchObject({ data: [], error: null })
+    expect((await write(5, 'same time')).data).toHaveLength(1)
+    const { data } = await client.from('rosters').select('data').eq('id', 'raced').single()
+    expect(data).toEqual({ data: { name: 'same time' } })
+  })
+
+  test('a list comes back with its fields in their order', async () => {
+    const client = connect(server)
+    const me = await signUp(server, client, 'order@example.com')
+    const data = { zeta: 1, a: { bb: 'Größe “✓”, \\ "q"', b: null }, units: [] }
+    await client.from('rosters').upsert(list(me, 'ordered', 0, data))
+    const back = await client.from('rosters').select('data').eq('id', 'ordered').single()
+    expect(JSON.stringify(back.data!.data)).toBe(JSON.stringify(data))
+  })
+
+  test('a share carries the digest of its code and ends with its list', async () => {
+    const client = connect(server)
+    const me = await signUp(server, client, 'share@example.com')
+    const row = { roster_id: 'shared', user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1 }
+    const share = () =>
+      client.from('roster_shares').upsert({ ...row, points: 5, code: 'abc', list_updated_at: time(0) })
+    await client.from('rosters').upsert(list(me, 'shared'))
+    expect((await share()).error).toBeNull()
+    const shares = await client.from('roster_shares').select('code_sha')
+    const sha = 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'
+    expect(shares.data).toEqual([{ code_sha: sha }])
+    const tombstone = { deleted: true, data: {}, updated_at: time(1) }
+    await client.from('rosters').update(tombstone).eq('id', 'shared')
+    expect((await client.from('roster_shares').select()).data).toEqual([])
+    expect((await share()).error?.code).toBe('42501')
+  })
+
+  test.each([
+    ['Iron_Marshal', null],
+    ['iron_marshal', 'This username is taken.'],
+    ['no', 'A username has 3 to 24 letters, digits or underscores.'],
+    ['no-dash', 'A username has 3 to 24 letters, digits or underscores.'],
+  ])('the username %s: %s', async (username, message) => {
+    const client = connect(server)
+    const id = await signUp(server, client, `${crypto.randomUUID()}@example.com`)
+    const { error } = await client.from('profiles').upsert({ id, username })
+    expect(error?.message ?? null).toBe(message)
+  })
+
+  test.each([
+    ['username.ilike."fil*",display_name.eq."x"', 1],
+    ['display_name.ilike."*\\"the\\" (first)*"', 1],
+    ['and(username.eq.filter_ann,display_name.is.null)', 0],
+    ['username.in.(other,"filter_ann")', 1],
+    ['username.eq."x\') or true --"', 0],
+  ])('the filter %s finds %i', async (filter, count) => {
+    const client = connect(server)
+    const email = 'filter@example.com'
+    await client.auth.signInWithOtp({ email })
+    const { data } = await client.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    await client
+      .from('profiles')
+      .upsert({ id: data.user!.id, username: 'filter_ann', display_name: 'Ann, "the" (first) 100%' })
+    expect((await client.from('profiles').select('username').or(filter)).data).toHaveLength(count)
+  })
+
+  test.each([
+    ['a table', 'nope', 'id', /Could not find the table/],
+    ['a column', 'rosters', 'id"; drop table rosters --', /cannot read|'.*' column/i],
+  ])('the name of %s comes from the catalogue', async (_, table, column, message) => {
+    expect((await connect(server).from(table).select(column)).error?.message).toMatch(message)
+  })
+})
+
+test('two phones on one channel hear each other and know who is there', async () => {
+  const [one, two] = [connect(server), connect(server)]
+  const heard: unknown[] = []
+  const join = (client: typeof one, key: string) => {
+    const channel = client.channel('game', { config: { broadcast: { ack: true }, presence: { key } } })
+    channel.on('broadcast', { event: 'state' }, ({ payload }) => heard.push([key, payload.text]))
+    channel.on('presence', { event: 'sync' }, () => {})
+    return new Promise<typeof channel>((resolve, reject) => {
+      channel.subscribe((status, error) =>
+        status === 'SUBSCRIBED' ? resolve(channel) : reject(error ?? status),
+      )
+    })
+  }
+  const [a, b] = [await join(one, 'a'), await join(two, 'b')]
+  await a.track({ at: 1 })
+  await b.track({ at: 2 })
+  await expect.poll(() => Object.keys(a.presenceState()).sort()).toEqual(['a', 'b'])
+  expect(await a.send({ type: 'broadcast', event: 'state', payload: { text: 'Größe ✓' } })).toBe('ok')
+  await expect.poll(() => heard).toEqual([['b', 'Größe ✓']])
+  await two.removeChannel(b)
+  await expect.poll(() => Object.keys(a.presenceState())).toEqual(['a'])
+  await one.removeAllChannels()
+})
+
+test('rows, sessions and the signing secret outlive a restart; the folder has one owner', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
+  let own = await startServer({ dataDir })
+  const client = connect(own)
+  const id = await signUp(own, client, 'stay@example.com')
+  await client.from('rosters').upsert(list(id, 'stays'))
+  await expect(startServer({ dataDir })).rejects.toThrow('in use')
+  const port = Number(new URL(own.url).port)
+  await own.close()
+  own = await startServer({ dataDir, port })
+  expect((await client.from('rosters').select('id')).data).toEqual([{ id: 'stays' }])
+  expect((await client.auth.refreshSession()).error).toBeNull()
+  await own.close()
+  await rm(dataDir, { recursive: true })
+})
+
+describe('sign-in at a provider', () => {
+  const user = { email: 'carl@example.com', verified: true }
+  const provider = createServer((request, response) => {
+    response.end(JSON.stringify(request.url === '/token' ? { access_token: 't' } : user))
+  })
+  let own: Server
+  beforeAll(async () => {
+    await new Promise<void>((resolve) => provider.listen(0, '127.0.0.1', resolve))
+    const at = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
+    const discord = {
+      authorize: `${at}/ask`,
+      token: `${at}/token`,
+      user: `${at}/me`,
+      scope: 's',
+      confirmed: 'verified',
+    }
+    own = await startServer({ providers: { discord }, providerKeys: { discord: { id: 'i', secret: 's' } } })
+  })
+  afterAll(async () => {
+    provider.close()
+    await own.close()
+  })
+
+  async function visit(redirectTo = 'quorvel://auth-callback', name: 'discord' | 'google' = 'discord') {
+    const client = connect(own)
+    const options = { redirectTo, skipBrowserRedirect: true }
+    const { data } = await client.auth.signInWithOAuth({ provider: name, options })
+    const answer = await fetch(data.url!, { redirect: 'manual' })
+    return { client, status: answer.status, location: new URL(answer.headers.get('location') ?? 'none:') }
+  }
+
+  async function comeBack(location: URL) {
+    const back = new URL(location.searchParams.get('redirect_uri')!)
+    back.search = new URLSearchParams({ state: location.searchParams.get('state')!, code: 'c' }).toString()
+    const answer = await fetch(back, { redirect: 'manual' })
+    return new URL(answer.headers.get('location') ?? 'none:').searchParams
+  }
+
+  test('the code opens a session only together with the verifier of the app that began', async () => {
+    const { client, location } = await visit()
+    const code = (await comeBack(location)).get('code')!
+    const thief = (await visit()).client
+    expect((await thief.auth.exchangeCodeForSession(code)).error).not.toBeNull()
+    expect((await client.auth.exchangeCodeForSession(code)).data.user?.email).toBe('carl@example.com')
+  })
+
+  test('an address that the provider has not confirmed proves nothing', async () => {
+    user.verified = false
+    const { location } = await visit()
+    const back = await comeBack(location)
+    expect([back.get('code'), back.get('error_description')]).toEqual([
+      null,
+      expect.stringContaining('confirmed'),
+    ])
+  })
+
+  test('codes go to the app alone, and a provider without keys says so', async () => {
+    expect((await visit('https://elsewhere.example/')).status).toBe(400)
+    const { location } = await visit(undefined, 'google')
+    expect(location.searchParams.get('error_description')).toContain('not set up')
+  })
+})

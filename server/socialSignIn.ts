@@ -1,0 +1,136 @@
+import { Refusal } from './database.ts'
+import { drawToken } from './tokens.ts'
+
+/** An outside identity provider: its three OAuth addresses, and where its user record holds what counts. */
+interface Provider {
+  authorize: string
+  token: string
+  user: string
+  scope: string
+  /** The field that tells whether the address was confirmed; one that was not proves nothing. */
+  confirmed: string
+}
+
+export interface ProviderKeys {
+  id: string
+  secret: string
+}
+
+export const PROVIDERS: Record<string, Provider> = {
+  google: {
+    authorize: 'https://accounts.google.com/o/oauth2/v2/auth',
+    token: 'https://oauth2.googleapis.com/token',
+    user: 'https://openidconnect.googleapis.com/v1/userinfo',
+    scope: 'openid email',
+    confirmed: 'email_verified',
+  },
+  discord: {
+    authorize: 'https://discord.com/oauth2/authorize',
+    token: 'https://discord.com/api/oauth2/token',
+    user: 'https://discord.com/api/users/@me',
+    scope: 'identify email',
+    confirmed: 'verified',
+  },
+}
+
+interface Attempt {
+  provider: string
+  back: string
+  challenge: string
+  ownAddress: string
+  until: number
+}
+
+const ATTEMPT_MS = 600_000
+
+/** The code opens the account to whoever gets it with its verifier, so it goes to the app alone. */
+function leadsToApp(address: string): boolean {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  if (url?.protocol === 'http:') return ['localhost', '127.0.0.1'].includes(url.hostname)
+  return url?.protocol === 'quorvel:' || url?.protocol === 'exp:'
+}
+
+function withParameter(address: string, name: string, value: string): string {
+  const url = new URL(address)
+  url.searchParams.set(name, value)
+  return url.href
+}
+
+export function createSocialSignIn(
+  keys: Record<string, ProviderKeys | undefined>,
+  admit: (email: string, provider: string, challenge: string) => Promise<string>,
+  providers = PROVIDERS,
+) {
+  const attempts = new Map<string, Attempt>()
+
+  async function addressAt(
+    provider: Provider,
+    { id, secret }: ProviderKeys,
+    code: string,
+    ownAddress: string,
+  ) {
+    const answer = await fetch(provider.token, {
+      method: 'POST',
+      headers: { accept: 'application/json' },
+      body: new URLSearchParams({
+        grant_type: 'authorization_code',
+        code,
+        client_id: id,
+        client_secret: secret,
+        redirect_uri: ownAddress,
+      }),
+    })
+    const { access_token } = (await answer.json()) as { access_token?: string }
+    if (!answer.ok || !access_token) throw new Error('The provider refused the sign-in.')
+    const userAnswer = await fetch(provider.user, { headers: { authorization: `Bearer ${access_token}` } })
+    const user = (await userAnswer.json()) as Record<string, unknown>
+    if (typeof user.email !== 'string' || user[provider.confirmed] !== true)
+      throw new Error('Your account there has no confirmed email address.')
+    return user.email
+  }
+
+  return {
+    /** Where the browser goes first: the provider's own page, or back with the reason why not. */
+    start(query: URLSearchParams, ownAddress: string): string {
+      const back = query.get('redirect_to') ?? ''
+      if (!leadsToApp(back))
+        throw new Refusal(400, 'validation_failed', 'This return address is not the app.')
+      const name = query.get('provider') ?? ''
+      const provider = Object.hasOwn(providers, name) ? providers[name] : undefined
+      const key = provider && keys[name]
+      if (!key)
+        return withParameter(back, 'error_description', 'This server is not set up for this way to sign in.')
+      for (const [state, attempt] of attempts) if (attempt.until < Date.now()) attempts.delete(state)
+      const state = drawToken()
+      const challenge = query.get('code_challenge') ?? ''
+      attempts.set(state, { provider: name, back, challenge, ownAddress, until: Date.now() + ATTEMPT_MS })
+      const url = new URL(provider.authorize)
+      url.search = new URLSearchParams({
+        response_type: 'code',
+        client_id: key.id,
+        redirect_uri: ownAddress,
+        scope: provider.scope,
+        state,
+      }).toString()
+      return url.href
+    },
+
+    /** Where the browser goes when the provider sends it back. */
+    async finish(query: URLSearchParams): Promise<string> {
+      const state = query.get('state') ?? ''
+      const attempt = attempts.get(state)
+      attempts.delete(state)
+      if (!attempt || attempt.until < Date.now())
+        throw new Refusal(400, 'bad_oauth_state', 'This sign-in has expired. Please start again in the app.')
+      const { provider, back, challenge, ownAddress } = attempt
+      try {
+        const code = query.get('code')
+        if (!code) throw new Error(query.get('error_description') ?? 'The sign-in was not completed.')
+        const email = await addressAt(providers[provider]!, keys[provider]!, code, ownAddress)
+        return withParameter(back, 'code', await admit(email, provider, challenge))
+      } catch (error) {
+        return withParameter(back, 'error_description', (error as Error).message)
+      }
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import WebSocket from 'ws'
+import type { startServer } from './server.ts'
+
+type Server = Awaited<ReturnType<typeof startServer>>
+
+/** A plain client of a test server, with a session in memory only. */
+export const connect = (server: Server): SupabaseClient =>
+  createClient(server.url, 'quorvel', {
+    auth: { flowType: 'pkce', detectSessionInUrl: false, autoRefreshToken: false, persistSession: false },
+    realtime: { transport: WebSocket as unknown as typeof globalThis.WebSocket },
+  })
+
+/** The newest code that was sent to an address. */
+export const codeFor = (server: Server, address: string): string =>
+  server.outbox.findLast((mail) => mail.to === address)!.code
+
+/** Creates an account with this password and signs the client in to it; answers its id. */
+export async function signUp(
+  server: Server,
+  client: SupabaseClient,
+  email: string,
+  password = 'secret-1',
+): Promise<string> {
+  await client.auth.signUp({ email, password })
+  const { data, error } = await client.auth.verifyOtp({
+    email,
+    token: codeFor(server, email),
+    type: 'signup',
+  })
+  if (error) throw error
+  return data.user!.id
+}

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MemoryStore } from '@/platform/testing/memoryStore'
+
+const KEY = 'quorvel.crashlog.v1'
+
+async function fresh(stored?: string) {
+  vi.resetModules()
+  const { storage } = (await import('@/platform/storage')) as unknown as { storage: MemoryStore }
+  if (stored) storage.texts.set(KEY, stored)
+  return { storage, log: await import('./crashLog') }
+}
+
+beforeEach(() => {
+  delete (globalThis as { ErrorUtils?: unknown }).ErrorUtils
+})
+
+test('an error thrown while the stored log is read loses neither it nor the stored entries', async () => {
+  const { storage, log } = await fresh(JSON.stringify([{ at: 'then', source: 'fatal', message: 'old' }]))
+  log.ensureCrashLogLoaded()
+  log.recordCrash('error', new Error('new'))
+  await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('new'))
+  expect(log.getCrashLog().map((entry) => entry.message)).toEqual(['new', 'old'])
+  expect(JSON.parse(storage.texts.get(KEY)!)).toHaveLength(2)
+})
+
+test('a stored log that cannot be read is not overwritten, and joins in at the next error', async () => {
+  const stored = JSON.stringify([{ at: 'then', source: 'fatal', message: 'old' }])
+  const { storage, log } = await fresh(stored)
+  storage.fail = true
+  log.recordCrash('error', new Error('one'))
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  storage.fail = false
+  expect(storage.texts.get(KEY)).toBe(stored)
+  log.recordCrash('error', new Error('two'))
+  await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('two'))
+  expect(log.getCrashLog().map((entry) => entry.message)).toEqual(['two', 'one', 'old'])
+})
+
+test('the six newest errors stay, thrown values of any kind have a message', async () => {
+  const { log } = await fresh('not json')
+  log.recordCrash('first', new Error('dropped'))
+  for (const thrown of [null, 'a text', 3, undefined, new Error('five'), { message: 'six' }]) log.recordCrash('boundary', thrown)
+  expect(log.getCrashLog().map((entry) => entry.message)).toEqual(['six', 'five', 'unknown error', '3', 'a text', 'unknown error'])
+  expect(log.getCrashLog()[1]!.stack!.split('\n').length).toBeLessThanOrEqual(12)
+  expect(log.crashLogText()).toMatch(/^\[.+Z\] \(boundary\) six\n\n\[/)
+})
+
+test('the global handler is wrapped once and still gets every error', async () => {
+  let handler: (error: unknown, fatal?: boolean) => void = vi.fn()
+  const before = handler
+  ;(globalThis as { ErrorUtils?: unknown }).ErrorUtils = {
+    getGlobalHandler: () => handler,
+    setGlobalHandler: (next: typeof handler) => {
+      handler = next
+    },
+  }
+  const { log } = await fresh()
+  log.installCrashLogger()
+  log.installCrashLogger()
+  const error = new Error('boom')
+  handler(error, true)
+  expect(before).toHaveBeenCalledExactlyOnceWith(error, true)
+  expect(log.getCrashLog().map(({ source }) => source)).toEqual(['fatal'])
+})

@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import type { Session } from '@supabase/supabase-js'
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Auth, AuthProvider, useAuth } from './AuthProvider'
+
+const fake = vi.hoisted(() => ({
+  cached: (_: string | null) => {},
+  session: (_: Session | null) => {},
+  event: (_name: string, _session: Session | null) => {},
+  profile: (_userId: string): Promise<object> => Promise.resolve({ data: null, error: null }),
+}))
+vi.mock('@/backend/client', () => ({
+  cachedUserId: () => new Promise((resolve) => (fake.cached = resolve)),
+  backend: {
+    auth: {
+      getSession: () =>
+        new Promise((resolve) => (fake.session = (session) => resolve({ data: { session } }))),
+      onAuthStateChange(listener: typeof fake.event) {
+        fake.event = listener
+        return { data: { subscription: { unsubscribe() {} } } }
+      },
+    },
+    from: () => ({
+      select: () => ({ eq: (_: string, id: string) => ({ maybeSingle: () => fake.profile(id) }) }),
+    }),
+  },
+}))
+// Read at once: the refresh before it has its own tests.
+vi.mock('@/backend/session', () => ({ withSessionRetry: (_: unknown, request: () => unknown) => request() }))
+
+const sessionOf = (id: string) => ({ access_token: `token of ${id}`, user: { id } }) as Session
+let auth: Auth
+function Reader() {
+  auth = useAuth()
+  return null
+}
+let unmount = () => {}
+
+beforeEach(async () => {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const root = createRoot(document.createElement('div'))
+  await act(async () =>
+    root.render(
+      <AuthProvider>
+        <Reader />
+      </AuthProvider>,
+    ),
+  )
+  unmount = () => act(() => root.unmount())
+})
+afterEach(() => unmount())
+
+test('offline, the stored user keeps the name under which the device stores; a sign-out ends it', async () => {
+  expect([auth.identity, auth.loading]).toEqual([null, true])
+  await act(async () => fake.cached('ann'))
+  expect(auth.identity).toBe('ann')
+  await act(async () => fake.session(null))
+  await act(async () => fake.event('INITIAL_SESSION', null))
+  expect([auth.identity, auth.loading, auth.user]).toEqual(['ann', false, null])
+  await act(async () => fake.event('SIGNED_OUT', null))
+  expect(auth.identity).toBe('anon')
+})
+
+test('a device that knows nobody is "anon" once it has looked', async () => {
+  await act(async () => fake.event('INITIAL_SESSION', null))
+  expect(auth.identity).toBeNull()
+  await act(async () => fake.cached(null))
+  expect(auth.identity).toBe('anon')
+})
+
+test('an event that comes before the stored id is not undone by it', async () => {
+  await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
+  await act(async () => fake.cached('ann'))
+  expect(auth.identity).toBe('bob')
+  await act(async () => fake.event('TOKEN_REFRESHED', null))
+  expect(auth.identity).toBe('bob')
+})
+
+test('a profile belongs to its user, and outlives a failed read', async () => {
+  let late = (_: object) => {}
+  fake.profile = () => new Promise((resolve) => (late = resolve))
+  await act(async () => fake.event('SIGNED_IN', sessionOf('ann')))
+  const ann = late
+  fake.profile = async () => ({ data: { username: 'bob', display_name: null }, error: null })
+  await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
+  await act(async () => ann({ data: { username: 'ann' }, error: null }))
+  fake.profile = async () => ({ data: null, error: { message: 'no' } })
+  await act(async () => void (await auth.refreshProfile()))
+  expect(auth.profile).toEqual({ username: 'bob', displayName: null })
+})

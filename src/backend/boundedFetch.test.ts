@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { boundedFetch, timeoutError } from './boundedFetch'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** A server that answers after so many milliseconds, or fails when it is aborted. */
+const answerAfter = (ms: number) =>
+  vi.fn<typeof fetch>(
+    (_, init) =>
+      new Promise((resolve, reject) => {
+        setTimeout(() => resolve(new Response('ok')), ms)
+        const abort = () => reject(new Error('aborted'))
+        if (init?.signal?.aborted) abort()
+        init?.signal?.addEventListener('abort', abort)
+      }),
+  )
+
+test.each([
+  ['https://x/auth/v1/token?from=/rest/v1/', 9999, 'ok'],
+  ['https://x/auth/v1/token?from=/rest/v1/', 10_000, timeoutError(10_000).message],
+  ['https://x/rest/v1/rosters', 24_999, 'ok'],
+  ['https://x/rest/v1/rosters', 25_000, timeoutError(25_000).message],
+])('%s answered after %i ms: %s', async (address, ms, outcome) => {
+  const base = answerAfter(ms)
+  const given = boundedFetch(base)(address).then(
+    (response) => response.text(),
+    (error) => error.message,
+  )
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await given).toBe(outcome)
+  expect(base.mock.calls[0]![1]!.signal!.aborted).toBe(outcome !== 'ok')
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('server functions take their time, with the options of the caller', () => {
+  const base = answerAfter(1)
+  const options = { method: 'POST' }
+  void boundedFetch(base)('https://x/functions/v1/report', options)
+  expect(base.mock.calls[0]![1]).toBe(options)
+  expect(vi.getTimerCount()).toBe(1)
+})
+
+test('a caller that gives up is told by the request itself', async () => {
+  const caller = new AbortController()
+  caller.abort()
+  const request = boundedFetch(answerAfter(1))('https://x/rest/v1/', { signal: caller.signal })
+  await expect(request).rejects.toThrow('aborted')
+})

@@ -1,0 +1,51 @@
+export interface RequestLimits {
+  auth: number
+  data: number
+}
+
+export const AUTH_REQUEST_LIMIT_MS = 10_000
+export const DATA_REQUEST_LIMIT_MS = 25_000
+export const DEFAULT_LIMITS: RequestLimits = { auth: AUTH_REQUEST_LIMIT_MS, data: DATA_REQUEST_LIMIT_MS }
+
+export function requestUrl(input: RequestInfo | URL): string {
+  if (typeof input === 'string') return input
+  if (input instanceof URL) return input.href
+  return input.url ?? String(input)
+}
+
+export function requestLimitFor(url: string, limits = DEFAULT_LIMITS): number | null {
+  if (url.includes('/auth/v1/')) return limits.auth
+  if (url.includes('/rest/v1/')) return limits.data
+  return null
+}
+
+export function timeoutError(ms: number): Error {
+  const error = new Error(`The request was given up on after ${Math.round(ms / 1000)} s without an answer.`)
+  error.name = 'AbortError'
+  return error
+}
+
+/** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
+export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
+  return (input, init) => {
+    const send = base ?? globalThis.fetch
+    const limit = requestLimitFor(requestUrl(input), limits)
+    if (limit === null) return send(input, init)
+
+    const own = new AbortController()
+    const theirs = init?.signal
+    const abort = () => own.abort()
+    if (theirs?.aborted) abort()
+    else theirs?.addEventListener('abort', abort, { once: true })
+
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        own.abort()
+        reject(timeoutError(limit))
+      }, limit)
+      send(input, { ...init, signal: own.signal })
+        .then(resolve, reject)
+        .finally(() => clearTimeout(timer))
+    })
+  }
+}

@@ -1,0 +1,69 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { boundedFetch } from '@/backend/boundedFetch'
+import { checkSocketOnResume, RESUME_AWAY_MS } from '@/backend/socketCheck'
+import { onAppActivity } from '@/platform/appState'
+import { sessionStore } from '@/platform/sessionStore'
+import { webService } from '@/platform/webService'
+
+const HEARTBEAT_MS = 15_000
+
+/** The server that the web app comes from carries the backend too, unless a setting names another. */
+const address = process.env.EXPO_PUBLIC_BACKEND_URL || webService || 'http://localhost:4300'
+/** Public: it names the project, and gives no rights. The server of the web app asks for none. */
+const accessKey = process.env.EXPO_PUBLIC_BACKEND_KEY || 'quorvel'
+
+/** Scripts may run where there is no WebSocket; there the client works without live channels. */
+class NoSocket {
+  constructor() {
+    throw new Error('no WebSocket here')
+  }
+}
+const transport = globalThis.WebSocket ?? (NoSocket as unknown as typeof WebSocket)
+
+function connect(auth: NonNullable<Parameters<typeof createClient>[2]>['auth']): SupabaseClient {
+  const client = createClient(address, accessKey, {
+    auth: { detectSessionInUrl: false, ...auth },
+    global: { fetch: boundedFetch() },
+    realtime: { heartbeatIntervalMs: HEARTBEAT_MS, transport },
+  })
+  // By itself the library tries a failed read four times over seven seconds; the stores have their own retries.
+  ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
+  return client
+}
+
+/** The one client of the hosted backend. */
+export const backend = connect({
+  storage: sessionStore,
+  persistSession: true,
+  autoRefreshToken: true,
+  flowType: 'pkce',
+})
+
+/** A throwaway client that proves a password or a code without touching the signed-in session. */
+export const proofClient = (): SupabaseClient =>
+  connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
+
+const { storageKey } = backend.auth as unknown as { storageKey: string }
+
+/** The id of the user whose session is stored, before the client has restored it. */
+export async function cachedUserId(): Promise<string | null> {
+  try {
+    const id: unknown = JSON.parse((await sessionStore.getItem(storageKey)) || 'null')?.user?.id
+    return typeof id === 'string' && id ? id : null
+  } catch {
+    return null
+  }
+}
+
+let leftAt = 0
+
+onAppActivity((activity) => {
+  if (activity === 'active') {
+    void backend.auth.startAutoRefresh()
+    if (leftAt && Date.now() - leftAt > RESUME_AWAY_MS) checkSocketOnResume(backend.realtime)
+    leftAt = 0
+  } else {
+    void backend.auth.stopAutoRefresh()
+    leftAt ||= Date.now()
+  }
+})

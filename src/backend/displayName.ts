@@ -1,0 +1,45 @@
+import { backend } from '@/backend/client'
+import { tr } from '@/i18n/tr'
+
+export const DISPLAY_NAME_MIN = 2
+export const DISPLAY_NAME_MAX = 40
+
+interface NamedProfile {
+  displayName: string | null
+  username: string | null
+}
+
+/** What is wrong with a display name, in words for the user; null when nothing is. */
+export function displayNameError(name: string): string | null {
+  const trimmed = name.trim()
+  if (trimmed === '') return tr('Enter a display name.')
+  if (trimmed.length < DISPLAY_NAME_MIN)
+    return tr('At least {DISPLAY_NAME_MIN} characters.', { DISPLAY_NAME_MIN })
+  if (trimmed.length > DISPLAY_NAME_MAX)
+    return tr('At most {DISPLAY_NAME_MAX} characters.', { DISPLAY_NAME_MAX })
+  return /[\u0000-\u001f\u007f]/.test(trimmed) ? tr('That contains characters we can’t display.') : null
+}
+
+export const usableAsName = (name: string | null): boolean => name !== null && displayNameError(name) === null
+
+export const needsDisplayName = (profile: NamedProfile | null): boolean =>
+  profile !== null && !usableAsName(profile.displayName) && !usableAsName(profile.username)
+
+/** The user's event entries will take the name as well, once there are events. */
+export async function entriesFollowName(_userId: string, _name: string): Promise<void> {}
+
+export async function saveDisplayName(userId: string, name: string): Promise<{ error: string | null }> {
+  const refusal = displayNameError(name)
+  if (refusal) return { error: refusal }
+  const display_name = name.trim()
+  try {
+    const { error } = await backend
+      .from('profiles')
+      .upsert({ id: userId, display_name }, { onConflict: 'id' })
+    if (error) return { error: error.message }
+    await entriesFollowName(userId, display_name)
+    return { error: null }
+  } catch (thrown) {
+    return { error: thrown instanceof Error ? thrown.message : tr('Could not save that right now.') }
+  }
+}

@@ -1,0 +1,42 @@
+import { tr } from '@/i18n/tr'
+
+/** An error whose message is shown to the user as it is. */
+export class ShownError extends Error {}
+
+/** A data pack's request got no answer in time, or its download came to a halt. */
+export class TimedOut extends Error {
+  constructor(kind: 'request' | 'download') {
+    super(`${kind} timed out`)
+    this.name = 'TimedOut'
+  }
+}
+
+const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError']
+const NETWORK_WORDING =
+  /failed to fetch|load failed|networkerror|network request failed|network error|timed? ?out/i
+
+const field = (error: unknown, name: 'name' | 'message'): unknown =>
+  error && typeof error === 'object' ? (error as Record<string, unknown>)[name] : undefined
+
+/** Whether a request never reached the server or got no answer. */
+export function isNetworkFailure(error: unknown): boolean {
+  if (error === null || error === undefined) return false
+  if (TRANSPORT_FAILURES.includes(field(error, 'name') as string)) return true
+  const message = field(error, 'message')
+  return NETWORK_WORDING.test(typeof message === 'string' ? message : String(error))
+}
+
+/** The user's wording of a failed account operation; nothing when it succeeded. */
+export function accountProblem(error: unknown): string | undefined {
+  if (!error) return undefined
+  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  const message = field(error, 'message')
+  return typeof message === 'string' ? message : undefined
+}
+
+export function downloadProblem(error: unknown, fallback: string): string {
+  if (error instanceof ShownError) return error.message
+  if (isNetworkFailure(error))
+    return tr('Couldn’t download the datasheets. Check your connection and try again.')
+  return fallback
+}

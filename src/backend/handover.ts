@@ -1,0 +1,40 @@
+import { storage } from '@/platform/storage'
+
+const ANON = 'anon'
+/** What only makes sense beside an account: deletions it has still to hear of, and answers to its offers. */
+const ACCOUNT_ONLY = /\.deleted|\.declined|anonAdoptAsked|statsBackfill/
+
+const itemsOf = (text: string | null): { id?: unknown }[] | undefined => {
+  try {
+    const stored: unknown = JSON.parse(text ?? '')
+    return Array.isArray(stored) ? stored : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Lists are joined, the account's items first; of any other value the account's is the one in use. */
+function joined(account: string, anon: string | null): string {
+  const [own, others] = [itemsOf(account), itemsOf(anon)]
+  if (!own || !others) return account
+  const ids = new Set(own.map((item) => item?.id))
+  return JSON.stringify([...own, ...others.filter((item) => !ids.has(item?.id))])
+}
+
+/**
+ * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Holds for
+ * every store whose keys end in ":" and the identity.
+ */
+export async function handToDevice(userId: string): Promise<void> {
+  const ending = `:${userId}`
+  const keys = (await storage.keys('')).filter((key) => key.endsWith(ending))
+  const targets = keys.map((key) => key.slice(0, -userId.length) + ANON)
+  const texts = await storage.getMany([...keys, ...targets])
+  const changes: [key: string, text: string | null][] = keys.map((key) => [key, null])
+  keys.forEach((key, index) => {
+    const account = texts[index]
+    if (account && !ACCOUNT_ONLY.test(key))
+      changes.push([targets[index]!, joined(account, texts[keys.length + index] ?? null)])
+  })
+  await storage.setMany(changes)
+}

@@ -1,0 +1,40 @@
+import { useRef } from 'react'
+import { trk } from '@/i18n/tr'
+
+export const MANUAL_DRAWS_PREF_KEY = 'quorvel.prefs.battleManualDraws'
+export const OPP_MANUAL_DRAWS_PREF_KEY = 'quorvel.prefs.battleOppManualDraws'
+export const BATTLE_POINTS_PREF_KEY = 'quorvel.prefs.battlePoints'
+export const TRACKING_PREF_KEY = 'quorvel.prefs.battleTracking'
+
+export type TrackingMode = 'automatic' | 'manual'
+
+export const DEFAULT_TRACKING: TrackingMode = 'automatic'
+export const TRACKING_LABEL: Record<TrackingMode, string> = {
+  automatic: trk('Automatic'),
+  manual: trk('Manual'),
+}
+
+/** A battle names its mode only when it is tracked by hand. */
+interface Tracked {
+  tracking?: string
+}
+
+export const isTrackingMode = (value: unknown): value is TrackingMode =>
+  value === 'automatic' || value === 'manual'
+
+export function trackingToOffer(draft: unknown, preferred: unknown): TrackingMode {
+  if (isTrackingMode(draft)) return draft
+  return isTrackingMode(preferred) ? preferred : DEFAULT_TRACKING
+}
+
+export const trackingForSession = (mode: unknown): 'manual' | undefined =>
+  mode === 'manual' ? 'manual' : undefined
+
+export const isManualTracking = (battle: Tracked | null | undefined): boolean => battle?.tracking === 'manual'
+
+/** Whether the screen shows the manual tracker; once its battle is cleared, it keeps the one that it showed. */
+export function useManualView(battle: Tracked | null | undefined): boolean {
+  const shown = useRef(isManualTracking(battle))
+  if (battle) shown.current = isManualTracking(battle)
+  return shown.current
+}

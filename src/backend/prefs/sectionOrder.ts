@@ -1,0 +1,29 @@
+export const SECTION_ORDER_KEY = 'quorvel.prefs.collection.order'
+/** The wish list among the sections; the other ids are those of the collection's shelves. */
+export const WISHLIST_SECTION = 'wishlist'
+
+/** The present sections in the saved order, those that it lacks at the end. */
+export function arrangeSections(present: readonly string[], saved: readonly string[]): string[] {
+  const known = new Set(saved.filter((id) => present.includes(id)))
+  return [...known, ...present.filter((id) => !known.has(id))]
+}
+
+/** The section changes places with the one `step` places on; past an end nothing moves. */
+export function moveSection(order: readonly string[], id: string, step: number): string[] {
+  const moved = [...order]
+  const from = order.indexOf(id)
+  const other = order[from + step]
+  if (from < 0 || other === undefined) return moved
+  moved[from] = other
+  moved[from + step] = id
+  return moved
+}
+
+export function readSectionOrder(text: string | null | undefined): string[] {
+  try {
+    const stored: unknown = JSON.parse(text ?? '[]')
+    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,53 @@
+export const RESUME_AWAY_MS = 5000
+export const RESUME_PING_MS = 8000
+
+/** What the check uses of the realtime client's socket; none of it is promised by that client. */
+interface Socket {
+  isConnected(): boolean
+  makeRef(): string
+  onMessage(callback: (message: { ref?: string | null }) => void): unknown
+  off(handles: unknown[]): void
+  push(message: { topic: string; event: string; payload: object; ref: string }): void
+  heartbeatTimeout(): void
+  conn?: unknown
+  pendingHeartbeatRef?: string | null
+}
+
+const OPERATIONS = ['isConnected', 'makeRef', 'onMessage', 'off', 'push', 'heartbeatTimeout'] as const
+const probed = new WeakSet<object>()
+
+function socketOf(realtime: unknown): Socket | null {
+  const { socketAdapter } = (realtime ?? {}) as { socketAdapter?: { getSocket?(): unknown } }
+  const socket = socketAdapter?.getSocket?.()
+  if (!socket || typeof socket !== 'object') return null
+  const offered = socket as Record<string, unknown>
+  return OPERATIONS.every((name) => typeof offered[name] === 'function') ? (socket as Socket) : null
+}
+
+/**
+ * A phone that slept can hold a dead connection that still looks open. Asks for a sign of life and, without one,
+ * lets the realtime client connect anew.
+ */
+export function checkSocketOnResume(realtime: unknown, wait = RESUME_PING_MS): 'sent' | 'skipped' {
+  const socket = socketOf(realtime)
+  if (!socket?.isConnected() || probed.has(socket)) return 'skipped'
+  probed.add(socket)
+  const connection = socket.conn
+  const ref = socket.makeRef()
+  let answered = false
+  const handle = socket.onMessage((message) => {
+    if (answered || message.ref !== ref) return
+    answered = true
+    socket.off([handle])
+  })
+  socket.push({ topic: 'phoenix', event: 'heartbeat', payload: {}, ref })
+  setTimeout(() => {
+    probed.delete(socket)
+    if (answered) return
+    socket.off([handle])
+    if (socket.conn !== connection || !socket.isConnected()) return
+    socket.pendingHeartbeatRef ??= ref
+    socket.heartbeatTimeout()
+  }, wait)
+  return 'sent'
+}

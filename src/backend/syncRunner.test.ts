@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createSyncRunner, type SyncedStore, type SyncRunner } from './syncRunner'
+
+const foreground = vi.hoisted(() => ({ come: () => {} }))
+vi.mock('@/platform/appState', () => ({
+  onAppActivity: (listener: (activity: string) => void) => {
+    foreground.come = () => listener('active')
+    return () => {}
+  },
+}))
+
+let log: string[]
+let answer: (userId: string) => Promise<string | null>
+let runner: SyncRunner
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1e12 })
+  log = []
+  answer = async (userId) => `rows of ${userId}`
+  const store: SyncedStore<string, string> = {
+    pull(userId) {
+      log.push(`pull ${userId}`)
+      return answer(userId)
+    },
+    merge(_, pulled) {
+      log.push(`merge ${pulled}`)
+      return pulled
+    },
+    push: async () => void log.push('push'),
+    pushChanges: async (userId) => void log.push(`changes ${userId}`),
+  }
+  runner = createSyncRunner(store)
+})
+afterEach(() => {
+  runner.stop()
+  vi.useRealTimers()
+})
+
+test('a backend that cannot be read is asked again after 5, 15, 60, 300 and 300 s', async () => {
+  answer = async () => null
+  const times: number[] = []
+  const start = Date.now()
+  const pull = answer
+  answer = (userId) => {
+    times.push((Date.now() - start) / 1000)
+    return pull(userId)
+  }
+  runner.setUser('ann')
+  await vi.advanceTimersByTimeAsync(700_000)
+  expect(times).toEqual([0, 5, 20, 80, 380, 680])
+  expect(runner.isSynced('ann')).toBe(false)
+})
+
+test('a run that another user has overtaken merges nothing and is not tried again', async () => {
+  let late = (_: string | null) => {}
+  answer = () => new Promise((resolve) => (late = resolve))
+  runner.setUser('ann')
+  const first = late
+  answer = async () => 'rows of bob'
+  runner.setUser('bob')
+  first('rows of ann')
+  await vi.advanceTimersByTimeAsync(400_000)
+  expect(log).toEqual(['pull ann', 'pull bob', 'merge rows of bob', 'push'])
+})
+
+test('changes are sent 1200 ms after the last one, once the store is synced', async () => {
+  runner.changed()
+  runner.setUser('ann')
+  await vi.advanceTimersByTimeAsync(0)
+  log = []
+  runner.changed()
+  await vi.advanceTimersByTimeAsync(1000)
+  runner.changed()
+  await vi.advanceTimersByTimeAsync(1199)
+  expect(log).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(log).toEqual(['changes ann'])
+})
+
+test('coming back reads again when the last read is 30 s old', async () => {
+  runner.setUser('ann')
+  await vi.advanceTimersByTimeAsync(29_999)
+  foreground.come()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(log).toHaveLength(3)
+  foreground.come()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(log).toHaveLength(6)
+})

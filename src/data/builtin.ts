@@ -1,0 +1,43 @@
+import { FACTIONS, type FactionEntry } from '@/data/editions/11e'
+import type { Edition, Faction } from '@/data/records'
+import { trk } from '@/i18n/tr'
+
+/** What a faction's data file holds: the faction without its units, then one text a unit. */
+export type PackedFaction = string[]
+
+export function unpackFaction([head, ...units]: PackedFaction): Faction {
+  return { ...JSON.parse(head ?? '{}'), units: JSON.parse(`[${units.join()}]`) }
+}
+
+const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations', 'codexLender'] as const
+
+/** A faction whose records are parsed when one of them is first asked for; its name and counts stand at once. */
+function lazyFaction({ load, ...facts }: FactionEntry, onRead: (faction: Faction) => void): Faction {
+  const faction = { ...facts, edition: '11e', hasDatasheets: true } as Faction
+  const read = () => {
+    const full = unpackFaction(load())
+    for (const field of READ_LATER) {
+      Object.defineProperty(faction, field, { value: full[field], writable: true, enumerable: true })
+    }
+    onRead(faction)
+  }
+  for (const field of READ_LATER) {
+    Object.defineProperty(faction, field, {
+      configurable: true,
+      enumerable: true,
+      get: () => {
+        read()
+        return faction[field]
+      },
+    })
+  }
+  return faction
+}
+
+/** The 11th edition that comes with the app. `onRead` hears of each faction once, when its records are parsed. */
+export const builtinEdition = (onRead: (faction: Faction) => void): Edition => ({
+  id: '11e',
+  label: trk('11th Edition'),
+  source: 'Community datasheet catalogues and the Munitorum Field Manual',
+  factions: FACTIONS.map((entry) => lazyFaction(entry, onRead)),
+})

@@ -1,0 +1,19 @@
+import { tr } from '@/i18n/tr'
+
+export interface TenthData {
+  ready: boolean
+  loading: boolean
+  /** The text to show after a failed load. */
+  error: string | null
+  retry: () => void
+}
+
+/** The 10th-edition datasheets come as a download, which is not offered yet. */
+export function useTenthData(): TenthData {
+  return {
+    ready: false,
+    loading: false,
+    error: tr('The 10th Edition data could not be loaded.'),
+    retry: () => {},
+  }
+}

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import {
+  type ContentPack,
+  contentKey,
+  contentParts,
+  installContent,
+  keywordEnglish,
+  nameInPack,
+  shownName,
+  tg,
+  tgRule,
+} from './content'
+import { installCatalog, installDataLanguage, type Lang } from './tr'
+
+const WORDS: Record<string, string> = {
+  'Plasma pistol': 'Plasmapistole',
+  supercharge: 'Überladung',
+  'Bolt pistol': 'Boltpistole',
+  Sergeant: 'Sergeant DE',
+  Intercessor: 'Interzessor',
+  'Oath of Moment': 'Eid\ndes Augenblicks',
+  Warlord: 'Kriegsherr',
+}
+
+const pack: ContentPack = {
+  t: Object.fromEntries(Object.entries(WORDS).map(([english, local]) => [contentKey(english), local])),
+  f: { [contentKey('warlord')]: contentKey('Warlord') },
+  n: [contentKey('intercessor')],
+  u: [contentKey('Lists')],
+  kw: [
+    ['Infantry', 'Infanterie'],
+    ['Sustained Hits', 'Anhaltende Treffer'],
+  ],
+}
+const interfaceTexts = new Map([
+  ['Lists', 'Listen'],
+  ['WHEN', 'WANN'],
+  ['Warlord', 'Feldherr'],
+  ['Sergeant', 'Unteroffizier'],
+])
+
+function install(language: Lang, englishNames = false) {
+  installCatalog(language, interfaceTexts)
+  installContent(pack, { englishNames })
+}
+
+beforeEach(() => install('de'))
+afterEach(() => {
+  installCatalog('en', new Map())
+  installContent(null)
+})
+
+test('keys agree with the packs', () => {
+  expect(contentKey('a')).toBe('262p94epp1d')
+  expect(contentKey(' Oath\u00a0 of\nMoment ')).toBe('612fy91qwd')
+})
+
+test.each([
+  ['whole name, printed on two lines', 'Oath of Moment', 'Eid des Augenblicks'],
+  ['another case', 'WARLORD', 'Kriegsherr'],
+  [
+    'arrow, mode and suffix',
+    '➤ Plasma pistol  - supercharge (Codex)',
+    '➤ Plasmapistole - Überladung (Codex)',
+  ],
+  ['a lone arrow', '➤', '➤'],
+  ['count', '2x Bolt pistol', '2x Boltpistole'],
+  ['label', 'WHEN: Warlord', 'WANN: Kriegsherr'],
+  ['pair', 'Intercessor: Bolt pistol', 'Interzessor: Boltpistole'],
+  ['parentheses and number', 'Intercessor (Sergeant) #2', 'Interzessor (Sergeant DE) #2'],
+  ['lines', '• Bolt pistol\n\nWarlord\nNobody', '• Boltpistole\n\nKriegsherr\nNobody'],
+  ['kept in English although the interface has the word', 'Lists', 'Lists'],
+  ['unknown', 'constructor', 'constructor'],
+])('a game text: %s', (_, english, local) => {
+  expect(tg(english)).toBe(local)
+  expect(tg(english)).toBe(local)
+})
+
+test('French separates a label from its colon', () => {
+  install('fr')
+  expect(tg('WHEN: Warlord')).toBe('WANN\u00a0: Kriegsherr')
+})
+
+test('unit names stay in English when the player wants that, and only then', () => {
+  install('de', true)
+  expect([tg('Intercessor'), tg('Warlord')]).toEqual(['Intercessor', 'Kriegsherr'])
+  expect(shownName('Intercessor')).toBe('Interzessor')
+})
+
+describe('Polish interface, English game data', () => {
+  beforeEach(() => {
+    installCatalog('pl', interfaceTexts)
+    installDataLanguage('en', new Map())
+  })
+
+  test('a game name that equals an interface word stays English', () => {
+    installContent(null, { index: pack })
+    expect([tg('Warlord'), tg('sergeant'), tg('Lists')]).toEqual(['Warlord', 'sergeant', 'Listen'])
+    expect(shownName('Warlord')).toBeNull()
+  })
+
+  test('without an index the interface word serves', () => {
+    installContent(null)
+    expect(tg('Warlord')).toBe('Feldherr')
+  })
+})
+
+test('an untranslated rule is title-cased', () => {
+  expect([tgRule('shock assault'), tgRule('Oath of Moment')]).toEqual([
+    'Shock Assault',
+    'Eid des Augenblicks',
+  ])
+})
+
+test.each([
+  [' infanterie ', 'Infantry'],
+  ['ANHALTENDE TREFFER W3', 'Sustained Hits D3'],
+  ['Anhaltende Treffer 2', 'Sustained Hits 2'],
+  [' Unbekannt 2 ', ' Unbekannt 2 '],
+])('the keyword %s in English', (printed, english) => {
+  expect(keywordEnglish(printed)).toBe(english)
+})
+
+test('a name in a pack that is not installed', () => {
+  expect(nameInPack(pack, 'Warlord (Codex)')).toBe('Kriegsherr (Codex)')
+  expect(nameInPack({}, 'Lists', interfaceTexts)).toBe('Listen')
+  expect(nameInPack({}, 'Nobody', interfaceTexts)).toBeNull()
+  expect(contentParts('Plain name')).toBeNull()
+})

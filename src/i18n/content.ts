@@ -1,0 +1,244 @@
+import { ruleTitle } from './naming'
+import { installed } from './state'
+import type { TranslationCatalog } from './tr'
+
+/** The game texts of one language. Their keys are hashes of the English texts. */
+export interface ContentPack {
+  /** Content key → translation. */
+  t?: Readonly<Record<string, string>>
+  /** Folded key → content key. */
+  f?: Readonly<Record<string, string>>
+  /** Folded keys of unit and model names, which may stay in English. */
+  n?: readonly string[]
+  /** Content keys of texts that stay in English. */
+  u?: readonly string[]
+  /** English keyword, translated keyword. */
+  kw?: readonly (readonly [english: string, translated: string])[]
+}
+
+type Tables = Pick<ContentPack, 't' | 'f'>
+
+const content = {
+  pack: {} as Tables,
+  englishNames: new Set<string>(),
+  untranslated: new Set<string>(),
+  keywords: new Map<string, string>(),
+}
+
+export function contentNormal(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+export function contentKey(text: string): string {
+  return cyrb53(contentNormal(text)).toString(36)
+}
+
+const foldedKey = (text: string) => contentKey(text.toLowerCase())
+
+function cyrb53(text: string): number {
+  let h1 = 0xdeadbeef
+  let h2 = 0x41c6ce57
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i)
+    h1 = Math.imul(h1 ^ code, 2654435761)
+    h2 = Math.imul(h2 ^ code, 1597334677)
+  }
+  h1 = Math.imul(h1 ^ (h1 >>> 16), 2246822507) ^ Math.imul(h2 ^ (h2 >>> 13), 3266489909)
+  h2 = Math.imul(h2 ^ (h2 >>> 16), 2246822507) ^ Math.imul(h1 ^ (h1 >>> 13), 3266489909)
+  return (h2 & 0x1fffff) * 0x100000000 + (h1 >>> 0)
+}
+
+/** Names are also found when written in another case; sentences are not. */
+export function isFoldableName(text: string): boolean {
+  return text.length <= 60 && !/[\n\r]/.test(text) && !/[.:;]$/.test(text.trim())
+}
+
+/** A multi-line text with its spacing made uniform. */
+export function contentLines(text: string): string {
+  return text
+    .trim()
+    .split('\n')
+    .map(contentNormal)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+}
+
+export interface ContentParts {
+  pre: string
+  body: string
+  mode?: string
+  post: string
+}
+
+/** The parts of "➤ Plasma pistol - supercharge (Codex)"; null for a plain name. */
+export function contentParts(text: string): ContentParts | null {
+  const [, pre = '', body = '', mode, post = ''] =
+    /^(➤\s*)?([\s\S]+?)(?:\s+-\s+([\s\S]+?))?(\s+\(Codex\))?$/.exec(text.trim()) ?? []
+  return pre || mode || post ? { pre, body, mode, post } : null
+}
+
+function entryOf(table: Readonly<Record<string, string>> | undefined, key: string): string | null {
+  const entry = table?.[key]
+  return typeof entry === 'string' && entry !== '' ? entry : null
+}
+
+function lookupIn({ t, f }: Tables, text: string): string | null {
+  const exact = entryOf(t, contentKey(text))
+  if (exact || !isFoldableName(text)) return exact
+  const folded = foldedKey(text)
+  const named = entryOf(f, folded)
+  return entryOf(t, folded) ?? (named && entryOf(t, named))
+}
+
+function lookupContent(text: string): string | null {
+  if (installed.dataLanguage === 'en') return installed.isGameText?.(text) ? text : null
+  if (keptInEnglish(text)) return null
+  const translation = lookupIn(content.pack, text)
+  // Long names are printed on two lines; a name shown in one line stays in one.
+  return translation && !text.includes('\n') ? translation.replace(/[ \t\r]*\n\s*/g, ' ') : translation
+}
+
+const keptInEnglish = (text: string) =>
+  content.englishNames.size > 0 && content.englishNames.has(foldedKey(text))
+
+function plainEntry(catalog: TranslationCatalog | null | undefined, text: string): string | null {
+  const entry = catalog?.get(text)
+  return typeof entry === 'string' && entry !== '' ? entry : null
+}
+
+/** A game text in the language of the game data. */
+export function tg(text: string): string {
+  if (!text || (installed.language === 'en' && installed.dataLanguage === 'en')) return text
+  const known = installed.gameTexts.get(text)
+  if (known !== undefined) return known
+  const result = translated(text) ?? text
+  installed.gameTexts.set(text, result)
+  return result
+}
+
+function translated(text: string): string | null {
+  if (keptInEnglish(text)) return text
+  const whole = lookupContent(text)
+  if (whole) return whole
+  if (content.untranslated.size > 0 && content.untranslated.has(contentKey(text))) return text
+  return (
+    fromParts(text, lookupContent) ??
+    plainEntry(installed.catalog, text) ??
+    countedText(text) ??
+    labelledText(text) ??
+    pairedText(text) ??
+    suffixedText(text) ??
+    linedText(text)
+  )
+}
+
+function fromParts(text: string, lookup: (part: string) => string | null): string | null {
+  const parts = contentParts(text)
+  if (!parts) return null
+  const { pre, body, mode, post } = parts
+  const result = pre + (lookup(body) ?? body) + (mode ? ` - ${lookup(mode) ?? mode}` : '') + post
+  return result === text ? null : result
+}
+
+/** "2x Bolt pistol" */
+function countedText(text: string): string | null {
+  const [, count, rest] = /^(\d+\s*[×x]\s*)(\S.*)$/.exec(text) ?? []
+  if (!count || !rest) return null
+  const name = tg(rest)
+  return name === rest ? null : count + name
+}
+
+/** "WHEN: Your Command phase" */
+function labelledText(text: string): string | null {
+  const [, english, value] = /^([A-Z][A-Z ]{1,23}):[ \t]+(\S.*)$/.exec(text) ?? []
+  if (!english || !value) return null
+  const label = installed.language === 'en' ? english : plainEntry(installed.catalog, english)
+  return label && `${label}${installed.language === 'fr' ? '\u00a0' : ''}: ${tg(value)}`
+}
+
+/** "Oath of Moment: Guided Fire" */
+function pairedText(text: string): string | null {
+  const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
+  const one = first && lookupContent(first)
+  const two = second && lookupContent(second)
+  return one && two ? `${one}: ${two}` : null
+}
+
+/** "Intercessor (Sergeant) #2" */
+function suffixedText(text: string): string | null {
+  const number = / #\d+$/.exec(text)?.[0] ?? ''
+  const unnumbered = number ? text.slice(0, -number.length) : text
+  const [, before, inner] = /^([\s\S]*) \(([^()]*)\)$/.exec(unnumbered) ?? []
+  if (!number && inner === undefined) return null
+  const name = lookupContent(before ?? unnumbered)
+  return name && name + (inner === undefined ? '' : ` (${tg(inner)})`) + number
+}
+
+function linedText(text: string): string | null {
+  if (!text.includes('\n')) return null
+  const result = text
+    .split('\n')
+    .map((line) => {
+      const [, bullet, rest] = /^(\s*[•▪■◦]\s*)(\S.*)$/.exec(line) ?? []
+      if (bullet && rest) return bullet + tg(rest)
+      return line.trim() ? tg(line) : line
+    })
+    .join('\n')
+  return result === text ? null : result
+}
+
+/** A rule's name; sources print those in any case, so an untranslated one is title-cased. */
+export function tgRule(name: string): string {
+  const shown = tg(name)
+  return shown === name ? ruleTitle(name) : shown
+}
+
+export interface ContentOptions {
+  englishNames?: boolean
+  /** With English data in a translated app: the app language's pack, which tells what is game content. */
+  index?: ContentPack | null
+}
+
+export function installContent(pack: ContentPack | null, options: ContentOptions = {}): void {
+  content.pack = { t: pack?.t, f: pack?.f }
+  content.englishNames = new Set(options.englishNames ? pack?.n : [])
+  content.untranslated = new Set(pack?.u)
+  content.keywords = new Map(pack?.kw?.map(([english, local]) => [local.toLowerCase(), english]))
+  installed.isGameText = options.index ? gameTextIndex(options.index) : null
+  installed.gameTexts.clear()
+}
+
+function gameTextIndex({ t = {}, f = {} }: ContentPack): (text: string) => boolean {
+  return (text) => {
+    if (Object.hasOwn(t, contentKey(text))) return true
+    if (!isFoldableName(text)) return false
+    const folded = foldedKey(text)
+    return Object.hasOwn(t, folded) || Object.hasOwn(f, folded)
+  }
+}
+
+/** A name in the language of a pack that need not be the installed one. */
+export function nameInPack(
+  pack: ContentPack,
+  name: string,
+  catalog?: TranslationCatalog | null,
+): string | null {
+  const lookup = (part: string) => lookupIn(pack, part)
+  return lookup(name) ?? fromParts(name, lookup) ?? plainEntry(catalog, name)
+}
+
+/** The translation of a name, whether or not the player reads names in English; null with English data. */
+export function shownName(name: string): string | null {
+  return installed.dataLanguage === 'en' ? null : nameInPack(content.pack, name, installed.catalog)
+}
+
+/** The English form of a keyword as printed in the language of the game data. */
+export function keywordEnglish(keyword: string): string {
+  const printed = keyword.trim().toLowerCase()
+  const whole = content.keywords.get(printed)
+  if (whole) return whole
+  const [, name, space, value] = /^(.*?)(\s+)([dwk]?\d+\+?)$/i.exec(keyword.trim()) ?? []
+  const english = name && content.keywords.get(name.toLowerCase())
+  // German and Polish dice are W6 and K6.
+  return english ? english + space + value?.replace(/^[wk]/i, 'D') : keyword
+}

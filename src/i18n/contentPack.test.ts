@@ -1,0 +1,100 @@
+import { createHash } from 'node:crypto'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import type { createMemoryStore } from '@/platform/testing/memoryStore'
+import { loadContentPack, prefetchContentPack } from './contentPack'
+
+const files = (storage as ReturnType<typeof createMemoryStore>).texts
+const PACK = 'file:i18n-content-de.json'
+const META = 'file:i18n-content-de.meta.json'
+const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const old = '{"t":{"a":"alt – ältest"}}'
+const fresh = '{"t":{"a":"neu"}}'
+
+/** What the web service answers: texts by path, or a status. */
+let served: Record<string, string | number | Promise<string>>
+let asked: string[]
+
+function serve(pack: string | number | Promise<string>, sha256: string) {
+  served = {
+    '/i18n/manifest.json': JSON.stringify({ packs: { de: { url: '/i18n/de.json', sha256 } } }),
+    '/i18n/de.json': pack,
+  }
+}
+
+beforeEach(() => {
+  files.clear()
+  asked = []
+  vi.stubGlobal('fetch', async (address: string) => {
+    const path = new URL(address, 'http://service').pathname
+    asked.push(path)
+    const answer = await served[path]
+    if (answer === undefined) throw new TypeError('offline')
+    return typeof answer === 'number' ? new Response('', { status: answer }) : new Response(answer)
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a first start downloads, checks and keeps the pack; the next one needs no network for it', async () => {
+  const hash = hashOf(old).toUpperCase()
+  serve(old, hash)
+  expect(await loadContentPack('de')).toEqual(JSON.parse(old))
+  expect(JSON.parse(files.get(META) ?? '')).toEqual({ sha256: hash })
+  served = {}
+  expect(await loadContentPack('de')).toEqual(JSON.parse(old))
+  expect(await prefetchContentPack('de')).toBe(true)
+})
+
+test('a newer pack is fetched behind the cached one and serves the next start', async () => {
+  serve(old, hashOf(old))
+  await prefetchContentPack('de')
+  serve(fresh, hashOf(fresh))
+  expect(await loadContentPack('de')).toEqual(JSON.parse(old))
+  await vi.waitFor(() => expect(JSON.parse(files.get(META) ?? '').sha256).toBe(hashOf(fresh)))
+  asked = []
+  expect(await loadContentPack('de')).toEqual(JSON.parse(fresh))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(asked).toEqual(['/i18n/manifest.json'])
+})
+
+test.each([
+  ['a wrong hash', () => serve(old, hashOf(fresh))],
+  ['no such pack', () => serve(404, hashOf(old))],
+  ['a pack that is no JSON', () => serve('<html>', hashOf('<html>'))],
+  ['no manifest', () => (served = { '/i18n/manifest.json': 500 })],
+  ['no network', () => (served = {})],
+  ['another language', () => (served = { '/i18n/manifest.json': '{"packs":{}}' })],
+])('%s: game texts stay English and nothing is cached', async (_, prepare) => {
+  prepare()
+  expect(await loadContentPack('de')).toBeNull()
+  expect(await prefetchContentPack('de')).toBe(false)
+  expect([files.has(PACK), files.has(META)]).toEqual([false, false])
+})
+
+test('a slow service holds the first screen up for 4000 ms at most', async () => {
+  vi.useFakeTimers()
+  served = { '/i18n/manifest.json': new Promise(() => {}) }
+  const settled = vi.fn()
+  loadContentPack('de').then(settled)
+  await vi.advanceTimersByTimeAsync(3999)
+  expect(settled).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(settled).toHaveBeenCalledWith(null)
+})
+
+test('a download that outlives its limit serves the next start', async () => {
+  vi.useFakeTimers()
+  let finish = (_: string) => {}
+  serve(new Promise((resolve) => (finish = resolve)), hashOf(old))
+  const loaded = loadContentPack('de')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await loaded).toBeNull()
+  vi.useRealTimers()
+  finish(old)
+  await vi.waitFor(() => expect(files.has(META)).toBe(true))
+  expect(await loadContentPack('de')).toEqual(JSON.parse(old))
+})

@@ -1,0 +1,279 @@
+import { tg } from './content'
+import { dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
+
+export type ListLang = Exclude<Lang, 'en'>
+
+/** In the order in which the language of a pasted list is tried. */
+export const LIST_LANGS: readonly ListLang[] = ['de', 'fr', 'es', 'it', 'pl']
+
+export type ListCount = 'points' | 'Detachment Points' | 'issues' | 'units'
+
+const ENGLISH_COUNTS: Record<ListCount, PluralForms> = {
+  points: { one: '{n} points', other: '{n} points' },
+  'Detachment Points': { one: '{n} Detachment Point', other: '{n} Detachment Points' },
+  issues: { one: '{n} issue', other: '{n} issues' },
+  units: { one: '{n} units', other: '{n} units' },
+}
+
+/** The fixed words of list texts, by their English word. Lists written by others are read by them too. */
+export const LIST_WORDS = {
+  de: {
+    Faction: 'Fraktion',
+    Detachment: 'Kontingent',
+    'Battle Size': 'Schlachtgröße',
+    Total: 'Gesamt',
+    Disposition: 'Aufstellung',
+    'Battle Ready': 'Schlachtbereit',
+    Warlord: 'Kriegsherr',
+    Allied: 'Verbündet',
+    Leads: 'Führt',
+    Supports: 'Unterstützt',
+    Enhancement: 'Verbesserung',
+    Upgrade: 'Aufwertung',
+    pts: 'Pkt.',
+    Legal: 'Zulässig',
+    'Built with Quorvel': 'Erstellt mit Quorvel',
+    'Added In Battle': 'In der Schlacht hinzugefügt',
+    'From {sources}': 'Von: {sources}',
+    'Force Disposition': 'Truppenaufstellung',
+    'Attached as': 'Angeschlossen als',
+    Leader: 'Anführer',
+    Support: 'Unterstützung',
+    Bodyguard: 'Leibwache',
+    Character: 'Charakter',
+    Battleline: 'Kampflinie',
+    CHARACTERS: 'CHARAKTERE',
+    BATTLELINE: 'KAMPFLINIE',
+    'DEDICATED TRANSPORTS': 'ANGESCHLOSSENE TRANSPORTER',
+    FORTIFICATIONS: 'BEFESTIGUNGEN',
+    'ALLIED UNITS': 'VERBÜNDETE EINHEITEN',
+    'OTHER DATASHEETS': 'WEITERE DATENBLÄTTER',
+    'ATTACHED UNITS': 'ANGESCHLOSSENE EINHEITEN',
+    'Attached unit': 'Angeschlossene Einheit',
+    'Combat Patrol': 'Kampfpatrouille',
+    Incursion: 'Vorstoß',
+    'Strike Force': 'Angriffsverband',
+    Onslaught: 'Sturmangriff',
+    points: { one: '{n} Punkt', other: '{n} Punkte' },
+    'Detachment Points': { one: '{n} Kontingentpunkt', other: '{n} Kontingentpunkte' },
+    issues: { one: '{n} Problem', other: '{n} Probleme' },
+    units: { one: '{n} Einheit', other: '{n} Einheiten' },
+  },
+  fr: {
+    Faction: 'Faction',
+    Detachment: 'Détachement',
+    'Battle Size': 'Format de bataille',
+    Total: 'Total',
+    Disposition: 'Disposition',
+    'Battle Ready': 'Prêt au combat',
+    Warlord: 'Seigneur de guerre',
+    Allied: 'Allié',
+    Leads: 'Mène',
+    Supports: 'Soutient',
+    Enhancement: 'Optimisation',
+    Upgrade: 'Amélioration',
+    pts: 'pts',
+    Legal: 'Légale',
+    'Built with Quorvel': 'Créé avec Quorvel',
+    'Added In Battle': 'Ajoutées en bataille',
+    'From {sources}': 'Source\u00a0: {sources}',
+    'Force Disposition': 'Disposition de force',
+    'Attached as': 'Rattaché en tant que',
+    Leader: 'Leader',
+    Support: 'Soutien',
+    Bodyguard: 'Garde du corps',
+    Character: 'Personnage',
+    Battleline: 'Ligne de bataille',
+    CHARACTERS: 'PERSONNAGES',
+    BATTLELINE: 'LIGNE DE BATAILLE',
+    'DEDICATED TRANSPORTS': 'TRANSPORTS ASSIGNÉS',
+    FORTIFICATIONS: 'FORTIFICATIONS',
+    'ALLIED UNITS': 'UNITÉS ALLIÉES',
+    'OTHER DATASHEETS': 'AUTRES FICHES TECHNIQUES',
+    'ATTACHED UNITS': 'UNITÉS RATTACHÉES',
+    'Attached unit': 'Unité rattachée',
+    'Combat Patrol': 'Patrouille',
+    Incursion: 'Incursion',
+    'Strike Force': 'Force de frappe',
+    Onslaught: 'Assaut',
+    points: { one: '{n} point', other: '{n} points' },
+    'Detachment Points': { one: '{n} point de détachement', other: '{n} points de détachement' },
+    issues: { one: '{n} problème', other: '{n} problèmes' },
+    units: { one: '{n} unité', other: '{n} unités' },
+  },
+  es: {
+    Faction: 'Facción',
+    Detachment: 'Destacamento',
+    'Battle Size': 'Tamaño de batalla',
+    Total: 'Total',
+    Disposition: 'Disposición',
+    'Battle Ready': 'Listo para la batalla',
+    Warlord: 'Señor de la guerra',
+    Allied: 'Aliado',
+    Leads: 'Lidera',
+    Supports: 'Apoya',
+    Enhancement: 'Mejora',
+    Upgrade: 'Ampliación',
+    pts: 'pts',
+    Legal: 'Legal',
+    'Built with Quorvel': 'Creado con Quorvel',
+    'Added In Battle': 'Añadidas en batalla',
+    'From {sources}': 'Origen: {sources}',
+    'Force Disposition': 'Disposición de fuerzas',
+    'Attached as': 'Adjunto como',
+    Leader: 'Líder',
+    Support: 'Apoyo',
+    Bodyguard: 'Guardaespaldas',
+    Character: 'Personaje',
+    Battleline: 'Línea de batalla',
+    CHARACTERS: 'PERSONAJES',
+    BATTLELINE: 'LÍNEA DE BATALLA',
+    'DEDICATED TRANSPORTS': 'TRANSPORTES ASIGNADOS',
+    FORTIFICATIONS: 'FORTIFICACIONES',
+    'ALLIED UNITS': 'UNIDADES ALIADAS',
+    'OTHER DATASHEETS': 'OTRAS HOJAS DE DATOS',
+    'ATTACHED UNITS': 'UNIDADES ADJUNTAS',
+    'Attached unit': 'Unidad adjunta',
+    'Combat Patrol': 'Patrulla de combate',
+    Incursion: 'Incursión',
+    'Strike Force': 'Fuerza de choque',
+    Onslaught: 'Embestida',
+    points: { one: '{n} punto', other: '{n} puntos' },
+    'Detachment Points': { one: '{n} punto de destacamento', other: '{n} puntos de destacamento' },
+    issues: { one: '{n} problema', other: '{n} problemas' },
+    units: { one: '{n} unidad', other: '{n} unidades' },
+  },
+  it: {
+    Faction: 'Fazione',
+    Detachment: 'Distaccamento',
+    'Battle Size': 'Dimensione della battaglia',
+    Total: 'Totale',
+    Disposition: 'Disposizione',
+    'Battle Ready': 'Pronto per la battaglia',
+    Warlord: 'Signore della guerra',
+    Allied: 'Alleato',
+    Leads: 'Guida',
+    Supports: 'Supporta',
+    Enhancement: 'Potenziamento',
+    Upgrade: 'Miglioria',
+    pts: 'pt',
+    Legal: 'Legale',
+    'Built with Quorvel': 'Creato con Quorvel',
+    'Added In Battle': 'Aggiunte in battaglia',
+    'From {sources}': 'Da {sources}',
+    'Force Disposition': 'Disposizione della forza',
+    'Attached as': 'Aggregato come',
+    Leader: 'Leader',
+    Support: 'Supporto',
+    Bodyguard: 'Guardia del corpo',
+    Character: 'Personaggio',
+    Battleline: 'Linea di battaglia',
+    CHARACTERS: 'PERSONAGGI',
+    BATTLELINE: 'LINEA DI BATTAGLIA',
+    'DEDICATED TRANSPORTS': 'TRASPORTI DEDICATI',
+    FORTIFICATIONS: 'FORTIFICAZIONI',
+    'ALLIED UNITS': 'UNITÀ ALLEATE',
+    'OTHER DATASHEETS': 'ALTRE SCHEDE TECNICHE',
+    'ATTACHED UNITS': 'UNITÀ AGGREGATE',
+    'Attached unit': 'Unità aggregata',
+    'Combat Patrol': 'Pattuglia da combattimento',
+    Incursion: 'Incursione',
+    'Strike Force': "Forza d'attacco",
+    Onslaught: 'Assalto',
+    points: { one: '{n} punto', other: '{n} punti' },
+    'Detachment Points': { one: '{n} punto distaccamento', other: '{n} punti distaccamento' },
+    issues: { one: '{n} problema', other: '{n} problemi' },
+    units: { one: '{n} unità', other: '{n} unità' },
+  },
+  pl: {
+    Faction: 'Frakcja',
+    Detachment: 'Detachment',
+    'Battle Size': 'Wielkość bitwy',
+    Total: 'Suma',
+    Disposition: 'Dyspozycja',
+    'Battle Ready': 'Gotowa do bitwy',
+    Warlord: 'Wódz',
+    Allied: 'Sojusznicze',
+    Leads: 'Prowadzi',
+    Supports: 'Wspiera',
+    Enhancement: 'Ulepszenie',
+    Upgrade: 'Modernizacja',
+    pts: 'pkt',
+    Legal: 'Legalna',
+    'Built with Quorvel': 'Stworzone w Quorvel',
+    'Added In Battle': 'Dodane w bitwie',
+    'From {sources}': 'Źródło: {sources}',
+    'Force Disposition': 'Dyspozycja sił',
+    'Attached as': 'Dołączona jako',
+    Leader: 'Przywódca',
+    Support: 'Wsparcie',
+    Bodyguard: 'Ochrona',
+    Character: 'Postać',
+    Battleline: 'Linia bitewna',
+    CHARACTERS: 'POSTACIE',
+    BATTLELINE: 'LINIA BITEWNA',
+    'DEDICATED TRANSPORTS': 'DEDYKOWANE TRANSPORTY',
+    FORTIFICATIONS: 'FORTYFIKACJE',
+    'ALLIED UNITS': 'JEDNOSTKI SOJUSZNICZE',
+    'OTHER DATASHEETS': 'POZOSTAŁE KARTY',
+    'ATTACHED UNITS': 'DOŁĄCZONE JEDNOSTKI',
+    'Attached unit': 'Dołączona jednostka',
+    'Combat Patrol': 'Patrol bojowy',
+    Incursion: 'Wypad',
+    'Strike Force': 'Siły uderzeniowe',
+    Onslaught: 'Szturm',
+    points: { one: '{n} punkt', few: '{n} punkty', many: '{n} punktów', other: '{n} punktu' },
+    'Detachment Points': { one: '{n} DP', other: '{n} DP' },
+    issues: { one: '{n} problem', few: '{n} problemy', many: '{n} problemów', other: '{n} problemów' },
+    units: { one: '{n} jednostka', few: '{n} jednostki', many: '{n} jednostek', other: '{n} jednostek' },
+  },
+} as const satisfies Record<ListLang, Record<string, string | PluralForms>>
+
+export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], ListCount>
+
+/** Words that are read in lists of a language but never written. */
+export const LIST_WORD_ALIASES: Partial<Record<ListLang, Partial<Record<ListWord, readonly string[]>>>> = {
+  de: { Enhancement: ['Optimierung'] },
+}
+
+const SIZES: readonly string[] = [
+  'Combat Patrol',
+  'Incursion',
+  'Strike Force',
+  'Onslaught',
+] satisfies ListWord[]
+
+/** What a list text needs of one language. */
+export interface ListVoice {
+  lang: Lang
+  word: (key: ListWord) => string
+  count: (key: ListCount, n: number) => string
+  name: (englishName: string) => string
+}
+
+function counted(lang: Lang, forms: PluralForms, n: number): string {
+  return (forms[pluralCategory(lang, n)] ?? forms.other ?? '').replace('{n}', String(n))
+}
+
+const ENGLISH: ListVoice = {
+  lang: 'en',
+  word: (key) => key,
+  count: (key, n) => counted('en', ENGLISH_COUNTS[key], n),
+  name: (englishName) => englishName,
+}
+
+/** English, or the language of the game data. */
+export function listVoice(localized = false): ListVoice {
+  const lang = dataLanguage()
+  if (!localized || lang === 'en') return ENGLISH
+  const words = LIST_WORDS[lang]
+  return { lang, word: (key) => words[key], count: (key, n) => counted(lang, words[key], n), name: tg }
+}
+
+export function labelled(voice: ListVoice, key: ListWord): string {
+  return `${voice.word(key)}${voice.lang === 'fr' ? '\u00a0' : ''}:`
+}
+
+export function listSizeName(voice: ListVoice, size: string): string {
+  return SIZES.includes(size) ? voice.word(size as ListWord) : voice.name(size)
+}

@@ -1,0 +1,209 @@
+import type { WeaponKind } from '@/data/records'
+
+interface Profile {
+  name: string
+  kind?: WeaponKind
+  range?: string
+  a?: string
+  skill?: string
+  s?: string
+  ap?: string
+  d?: string
+}
+
+interface Option {
+  name: string
+  weapons?: readonly Profile[]
+}
+
+interface Group {
+  name?: string
+  options?: readonly Option[]
+}
+
+export interface StripLabels {
+  a: string
+  bs: string
+  ws: string
+  s: string
+  ap: string
+  d: string
+}
+
+const WEAPON_SMALL_WORDS = 'of the and a an in on with to for by per from at'.split(' ')
+const RULE_SMALL_WORDS = [
+  ...WEAPON_SMALL_WORDS,
+  ...'or nor but as vs via into onto upon da wiv fer'.split(' '),
+]
+const MOUNT_WORDS = new Set(
+  (
+    'left right upper lower front rear top turret hull sponson sponsons pintle coaxial arm arms hand hands ' +
+    'mount carapace shoulder primary secondary main additional extra first second 1 2 3 4'
+  ).split(' '),
+)
+
+const PROFILE_SEPARATOR = /\s[-–—]\s/
+
+/** Drops the arrow marks before one profile of a weapon that has several. */
+export function cleanWeaponName(name: string): string {
+  return name.replace(/^[\s➤▸▶►]+/, '').trim()
+}
+
+const capitalised = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+
+export function titleCaseWeapon(name: string): string {
+  const words = name.split(' ').map((word, index) => {
+    const lower = word.toLowerCase()
+    if (index > 0 && WEAPON_SMALL_WORDS.includes(lower)) return lower
+    return word.split('-').map(capitalised).join('-')
+  })
+  return words.join(' ')
+}
+
+/** "Supercharge" of "➤ Plasma pistol - supercharge". */
+export function weaponProfileLabel(name: string): string | undefined {
+  const clean = cleanWeaponName(name)
+  const separator = PROFILE_SEPARATOR.exec(clean)
+  return separator ? titleCaseWeapon(clean.slice(separator.index + separator[0].length)) : undefined
+}
+
+const weaponBaseName = (name: string) =>
+  (cleanWeaponName(name).split(PROFILE_SEPARATOR)[0] ?? '').trim().toLowerCase()
+
+/** What tells one weapon row of an option from its others; nothing when it is the only one. */
+export function optionProfileLabel(
+  weapons: readonly Profile[] | undefined,
+  weapon: Profile,
+): string | undefined {
+  if (!weapons || weapons.length < 2) return undefined
+  const base = weaponBaseName(weapon.name)
+  if (weapons.some((other) => weaponBaseName(other.name) !== base))
+    return titleCaseWeapon(cleanWeaponName(weapon.name))
+  return weaponProfileLabel(weapon.name) ?? (weapon.kind === 'melee' ? 'Melee' : 'Ranged')
+}
+
+const ENGLISH_LABELS: StripLabels = { a: 'A', bs: 'BS', ws: 'WS', s: 'S', ap: 'AP', d: 'D' }
+
+/** A weapon's profile on one line: `18"  A3  BS3+  S5  AP-1  D1`. */
+export function weaponProfileStrip(
+  weapon: Omit<Profile, 'name'>,
+  meleeWord = 'Melee',
+  labels: StripLabels = ENGLISH_LABELS,
+): string {
+  const melee = weapon.kind !== 'ranged'
+  const column = (label: string, value: string | undefined) =>
+    value && label + (/^[A-Za-z]/.test(value) ? ' ' : '') + value
+  return [
+    melee ? meleeWord : weapon.range,
+    column(labels.a, weapon.a),
+    column(melee ? labels.ws : labels.bs, weapon.skill),
+    column(labels.s, weapon.s),
+    column(labels.ap, weapon.ap),
+    column(labels.d, weapon.d),
+  ]
+    .filter(Boolean)
+    .join('  ')
+}
+
+let collators: { base: Intl.Collator; full: Intl.Collator } | undefined
+
+/** Sorts the options of a weapon group: by name, then by the count in front of it. */
+export function optionOrder(a: Pick<Option, 'name'>, b: Pick<Option, 'name'>): number {
+  collators ??= { base: new Intl.Collator(undefined, { sensitivity: 'base' }), full: new Intl.Collator() }
+  const [left, right] = [counted(a.name), counted(b.name)]
+  return (
+    collators.base.compare(left.name, right.name) ||
+    left.count - right.count ||
+    collators.full.compare(a.name, b.name)
+  )
+}
+
+function counted(name: string): { name: string; count: number } {
+  const [, digits, rest] = /^(\d+)\s*[xX×]\s+(\S[\s\S]*)$/.exec(name.trim()) ?? []
+  return rest === undefined ? { name, count: 1 } : { name: rest, count: Number(digits) }
+}
+
+const foldGroupName = (name = '') =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+
+const hasMountWord = (folded: string) => folded.split(' ').some((word) => MOUNT_WORDS.has(word))
+
+/** Whether two weapon groups are told apart by where the weapon is mounted, such as "Left arm", "Right arm". */
+export function mountDistinguishes(a: string | undefined, b: string | undefined): boolean {
+  const [one, two] = [foldGroupName(a), foldGroupName(b)]
+  if (one === two) return false
+  if (hasMountWord(one) && hasMountWord(two)) return true
+  const [shorter, longer] = one.length <= two.length ? [one, two] : [two, one]
+  return longer.includes(shorter) && hasMountWord(longer)
+}
+
+/** Whether a group called "Ranged" or "Melee" offers an option that is wholly of the other kind. */
+export function slotKindContradicts(group: string | undefined, option: Option): boolean {
+  const kind = /^(ranged|melee)(?: weapons?)?$/i.exec((group ?? '').trim())?.[1]?.toLowerCase()
+  const weapons = option.weapons ?? []
+  return (
+    kind !== undefined && weapons.length > 0 && weapons.every((weapon) => weapon.kind && weapon.kind !== kind)
+  )
+}
+
+const optionKey = (option: Option) => option.name.trim().toLowerCase()
+
+/** An option's name, led by its group's where another group of the model offers the same. */
+export function optionLabelIn(
+  model: { weaponGroups?: readonly Group[] },
+  group: Group,
+  option: Option,
+): string {
+  const label = titleCaseWeapon(option.name)
+  const key = optionKey(option)
+  const offeredElsewhere = (model.weaponGroups ?? []).some(
+    (other) =>
+      other !== group &&
+      other.name !== group.name &&
+      other.options?.some((candidate) => optionKey(candidate) === key) &&
+      !mountDistinguishes(other.name, group.name),
+  )
+  return offeredElsewhere && !slotKindContradicts(group.name, option)
+    ? `${titleCaseWeapon(group.name ?? '')}: ${label}`
+    : label
+}
+
+// The phone's engine knows no Unicode classes in patterns; letters without case are left alone anyway.
+const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
+
+function raised(word: string, atStart: boolean): string {
+  const chars = [...word]
+  const first = chars.findIndex(isLetter)
+  if (first < 0) return word
+  const last = chars.findLastIndex(isLetter)
+  const core = chars
+    .slice(first, last + 1)
+    .join('')
+    .toLowerCase()
+  if (!atStart && RULE_SMALL_WORDS.includes(core)) return word
+  const letter = chars[first] ?? ''
+  if (letter !== letter.toLowerCase()) return word
+  const hyphens = word === word.toLowerCase()
+  return chars
+    .map((char, i) => (i === first || (hyphens && chars[i - 1] === '-') ? char.toUpperCase() : char))
+    .join('')
+}
+
+const countOf = (char: string, text: string) => text.split(char).length - 1
+
+/** Title case for names of rules. It only raises letters, and leaves what stands in parentheses. */
+export function ruleTitle(name: string): string {
+  let depth = 0
+  let atStart = true
+  return name.replace(/\S+/g, (word) => {
+    const inParentheses = depth > 0 || word.startsWith('(')
+    depth += countOf('(', word) - countOf(')', word)
+    if (inParentheses) return word
+    const result = raised(word, atStart)
+    atStart = /[:.!?]$/.test(word)
+    return result
+  })
+}

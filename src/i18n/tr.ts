@@ -1,0 +1,177 @@
+import { installed } from './state'
+
+export type Lang = 'en' | 'de' | 'fr' | 'es' | 'it' | 'pl'
+export type LangPref = Lang | 'auto'
+export type DataLangPref = Lang | 'same'
+export type PluralCategory = 'one' | 'few' | 'many' | 'other'
+export type PluralForms = Partial<Record<PluralCategory, string>>
+
+/** English text → translation; "~" + English plural → its forms; context + "::" + English text → translation. */
+export type TranslationCatalog = ReadonlyMap<string, string | PluralForms>
+
+export type TextValue = string | number | boolean | null | undefined
+export type TextValues = Readonly<Record<string, TextValue>>
+
+export const PLURAL_PREFIX = '~'
+export const CONTEXT_MARK = '::'
+
+export const LANGUAGE_PREF_KEY = 'quorvel.prefs.language'
+export const DATA_LANGUAGE_PREF_KEY = 'quorvel.prefs.dataLanguage'
+export const ENGLISH_NAMES_KEY = 'quorvel.prefs.englishNames'
+
+/** Marks a text for the catalogs where it is written; it is translated with `tr` where it is shown. */
+export function trk<T extends string>(text: T): T {
+  return text
+}
+
+export interface LanguageRow {
+  code: Lang
+  name: string
+  english: string
+  locale: string
+}
+
+export const LANGUAGES: readonly LanguageRow[] = [
+  { code: 'en', name: 'English', english: trk('English'), locale: 'en-GB' },
+  { code: 'de', name: 'Deutsch', english: trk('German'), locale: 'de-DE' },
+  { code: 'fr', name: 'Français', english: trk('French'), locale: 'fr-FR' },
+  { code: 'es', name: 'Español', english: trk('Spanish'), locale: 'es-ES' },
+  { code: 'it', name: 'Italiano', english: trk('Italian'), locale: 'it-IT' },
+  { code: 'pl', name: 'Polski', english: trk('Polish'), locale: 'pl-PL' },
+]
+
+export const TRANSLATED: readonly Lang[] = LANGUAGES.map((row) => row.code).filter((code) => code !== 'en')
+
+const LOCALES = new Map(LANGUAGES.map((row) => [row.code, row.locale]))
+
+export const currentLanguage = (): Lang => installed.language
+export const dataLanguage = (): Lang => installed.dataLanguage
+
+/** Installs the app's language, and the game data's with it. */
+export function installCatalog(language: Lang, catalog: TranslationCatalog): void {
+  installed.language = installed.dataLanguage = language
+  installed.catalog = installed.dataCatalog = language === 'en' ? new Map() : catalog
+  installed.isGameText = null
+  installed.gameTexts.clear()
+}
+
+/** Installs another language for the game data; called after `installCatalog`. */
+export function installDataLanguage(language: Lang, catalog: TranslationCatalog): void {
+  installed.dataLanguage = language
+  installed.dataCatalog = language === 'en' ? new Map() : catalog
+  installed.gameTexts.clear()
+}
+
+const show = (value: TextValue) =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
+const PLACEHOLDER = /\{([A-Za-z0-9_]+)\}/g
+
+function fill(text: string, values?: TextValues): string {
+  if (!values || !text.includes('{')) return text
+  return text.replace(PLACEHOLDER, (whole, name: string) =>
+    Object.hasOwn(values, name) ? show(values[name]) : whole,
+  )
+}
+
+function plainEntry(catalog: TranslationCatalog, key: string, english: string): string {
+  const entry = catalog.get(key)
+  return typeof entry === 'string' && entry !== '' ? entry : english
+}
+
+export function tr(text: string, values?: TextValues): string {
+  return fill(plainEntry(installed.catalog, text, text), values)
+}
+
+export function trEnglish(text: string, values?: TextValues): string {
+  return fill(text, values)
+}
+
+/** A text that needs a translation of its own in one use. "stat" follows the language of the game data. */
+export function trc(context: string, text: string, values?: TextValues): string {
+  const catalog = context === 'stat' ? installed.dataCatalog : installed.catalog
+  return fill(plainEntry(catalog, context + CONTEXT_MARK + text, text), values)
+}
+
+/** The form for a count, which also fills "{n}". */
+export function trn(count: number, one: string, other: string, values?: TextValues): string {
+  const forms = installed.catalog.get(PLURAL_PREFIX + other)
+  const translated =
+    typeof forms === 'object' ? (forms[pluralCategory(installed.language, count)] ?? forms.other) : undefined
+  return fill(translated || (count === 1 ? one : other), { n: count, ...values })
+}
+
+export function pluralCategory(language: string, count: number): PluralCategory {
+  const n = Math.trunc(Math.abs(count))
+  if (language === 'fr') return n <= 1 ? 'one' : 'other'
+  if (n === 1) return 'one'
+  if (language !== 'pl') return 'other'
+  const last = n % 10
+  const teen = n % 100 >= 12 && n % 100 <= 14
+  return last >= 2 && last <= 4 && !teen ? 'few' : 'many'
+}
+
+export const isLang = (value: unknown): value is Lang => LOCALES.has(value as Lang)
+export const isLangPref = (value: unknown): value is LangPref => value === 'auto' || isLang(value)
+export const isDataLangPref = (value: unknown): value is DataLangPref => value === 'same' || isLang(value)
+
+export function chosenLanguagePref(page: unknown, stored: unknown): LangPref {
+  if (isLangPref(page)) return page
+  return isLangPref(stored) ? stored : 'auto'
+}
+
+/** The language of a locale tag such as "de-AT" or "de_AT", if the app speaks it. */
+export function matchLanguage(tag: string | null | undefined): Lang | null {
+  const code = (tag ?? '').toLowerCase().replace(/_/g, '-').split('-')[0]
+  return isLang(code) ? code : null
+}
+
+/** Null in English: callers write their own English form then. */
+export function formatDateLocal(date: Date, options: Intl.DateTimeFormatOptions): string | null {
+  if (installed.language === 'en' || Number.isNaN(date.getTime())) return null
+  try {
+    return date.toLocaleDateString(LOCALES.get(installed.language), options)
+  } catch {
+    return null
+  }
+}
+
+export function formatNumberLocal(value: number): string {
+  try {
+    return value.toLocaleString(LOCALES.get(installed.language))
+  } catch {
+    return String(value)
+  }
+}
+
+export function ordinalLabel(n: number): string {
+  switch (installed.language) {
+    case 'de':
+    case 'pl':
+      return `${n}.`
+    case 'fr':
+      return n === 1 ? '1ER' : `${n}E`
+    case 'es':
+      return `${n}.ª`
+    case 'it':
+      return `${n}ª`
+    default: {
+      const teen = n % 100 >= 11 && n % 100 <= 13
+      return n + (teen ? 'TH' : (['TH', 'ST', 'ND', 'RD'][n % 10] ?? 'TH'))
+    }
+  }
+}
+
+const MONTHS = 'january february march april may june july august september october november december'.split(
+  ' ',
+)
+
+/** "12 March 2025" as printed in the game's English documents, in the app's language. */
+export function printedDateLocal(text: string): string {
+  const [, day, word, year] = /^(\d{1,2}) ([A-Za-z]+) (\d{4})$/.exec(text.trim()) ?? []
+  const month = MONTHS.indexOf((word ?? '').toLowerCase())
+  if (month < 0) return text
+  const date = new Date(Date.UTC(Number(year), month, Number(day), 12))
+  const options = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
+  return formatDateLocal(date, options) ?? text
+}

@@ -1,0 +1,17 @@
+import * as Linking from 'expo-linking'
+import * as WebBrowser from 'expo-web-browser'
+
+/** The app's own link at which a browser sign-in ends. */
+export const redirectAddress = Linking.createURL('auth-callback')
+
+/** Closes the window that a browser sign-in has opened for this page; only browsers have one. */
+export function finishBrowserSignIn(): boolean {
+  return WebBrowser.maybeCompleteAuthSession().type === 'success'
+}
+
+/** Shows the provider's page until the browser reaches the app's link, which it answers, or is closed. */
+export const openBrowserSignIn = (address: string): Promise<{ type: string; url?: string }> =>
+  WebBrowser.openAuthSessionAsync(address, redirectAddress)
+
+/** The link that has opened the app. */
+export const openingLink = (): Promise<string | null> => Linking.getInitialURL()

@@ -1,0 +1,48 @@
+import Constants from 'expo-constants'
+import { appActivity, onAppActivity } from '@/platform/appState'
+import { kvGet, kvSet } from '@/platform/kv'
+
+export const platform = 'web'
+export const appVersion: string | undefined = Constants.expoConfig?.version
+export const runtimeLabel: string | undefined = appVersion
+
+export const updateId = (): string | null => null
+
+function dateFormatting(): Intl.ResolvedDateTimeFormatOptions | undefined {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions()
+  } catch {
+    return undefined
+  }
+}
+
+export const timezone = (): string | undefined => dateFormatting()?.timeZone
+
+/** The browser's own language; the one of date formatting can differ from it. */
+export const locale = (): string | undefined => navigator.language || dateFormatting()?.locale
+
+export const pageLanguage = (): string | null => null
+export const readSetting = kvGet
+export const writeSetting = kvSet
+export const isAutomated = (): boolean => navigator.webdriver === true
+export const isProduction = (): boolean => !__DEV__
+export const isForeground = (): boolean => appActivity() === 'active'
+
+/** A page counts as used from the first touch or key on. */
+export function onEngaged(callback: () => void): () => void {
+  const events = ['pointerdown', 'keydown'] as const
+  const stop = () => {
+    for (const event of events) window.removeEventListener(event, engaged)
+  }
+  const engaged = () => {
+    stop()
+    callback()
+  }
+  for (const event of events) window.addEventListener(event, engaged)
+  return stop
+}
+
+export const onBackground = (callback: () => void): (() => void) =>
+  onAppActivity((activity) => {
+    if (activity !== 'active') callback()
+  })

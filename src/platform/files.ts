@@ -1,0 +1,54 @@
+import * as FileSystem from 'expo-file-system/legacy'
+
+export interface DownloadOptions {
+  onProgress?: (received: number, total: number) => void
+  signal?: AbortSignal
+}
+
+/** Where a file of the app's own document directory lies; a device without one throws. */
+function place(name: string): string {
+  if (!FileSystem.documentDirectory) throw new Error('no document directory')
+  return FileSystem.documentDirectory + name
+}
+
+export async function exists(name: string): Promise<boolean> {
+  return (await FileSystem.getInfoAsync(place(name))).exists
+}
+
+/** A missing file throws. */
+export async function readText(name: string): Promise<string> {
+  return FileSystem.readAsStringAsync(place(name))
+}
+
+export async function writeText(name: string, text: string): Promise<void> {
+  await FileSystem.writeAsStringAsync(place(name), text)
+}
+
+/** No error when the file is already gone. */
+export async function removeFile(name: string): Promise<void> {
+  await FileSystem.deleteAsync(place(name), { idempotent: true })
+}
+
+/** Takes the place of a file that already has the new name. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  await FileSystem.moveAsync({ from: place(from), to: place(to) })
+}
+
+/** Downloads an address into a file and gives the response's status; undefined when it was cancelled. */
+export async function downloadText(
+  address: string,
+  name: string,
+  { onProgress, signal }: DownloadOptions = {},
+): Promise<number | undefined> {
+  if (signal?.aborted) return undefined
+  const download = FileSystem.createDownloadResumable(address, place(name), {}, (progress) =>
+    onProgress?.(progress.totalBytesWritten, progress.totalBytesExpectedToWrite),
+  )
+  const cancel = () => void download.cancelAsync().catch(() => {})
+  signal?.addEventListener('abort', cancel)
+  try {
+    return (await download.downloadAsync())?.status
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+  }
+}

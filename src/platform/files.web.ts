@@ -1,0 +1,61 @@
+import { storage } from '@/platform/storage'
+import type { DownloadOptions } from './files'
+
+// A browser has no document directory: the files lie in the app's own store.
+const place = (name: string) => `file:${name}`
+
+export async function exists(name: string): Promise<boolean> {
+  return (await storage.get(place(name))) !== null
+}
+
+export async function readText(name: string): Promise<string> {
+  const text = await storage.get(place(name))
+  if (text === null) throw new Error(`no file ${name}`)
+  return text
+}
+
+export async function writeText(name: string, text: string): Promise<void> {
+  await storage.set(place(name), text)
+}
+
+export async function removeFile(name: string): Promise<void> {
+  await storage.remove(place(name))
+}
+
+export async function moveFile(from: string, to: string): Promise<void> {
+  await storage.setMany([
+    [place(to), await readText(from)],
+    [place(from), null],
+  ])
+}
+
+export async function downloadText(
+  address: string,
+  name: string,
+  { onProgress, signal }: DownloadOptions = {},
+): Promise<number | undefined> {
+  try {
+    const response = await fetch(address, { cache: 'no-store', signal })
+    await writeText(name, await textOf(response, onProgress))
+    return response.status
+  } catch (error) {
+    if (signal?.aborted) return undefined
+    throw error
+  }
+}
+
+async function textOf(response: Response, onProgress: DownloadOptions['onProgress']): Promise<string> {
+  if (!onProgress || !response.body) return response.text()
+  const total = Number(response.headers.get('content-length') ?? -1)
+  const reader = response.body.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  let received = 0
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (done) return text + decoder.decode()
+    text += decoder.decode(value, { stream: true })
+    received += value.length
+    onProgress(received, total)
+  }
+}

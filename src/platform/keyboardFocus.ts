@@ -1,0 +1,4 @@
+/** Keeps the keyboard's focus inside a layer; only a browser needs telling. */
+export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
+
+const releaseNothing = () => {}

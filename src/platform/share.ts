@@ -1,0 +1,44 @@
+import { File, Paths } from 'expo-file-system'
+import * as Sharing from 'expo-sharing'
+import { Share } from 'react-native'
+
+export interface SharedFile {
+  fileName: string
+  mimeType: string
+  title: string
+  /** The same kind of file as a uniform type identifier. */
+  uti?: string
+}
+
+/** How a text left the app: over the share sheet, or over the clipboard where the device has no share sheet. */
+export type TextHandover = 'shared' | 'copied'
+
+export async function shareText(text: string, title?: string): Promise<TextHandover> {
+  await Share.share({ message: text, title }, { dialogTitle: title })
+  return 'shared'
+}
+
+export async function shareTextFile(text: string, file: SharedFile): Promise<void> {
+  await shareStagedFile(stage(text, 'utf8', file), file)
+}
+
+export async function shareBase64File(data: string, file: SharedFile): Promise<void> {
+  await shareStagedFile(stage(data, 'base64', file), file)
+}
+
+/** Writes the file and gives its location, to be shared later. */
+export async function stageBase64File(data: string, file: SharedFile): Promise<string> {
+  return stage(data, 'base64', file)
+}
+
+export async function shareStagedFile(location: string, file: SharedFile): Promise<void> {
+  await Sharing.shareAsync(location, { mimeType: file.mimeType, dialogTitle: file.title, UTI: file.uti })
+}
+
+function stage(content: string, encoding: 'utf8' | 'base64', { fileName }: SharedFile): string {
+  // A file may be named after a list, and a list may be called anything.
+  const file = new File(Paths.cache, fileName.replace(/[\\/:*?"<>|]/g, '-'))
+  file.create({ overwrite: true })
+  file.write(content, { encoding })
+  return file.uri
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import {
+  archivedListToRoster,
+  archivedLoadouts,
+  archiveRoster,
+  canonicalForm,
+  isSameList,
+  sha256,
+} from './archive'
+import { rosterPoints, unitPointsInRoster } from './loadout/points'
+import { entry, list } from './testing'
+
+const boyz = entry('u', {
+  unitId: 'gone-boyz',
+  name: 'Boyz',
+  points: 85,
+  warlord: true,
+  comp: { counts: { Boy: 9, Nob: 1 }, weapons: { Boy: { choppa: 9, shoota: 0 } } },
+})
+
+test('the id hangs on the canonical text byte for byte', () => {
+  const text = [
+    'quorvel-list-v1',
+    '11e',
+    'orks',
+    'War Horde',
+    '',
+    '85',
+    'boyz~Boyz~~0~10~85~~~W~choppa',
+  ].join('\n')
+  const archived = archiveRoster(list([boyz], { detachmentNames: ['War Horde'] }), 85)
+  const named = { ...archived, units: archived.units.map((unit) => ({ ...unit, unitId: 'boyz' })) }
+  expect(canonicalForm(named)).toBe(text)
+  expect(sha256(text)).toBe('a1c201bd2abb12a04fd416374da31b9471c1059f8666d7901c2c72b6484147f9')
+  expect(sha256('é')).toBe('4a99557e4033c3539de2eb65472017cad5f9557f7a0625a09f1c3f6e2ba69c4c')
+})
+
+test('the id follows what the list fields, not its name nor the order of its units', () => {
+  const zeal = entry('z', { unitId: '', name: 'Zeal', points: 5 })
+  const aegis = entry('a', { unitId: '', name: 'aegis', points: 5 })
+  const id = (units = [zeal, aegis], more = {}) => archiveRoster(list(units, more), 10).id
+  expect(archiveRoster(list([zeal, aegis]), 10).units.map((unit) => unit.name)).toEqual(['aegis', 'Zeal'])
+  expect(id([aegis, zeal], { name: 'Other', pointsLimit: 1000, battleReady: true, factionName: 'x' })).toBe(
+    id(),
+  )
+  expect(id([zeal, { ...aegis, wargear: [{ name: 'Klaw', points: 0 }] }])).not.toBe(id())
+})
+
+test('an archived list shows again, and knows its list while only prices have moved', () => {
+  const roster = list([boyz], { detachmentNames: ['War Horde'] })
+  const archived = archiveRoster(roster, rosterPoints(roster))
+  const shown = archivedListToRoster(archived, { id: 'arc:1', name: 'Old', now: 'then' })
+  expect(shown).toMatchObject({
+    dpLimit: 0,
+    pointsLimit: 2000,
+    createdAt: 'then',
+    units: [{ uid: 'arc-0', points: 85 }],
+  })
+  expect(archivedLoadouts(archived)).toEqual(new Map([['arc-0', ['choppa']]]))
+  expect(isSameList(roster, archived)).toBe(true)
+  expect(isSameList({ ...roster, units: [] }, archived)).toBe(false)
+  expect(unitPointsInRoster(roster, boyz)).toBe(85)
+})

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { Composition, Datasheet } from '@/data/records'
+import { getEditionFactions } from '@/data/registry'
+import type { PickMap, UnitComp } from '../records'
+import { clampComp } from './clamp'
+import { optKey } from './composition'
+import { defaultComp } from './defaults'
+import { setCount, setWeaponCount } from './edit'
+import { rosterShape } from './tiers'
+
+function deepFreeze<T>(value: T): T {
+  if (value && typeof value === 'object' && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    for (const inner of Object.values(value)) deepFreeze(inner)
+  }
+  return value
+}
+
+/** Every datasheet at every size, own and allied, each make-up once. */
+function* shapes(): Generator<{ name: string; composition: Composition; size: number }> {
+  const seen = new Set<string>()
+  for (const faction of getEditionFactions('11e')) {
+    for (const sheet of deepFreeze(faction.units) as Datasheet[]) {
+      for (const allied of [false, true]) {
+        const tiers = (allied ? sheet.alliedPricing : sheet.pricing) ?? []
+        for (let index = 0; index < Math.max(1, tiers.length); index++) {
+          const { composition, size } = rosterShape(sheet, index, allied)
+          const text = JSON.stringify([composition, size])
+          if (!composition || seen.has(text)) continue
+          seen.add(text)
+          yield { name: `${faction.id}: ${sheet.name}, tier ${index}`, composition, size }
+        }
+      }
+    }
+  }
+}
+
+/** A small generator with a seed, so that a failure comes again. */
+function random(seed: number): (below: number) => number {
+  let state = seed
+  return (below) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * below)
+  }
+}
+
+function anyComp(composition: Composition, size: number, next: (below: number) => number): UnitComp {
+  const counts: Record<string, number> = {}
+  const weapons: Record<string, PickMap> = {}
+  for (const model of composition.models) {
+    if (next(5)) counts[model.name] = next(size + 2)
+    const picks: PickMap = {}
+    for (const group of model.weaponGroups) {
+      for (const option of group.options) if (next(2)) picks[optKey(option)] = next(size + 2)
+    }
+    if (next(5)) weapons[model.name] = picks
+  }
+  return { counts, weapons }
+}
+
+const copy = (comp: UnitComp): UnitComp => JSON.parse(JSON.stringify(comp))
+
+test('every datasheet of the built-in set: its default loadout is legal, and a legal loadout stays as it is', () => {
+  const faults: string[] = []
+  for (const { name, composition, size } of shapes()) {
+    const usual = defaultComp(composition, size)
+    if (JSON.stringify(clampComp(composition, size, copy(usual))) !== JSON.stringify(usual)) {
+      faults.push(`${name}: default loadout ${JSON.stringify(usual)}`)
+    }
+    const next = random(7)
+    for (let round = 0; round < 12; round++) {
+      const saved = deepFreeze(anyComp(composition, size, next))
+      const once = clampComp(composition, size, saved)
+      const twice = clampComp(composition, size, copy(once))
+      if (JSON.stringify(twice) !== JSON.stringify(once)) {
+        faults.push(`${name}: ${JSON.stringify({ saved, once, twice })}`)
+        break
+      }
+    }
+  }
+  expect(faults).toEqual([])
+})
+void setCount
+void setWeaponCount

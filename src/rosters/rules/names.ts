@@ -1,0 +1,10 @@
+/** Trimmed and in lower case. */
+export const norm = (text: string): string => text.trim().toLowerCase()
+
+export const straightQuotes = (text: string): string => text.replace(/[‘’]/g, "'")
+
+/** For names that may be written with other letter case, blanks around them or curly apostrophes. */
+export const foldName = (text: string): string => straightQuotes(norm(text))
+
+/** As `foldName`, with every run of white space made one space. */
+export const lowerKey = (text: string): string => foldName(text).replace(/\s+/g, ' ')

@@ -1,0 +1,126 @@
+import type { Datasheet, Detachment, EditionId } from '@/data/records'
+import { getFactionData, rosterEdition } from '@/data/registry'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { isKotc } from '../formats/kotc'
+import { isPatrol } from '../formats/patrolLists'
+import { offeredDetachments } from '../formats/patrols'
+import { datasheetOf } from '../loadout/points'
+import type { Roster, ValidationIssue } from '../records'
+import { chosenDetachments } from './roles'
+
+// ---- Open Play ----
+
+export const isOpenPlay = (roster: Roster): boolean =>
+  roster.openPlay === true && !isPatrol(roster) && !isKotc(roster)
+
+/** Nothing that an Open Play list holds is an error. */
+export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
+  issues
+    .filter((issue) => issue.id !== 'legends')
+    .map((issue) => (issue.severity === 'error' ? { ...issue, severity: 'warning' } : issue))
+
+// ---- Chapters ----
+
+/** The detachments whose Chapter bars all others. */
+export const CHAPTER_ONLY_DETACHMENTS: ReadonlySet<string> = new Set([
+  'Ceramite Sentinels',
+  "Forgefather's Seekers",
+  'Spearpoint Task Force',
+])
+
+export interface ChapterHold {
+  detachment: string
+  chapter: string
+}
+
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
+export function chaptersOf(edition: EditionId, factionId: string): string[] {
+  const detachments = getFactionData(edition, factionId)?.detachments ?? []
+  return [...new Set(detachments.flatMap(({ chapter }) => (chapter ? [chapter] : [])))]
+}
+
+export const chapterOf = (
+  datasheet: Datasheet | undefined,
+  chapters: readonly string[],
+): string | undefined =>
+  chapters.find((chapter) => datasheet?.keywords.some((keyword) => same(keyword, chapter)))
+
+export function chapterHolds(roster: Roster): ChapterHold[] {
+  const detachments = getFactionData(rosterEdition(roster), roster.factionId)?.detachments ?? []
+  return roster.detachmentNames
+    .filter((name) => CHAPTER_ONLY_DETACHMENTS.has(name))
+    .flatMap((name) => {
+      const chapter = detachments.find((detachment) => detachment.name === name)?.chapter
+      return chapter ? [{ detachment: name, chapter }] : []
+    })
+}
+
+/** The Chapters in the list, in the order met, each with the names of its units. */
+export function rosterChapters(roster: Roster): Map<string, string[]> {
+  const present = new Map<string, string[]>()
+  const chapters = chaptersOf(rosterEdition(roster), roster.factionId)
+  if (!chapters.length) return present
+  for (const unit of roster.units) {
+    const datasheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
+    const chapter = chapterOf(datasheet, chapters)
+    if (!datasheet || !chapter) continue
+    const names = present.get(chapter) ?? []
+    if (!names.includes(datasheet.name)) names.push(datasheet.name)
+    present.set(chapter, names)
+  }
+  return present
+}
+
+/** The detachment or Chapter that keeps the datasheet out of the list. */
+export function chapterBarring(roster: Roster, datasheet: Datasheet): string | undefined {
+  const own = chapterOf(datasheet, chaptersOf(rosterEdition(roster), roster.factionId))
+  if (!own) return undefined
+  const hold = chapterHolds(roster).find(({ chapter }) => !same(chapter, own))
+  return hold?.detachment ?? [...rosterChapters(roster).keys()].find((chapter) => !same(chapter, own))
+}
+
+const shownNames = (names: readonly string[]) => names.map(tg).join(', ')
+
+export function chapterIssues(roster: Roster): ValidationIssue[] {
+  const present = [...rosterChapters(roster)]
+  const issues: ValidationIssue[] = []
+  if (present.length > 1) {
+    const list = present.map(([chapter, names]) => `${tg(chapter)}: ${shownNames(names)}`).join('; ')
+    issues.push({
+      id: 'chapter-mixed',
+      severity: 'error',
+      message: tr('Units from more than one Chapter'),
+      detail: tr('An army takes units from one Chapter only. In this list: {list}.', { list }),
+    })
+  }
+  for (const hold of chapterHolds(roster)) {
+    const others = present.filter(([chapter]) => !same(chapter, hold.chapter)).flatMap(([, names]) => names)
+    if (!others.length) continue
+    const detachment = tg(hold.detachment)
+    issues.push({
+      id: 'det-chapter',
+      severity: 'error',
+      message: tr("{detachment} can't include {units}", { detachment, units: shownNames(others) }),
+      detail: tr(
+        '{detachment} is a detachment of the {chapter}: the army cannot include an Adeptus Astartes unit from another Chapter.',
+        { detachment, chapter: tg(hold.chapter) },
+      ),
+    })
+  }
+  return issues
+}
+
+// ---- Crusade lists ----
+
+export const isCrusadeList = (roster: Roster): boolean => Boolean(roster.crusade || roster.crusadeArmyOf)
+
+/** The detachments whose Enhancements and Upgrades the list may take: the chosen ones, in a Crusade all. */
+export function enhancementDetachments(roster: Roster): Detachment[] {
+  const edition = rosterEdition(roster)
+  const chosen = chosenDetachments(edition, roster.factionId, roster.detachmentNames)
+  if (!isCrusadeList(roster)) return chosen
+  const offered = offeredDetachments(getFactionData(edition, roster.factionId), roster)
+  return [...chosen, ...offered.filter((detachment) => !roster.detachmentNames.includes(detachment.name))]
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import { isOpenPlay, openPlayIssues } from './openPlay'
+import {
+  battleSizeFor,
+  clampPointsLimit,
+  detachmentPointsLabel,
+  enhancementCapFor,
+  gameSizeName,
+  retiredDetachmentNames,
+  snapPointsLimit,
+  validationSummary,
+} from './sizes'
+import { army, stageFaction } from './testing'
+
+test('a points limit selects its battle size', () => {
+  const names = [500, 501, 2000, 2005, 0, undefined].map((limit) => battleSizeFor(limit).name)
+  expect(names).toEqual([
+    'Combat Patrol',
+    'Incursion',
+    'Strike Force',
+    'Onslaught',
+    'Combat Patrol',
+    'Onslaught',
+  ])
+  expect([battleSizeFor(500, '10e').titanicCharacters, battleSizeFor(1500, '10e').titanicCharacters]).toEqual(
+    [1, undefined],
+  )
+  expect([500, 1000, 3000].map((limit) => enhancementCapFor(limit))).toEqual([0, 2, 6])
+})
+
+test.each([
+  [0, 2000],
+  [Number.NaN, 2000],
+  [42, 100],
+  [1002, 1000],
+  [1002.5, 1005],
+  [1003, 1005],
+  [99999, 20000],
+])('a custom limit of %d becomes %d', (value, limit) => {
+  expect(clampPointsLimit(value)).toBe(limit)
+})
+
+test.each([
+  [750, 500],
+  [1800, 2000],
+  [2500, 2000],
+  [99999, 3000],
+  [undefined, 2000],
+])('the standard limit nearest to %d is %d', (value, limit) => {
+  expect(snapPointsLimit(value)).toBe(limit)
+})
+
+test('an illegal limit keeps the one there was', () => {
+  expect(clampPointsLimit(-5, 1000)).toBe(1000)
+})
+
+test('Detachment Points stand over the budget where there is one', () => {
+  stageFaction('space-marines', { detachments: [{ name: 'A', dp: 1 }, { name: 'B', dp: 2 }, { name: 'C' }] })
+  const list = army([], { detachmentNames: ['A', 'B', 'C', 'gone', 'a'], pointsLimit: 1000 })
+  expect(detachmentPointsLabel(list)).toBe('3/2')
+  expect(detachmentPointsLabel({ ...list, edition: '10e' })).toBeNull()
+  const kotc = army([], { detachmentNames: ['B'], gameType: 'kotc' })
+  expect([detachmentPointsLabel(kotc), gameSizeName(kotc)]).toEqual(['2', 'King of the Colosseum'])
+  expect(retiredDetachmentNames(list.detachmentNames, [{ name: 'A' }, { name: 'B' }, { name: 'C' }])).toEqual(
+    ['gone', 'a'],
+  )
+})
+
+test('Open Play knows no errors', () => {
+  const issue = (id: string, severity: 'error' | 'warning') => ({ id, severity, message: id })
+  const issues = openPlayIssues([
+    issue('legends', 'error'),
+    issue('points-over', 'error'),
+    issue('w', 'warning'),
+  ])
+  expect(issues).toEqual([issue('points-over', 'warning'), issue('w', 'warning')])
+  expect([validationSummary(issues).status, validationSummary([]).status]).toEqual(['warning', 'ok'])
+  const boxed = army([], { openPlay: true, gameType: 'combat-patrol' })
+  expect([isOpenPlay(boxed), isOpenPlay({ ...boxed, edition: '10e' })]).toEqual([false, true])
+})

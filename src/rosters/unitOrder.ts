@@ -1,0 +1,48 @@
+import { stampEdit } from './ids'
+import { groupRosterByRole, rosterItems } from './listItems'
+import type { Roster } from './records'
+import { withFields } from './transactions'
+
+export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
+
+/** The unit at the end of the chain of attachments. */
+export function anchorOf(roster: Roster, uid: string): string {
+  const byUid = new Map(roster.units.map((unit) => [unit.uid, unit]))
+  let anchor = uid
+  for (let step = 0; step < roster.units.length; step++) {
+    const target = byUid.get(anchor)?.attachedToUid
+    if (!target || !byUid.has(target)) break
+    anchor = target
+  }
+  return anchor
+}
+
+/** The anchors in the order in which the list shows their families. */
+export const shownOrder = (roster: Roster): string[] =>
+  groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) =>
+    families.map((family) => family[family.length - 1]!.ru.uid),
+  )
+
+export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster {
+  if (on === isMyOrder(roster)) return roster
+  return stampEdit(withFields(roster, { unitOrder: on ? shownOrder(roster) : undefined }), time)
+}
+
+const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): boolean =>
+  a?.length === b.length && a.every((uid, place) => uid === b[place])
+
+/** Puts the unit's family at a place among the others, which gives the list an order of its own. */
+export function moveUnitTx(roster: Roster, uid: string, position: number, time: string): Roster {
+  const anchor = anchorOf(roster, uid)
+  if (!roster.units.some((unit) => unit.uid === anchor)) return roster
+  const order = shownOrder(roster).filter((other) => other !== anchor)
+  order.splice(Math.max(0, Math.min(Math.round(position), order.length)), 0, anchor)
+  return sameOrder(roster.unitOrder, order) ? roster : stampEdit({ ...roster, unitOrder: order }, time)
+}
+
+/** The own order without what is no anchor any more, and with those who are new. */
+export function tidyOrder(roster: Roster): Roster {
+  if (!isMyOrder(roster)) return roster
+  const order = shownOrder(roster)
+  return sameOrder(roster.unitOrder, order) ? roster : { ...roster, unitOrder: order }
+}

@@ -1,0 +1,92 @@
+import { useRouter } from 'expo-router'
+import { ScrollView, View } from 'react-native'
+import { useEdition } from '@/data/edition'
+import {
+  GAME_SYSTEMS,
+  type GameSystem,
+  markSystemChosen,
+  offeredSystem,
+  rememberSystem,
+} from '@/data/gameSystems'
+import { tr } from '@/i18n/tr'
+import { getSystemBanner } from '@/theme/banners'
+import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
+import { Modal } from '@/ui/Modal'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetBackdrop } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import { SystemCard } from './SystemCard'
+
+/** The question of the first start. Leaving it unanswered chooses the 11th edition. */
+export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
+  const router = useRouter()
+  const { setEdition } = useEdition()
+  const tintsOf = useSystemTints()
+
+  const choose = (system: GameSystem) => {
+    rememberSystem(system.id)
+    markSystemChosen()
+    onClose()
+    if (system.edition) setEdition(system.edition)
+    else router.replace(system.appPath)
+  }
+  const dismiss = () => choose(GAME_SYSTEMS[0]!)
+
+  return (
+    <Modal visible={visible} transparent animationType="fade" onRequestClose={dismiss}>
+      <View style={styles.page}>
+        <SheetBackdrop onPress={dismiss} />
+        <View style={styles.card}>
+          <SheetHeader
+            eyebrow="Quorvel"
+            title={tr('Choose Your Game System')}
+            caption={tr('Pick where you muster first.')}
+          />
+          <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
+            {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
+              <SystemCard
+                key={system.id}
+                rounded
+                title={tr(system.title)}
+                sub={tr(system.sub)}
+                image={getSystemBanner(system.id)}
+                {...tintsOf(system)}
+                onPress={() => choose(system)}
+              />
+            ))}
+          </ScrollView>
+          <Text variant="caption" tone="muted">
+            {tr('You can change your game system at any time from the bottom of the HQ screen.')}
+          </Text>
+        </View>
+      </View>
+    </Modal>
+  )
+}
+
+export function useSystemTints() {
+  const { faction } = useFactionTheme()
+  return (system: GameSystem): { tint: string; tintBright: string } => {
+    const { accent, accentBright } = system.id === 'hh3' ? HH3_DEFAULT_THEME : { ...faction, ...system }
+    return { tint: accent ?? faction.accent, tintBright: accentBright ?? faction.accentBright }
+  }
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: Spacing.four },
+  card: {
+    width: '100%',
+    maxWidth: SheetMaxWidth,
+    maxHeight: '90%',
+    gap: Spacing.three,
+    padding: Spacing.three,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.lg,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  scroll: { flexShrink: 1 },
+  cards: { gap: Spacing.two },
+}))

@@ -1,0 +1,1 @@
+export { type QrLevel, type QrSymbol, qrModules } from '@/ui/qr'

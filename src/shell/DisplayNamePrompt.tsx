@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { ActivityIndicator, Pressable, TextInput } from 'react-native'
+import { useAuth } from '@/backend/AuthProvider'
+import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from '@/backend/displayName'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { FontFamily, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { PromptCard } from './PromptCard'
+
+/** Asks a signed-in user without a usable name for one, and stays until it is saved or the user signs out. */
+export function DisplayNamePrompt() {
+  const { user, profile, refreshProfile, signOut } = useAuth()
+  const { faction } = useFactionTheme()
+  const [name, setName] = useState('')
+  const [saving, setSaving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const save = async () => {
+    if (!user || saving) return
+    setSaving(true)
+    setError(null)
+    const result = await saveDisplayName(user.id, name)
+    if (result.error) setError(result.error)
+    else await refreshProfile()
+    setSaving(false)
+  }
+
+  return (
+    <PromptCard visible={user !== null && needsDisplayName(profile)} onRequestClose={() => {}}>
+      <SheetHeader
+        eyebrow={tr('ONE MORE THING')}
+        title={tr('Choose A Display Name')}
+        caption={tr(
+          'This is the name your opponents see when you share an army, and the name organizers see on a bracket. You can change it later in Account.',
+        )}
+      />
+      <TextInput
+        accessibilityLabel={tr('Your name')}
+        placeholder={tr('Your name')}
+        placeholderTextColor={Palette.textMuted}
+        value={name}
+        onChangeText={(text) => {
+          setName(text)
+          setError(null)
+        }}
+        maxLength={DISPLAY_NAME_MAX}
+        autoFocus
+        autoCapitalize="words"
+        returnKeyType="done"
+        onSubmitEditing={save}
+        style={[styles.field, { borderColor: error ? Palette.danger : faction.accent }]}
+      />
+      {error ? <Text tone="danger">{error}</Text> : null}
+      <AccentButton
+        fullWidth
+        title={saving ? tr('Saving…') : tr('Continue')}
+        left={saving ? <ActivityIndicator size="small" color={inkOn(faction.accent)} /> : undefined}
+        disabled={saving || name.trim() === ''}
+        onPress={save}
+      />
+      <Pressable
+        accessibilityRole="button"
+        disabled={saving}
+        onPress={() => void signOut()}
+        hitSlop={12}
+        style={styles.link}
+      >
+        <Text tone="secondary">{tr('Sign out instead')}</Text>
+      </Pressable>
+    </PromptCard>
+  )
+}
+
+const styles = themedSheet(() => ({
+  field: {
+    minHeight: 44,
+    paddingHorizontal: Spacing.three,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.well,
+    color: Palette.text,
+    fontFamily: FontFamily.regular,
+    fontSize: 15,
+  },
+  link: { alignSelf: 'center' },
+}))

@@ -1,0 +1,16 @@
+import { useGlobalSearchParams } from 'expo-router'
+import type { ComponentType, ReactNode } from 'react'
+
+interface GalleryProps {
+  section?: string
+}
+
+/** Only development and test builds carry the gallery of all components. */
+const Gallery: ComponentType<GalleryProps> | null =
+  process.env.EXPO_PUBLIC_GALLERY === '1' ? require('@/ui/gallery/Gallery').Gallery : null
+
+/** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
+export function GalleryOr({ children }: { children: ReactNode }) {
+  const { gallery } = useGlobalSearchParams<{ gallery?: string }>()
+  return Gallery && gallery !== undefined ? <Gallery section={gallery || undefined} /> : children
+}

@@ -1,0 +1,63 @@
+import { useEffect, useRef } from 'react'
+import { tr } from '@/i18n/tr'
+import { type EditRefusal, onEditRefused } from '@/rosters/editGuard'
+import { confirm } from '@/ui/confirm'
+
+function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () => void): void {
+  const buttons = [{ text: tr('OK'), style: 'cancel' as const }]
+  if (reason === 'submitted') {
+    confirm({
+      eyebrow: tr('LOCKED'),
+      title: tr('List Locked'),
+      message: tr(
+        '“{name}” is your list for {event}, and the organizer has locked the lists. It unlocks when the event ends, when you leave it, or when the organizer turns the lock off.',
+        { name, event: (events ?? []).join(', ') },
+      ),
+      buttons,
+      onEnd,
+    })
+  } else if (reason === 'patrol' || !unlock) {
+    confirm({
+      eyebrow: tr('COMBAT PATROL'),
+      title: tr('Combat Patrol'),
+      message: tr('A Combat Patrol keeps the units in its box.'),
+      buttons,
+      onEnd,
+    })
+  } else {
+    confirm({
+      eyebrow: tr('LOCKED'),
+      title: kind === 'force' ? tr('Force Locked') : tr('List Locked'),
+      message: tr('Unlock “{name}” to change it.', { name }),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Unlock'),
+          onPress: () => {
+            // Unlocking may be refused in turn, and that must be told as well.
+            onEnd()
+            unlock()
+          },
+        },
+      ],
+      onEnd,
+    })
+  }
+}
+
+/** Explains a refused edit, one dialog at a time. */
+export function LockedListNotice() {
+  const open = useRef(false)
+  useEffect(
+    () =>
+      onEditRefused((refusal) => {
+        if (open.current) return
+        open.current = true
+        explain(refusal, () => {
+          open.current = false
+        })
+      }),
+    [],
+  )
+  return null
+}

@@ -1,0 +1,100 @@
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { onRemotePrefs, touchPrefs } from '@/backend/prefsSync'
+import { onSystemChosen, systemQuestionOpen } from '@/data/gameSystems'
+import { tr } from '@/i18n/tr'
+import { kvGet } from '@/platform/kv'
+import { storage } from '@/platform/storage'
+import { LOOK_CHOSEN_KEY, lookChoiceOf } from '@/theme/appearance'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Modal } from '@/ui/Modal'
+import { OptionRowBody } from '@/ui/OptionRowBody'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetBackdrop } from '@/ui/SwipeSheet'
+import { applyLookChoice, lookChoiceRows } from './lookChoices'
+
+const chosen = async () => (await kvGet(LOOK_CHOSEN_KEY)) === '1'
+
+/** Whether the look has still to be chosen: not before the game system is, and never again on any device. */
+function useLookQuestion(): [open: boolean, close: () => void] {
+  const [open, setOpen] = useState(false)
+  useEffect(() => {
+    let mounted = true
+    let stopWaiting = () => {}
+    const ask = () => {
+      if (mounted) setOpen(true)
+    }
+    void (async () => {
+      if ((await chosen()) || !mounted) return
+      // Listen first: the answer may come while the question is being read.
+      stopWaiting = onSystemChosen(ask)
+      if (!(await systemQuestionOpen())) ask()
+    })()
+    const stopListening = onRemotePrefs(async (keys) => {
+      if (keys.includes(LOOK_CHOSEN_KEY) && (await chosen()) && mounted) setOpen(false)
+    })
+    return () => {
+      mounted = false
+      stopWaiting()
+      stopListening()
+    }
+  }, [])
+  const close = () => {
+    setOpen(false)
+    storage.set(LOOK_CHOSEN_KEY, '1').then(touchPrefs, () => {})
+  }
+  return [open, close]
+}
+
+/** Asks once for the look of the app; a tap shows it behind the dialog at once. */
+export function LookChooser() {
+  const [open, close] = useLookQuestion()
+  const theme = useFactionTheme()
+  const current = lookChoiceOf(theme.look, theme.artOn)
+  return (
+    <Modal visible={open} transparent animationType="fade" onRequestClose={close}>
+      <View style={styles.page}>
+        <SheetBackdrop onPress={close} />
+        <View style={styles.card}>
+          <SheetHeader
+            eyebrow={tr('APPEARANCE')}
+            title={tr('Choose Your Look')}
+            caption={tr('Tap one to try it. Change it any time in Settings.')}
+          />
+          <View style={styles.rows}>
+            {lookChoiceRows().map(({ key, label, sub }) => (
+              <OptionRowBody
+                key={key}
+                label={label}
+                sub={sub}
+                selected={key === current}
+                onPress={() => applyLookChoice(key, theme)}
+              />
+            ))}
+          </View>
+          <View style={styles.foot}>
+            <AccentButton title={tr('Continue')} onPress={close} />
+          </View>
+        </View>
+      </View>
+    </Modal>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: Spacing.four },
+  card: {
+    width: '100%',
+    maxWidth: SheetMaxWidth,
+    gap: Spacing.three,
+    padding: Spacing.three,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.lg,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  rows: { gap: Spacing.one },
+  foot: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end' },
+}))

@@ -1,0 +1,15 @@
+import { useEffect } from 'react'
+import { useAuth } from '@/backend/AuthProvider'
+import { onForeground } from '@/backend/cloudSync'
+import { installPrefsCloud, setPrefsUser, syncPrefs } from '@/backend/prefsSync'
+import { storage } from '@/platform/storage'
+
+installPrefsCloud(storage)
+
+/** Connects the preference sync to the device's storage, to the signed-in user and to the app's return. */
+export function PrefsCloudBridge() {
+  const userId = useAuth().user?.id ?? null
+  useEffect(() => setPrefsUser(userId), [userId])
+  useEffect(() => onForeground(() => void syncPrefs('foreground')), [])
+  return null
+}

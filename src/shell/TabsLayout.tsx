@@ -1,0 +1,67 @@
+import { Tabs } from 'expo-router'
+import type { ComponentProps } from 'react'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useEdition } from '@/data/edition'
+import { useTenthData } from '@/data/tenth'
+import { tr, trc } from '@/i18n/tr'
+import { useRosters } from '@/rosters/RostersProvider'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { TenthDataState } from './TenthDataState'
+
+const BAR_HEIGHT = 56
+
+/** The tab bar of the 40k home, for both of its editions. */
+export function TabsLayout() {
+  return useEdition().edition === '10e' ? <TenthTabs /> : <EditionTabs />
+}
+
+function TenthTabs() {
+  const { ready, loading, error, retry } = useTenthData()
+  return ready ? <EditionTabs /> : <TenthDataState loading={loading} error={error} onRetry={retry} />
+}
+
+type TabIcon = ComponentProps<typeof Icon>['name']
+const icon =
+  (name: TabIcon) =>
+  ({ color }: { color: unknown }) => <Icon name={name} size={22} color={color as string} />
+
+function EditionTabs() {
+  const { faction } = useFactionTheme()
+  const hasForce = useRosters((state) => state.activeRoster !== null)
+  const { bottom } = useSafeAreaInsets()
+  return (
+    <Tabs
+      screenOptions={{
+        headerShown: false,
+        tabBarActiveTintColor: faction.accent,
+        tabBarInactiveTintColor: Palette.textMuted,
+        tabBarLabelStyle: { fontSize: 11, letterSpacing: 1 },
+        tabBarStyle: {
+          height: BAR_HEIGHT + bottom,
+          paddingBottom: bottom,
+          backgroundColor: Palette.surface,
+          borderTopColor: hexToRgba(faction.accent, 0.25),
+        },
+      }}
+    >
+      <Tabs.Screen name="index" options={{ title: 'HQ', tabBarIcon: icon('hq') }} />
+      <Tabs.Screen
+        name="datasheets"
+        options={{
+          title: trc('nav', 'Battle Sheets'),
+          tabBarIcon: icon('datasheets'),
+          tabBarAccessibilityLabel: hasForce
+            ? trc('nav', 'Battle Sheets')
+            : tr('Battle Sheets, unavailable until you set an active force'),
+          tabBarItemStyle: hasForce ? undefined : { opacity: 0.45 },
+        }}
+        listeners={{ tabPress: (event) => (hasForce ? undefined : event.preventDefault()) }}
+      />
+      <Tabs.Screen name="rosters" options={{ title: trc('nav', 'Lists'), tabBarIcon: icon('rosters') }} />
+      <Tabs.Screen name="explore" options={{ href: null }} />
+    </Tabs>
+  )
+}

@@ -1,0 +1,65 @@
+import { usePathname, useRouter } from 'expo-router'
+import * as SplashScreen from 'expo-splash-screen'
+import { useEffect, useRef, useState } from 'react'
+import { useEdition } from '@/data/edition'
+import {
+  arrivedAtLaunchHome,
+  homeOf,
+  lastSystem,
+  markLaunchDecided,
+  offeredSystem,
+  useLaunchDecided,
+} from '@/data/gameSystems'
+import { useRosters } from '@/rosters/RostersProvider'
+
+const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
+const ARRIVAL_AT_MOST_MS = 1500
+
+/** Opens the home of the last game system, unless the app was opened on a page of its own. */
+export function GameSystemGate() {
+  const router = useRouter()
+  const openedAt = useRef(usePathname() ?? '/')
+  const { setEdition } = useEdition()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
+  useEffect(() => {
+    const system = offeredSystem(lastSystem())
+    if (system === 'w40k-10e') setEdition('10e')
+    const home = homeOf(system)
+    if (home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
+      markLaunchDecided(null)
+      return
+    }
+    try {
+      router.replace(home)
+    } catch {
+      // The navigator may not be ready yet.
+      setTimeout(() => {
+        try {
+          router.replace(home)
+        } catch {}
+      }, 0)
+    }
+    markLaunchDecided(home)
+  }, [])
+  return null
+}
+
+/** Hides the splash once the lists are there and the user stands where the launch leads. */
+export function SplashGate() {
+  const loaded = useRosters((state) => state.loaded)
+  const decided = useLaunchDecided()
+  const arrived = arrivedAtLaunchHome(usePathname()) && decided
+  const [overdue, setOverdue] = useState(false)
+  useEffect(() => {
+    if (!decided || arrived) return
+    const timer = setTimeout(() => setOverdue(true), ARRIVAL_AT_MOST_MS)
+    return () => clearTimeout(timer)
+  }, [decided, arrived])
+  const ready = loaded && (arrived || overdue)
+  useEffect(() => {
+    if (!ready) return
+    const frame = requestAnimationFrame(() => void SplashScreen.hideAsync().catch(() => {}))
+    return () => cancelAnimationFrame(frame)
+  }, [ready])
+  return null
+}

@@ -1,0 +1,183 @@
+// @vitest-environment happy-dom
+import { act, memo } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage as store } from '@/platform/storage'
+import type { MemoryStore } from '@/platform/testing/memoryStore'
+import { ART_KEY, LOOK_KEY, MODE_KEY, THEME_KEY } from './appearance'
+import { getFactionBanner } from './banners'
+import {
+  AccentScope,
+  FactionThemeProvider,
+  type ThemeState,
+  useFactionTheme,
+  useThemeRepaint,
+} from './ThemeProvider'
+import { Palette, themedSheet } from './tokens'
+
+const cloud = vi.hoisted(() => ({ touched: 0, report: (_keys: string[]) => {} }))
+vi.mock('@/backend/prefsSync', () => ({
+  touchPrefs: () => {
+    cloud.touched += 1
+  },
+  onRemotePrefs: (listener: (keys: string[]) => void) => {
+    cloud.report = listener
+    return () => {}
+  },
+}))
+
+const storage = store as MemoryStore
+const styles = themedSheet(() => ({ box: { color: Palette.text } }))
+let root: Root
+let theme: ThemeState
+let inner: ThemeState
+let drawn: { colour: string; art: boolean; redraws: number }
+
+function Reader() {
+  theme = useFactionTheme()
+  return null
+}
+
+function InnerReader() {
+  inner = useFactionTheme()
+  return null
+}
+
+/** Draws with live tokens and reads nothing else of the theme. */
+const Painted = memo(() => {
+  useThemeRepaint()
+  drawn = { colour: styles.box.color, art: !!getFactionBanner('orks'), redraws: (drawn?.redraws ?? 0) + 1 }
+  return null
+})
+
+const open = (faction?: string, colour?: string) =>
+  act(async () =>
+    root.render(
+      <FactionThemeProvider faction={faction} colour={colour}>
+        <Reader />
+        <Painted />
+      </FactionThemeProvider>,
+    ),
+  )
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  storage.texts.clear()
+  storage.fail = false
+  drawn = { colour: '', art: false, redraws: 0 }
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(async () => {
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})
+
+test.each([
+  ['an older black mode is the minimalist look', { [MODE_KEY]: 'black' }, 'minimalist', 'dark', 'minimalist'],
+  ['unless a look was stored', { [MODE_KEY]: 'black', [LOOK_KEY]: 'default' }, 'default', 'dark', 'default'],
+  ['the classic look is the default one', { [LOOK_KEY]: 'classic' }, 'default', undefined, 'classic'],
+])('stored appearance: %s', async (_, stored, look, storedMode, storedLook) => {
+  for (const [key, value] of Object.entries(stored)) storage.texts.set(key, value)
+  await open()
+  expect(theme.look).toBe(look)
+  expect([storage.texts.get(MODE_KEY), storage.texts.get(LOOK_KEY)]).toEqual([storedMode, storedLook])
+})
+
+test('no screen is drawn before the preferences are read, and a failed read still opens the app', async () => {
+  let answer = (_: (string | null)[]) => {}
+  const read = vi.spyOn(storage, 'getMany').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await open()
+  expect(drawn.redraws).toBe(0)
+  await act(async () => answer([null, 'light', null, null, null]))
+  expect(drawn).toEqual({ colour: '#0D1420', art: true, redraws: 1 })
+  read.mockRestore()
+
+  await act(async () => root.unmount())
+  storage.fail = true
+  root = createRoot(document.body)
+  await open()
+  expect(theme.mode).toBe('dark')
+})
+
+test('an open screen follows mode, look and art switch, and is left alone by a change of list', async () => {
+  await open('orks')
+  await act(async () => void theme.setModePref('light'))
+  expect(drawn.colour).toBe('#0D1420')
+  await act(async () => void theme.setArtOn(false))
+  expect(drawn.art).toBe(false)
+  await act(async () => void theme.setLookPref('minimalist'))
+  expect(drawn.colour).toBe('#0B0B0C')
+  expect([MODE_KEY, ART_KEY, LOOK_KEY].map((key) => storage.texts.get(key))).toEqual([
+    'light',
+    'off',
+    'minimalist',
+  ])
+
+  const { redraws } = drawn
+  await open('necrons')
+  expect(theme.contextFaction.id).toBe('necrons')
+  expect(drawn.redraws).toBe(redraws)
+})
+
+test('an edit that changes neither faction nor colour leaves the theme record as it was', async () => {
+  storage.texts.set(MODE_KEY, 'light')
+  await open('orks', '#123456')
+  const before = theme
+  await open('orks', '#123456')
+  expect(theme).toBe(before)
+  await open('orks', '#654321')
+  expect(theme.contextFaction.accent).toBe('#654321')
+})
+
+test('a pinned theme wins over the list, and names that are no theme do not', async () => {
+  storage.texts.set(THEME_KEY, 'space-marines')
+  await open('orks')
+  expect([theme.faction.id, theme.contextFaction.id]).toEqual(['space-marines', 'orks'])
+
+  vi.useFakeTimers()
+  for (const pref of ['custom:#37c6e8', 'default', 'constructor']) act(() => theme.setThemePref(pref))
+  expect(theme.faction.id).toBe('orks')
+  const writes = storage.writes
+  await act(async () => void (await vi.advanceTimersByTimeAsync(300)))
+  expect([storage.texts.get(THEME_KEY), storage.writes - writes]).toEqual(['auto', 1])
+})
+
+test('values taken from the account apply, but not over a choice made while they were read', async () => {
+  await open()
+  storage.texts.set(ART_KEY, 'off')
+  storage.texts.set(LOOK_KEY, 'minimalist')
+  await act(async () => {
+    cloud.report([ART_KEY])
+    void theme.setLookPref('default')
+  })
+  expect([theme.artOn, theme.look]).toEqual([false, 'default'])
+
+  // The theme is written a little later: a read in between must not bring the old one back.
+  act(() => theme.setThemePref('orks'))
+  await act(async () => cloud.report([THEME_KEY]))
+  expect(theme.themePref).toBe('orks')
+})
+
+test('an accent scope changes the accent of its part only', async () => {
+  const scope = (accent: string, bright?: string) =>
+    act(async () =>
+      root.render(
+        <FactionThemeProvider>
+          <Reader />
+          <AccentScope accent={accent} bright={bright}>
+            <InnerReader />
+          </AccentScope>
+        </FactionThemeProvider>,
+      ),
+    )
+  storage.texts.set(MODE_KEY, 'light')
+  await scope('#E23B3B')
+  expect(inner.faction).toMatchObject({
+    id: 'default',
+    accent: '#E23B3B',
+    accentSoft: 'rgba(226, 59, 59, 0.13)',
+    glow: 'rgba(226, 59, 59, 0.3)',
+  })
+  await scope(theme.faction.accent, theme.faction.accentBright)
+  expect(inner).toBe(theme)
+})

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import {
+  customTheme,
+  DEFAULT_FACTION,
+  Factions,
+  hh3GroupHidden,
+  hh3Theme,
+  listAccentOf,
+  listPair,
+  listTheme,
+  themeForMode,
+} from './factionThemes'
+
+test('a list with a legion colour keeps its faction and takes the colours, always as one record', () => {
+  const theme = listTheme('space-marines', 'legion:imperial-fists')
+  expect(theme).toMatchObject({
+    id: 'space-marines',
+    name: 'Space Marines',
+    accent: '#e8b023',
+    accentBright: '#ffd75e',
+    accentOnArt: '#ffd75e',
+    bannerTint: 0.5,
+  })
+  expect(listTheme('space-marines', 'legion:imperial-fists')).toBe(theme)
+  expect(listTheme('space-marines')).toBe(Factions['space-marines'])
+})
+
+test.each([
+  ['nothing', undefined, undefined],
+  ['a custom colour in lower case', '#a1b2c3', '#A1B2C3'],
+  ['another faction', 'orks', '#6FAE2F'],
+  ['a legion', 'legion:night-lords', '#4657d8'],
+  ['an unknown legion', 'legion:constructor', undefined],
+  ['a name that every object has', 'constructor', undefined],
+])('list colour: %s', (_, colour, accent) => {
+  expect(listPair(colour)?.accent).toBe(accent)
+})
+
+test('names from outside that are no faction give the neutral theme', () => {
+  for (const id of ['constructor', '__proto__', 'squats', undefined]) {
+    expect(listTheme(id)).toBe(DEFAULT_FACTION)
+    expect(hh3Theme(id).id).toBe('legiones-astartes')
+  }
+  expect(listAccentOf({ factionId: 'constructor' })).toBeUndefined()
+  expect(listAccentOf({ factionId: 'squats', colour: 'orks' })).toBe('#6FAE2F')
+})
+
+test('a custom colour stays as picked, and black still gets a visible bright form', () => {
+  expect(customTheme('#37c6e8').accent).toBe('#37c6e8')
+  expect(customTheme('#000000').accentBright).toBe('#141414')
+})
+
+test('light mode raises the accents but leaves the one on art', () => {
+  expect(themeForMode(DEFAULT_FACTION, 'dark')).toBe(DEFAULT_FACTION)
+  expect(themeForMode(DEFAULT_FACTION, 'light')).toMatchObject({
+    accent: '#00637D',
+    accentSoft: 'rgba(0, 99, 125, 0.13)',
+    glow: 'rgba(0, 99, 125, 0.3)',
+    accentOnArt: '#63E2FF',
+  })
+})
+
+const options = (...names: string[]) => names.map((name) => ({ name }))
+test.each([
+  [
+    'offers all the listed options',
+    { name: ' Choose One ', options: options('Clone', 'Aberrant', 'Other') },
+    true,
+  ],
+  ['offers one of them', { name: 'Choose one', options: options('Clone') }, false],
+  ['always hidden', { name: 'Prosperine Arcana' }, true],
+  ['belongs to a legion', { name: 'Prosperine Arcana', legionGate: 'thousand-sons' }, false],
+  ['a bare name', 'Prosperine Arcana', false],
+])('hidden option groups: %s', (_, group, hidden) => {
+  expect(hh3GroupHidden(group)).toBe(hidden)
+})

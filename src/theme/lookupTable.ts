@@ -1,0 +1,6 @@
+/** A table that is asked for names from outside: unlike a plain object it knows no "constructor". */
+export function lookupTable<T>(entries: Iterable<readonly [string, T]>): Readonly<Record<string, T>> {
+  const table: Record<string, T> = Object.create(null)
+  for (const [key, value] of entries) table[key] = value
+  return table
+}

@@ -1,0 +1,52 @@
+import { hexToRgba } from './colour'
+
+/** The accent colours of a faction, a list, a legion or the user's own choice. */
+export interface FactionTheme {
+  readonly id: string
+  /** In English; screens show it through `tg`. */
+  readonly name: string
+  readonly short: string
+  /** Fills, borders and selected marks. */
+  readonly accent: string
+  /** Text on dark, and glows. */
+  readonly accentBright: string
+  readonly accentSoft: string
+  readonly glow: string
+  readonly accentOnArt: string
+  readonly bannerTint?: number
+}
+
+/** The colour part of a list's own colour. */
+export interface AccentPair {
+  accent: string
+  bright: string
+  tint?: number
+}
+
+export const accentsOf = (accent: string, bright: string) => ({
+  accent,
+  accentBright: bright,
+  accentSoft: hexToRgba(accent, 0.16),
+  glow: hexToRgba(bright, 0.55),
+  accentOnArt: bright,
+})
+
+export type ThemeRow = readonly [
+  id: string,
+  name: string,
+  short: string,
+  accent: string,
+  bright: string,
+  bannerTint?: number,
+]
+
+export function themeOf([id, name, short, accent, bright, bannerTint]: ThemeRow): FactionTheme {
+  const theme = { id, name, short, ...accentsOf(accent, bright) }
+  return bannerTint === undefined ? theme : { ...theme, bannerTint }
+}
+
+export const pairOf = (theme: FactionTheme): AccentPair => ({
+  accent: theme.accent,
+  bright: theme.accentBright,
+  ...(theme.bannerTint === undefined ? {} : { tint: theme.bannerTint }),
+})

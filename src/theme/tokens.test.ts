@@ -1,0 +1,87 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type Look, setDensity, setLook } from './appearance'
+import { FactionBannerAssets, getFactionBanner, getSystemBanner } from './banners'
+import { FactionList } from './factionThemes'
+import {
+  accentOnPage,
+  buffColor,
+  inkOn,
+  Palette,
+  relicGold,
+  Spacing,
+  scaledType,
+  setArtOff,
+  setPaletteMode,
+  Type,
+  themedSheet,
+} from './tokens'
+
+const show = (mode: 'dark' | 'light', look: Look = 'default') => {
+  setPaletteMode(mode, look === 'minimalist')
+  setLook(look)
+}
+beforeEach(() => {
+  show('dark')
+  setArtOff(false)
+  setDensity('compact')
+})
+
+test('the palette is that of mode and look at the moment of the read', () => {
+  const backgrounds = (['default', 'minimalist'] as const).flatMap((look) =>
+    (['dark', 'light'] as const).map((mode) => {
+      show(mode, look)
+      return { ...Palette }.background
+    }),
+  )
+  expect(backgrounds).toEqual(['#0A0E14', '#EDF1F6', '#000000', '#FFFFFF'])
+})
+
+test('a style sheet is built once for each combination, and only when it is read', () => {
+  const factory = vi.fn(() => ({ box: { backgroundColor: Palette.background, padding: Spacing.three } }))
+  const styles = themedSheet(factory)
+  expect(factory).not.toHaveBeenCalled()
+
+  const dark = styles.box
+  expect(styles.box).toBe(dark)
+  show('light')
+  expect(styles.box).toMatchObject({ backgroundColor: '#EDF1F6', padding: 10 })
+  setDensity('comfortable')
+  expect(styles.box.padding).toBe(16)
+  show('dark')
+  setDensity('compact')
+  expect(styles.box).toBe(dark)
+  expect({ ...styles }).toEqual({ box: dark })
+  expect(factory).toHaveBeenCalledTimes(3)
+})
+
+test('accents and golds are raised on the light page only', () => {
+  expect([accentOnPage('#37C6E8'), relicGold('dark')]).toEqual(['#37C6E8', '#C9A227'])
+  show('light')
+  expect([accentOnPage('#37C6E8'), relicGold('light')]).toEqual(['#00637D', '#725300'])
+})
+
+test('a gain is never shown in red', () => {
+  expect(buffColor('up', '#E23B3B')).toBe(Palette.success)
+  expect(buffColor('up', '#2F6BD6')).toBe('#2F6BD6')
+  expect(buffColor('down', '#2F6BD6')).toBe(Palette.danger)
+})
+
+test('text sizes follow the text scale, and ink the fill', () => {
+  expect(scaledType('body', 'largest')).toMatchObject({ fontSize: 20, lineHeight: 29 })
+  expect(scaledType('label', 'large')).toMatchObject({ fontSize: 13, lineHeight: 16, letterSpacing: 2 })
+  expect(scaledType('body', 'default')).toBe(Type.body)
+  expect([inkOn('#37C6E8'), inkOn('#7A2230')]).toEqual(['#06090E', '#E8EEF6'])
+})
+
+test('every faction has its banner, and none is shown while art is off', () => {
+  expect(new Set(FactionBannerAssets).size).toBe(28)
+  expect(FactionList.filter((theme) => !getFactionBanner(theme.id))).toEqual([])
+  expect([getFactionBanner('default'), getFactionBanner('constructor'), getSystemBanner('w40k-10e')]).toEqual(
+    [undefined, undefined, undefined],
+  )
+  setArtOff(true)
+  expect(getFactionBanner('orks')).toBeUndefined()
+  setArtOff(false)
+  show('dark', 'minimalist')
+  expect(getFactionBanner('orks')).toBeUndefined()
+})

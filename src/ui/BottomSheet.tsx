@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react'
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
+import { SwipeSheet } from './SwipeSheet'
+
+interface BottomSheetProps {
+  /** Runs on a press on the darkened page and on a drag of the sheet. */
+  onClose: () => void
+  children?: ReactNode
+  /** Closes by drag and by a press beside it. */
+  dismissible?: boolean
+  style?: StyleProp<ViewStyle>
+  testID?: string
+}
+
+/** What an `Overlay` or a `Modal` usually holds: a sheet at the lower edge of a darkened page. */
+export function BottomSheet({ onClose, children, dismissible = true, style, testID }: BottomSheetProps) {
+  useThemeRepaint()
+  const { top, bottom } = useSafeAreaInsets()
+  return (
+    <View style={[styles.page, { paddingTop: top + Spacing.four }]}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={tr('Close')}
+        disabled={!dismissible}
+        focusable={false}
+        onPress={onClose}
+        style={[StyleSheet.absoluteFill, styles.backdrop]}
+        testID="sheet-backdrop"
+      />
+      <SwipeSheet
+        onClose={onClose}
+        dismissible={dismissible}
+        style={[styles.sheet, { paddingBottom: Spacing.six + bottom }, style]}
+        testID={testID}
+      >
+        {children}
+      </SwipeSheet>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, justifyContent: 'flex-end' },
+  backdrop: { backgroundColor: hexToRgba('#000000', 0.6) },
+  sheet: {
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: SheetMaxWidth,
+    flexShrink: 1,
+    gap: Spacing.two,
+    padding: Spacing.four,
+    backgroundColor: Palette.surface,
+    borderTopLeftRadius: Radius.lg,
+    borderTopRightRadius: Radius.lg,
+    borderWidth: 1,
+    borderColor: Palette.line,
+  },
+}))

@@ -1,0 +1,205 @@
+import { memo, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import {
+  addMonths,
+  type DateRange,
+  inRange,
+  isEndpoint,
+  type MonthCursor,
+  type MonthDay,
+  monthGrid,
+  monthOf,
+  monthTitle,
+  todayIso,
+  toggleRangeDate,
+  weekdayInitials,
+} from './dates'
+import { Icon } from './Icon'
+import { Text } from './Text'
+
+export interface DayLook {
+  picked: boolean
+  between: boolean
+}
+
+interface CalendarProps<T> {
+  value: T
+  onChange: (value: T) => void
+  accent?: string
+}
+
+/** Picks one day, today at the latest. */
+export function DayCalendar({ value, onChange, accent }: CalendarProps<string>) {
+  const { faction } = useFactionTheme()
+  const [cursor, setCursor] = useState(() => monthOf(value))
+  const [maxIso] = useState(todayIso)
+  return (
+    <MonthFrame
+      cursor={cursor}
+      onCursor={setCursor}
+      tint={accent ?? faction.accent}
+      maxIso={maxIso}
+      lookOf={(iso) => ({ picked: iso === value, between: false })}
+      onPick={onChange}
+    />
+  )
+}
+
+/** Picks a first and a last day, today at the latest. */
+export function RangeCalendar({ value, onChange, accent }: CalendarProps<DateRange>) {
+  const { faction } = useFactionTheme()
+  const [cursor, setCursor] = useState(() => monthOf(value.to ?? value.from))
+  const [maxIso] = useState(todayIso)
+  return (
+    <MonthFrame
+      cursor={cursor}
+      onCursor={setCursor}
+      tint={accent ?? faction.accent}
+      maxIso={maxIso}
+      lookOf={(iso) => {
+        const picked = isEndpoint(iso, value)
+        return { picked, between: !picked && inRange(iso, value) }
+      }}
+      onPick={(iso) => onChange(toggleRangeDate(value, iso))}
+    />
+  )
+}
+
+interface MonthFrameProps {
+  cursor: MonthCursor
+  onCursor: (cursor: MonthCursor) => void
+  tint: string
+  /** The last day that can be picked. */
+  maxIso: string
+  lookOf: (iso: string) => DayLook
+  onPick: (iso: string) => void
+}
+
+export function MonthFrame({ cursor, onCursor, tint, maxIso, lookOf, onPick }: MonthFrameProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.frame}>
+      <View style={styles.head}>
+        <MonthButton months={-1} tint={tint} onPress={() => onCursor(addMonths(cursor, -1))} />
+        <Text variant="subheading" numberOfLines={1} style={styles.title}>
+          {monthTitle(cursor)}
+        </Text>
+        <MonthButton months={1} tint={tint} onPress={() => onCursor(addMonths(cursor, 1))} />
+      </View>
+      <View style={styles.week}>
+        {weekdayInitials().map((initial, day) => (
+          <Text key={day} variant="label" tone="muted" style={styles.weekday}>
+            {initial}
+          </Text>
+        ))}
+      </View>
+      {monthGrid(cursor.year, cursor.month).map((week) => (
+        <View key={week[0]!.iso} style={styles.week}>
+          {week.map((day) => {
+            const { picked, between } = lookOf(day.iso)
+            return (
+              <Day
+                key={day.iso}
+                {...day}
+                picked={picked}
+                between={between}
+                disabled={day.iso > maxIso}
+                tint={tint}
+                onPick={onPick}
+              />
+            )
+          })}
+        </View>
+      ))}
+    </View>
+  )
+}
+
+function MonthButton({ months, tint, onPress }: { months: 1 | -1; tint: string; onPress: () => void }) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={months < 0 ? tr('Previous month') : tr('Next month')}
+      hitSlop={10}
+      onPress={onPress}
+      style={({ pressed }) => [styles.monthButton, pressed && styles.pressed]}
+    >
+      <View style={months < 0 && styles.turned}>
+        <Icon name="chevron-right" size={16} color={tint} />
+      </View>
+    </Pressable>
+  )
+}
+
+interface DayProps extends MonthDay, DayLook {
+  disabled: boolean
+  tint: string
+  onPick: (iso: string) => void
+}
+
+const Day = memo(function Day(props: DayProps) {
+  const { iso, day, inMonth, isToday, picked, between, disabled, tint, onPick } = props
+  useThemeRepaint()
+  const faded = !inMonth || disabled
+  let ink: string = Palette.text
+  if (picked) ink = Palette.void
+  else if (faded) ink = Palette.textMuted
+  else if (between) ink = tint
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={iso}
+      accessibilityState={{ selected: picked, disabled }}
+      disabled={disabled}
+      onPress={() => onPick(iso)}
+      style={[styles.day, faded && styles.faded]}
+    >
+      <View
+        style={[
+          styles.square,
+          between && { backgroundColor: hexToRgba(tint, 0.16) },
+          picked && { backgroundColor: tint },
+          isToday && !picked && { borderWidth: 1, borderColor: hexToRgba(tint, 0.75) },
+        ]}
+      >
+        <Text variant="bodySm" color={ink}>
+          {day}
+        </Text>
+      </View>
+    </Pressable>
+  )
+})
+
+const styles = themedSheet(() => ({
+  frame: { gap: Spacing.one },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, marginBottom: Spacing.one },
+  title: { flex: 1, textAlign: 'center' },
+  monthButton: {
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  pressed: { opacity: 0.6 },
+  turned: { transform: [{ rotate: '180deg' }] },
+  week: { flexDirection: 'row' },
+  weekday: { flex: 1, textAlign: 'center', fontSize: 10, letterSpacing: 0.6 },
+  day: { flex: 1, alignItems: 'center', paddingVertical: 3 },
+  faded: { opacity: 0.55 },
+  square: {
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: Radius.sm,
+  },
+}))

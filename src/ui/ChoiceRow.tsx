@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react'
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from './Icon'
+
+interface ChoiceRowProps {
+  onPress?: () => void
+  selected?: boolean
+  /** Can't be pressed, and looks like it. */
+  dim?: boolean
+  /** Can't be pressed, but looks as ever. */
+  disabled?: boolean
+  accent?: string
+  style?: StyleProp<ViewStyle>
+  children?: ReactNode
+  accessibilityLabel?: string
+  testID?: string
+}
+
+/** One choice in the list of a sheet. */
+export function ChoiceRow(props: ChoiceRowProps) {
+  const { onPress, selected = false, dim = false, disabled = false, style, children, ...rest } = props
+  const { faction } = useFactionTheme()
+  const { accent = faction.accent, ...labels } = rest
+  const off = dim || disabled
+  return (
+    <Pressable
+      {...labels}
+      accessibilityRole="button"
+      accessibilityState={{ selected, disabled: off }}
+      disabled={off}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.1) },
+        dim ? styles.dim : pressed && styles.pressed,
+        style,
+      ]}
+    >
+      {children}
+    </Pressable>
+  )
+}
+
+export function ChoiceCheck({ on, accent }: { on: boolean; accent?: string }) {
+  const { faction } = useFactionTheme()
+  const colour = accent ?? faction.accent
+  if (!on) return <View style={[styles.check, { borderWidth: 1.5, borderColor: hexToRgba(colour, 0.4) }]} />
+  return (
+    <View style={[styles.check, { backgroundColor: colour }]}>
+      <Icon name="check" size={12} color={inkOn(colour)} />
+    </View>
+  )
+}
+
+/** For the content of a list of choices. */
+export const { choiceListStyle } = StyleSheet.create({ choiceListStyle: { gap: 6 } })
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    paddingVertical: 10,
+    paddingHorizontal: Spacing.two + 4,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.well,
+  },
+  dim: { opacity: 0.35 },
+  pressed: { opacity: 0.75 },
+  check: { width: 18, height: 18, borderRadius: 9, alignItems: 'center', justifyContent: 'center' },
+}))

@@ -1,0 +1,306 @@
+import { type ReactNode, useEffect, useId, useState } from 'react'
+import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import Svg, { Defs, Image, LinearGradient, Mask, Rect, Stop } from 'react-native-svg'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { isMinimalist } from '@/theme/appearance'
+import { hexToRgba } from '@/theme/colour'
+import type { FactionTheme } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } from '@/theme/tokens'
+import { CoverImage, type CoverSource, useSize } from './CoverImage'
+import { BANNER_ASPECT } from './coverFit'
+import { useGoBack } from './ScreenHeader'
+import { Text } from './Text'
+import { ThemedGradient } from './ThemedGradient'
+import { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
+import { useLayout } from './windowLayout'
+
+const SLIM_HEIGHT = 88
+const TITLE_WAIT_MS = 600
+
+interface FactionBannerProps {
+  title: string
+  overline?: string
+  subtitle?: string
+  /** Art that fills the banner. */
+  image?: CoverSource | null
+  /** A unit photo, shown at the right. */
+  photo?: string | null
+  /** Drawn at the right end of the text row. */
+  right?: ReactNode
+  showBack?: boolean
+  onBack?: () => void
+  /** Forces or forbids the slim form; without it, banners with art are slim on tablets. */
+  compact?: boolean
+  theme?: FactionTheme
+}
+
+/** The head of a section's screens: title and subtitle on the faction's art. */
+export function FactionBanner(props: FactionBannerProps) {
+  const { title, overline, subtitle, image, photo, right, showBack = true, onBack, compact } = props
+  const current = useFactionTheme()
+  const theme = props.theme ?? current.faction
+  const { isTablet } = useLayout()
+  const [overlineDropped, setOverlineDropped] = useState(false)
+  const plain = isMinimalist()
+  const onArt = !!image || !!photo
+  const slim = compact ?? (!!image && isTablet)
+  const accent = onArt ? theme.accentOnArt : theme.accent
+  const shadow = onArt && styles.shadow
+
+  return (
+    <View
+      style={[
+        plain ? styles.plainBox : [styles.box, glowStyle(theme.accent, 14, 0.35)],
+        slim ? styles.slim : image ? styles.art : undefined,
+        !!photo && styles.photoGround,
+      ]}
+    >
+      {image ? <CoverImage source={image} style={StyleSheet.absoluteFill} /> : null}
+      {photo ? <BannerPhoto photo={photo} /> : null}
+      {!plain && (
+        <ThemedGradient
+          style={StyleSheet.absoluteFill}
+          pointerEvents="none"
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 1 }}
+          locations={[0, 0.55, 1]}
+          colors={[
+            hexToRgba(theme.accentBright, onArt ? 0.14 : 0.42),
+            hexToRgba(theme.accent, onArt ? 0.05 : 0.18),
+            'transparent',
+          ]}
+        />
+      )}
+      <View style={styles.row}>
+        {showBack && <BackButton theme={theme} onArt={onArt} onPress={onBack} />}
+        <View style={styles.texts}>
+          {overline && !(slim && !subtitle && overlineDropped) ? (
+            <Text
+              variant="label"
+              color={accent}
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+              style={shadow}
+            >
+              {overline}
+            </Text>
+          ) : null}
+          {slim ? (
+            <SlimTitle
+              key={title}
+              title={title}
+              mayWrap={!subtitle}
+              color={onArt ? Palette.onArt : Palette.text}
+              shadow={onArt}
+              onOverlineDropped={setOverlineDropped}
+            />
+          ) : (
+            <Text
+              variant="title"
+              color={onArt ? Palette.onArt : Palette.text}
+              numberOfLines={2}
+              style={shadow}
+            >
+              {title}
+            </Text>
+          )}
+          {subtitle ? (
+            <Text
+              variant="caption"
+              color={onArt ? Palette.onArtDim : Palette.textSecondary}
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+              style={shadow}
+            >
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+        {right}
+      </View>
+    </View>
+  )
+}
+
+function BackButton({
+  theme,
+  onArt,
+  onPress,
+}: {
+  theme: FactionTheme
+  onArt: boolean
+  onPress?: () => void
+}) {
+  const goBack = useGoBack()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Back')}
+      hitSlop={12}
+      onPress={onPress ?? goBack}
+      style={({ pressed }) => [
+        styles.back,
+        {
+          borderColor: hexToRgba(theme.accent, 0.5),
+          backgroundColor: pressed
+            ? Palette.surfaceHigh
+            : hexToRgba(onArt ? Palette.scrim : Palette.well, 0.5),
+        },
+      ]}
+    >
+      <Text variant="title" color={onArt ? theme.accentOnArt : theme.accent} style={styles.backMark}>
+        ‹
+      </Text>
+    </Pressable>
+  )
+}
+
+interface SlimTitleProps {
+  title: string
+  /** With a subtitle below, the title keeps to one line. */
+  mayWrap: boolean
+  color: string
+  shadow: boolean
+  onOverlineDropped: (dropped: boolean) => void
+}
+
+/** A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. */
+function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
+  const { textScale } = useFactionTheme()
+  const { fontScale } = useWindowDimensions()
+  const [lineCounts, setLineCounts] = useState<(number | undefined)[]>([])
+  const [waited, setWaited] = useState(false)
+  const index = settleStep(lineCounts, mayWrap, waited)
+  const step = index === undefined ? undefined : TITLE_STEPS[index]
+  const settled = step !== undefined
+  const dropsOverline = step?.dropsOverline ?? false
+
+  useEffect(() => {
+    if (settled) return
+    const timer = setTimeout(() => setWaited(true), TITLE_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [settled])
+  useEffect(() => onOverlineDropped(dropsOverline), [onOverlineDropped, dropsOverline])
+
+  const fontAt = (scale: number) =>
+    scale === 1
+      ? scaledType('title', textScale)
+      : { fontSize: Type.title.fontSize * scale, lineHeight: Type.title.lineHeight * scale }
+
+  return (
+    <View>
+      {TITLE_SCALES.map((scale, position) => (
+        <Text
+          key={scale}
+          variant="title"
+          style={[styles.copy, fontAt(scale)]}
+          accessibilityElementsHidden
+          aria-hidden
+          importantForAccessibility="no-hide-descendants"
+          onLayout={({ nativeEvent: { layout } }) => {
+            const lines = Math.round(layout.height / (fontAt(scale).lineHeight * fontScale))
+            setLineCounts((counts) =>
+              counts[position] === lines
+                ? counts
+                : TITLE_SCALES.map((_, at) => (at === position ? lines : counts[at])),
+            )
+          }}
+        >
+          {title}
+        </Text>
+      ))}
+      {step && (
+        <Text
+          variant="title"
+          color={color}
+          numberOfLines={mayWrap ? step.lines : 1}
+          style={[fontAt(step.scale), shadow && styles.shadow]}
+        >
+          {title}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+/** A unit photo that fades in from the left over a darkened ground. */
+function BannerPhoto({ photo }: { photo: string }) {
+  const { size, onLayout } = useSize()
+  // Two banners on one screen must not share the drawing's ids.
+  const id = useId().replace(/\W/g, '')
+  return (
+    <View style={styles.photo} onLayout={onLayout}>
+      {size && (
+        <Svg width={size.width} height={size.height}>
+          <Defs>
+            <LinearGradient id={`ground${id}`} x1="0" y1="0" x2="1" y2="0">
+              <Stop offset="0" stopColor={Palette.scrim} stopOpacity="0" />
+              <Stop offset="0.28" stopColor={Palette.scrim} stopOpacity="0.95" />
+              <Stop offset="1" stopColor={Palette.scrim} stopOpacity="0.95" />
+            </LinearGradient>
+            <LinearGradient id={`fade${id}`} x1="0" y1="0" x2="1" y2="0">
+              <Stop offset="0.26" stopColor="#FFFFFF" stopOpacity="0" />
+              <Stop offset="0.55" stopColor="#FFFFFF" stopOpacity="1" />
+            </LinearGradient>
+            <Mask id={`mask${id}`}>
+              <Rect width={size.width} height={size.height} fill={`url(#fade${id})`} />
+            </Mask>
+          </Defs>
+          <Rect width={size.width} height={size.height} fill={`url(#ground${id})`} />
+          <Image
+            href={{ uri: photo }}
+            width={size.width}
+            height={size.height}
+            preserveAspectRatio="xMidYMid slice"
+            mask={`url(#mask${id})`}
+          />
+        </Svg>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  box: {
+    backgroundColor: Palette.surface,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.lg,
+    overflow: 'hidden',
+  },
+  plainBox: {
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: Palette.lineStrong,
+    overflow: 'hidden',
+  },
+  // The photo leaves the left free, where the pale title needs a dark ground in light mode as well.
+  photoGround: { backgroundColor: Palette.scrim },
+  slim: { height: SLIM_HEIGHT, justifyContent: 'center' },
+  art: { aspectRatio: BANNER_ASPECT[0] / BANNER_ASPECT[1], justifyContent: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three, padding: Spacing.three },
+  texts: { flex: 1, minWidth: 0 },
+  shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
+  copy: { position: 'absolute', left: 0, right: 0, top: 0, opacity: 0, pointerEvents: 'none' },
+  back: {
+    width: 38,
+    height: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+  backMark: { fontSize: 26 },
+  photo: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    right: 0,
+    width: '75%',
+    maxWidth: 340,
+    pointerEvents: 'none',
+  },
+}))

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Factions } from '@/theme/factionThemes'
+import { FactionThemeProvider, type ThemeState, useFactionTheme } from '@/theme/ThemeProvider'
+import { FactionCard } from './FactionCards'
+import { FactionArtContext } from './factionArt'
+import { tagFontSize } from './Tag'
+
+vi.mock('@/backend/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
+
+let root: Root
+let theme: ThemeState
+const asked: unknown[] = []
+const pressed = vi.fn()
+
+const Reader = () => {
+  theme = useFactionTheme()
+  return null
+}
+const card = () => document.querySelector<HTMLElement>('[role=button]')
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => act(async () => root.unmount()))
+
+test('a dimmed card still answers a press, and its own picture needs no look-up', async () => {
+  await act(async () =>
+    root.render(
+      <FactionArtContext
+        value={(id) => {
+          asked.push(id)
+          return { own: false }
+        }}
+      >
+        <FactionThemeProvider>
+          <Reader />
+          <FactionCard
+            faction={Factions.orks!}
+            image={{ uri: 'own.png' }}
+            dimmed
+            width={100}
+            onPress={pressed}
+          />
+        </FactionThemeProvider>
+      </FactionArtContext>,
+    ),
+  )
+  expect(new Set(asked)).toEqual(new Set([undefined]))
+  expect(document.body.innerHTML).toContain('own.png')
+  await act(async () => card()?.click())
+  expect(pressed).toHaveBeenCalledOnce()
+
+  // The plain row of a phone has no picture and fills the width.
+  await act(async () => void theme.setArtOn(false))
+  expect(document.body.innerHTML).not.toContain('own.png')
+  expect(card() && getComputedStyle(card()!).width).toBe('100%')
+})
+
+test.each([
+  ['1234567', false, 15, 9],
+  ['12345678', false, 15, 8],
+  ['USED', true, 0, 9],
+  ['USED', true, 40, 6],
+  ['USED', true, undefined, 8],
+  ['USED', false, undefined, 10],
+])('a tag %s beside a name', (label, small, nameLength, size) => {
+  expect(tagFontSize(label, small, nameLength)).toBe(size)
+})

@@ -1,0 +1,187 @@
+import type { ReactNode } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from './Icon'
+import { Text } from './Text'
+
+/** A unit that may be chosen. */
+export interface AttachOption {
+  uid: string
+  name: string
+  upgrade?: string
+  /** Summary lines of its loadout. */
+  weapons?: readonly string[]
+}
+
+/** A unit that could take the attachment, but not now. */
+export interface AttachRefusal {
+  uid: string
+  name: string
+  why: string
+}
+
+interface AttachPickerProps {
+  label: string
+  options: readonly AttachOption[]
+  attachedUid?: string | null
+  /** Offers to stay alone. */
+  allowSolo?: boolean
+  /** Offers to stay unattached, with the warning that the army is not legal then. */
+  support?: boolean
+  /** What to do when nothing can be chosen. */
+  advice?: string | null
+  /** Units that would fit but are full. */
+  fullNames?: readonly string[]
+  fullWhy?: string | null
+  refused?: readonly AttachRefusal[]
+  /** Gets none to stay unattached. */
+  onChange: (uid: string | undefined) => void
+}
+
+/** Chooses the unit that a leader, a support or a joining unit fights with. */
+export function AttachPicker(props: AttachPickerProps) {
+  const { label, options, attachedUid, allowSolo, support, advice, onChange } = props
+  const { fullNames = [], refused = [] } = props
+  const { accent } = useFactionTheme().faction
+  const detached = !attachedUid
+  const nothingFits = options.length === 0
+  return (
+    <View style={styles.picker}>
+      <Text variant="label" tone="secondary">
+        {label}
+      </Text>
+      {options.map(({ uid, name, upgrade, weapons }) => {
+        const chosen = uid === attachedUid
+        return (
+          <Row key={uid} colour={chosen ? accent : undefined} chosen={chosen} onPress={() => onChange(uid)}>
+            <View style={styles.line}>
+              <Text
+                variant="bodySm"
+                color={chosen ? accent : undefined}
+                numberOfLines={1}
+                style={styles.name}
+              >
+                {tg(name)}
+              </Text>
+              {upgrade ? (
+                <Text variant="label" tone="muted" numberOfLines={1} style={styles.upgrade}>
+                  {upgrade}
+                </Text>
+              ) : null}
+              {chosen && <Icon name="check" size={13} color={accent} />}
+            </View>
+            {weapons?.length ? (
+              <Text variant="caption" tone="muted" numberOfLines={2}>
+                {weapons.map(tg).join(' · ')}
+              </Text>
+            ) : null}
+          </Row>
+        )
+      })}
+      {refused.map(({ uid, name, why }) => (
+        <View
+          key={uid}
+          accessible
+          accessibilityState={{ disabled: true }}
+          style={[styles.row, styles.refused]}
+        >
+          <Text variant="bodySm" tone="muted" numberOfLines={1}>
+            {tg(name)}
+          </Text>
+          <Text variant="caption" tone="muted">
+            {why}
+          </Text>
+        </View>
+      ))}
+      {nothingFits && fullNames.length > 0 && (
+        <Text variant="caption" tone="muted">
+          {props.fullWhy || fullText(fullNames)}
+        </Text>
+      )}
+      {nothingFits && fullNames.length === 0 && advice ? (
+        <Text variant="caption" tone="muted">
+          {advice}
+        </Text>
+      ) : null}
+      {allowSolo && (
+        <Row colour={detached ? accent : undefined} chosen={detached} onPress={() => onChange(undefined)}>
+          <Text variant="bodySm" tone="secondary" color={detached ? accent : undefined}>
+            {tr('Fight alone')}
+          </Text>
+        </Row>
+      )}
+      {support && (
+        <Row
+          colour={detached ? Palette.danger : undefined}
+          tint={0.14}
+          chosen={detached}
+          onPress={() => onChange(undefined)}
+        >
+          <Text variant="bodySm" tone={detached ? 'danger' : 'secondary'}>
+            {tr('Leave unattached')}
+          </Text>
+          <Text variant="caption" tone="muted">
+            {tr('Stays in the list, but the army isn’t legal until it joins a unit.')}
+          </Text>
+        </Row>
+      )}
+    </View>
+  )
+}
+
+function fullText(names: readonly string[]): string {
+  return trn(
+    names.length,
+    '{join} already has as many units attached as it can take.',
+    '{join} already have as many units attached as they can take.',
+    { join: names.slice(0, 3).map(tg).join(', ') },
+  )
+}
+
+interface RowProps {
+  /** Of the border and, faintly, of the ground. */
+  colour?: string
+  tint?: number
+  chosen: boolean
+  onPress: () => void
+  children: ReactNode
+}
+
+function Row({ colour, tint = 0.16, chosen, onPress, children }: RowProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected: chosen }}
+      onPress={onPress}
+      style={[
+        styles.row,
+        colour ? { borderColor: colour, backgroundColor: hexToRgba(colour, tint) } : undefined,
+      ]}
+    >
+      {children}
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  picker: { gap: Spacing.two },
+  row: {
+    minHeight: 44,
+    justifyContent: 'center',
+    gap: 2,
+    paddingVertical: Spacing.two,
+    paddingHorizontal: Spacing.two + 4,
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  refused: { borderColor: Palette.line, backgroundColor: 'transparent' },
+  line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1 },
+  upgrade: { flexShrink: 1 },
+}))

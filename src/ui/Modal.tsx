@@ -1,0 +1,100 @@
+import { NavigationContext } from 'expo-router/react-navigation'
+import {
+  createContext,
+  type ReactNode,
+  use,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { goBack, takeBack } from './backStack'
+import { ConfirmHost } from './confirm'
+import { PageTopContext } from './FadingLayer'
+import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
+
+export { SETTLE_MS } from './modalSlots'
+
+const slots = createModalSlots({
+  // A change of the wall clock must not hold windows back.
+  now: () => performance.now(),
+  later(callback, delay) {
+    const timer = setTimeout(callback, delay)
+    return () => clearTimeout(timer)
+  },
+})
+
+/** 1 while a `Modal` is on screen. */
+export const nativeModalsOpen = (): number => slots.open()
+
+type SetLayer = (layer: ReactNode) => void
+
+/** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */
+export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
+
+const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
+  'portrait',
+  'portrait-upside-down',
+  'landscape',
+  'landscape-left',
+  'landscape-right',
+]
+
+export interface ModalProps extends Omit<NativeModalProps, 'onRequestClose'> {
+  /** The system's back action; without it the window stays. */
+  onRequestClose?: () => void
+}
+
+/** A window above everything. Only one is on screen at a time, and only while its page is in front. */
+export function Modal({ visible = false, children, onRequestClose, onDismiss, ...options }: ModalProps) {
+  const navigation = use(NavigationContext)
+  const [granted, setGranted] = useState(false)
+  const [layer, setLayer] = useState<ReactNode>(null)
+  const entry = useMemo(() => slots.entry(setGranted), [])
+  const showing = visible && granted
+
+  useEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
+  useEffect(() => entry.setVisible(visible), [visible, entry])
+  useEffect(() => () => entry.dispose(), [entry])
+
+  const latest = useRef({ layer, onRequestClose, onDismiss })
+  latest.current = { layer, onRequestClose, onDismiss }
+
+  // Before the effects of what the window holds: a layer in it takes the back action first.
+  useLayoutEffect(() => {
+    if (!showing) return
+    const giveBack = takeBack(() => {
+      if (latest.current.layer) setLayer(null)
+      else latest.current.onRequestClose?.()
+    })
+    return () => {
+      giveBack()
+      setLayer(null)
+    }
+  }, [showing])
+
+  // Android reports no dismissal of its own: the window counts as gone when the next one may open.
+  useEffect(() => {
+    if (!visible) return
+    return () => void setTimeout(() => latest.current.onDismiss?.(), SETTLE_MS)
+  }, [visible])
+
+  return (
+    <NativeModal supportedOrientations={ORIENTATIONS} {...options} visible={showing} onRequestClose={goBack}>
+      <GestureHandlerRootView style={styles.fill}>
+        <PageTopContext value={true}>
+          <ModalLayerContext value={setLayer}>
+            {children}
+            {layer ? <View style={StyleSheet.absoluteFill}>{layer}</View> : null}
+          </ModalLayerContext>
+        </PageTopContext>
+        {showing && <ConfirmHost />}
+      </GestureHandlerRootView>
+    </NativeModal>
+  )
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } })

@@ -1,0 +1,212 @@
+import { type ReactNode, useState } from 'react'
+import { StyleSheet, View, type ViewProps } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon, type IconName } from './Icon'
+import { useStickyHead } from './StickyHeads'
+import { Text } from './Text'
+
+/** Given by a reorderable list to its items. */
+export interface HoldHandlers {
+  onLongPress?: () => void
+  onPressOut?: () => void
+  delayLongPress?: number
+}
+
+export interface PanelProps extends ViewProps {
+  title?: string
+  titleIcon?: IconName
+  headerRight?: ReactNode
+  /** The right end may take the room that the title leaves. */
+  headerRightWraps?: boolean
+  /** An accent line, a tinted border and corner brackets. */
+  accent?: boolean
+  accentColor?: string
+  padded?: boolean
+  elevated?: boolean
+  /** The header of a titled panel shows and hides the body. */
+  collapsible?: boolean
+  defaultCollapsed?: boolean
+  /** When given, the owner keeps the state. */
+  collapsed?: boolean
+  onCollapsedChange?: (collapsed: boolean) => void
+  /** Shown under the header while the panel is collapsed. */
+  collapsedSummary?: ReactNode
+  /** For a titled panel that does not collapse. */
+  onHeaderPress?: () => void
+  hold?: HoldHandlers
+}
+
+/** The titled card in which screens group their content. */
+export function Panel({
+  title,
+  titleIcon,
+  headerRight,
+  headerRightWraps = false,
+  accent = false,
+  accentColor,
+  padded = true,
+  elevated = false,
+  collapsible: mayCollapse = false,
+  defaultCollapsed = false,
+  collapsed: ownersState,
+  onCollapsedChange,
+  collapsedSummary,
+  onHeaderPress,
+  hold,
+  style,
+  children,
+  ...containerProps
+}: PanelProps) {
+  const { faction, look } = useFactionTheme()
+  const [ownState, setOwnState] = useState(defaultCollapsed)
+  const collapsible = mayCollapse && Boolean(title)
+  const collapsed = collapsible && (ownersState ?? ownState)
+  const colour = accentColor ? accentOnPage(accentColor) : faction.accent
+  const minimalist = look === 'minimalist'
+
+  function change(next: boolean) {
+    if (ownersState === undefined) setOwnState(next)
+    onCollapsedChange?.(next)
+  }
+
+  const { headRef, bodyRef } = useStickyHead({
+    id: `panel:${title ?? ''}`,
+    open: collapsible && !collapsed,
+    title: title ?? '',
+    collapse: () => change(true),
+  })
+
+  const summary = collapsed && collapsedSummary ? collapsedSummary : null
+  const pressHeader = collapsible ? () => change(!collapsed) : title ? onHeaderPress : undefined
+  const hasHeader = Boolean(title) || hasContent(headerRight)
+  const headerStyle = [styles.header, collapsed && !summary && styles.lonelyHeader]
+  const chevron = collapsed || !collapsible ? 'chevron-right' : 'chevron-down'
+  const headerContent = (
+    <>
+      <View style={[styles.titleGroup, headerRightWraps && styles.narrowTitle]}>
+        {title ? (
+          <>
+            {!minimalist && <View style={[styles.tick, { backgroundColor: colour }]} />}
+            {titleIcon && <Icon name={titleIcon} size={13} color={Palette.textSecondary} />}
+            <Text
+              variant="label"
+              tone="secondary"
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+              style={styles.title}
+            >
+              {title}
+            </Text>
+          </>
+        ) : null}
+      </View>
+      <View style={[styles.right, headerRightWraps && styles.wrappingRight]}>
+        {typeof headerRight === 'string' || typeof headerRight === 'number' ? (
+          <Text variant="label" tone="muted" numberOfLines={1}>
+            {headerRight}
+          </Text>
+        ) : (
+          headerRight
+        )}
+        {pressHeader && <Icon name={chevron} size={18} color={colour} />}
+      </View>
+    </>
+  )
+
+  const frame = minimalist
+    ? [styles.plainFrame, elevated && styles.plainElevated]
+    : [
+        styles.frame,
+        elevated && styles.elevated,
+        { borderColor: accent ? hexToRgba(colour, 0.45) : Palette.lineStrong },
+      ]
+  return (
+    <View {...containerProps} ref={bodyRef} style={[frame, style]}>
+      {accent && !minimalist && <View style={[styles.accentLine, { backgroundColor: colour }]} />}
+      {hasHeader &&
+        (pressHeader || hold ? (
+          <Pressable
+            ref={headRef}
+            {...hold}
+            accessibilityRole={pressHeader ? 'button' : undefined}
+            accessibilityLabel={pressHeader ? title : undefined}
+            accessibilityState={collapsible ? { expanded: !collapsed } : undefined}
+            hitSlop={HEADER_SLOP}
+            onPress={pressHeader}
+            style={headerStyle}
+          >
+            {headerContent}
+          </Pressable>
+        ) : (
+          <View style={headerStyle}>{headerContent}</View>
+        ))}
+      {summary && <View style={styles.summary}>{summary}</View>}
+      {!collapsed &&
+        (hold && !hasHeader ? (
+          <Pressable {...hold} style={padded && styles.body}>
+            {children}
+          </Pressable>
+        ) : (
+          <View style={padded && styles.body}>{children}</View>
+        ))}
+      {accent && !minimalist && CORNERS.map((pos) => <Corner key={pos} pos={pos} color={colour} />)}
+    </View>
+  )
+}
+
+const HEADER_SLOP = { top: 6, bottom: 6 }
+
+const hasContent = (node: ReactNode) => node !== undefined && node !== null && node !== false && node !== ''
+
+type CornerPosition = 'tl' | 'tr' | 'bl' | 'br'
+const CORNERS: readonly CornerPosition[] = ['tl', 'tr', 'bl', 'br']
+
+/** One corner bracket of an accented panel. */
+export function Corner({ pos, color }: { pos: CornerPosition; color: string }) {
+  return <View style={[styles.corner, cornerSides[pos], { borderColor: color }]} />
+}
+
+const cornerSides = StyleSheet.create({
+  tl: { top: 4, left: 4, borderTopWidth: 2, borderLeftWidth: 2 },
+  tr: { top: 4, right: 4, borderTopWidth: 2, borderRightWidth: 2 },
+  bl: { bottom: 4, left: 4, borderBottomWidth: 2, borderLeftWidth: 2 },
+  br: { bottom: 4, right: 4, borderBottomWidth: 2, borderRightWidth: 2 },
+})
+
+const styles = themedSheet(() => ({
+  frame: {
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: Radius.md,
+    overflow: 'hidden',
+    backgroundColor: Palette.surface,
+  },
+  elevated: { backgroundColor: Palette.surfaceElevated },
+  plainFrame: {
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    paddingBottom: Spacing.one,
+  },
+  plainElevated: { backgroundColor: Palette.surface },
+  accentLine: { position: 'absolute', top: 0, left: 0, right: 0, height: 2, opacity: 0.9 },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    padding: Spacing.two + 4,
+    paddingBottom: Spacing.two,
+  },
+  lonelyHeader: { paddingBottom: Spacing.two + 4 },
+  titleGroup: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  narrowTitle: { flexGrow: 0, flexShrink: 0, flexBasis: 'auto', maxWidth: '60%' },
+  tick: { width: 3, height: 12, borderRadius: 2 },
+  title: { flex: 1 },
+  right: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, flexShrink: 0 },
+  wrappingRight: { flexShrink: 1, marginLeft: Spacing.two },
+  summary: { paddingHorizontal: Spacing.two + 4, paddingBottom: Spacing.two + 2 },
+  body: { padding: Spacing.two + 4 },
+  corner: { position: 'absolute', width: 12, height: 12, pointerEvents: 'none' },
+}))

@@ -1,0 +1,67 @@
+import { type Ref, useMemo } from 'react'
+import { type ColorValue, View } from 'react-native'
+import Svg, { Path, Rect } from 'react-native-svg'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette } from '@/theme/tokens'
+import { type QrLevel, type QrSymbol, qrModules } from './qr'
+import { Text } from './Text'
+
+/** Modules of white around the symbol: without them a captured picture can't be read on a dark ground. */
+const QUIET_ZONE = 4
+
+interface SafeQRCodeProps {
+  value: string
+  /** Error-correction level. */
+  ecl?: QrLevel
+  size?: number
+  /** Shown instead of a code when the text does not fit. */
+  tooLong: string
+  backgroundColor?: ColorValue
+  color?: ColorValue
+  /** Receives the drawing, to be captured as a picture. */
+  getRef?: Ref<Svg>
+}
+
+export function SafeQRCode(props: SafeQRCodeProps) {
+  const {
+    value,
+    ecl = 'M',
+    size = 200,
+    tooLong,
+    backgroundColor = '#FFFFFF',
+    color = Palette.void,
+    getRef,
+  } = props
+  useThemeRepaint()
+  const symbol = useMemo(() => qrModules(value, ecl), [value, ecl])
+  const square = { width: size, height: size }
+  if (!symbol) {
+    return (
+      <View style={[square, { padding: 12, alignItems: 'center', justifyContent: 'center' }]}>
+        <Text color={Palette.void} style={{ textAlign: 'center' }}>
+          {tooLong}
+        </Text>
+      </View>
+    )
+  }
+  const side = symbol.size + 2 * QUIET_ZONE
+  return (
+    <Svg ref={getRef} {...square} viewBox={`0 0 ${side} ${side}`} testID="qr-code">
+      <Rect width={side} height={side} fill={backgroundColor} />
+      <Path d={darkRuns(symbol)} fill={color} />
+    </Svg>
+  )
+}
+
+/** One bar for each run of dark modules in a row. */
+function darkRuns({ size, data }: QrSymbol): string {
+  let path = ''
+  for (let y = 0; y < size; y++) {
+    for (let x = 0; x < size; x++) {
+      const start = x
+      while (x < size && data[y * size + x]) x++
+      if (x > start) path += `M${start + QUIET_ZONE} ${y + QUIET_ZONE}h${x - start}v1h${start - x}z`
+    }
+  }
+  return path
+}

@@ -1,0 +1,123 @@
+import { StyleSheet, TextInput, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from './Icon'
+import { Text } from './Text'
+
+interface SearchFieldProps {
+  value: string
+  onChangeText: (text: string) => void
+  placeholder?: string
+  /** Shown under the field while a query is typed. */
+  hint?: string
+  accentColor?: string
+  accessibilityLabel?: string
+  autoFocus?: boolean
+}
+
+export function SearchField(props: SearchFieldProps) {
+  const { value, onChangeText, placeholder, hint, accentColor, accessibilityLabel, autoFocus } = props
+  const { faction } = useFactionTheme()
+  const typed = value.trim() !== ''
+  const border = hexToRgba(accentColor ?? faction.accent, typed ? 0.55 : 0.3)
+  return (
+    <View>
+      <View style={[styles.field, { borderColor: border }]}>
+        {value === '' && placeholder ? (
+          <View style={styles.placeholder} aria-hidden>
+            <Text
+              tone="muted"
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+              style={styles.placeholderText}
+            >
+              {placeholder}
+            </Text>
+          </View>
+        ) : null}
+        <TextInput
+          accessibilityHint={placeholder}
+          accessibilityLabel={accessibilityLabel ?? tr('Search')}
+          allowFontScaling={false}
+          autoCapitalize="none"
+          autoCorrect={false}
+          autoFocus={autoFocus}
+          onChangeText={onChangeText}
+          returnKeyType="search"
+          selectionColor={faction.accent}
+          style={styles.input}
+          value={value}
+        />
+        {typed && (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={tr('Clear search')}
+            hitSlop={10}
+            onPress={() => onChangeText('')}
+            style={styles.clear}
+          >
+            <Icon name="close" size={13} color={Palette.textMuted} />
+          </Pressable>
+        )}
+      </View>
+      {typed && hint ? (
+        <Text variant="caption" tone="muted" style={styles.hint}>
+          {hint}
+        </Text>
+      ) : null}
+    </View>
+  )
+}
+
+/** Says why a search result matched. */
+export function MatchHint({ hint, lines = 1 }: { hint?: string | null; lines?: number }) {
+  const { accent } = useFactionTheme().faction
+  if (!hint) return null
+  return (
+    <View style={styles.match}>
+      <Icon name="spark" size={10} color={accent} />
+      <Text variant="caption" color={accent} numberOfLines={lines} style={styles.matchText}>
+        {hint}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  field: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: Spacing.three,
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    backgroundColor: Palette.surface,
+  },
+  placeholder: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: Spacing.three,
+    right: Spacing.three,
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  placeholderText: { fontSize: 15 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingVertical: Spacing.two + 2,
+    paddingHorizontal: 0,
+    color: Palette.text,
+    fontFamily: FontFamily.regular,
+    fontSize: 15,
+    outlineWidth: 0,
+  },
+  clear: { paddingLeft: Spacing.two, paddingVertical: Spacing.two },
+  hint: { marginTop: Spacing.one, marginLeft: 2 },
+  match: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one, marginTop: 1 },
+  matchText: { flexShrink: 1 },
+}))

@@ -1,0 +1,85 @@
+import { type ReactNode, useMemo } from 'react'
+import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { splitLayout, TABLET_MIN_WIDTH } from '@/theme/appearance'
+import { hexToRgba } from '@/theme/colour'
+import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { PageTopContext } from './FadingLayer'
+import { useLayout } from './windowLayout'
+
+export { SPLIT_LIST_FRACTION, splitLayout } from '@/theme/appearance'
+export const SPLIT_MIN_WIDTH = TABLET_MIN_WIDTH
+
+/** Whether list and detail stand side by side. */
+export const useSplit = (): boolean => useLayout().isTablet
+
+interface SplitViewProps {
+  list: ReactNode
+  /** Brings its own pane. */
+  detail?: ReactNode
+  /** Shown while nothing is chosen. */
+  placeholder?: ReactNode
+  listScrollEnabled?: boolean
+}
+
+/** A list beside the chosen item's detail; on a phone the list alone. */
+export function SplitView({ list, detail, placeholder, listScrollEnabled }: SplitViewProps) {
+  const { density } = useAppearance()
+  const { width } = useLayout()
+  // The gutters follow the density.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `splitLayout` reads the density itself
+  const { split, listWidth, detailWidth } = useMemo(() => splitLayout(width), [width, density])
+  if (!split) return list
+  return (
+    <View style={styles.row}>
+      <View style={[styles.column, { width: listWidth }]}>
+        <SplitPane scrollEnabled={listScrollEnabled}>{list}</SplitPane>
+      </View>
+      <View style={styles.seam} />
+      <View style={[styles.column, styles.detail, { width: detailWidth }]}>
+        {detail ?? (placeholder ? <SplitPane>{placeholder}</SplitPane> : null)}
+      </View>
+    </View>
+  )
+}
+
+interface SplitPaneProps {
+  children?: ReactNode
+  contentStyle?: StyleProp<ViewStyle>
+  /** Drawn over the content, not scrolled with it. */
+  overlays?: ReactNode
+  scrollEnabled?: boolean
+}
+
+/** A column that scrolls by itself; takes what a `Screen` takes, for screens that are shown in a column. */
+export function SplitPane({ children, contentStyle, overlays, scrollEnabled }: SplitPaneProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.pane}>
+      <ScrollView
+        style={styles.pane}
+        contentContainerStyle={[styles.content, contentStyle]}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        scrollEnabled={scrollEnabled}
+        showsVerticalScrollIndicator={false}
+      >
+        {children}
+      </ScrollView>
+      <PageTopContext value={false}>{overlays}</PageTopContext>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: { flex: 1, flexDirection: 'row', alignItems: 'stretch', minHeight: 0 },
+  column: { flexGrow: 0, flexShrink: 0 },
+  seam: {
+    width: StyleSheet.hairlineWidth,
+    marginLeft: Spacing.three,
+    backgroundColor: hexToRgba(Palette.text, 0.12),
+  },
+  detail: { paddingLeft: Spacing.three },
+  pane: { flex: 1, minHeight: 0 },
+  content: { gap: Spacing.three, paddingBottom: Spacing.six },
+}))

@@ -1,0 +1,89 @@
+import { memo, type ReactNode, type Ref, use } from 'react'
+import {
+  type ColorValue,
+  Text as PlatformText,
+  type TextProps as PlatformTextProps,
+  StyleSheet,
+  type TextStyle,
+} from 'react-native'
+import { type TextScale, TextScales } from '@/theme/appearance'
+import { ThemeContext, useAppearance } from '@/theme/ThemeProvider'
+import { Palette, scaledType, type TypeVariant } from '@/theme/tokens'
+import { FitText } from './FitText'
+import { DEFAULT_FLOOR } from './fitScale'
+import { scaledFont, useFitScale } from './fitStyle'
+import { childrenBreakingAtHyphens } from './hyphens'
+
+export type TextTone = 'primary' | 'secondary' | 'muted' | 'accent' | 'success' | 'warning' | 'danger'
+
+const TONE_TOKENS = {
+  primary: 'text',
+  secondary: 'textSecondary',
+  muted: 'textMuted',
+  success: 'success',
+  warning: 'warning',
+  danger: 'danger',
+} as const
+
+export interface TextProps extends PlatformTextProps {
+  variant?: TypeVariant
+  tone?: TextTone
+  /** Replaces the tone's colour. */
+  color?: ColorValue
+  children?: ReactNode
+  ref?: Ref<PlatformText>
+}
+
+/** The one text component of the app. */
+export const Text = memo(function Text({
+  variant = 'body',
+  tone = 'primary',
+  color,
+  style,
+  children,
+  ...options
+}: TextProps) {
+  const { textScale } = useAppearance()
+  const outerScale = useFitScale()
+  // Only an accented text is drawn again when the faction changes.
+  const toned = tone === 'accent' ? use(ThemeContext)?.faction.accent : Palette[TONE_TOKENS[tone]]
+  const styles = [typeStyle(variant, textScale), colourStyle(color ?? toned ?? Palette.text), style]
+  const content = childrenBreakingAtHyphens(children)
+
+  if (options.adjustsFontSizeToFit) {
+    const floor = (options.minimumFontScale ?? DEFAULT_FLOOR) / TextScales[textScale]
+    return (
+      <FitText {...options} minimumFontScale={floor} style={styles}>
+        {content}
+      </FitText>
+    )
+  }
+  return (
+    <PlatformText {...options} style={scaledFont(styles, outerScale)}>
+      {content}
+    </PlatformText>
+  )
+})
+
+// Texts are drawn by the thousand: their styles are made once and shared.
+const typeStyles = new Map<string, TextStyle>()
+const colourStyles = new Map<ColorValue, TextStyle>()
+
+function typeStyle(variant: TypeVariant, scale: TextScale): TextStyle {
+  const key = `${variant}|${scale}`
+  let style = typeStyles.get(key)
+  if (!style) {
+    style = StyleSheet.create({ text: scaledType(variant, scale) }).text
+    typeStyles.set(key, style)
+  }
+  return style
+}
+
+function colourStyle(color: ColorValue): TextStyle {
+  let style = colourStyles.get(color)
+  if (!style) {
+    style = StyleSheet.create({ text: { color } }).text
+    colourStyles.set(color, style)
+  }
+  return style
+}

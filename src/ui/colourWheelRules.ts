@@ -1,0 +1,20 @@
+import type { Hsv } from '@/theme/colour'
+
+/** The bar offers no colour darker than this. */
+export const LEAST_VALUE = 0.25
+
+/** Hue and saturation at a point of the wheel, the point counted from the wheel's top left. */
+export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' | 's'> {
+  const radius = size / 2
+  const degrees = (Math.atan2(y - radius, x - radius) * 180) / Math.PI
+  return {
+    h: degrees < 0 ? degrees + 360 : degrees,
+    s: Math.min(1, Math.hypot(x - radius, y - radius) / radius),
+  }
+}
+
+export const barValue = (x: number, width: number): number =>
+  LEAST_VALUE + Math.min(Math.max(x / width, 0), 1) * (1 - LEAST_VALUE)
+
+/** The place of a value on the bar: 0 at its start, 1 at its end, below 0 for colours that are too dark. */
+export const barFraction = (value: number): number => (value - LEAST_VALUE) / (1 - LEAST_VALUE)

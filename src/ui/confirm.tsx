@@ -1,0 +1,145 @@
+import { NavigationContext } from 'expo-router/react-navigation'
+import { use, useEffect, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from './AccentButton'
+import { BottomSheet } from './BottomSheet'
+import { FadingLayer } from './FadingLayer'
+import { createHostStack } from './hostStack'
+import { SheetHeader } from './SheetHeader'
+import { Text } from './Text'
+
+export interface ConfirmButton {
+  text: string
+  /** "cancel" is also the answer that putting the dialog away gives. */
+  style?: 'cancel' | 'destructive'
+  onPress?: () => void
+}
+
+export interface ConfirmRequest {
+  eyebrow?: string
+  title?: string
+  message?: string
+  /** One "OK" when missing or empty. */
+  buttons?: ConfirmButton[]
+  /** Runs once the question is over in any way, also when another one takes its place unanswered. */
+  onEnd?: () => void
+}
+
+const hosts = createHostStack<(request: ConfirmRequest) => void>()
+
+/** Tells or asks something in a sheet over the page in front; the answer comes through the buttons. */
+export function confirm(request: ConfirmRequest): void {
+  const show = hosts.top()
+  if (show) show(request)
+  else end(request, cancelButton(request))
+}
+
+const cancelButton = ({ buttons }: ConfirmRequest) => buttons?.find(({ style }) => style === 'cancel')
+
+function end(request: ConfirmRequest, answer?: ConfirmButton): void {
+  answer?.onPress?.()
+  request.onEnd?.()
+}
+
+/** Draws the questions of its page. */
+export function ConfirmHost() {
+  useThemeRepaint()
+  const navigation = use(NavigationContext)
+  const [shown, setShown] = useState<ConfirmRequest>()
+  const open = useRef<ConfirmRequest>(undefined)
+
+  const [{ show, close, putAway }] = useState(() => {
+    /** Whoever takes the request has to end it: that makes sure that it ends only once. */
+    const take = () => {
+      const request = open.current
+      open.current = undefined
+      setShown(undefined)
+      return request
+    }
+    const close = (answer: (request: ConfirmRequest) => ConfirmButton | undefined) => {
+      const request = take()
+      if (request) end(request, answer(request))
+    }
+    return {
+      close,
+      putAway: () => close(cancelButton),
+      show(request: ConfirmRequest) {
+        const replaced = open.current
+        open.current = request
+        setShown(request)
+        replaced?.onEnd?.()
+      },
+    }
+  })
+
+  useEffect(() => hosts.follow(show, navigation), [show, navigation])
+  useEffect(() => navigation?.addListener('blur', putAway), [navigation, putAway])
+
+  const page = useRef(navigation)
+  page.current = navigation
+  useEffect(
+    () => () => {
+      const request = open.current
+      open.current = undefined
+      if (!request) return
+      // A window that closes over its page leaves the question to the page; a page that goes away ends it.
+      if (page.current?.isFocused()) confirm(request)
+      else end(request, cancelButton(request))
+    },
+    [],
+  )
+
+  return (
+    <FadingLayer visible={shown !== undefined} onRequestClose={putAway}>
+      {shown && (
+        <BottomSheet onClose={putAway} testID="confirm">
+          <Question request={shown} onAnswer={(button) => close(() => button)} />
+        </BottomSheet>
+      )}
+    </FadingLayer>
+  )
+}
+
+interface QuestionProps {
+  request: ConfirmRequest
+  onAnswer: (button: ConfirmButton) => void
+}
+
+function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer }: QuestionProps) {
+  const answers = buttons?.length ? buttons : [{ text: 'OK' }]
+  const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
+  const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
+  return (
+    <>
+      <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+      {message ? (
+        <Text variant="bodySm" tone="secondary" style={styles.message}>
+          {message}
+        </Text>
+      ) : null}
+      <View style={styles.buttons}>
+        {ordered.map((button, index) => (
+          <AccentButton
+            key={index}
+            title={tg(button.text)}
+            fullWidth
+            variant={VARIANTS[button.style ?? 'answer']}
+            accentColor={button.style === 'destructive' ? Palette.danger : undefined}
+            onPress={() => onAnswer(button)}
+          />
+        ))}
+      </View>
+    </>
+  )
+}
+
+const VARIANTS = { cancel: 'ghost', destructive: 'outline', answer: 'solid' } as const
+
+const styles = themedSheet(() => ({
+  message: { marginTop: Spacing.one },
+  buttons: { marginTop: Spacing.three, gap: Spacing.two },
+}))

@@ -1,0 +1,58 @@
+/** How a picture fills a box, and which part of it shows: the band, from 0 (left or top) to 1. */
+
+/** Width to height of every banner picture. */
+export const BANNER_ASPECT = [30, 11] as const
+
+/** A picture with its size in pixels and the band that the user chose. */
+export interface BandedImageSource {
+  uri: string
+  width: number
+  height: number
+  band: number
+}
+
+export interface CoverFit {
+  left: number
+  top: number
+  width: number
+  height: number
+  /** How far the drawn picture overhangs the box along the cropped axis. */
+  overflow: number
+  axis: 'x' | 'y' | 'none'
+}
+
+/** A picture that loses no more than this share on a banner needs no band. */
+const UNSEEN_SHARE = 0.03
+
+export const clampBand = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0.5
+
+export function coverFit(
+  imageWidth: number,
+  imageHeight: number,
+  boxWidth: number,
+  boxHeight: number,
+  band = 0.5,
+): CoverFit {
+  const whole: CoverFit = { left: 0, top: 0, width: boxWidth, height: boxHeight, overflow: 0, axis: 'none' }
+  if (![imageWidth, imageHeight, boxWidth, boxHeight].every((size) => size > 0)) return whole
+
+  const scale = Math.max(boxWidth / imageWidth, boxHeight / imageHeight)
+  const drawn = { ...whole, width: imageWidth * scale, height: imageHeight * scale }
+  const across = drawn.width - boxWidth
+  const down = drawn.height - boxHeight
+  const share = clampBand(band)
+  if (across > 0.5) return { ...drawn, left: -across * share, overflow: across, axis: 'x' }
+  if (down > 0.5) return { ...drawn, top: -down * share, overflow: down, axis: 'y' }
+  return drawn
+}
+
+export function needsBand(width: number, height: number): boolean {
+  if (!(width > 0 && height > 0)) return false
+  const fit = coverFit(width, height, BANNER_ASPECT[0] * 100, BANNER_ASPECT[1] * 100)
+  return fit.overflow / (fit.axis === 'x' ? fit.width : fit.height) > UNSEEN_SHARE
+}
+
+/** The picture follows the finger: a drag to the right or down shows more of its left or top. */
+export const bandAfterDrag = (start: number, distance: number, overflow: number): number =>
+  clampBand(overflow > 0 ? clampBand(start) - distance / overflow : start)

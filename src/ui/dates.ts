@@ -1,0 +1,155 @@
+import { formatDateLocal, tr } from '@/i18n/tr'
+
+/** Dates are local calendar dates, written as year-month-day; as texts they sort by date. */
+
+export interface DateRange {
+  from?: string
+  to?: string
+}
+
+export type RangePreset = 'all' | 30 | 90 | 180 | 'custom'
+
+export interface MonthCursor {
+  year: number
+  /** 0 for January. */
+  month: number
+}
+
+export interface MonthDay {
+  iso: string
+  day: number
+  inMonth: boolean
+  isToday: boolean
+}
+
+export const DATE_RE = /^(\d{4})-(\d{2})-(\d{2})$/
+export const WEEKDAYS = ['S', 'M', 'T', 'W', 'T', 'F', 'S'] as const
+export const MONTHS = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+] as const
+
+const PRESETS = ['all', 30, 90, 180] as const
+const DAYS_A_WEEK = 7
+const WEEKS_SHOWN = 6
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+export const isoOf = (date: Date): string =>
+  `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+
+export const todayIso = (): string => isoOf(new Date())
+
+export function isoDaysAgo(days: number): string {
+  const now = new Date()
+  return isoOf(new Date(now.getFullYear(), now.getMonth(), now.getDate() - days))
+}
+
+/** The day's local midnight; undefined for a text that names no day, such as one in a thirteenth month. */
+function dateOf(iso: string | undefined): Date | undefined {
+  const [, year, month, day] = DATE_RE.exec(iso ?? '') ?? []
+  const date = new Date(Number(year), Number(month) - 1, Number(day))
+  return isoOf(date) === iso ? date : undefined
+}
+
+export const isValidIso = (text: string | undefined): text is string => dateOf(text) !== undefined
+
+export const presetRange = (preset: Exclude<RangePreset, 'custom'>): DateRange =>
+  preset === 'all' ? {} : { from: isoDaysAgo(preset), to: todayIso() }
+
+export function matchesPreset(range: DateRange, preset: Exclude<RangePreset, 'custom'>): boolean {
+  const { from = '', to = '' } = presetRange(preset)
+  return (range.from ?? '') === from && (range.to ?? '') === to
+}
+
+export const detectPreset = (range: DateRange): RangePreset =>
+  PRESETS.find((preset) => matchesPreset(range, preset)) ?? 'custom'
+
+export function prettyDate(iso: string, withYear = true): string {
+  const date = dateOf(iso)
+  if (!date) return iso
+  const year = withYear ? ({ year: 'numeric' } as const) : {}
+  const english = `${date.getDate()} ${MONTHS[date.getMonth()]!.slice(0, 3)}`
+  return (
+    formatDateLocal(date, { day: 'numeric', month: 'short', ...year }) ??
+    (withYear ? `${english} ${date.getFullYear()}` : english)
+  )
+}
+
+export function rangeLabel(range: DateRange): string {
+  const { from, to } = range
+  switch (detectPreset(range)) {
+    case 30:
+      return tr('Last 30 Days')
+    case 90:
+      return tr('Last 90 Days')
+    case 180:
+      return tr('Last 180 Days')
+  }
+  if (from && to) {
+    const sameYear = from.slice(0, 4) === to.slice(0, 4)
+    return tr('{from} to {to}', { from: prettyDate(from, !sameYear), to: prettyDate(to) })
+  }
+  if (from) return tr('Since {date}', { date: prettyDate(from) })
+  if (to) return tr('Up To {date}', { date: prettyDate(to) })
+  return tr('All Time')
+}
+
+export function monthTitle({ year, month }: MonthCursor): string {
+  const local = formatDateLocal(new Date(year, month, 1), { month: 'long', year: 'numeric' })
+  return local ? local.charAt(0).toUpperCase() + local.slice(1) : `${MONTHS[month]} ${year}`
+}
+
+export function weekdayInitials(): string[] {
+  const sunday = new Date(2026, 1, 1)
+  return WEEKDAYS.map((letter, day) => {
+    const date = new Date(sunday.getFullYear(), sunday.getMonth(), sunday.getDate() + day)
+    return (formatDateLocal(date, { weekday: 'narrow' }) ?? letter).toUpperCase()
+  })
+}
+
+export function addMonths({ year, month }: MonthCursor, months: number): MonthCursor {
+  const total = year * 12 + month + months
+  return { year: Math.floor(total / 12), month: ((total % 12) + 12) % 12 }
+}
+
+/** The current month for a text that is no date. */
+export function monthOf(iso: string | undefined): MonthCursor {
+  const date = dateOf(iso) ?? new Date()
+  return { year: date.getFullYear(), month: date.getMonth() }
+}
+
+/** Six weeks from the Sunday on or before the first of the month. */
+export function monthGrid(year: number, month: number): MonthDay[][] {
+  const today = todayIso()
+  const start = 1 - new Date(year, month, 1).getDay()
+  return Array.from({ length: WEEKS_SHOWN }, (_, week) =>
+    Array.from({ length: DAYS_A_WEEK }, (_, day) => {
+      const date = new Date(year, month, start + week * DAYS_A_WEEK + day)
+      const iso = isoOf(date)
+      return { iso, day: date.getDate(), inMonth: date.getMonth() === month, isToday: iso === today }
+    }),
+  )
+}
+
+export const inRange = (iso: string, { from, to }: DateRange): boolean =>
+  from !== undefined && to !== undefined && iso >= from && iso <= to
+
+export const isEndpoint = (iso: string, { from, to }: DateRange): boolean => iso === from || iso === to
+
+/** The range after a tap on a day: a first end, then the second, then a new range. */
+export function toggleRangeDate({ from, to }: DateRange, tapped: string): DateRange {
+  if (!from || to) return { from: tapped }
+  if (tapped === from) return {}
+  return tapped < from ? { from: tapped, to: from } : { from, to: tapped }
+}

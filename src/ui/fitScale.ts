@@ -1,0 +1,92 @@
+/**
+ * Fitting one line of text into its width. The text is measured at a scale, and from its natural width and the
+ * width of its box follows the next scale, until it settles.
+ */
+
+/** The smallest scale of a fitted text whose caller names none. */
+export const DEFAULT_FLOOR = 0.5
+export const SHRINK_STEP = 0.01
+/** A shrunk text grows back only when it gains at least this much. */
+export const GROW_ROOM = 0.05
+/** Points by which a text may exceed its box and still count as fitting. */
+export const FIT_TOLERANCE = 0.05
+
+/** Down to a multiple of 0.005; the addend keeps values such as 0.99 from falling a step. */
+const toGrid = (scale: number) => Math.floor(200 * scale + 0.000001) / 200
+
+export function nextFitScale(measured: {
+  scale: number
+  drawn: number
+  box: number
+  floor: number
+  tolerance: number
+}): number {
+  const { scale, drawn, box, floor, tolerance } = measured
+  if (!(drawn > 0 && box > 0)) return scale
+  const ideal = (scale * box) / drawn
+  if (drawn > box + tolerance) {
+    if (scale <= floor) return scale
+    return Math.max(floor, Math.min(toGrid(scale - SHRINK_STEP), toGrid(ideal)))
+  }
+  return scale < 1 && ideal >= scale + GROW_ROOM ? Math.min(1, toGrid(ideal)) : scale
+}
+
+export interface AndroidFit {
+  /** What is drawn: its font and its plain words. */
+  words: string
+  /** Width of the window when fitting began. */
+  window: number
+  scale: number
+  /** Natural width of the line at `scale`, and the drawing that it was read from. */
+  drawn: number
+  drawnKey: string
+  /** Width that the layout gave the visible text, and the drawing that it was read from. */
+  box: number
+  boxKey: string
+  /** It has settled once, and is no longer hidden. */
+  shown: boolean
+}
+
+export interface WidthReading {
+  kind: 'drawn' | 'box'
+  width: number
+  /** The fit key of the drawing that was measured. */
+  key: string
+}
+
+export const newAndroidFit = (words: string, window: number): AndroidFit => ({
+  words,
+  window,
+  scale: 1,
+  drawn: -1,
+  drawnKey: '',
+  box: -1,
+  boxKey: '',
+  shown: false,
+})
+
+export const fitKey = (fit: AndroidFit): string => `${fit.window}|${fit.scale}|${fit.words}`
+
+/** Fitting starts anew when the words, their font or the window changed; a shown text stays visible. */
+export function fitRebase(fit: AndroidFit, words: string, window: number): AndroidFit {
+  if (fit.words === words && fit.window === window) return fit
+  return { ...newAndroidFit(words, window), shown: fit.shown }
+}
+
+/** Takes a measurement in; the same record comes back when it changes nothing. */
+export function fitReading(fit: AndroidFit, reading: WidthReading, floor: number): AndroidFit {
+  const key = fitKey(fit)
+  if (reading.key !== key) return fit
+  const known = reading.kind === 'drawn' ? fit.drawnKey === key && fit.drawn : fit.boxKey === key && fit.box
+  if (known === reading.width) return fit
+
+  const read =
+    reading.kind === 'drawn'
+      ? { ...fit, drawn: reading.width, drawnKey: key }
+      : { ...fit, box: reading.width, boxKey: key }
+  if (read.drawnKey !== key || read.boxKey !== key || read.drawn <= 0 || read.box <= 0) return read
+
+  const scale = nextFitScale({ ...read, floor, tolerance: FIT_TOLERANCE })
+  if (scale !== read.scale) return { ...read, scale }
+  return read.shown ? read : { ...read, shown: true }
+}

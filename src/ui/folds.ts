@@ -1,0 +1,12 @@
+/** The groups that stand the other way from their default, with that default. */
+export type Folds = ReadonlyMap<string, boolean>
+
+export const isFoldOpen = (folds: Folds, key: string, openByDefault = true): boolean =>
+  folds.get(key) === openByDefault ? !openByDefault : openByDefault
+
+export function toggleFold(folds: Folds, key: string, openByDefault = true): Folds {
+  const next = new Map(folds)
+  if (folds.get(key) === openByDefault) next.delete(key)
+  else next.set(key, openByDefault)
+  return next
+}

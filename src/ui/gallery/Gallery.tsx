@@ -1,0 +1,113 @@
+import { type ReactNode, useRef, useState } from 'react'
+import { type ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { LOOKS, type ModePref } from '@/theme/appearance'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing } from '@/theme/tokens'
+import { ChoiceToggle, Panel, Screen, ScreenHeader, Text } from '@/ui'
+import { SplitView, useSplit } from '@/ui/SplitView'
+import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
+import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
+import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
+
+const SECTIONS: Readonly<Record<string, () => ReactNode>> = {
+  texts: Texts,
+  icons: Icons,
+  buttons: Buttons,
+  tags: Tags,
+  dice: DiceCosts,
+  panels: Panels,
+  cards: Cards,
+  search: Search,
+  attach: Attachments,
+  groups: Groups,
+  calendars: Calendars,
+  colours: Colours,
+  codes: Codes,
+  zoom: Zoom,
+  confirm: Questions,
+  sheets: Sheets,
+  windows: Windows,
+}
+
+/** Shows every component of the kit, for people and for the browser tests; never part of the product. */
+export function Gallery({ section }: { section?: string }) {
+  if (section === 'split') return <SplitSample />
+  if (section === 'sticky') return <StickySample />
+  const names = section ? [section] : Object.keys(SECTIONS)
+  return (
+    <Screen>
+      <ScreenHeader overline="Gallery" title={section ?? 'All components'} />
+      <Appearance />
+      {names.map((name) => {
+        const Section = SECTIONS[name]
+        return (
+          <View key={name} testID={`section-${name}`} style={{ gap: Spacing.three }}>
+            <Text variant="heading">{name}</Text>
+            {Section ? <Section /> : <Text tone="danger">No such section</Text>}
+          </View>
+        )
+      })}
+    </Screen>
+  )
+}
+
+const options = <T extends string>(values: readonly T[]) => values.map((value) => ({ value, label: value }))
+
+function Appearance() {
+  const { mode, setModePref, look, setLookPref, artOn, setArtOn } = useFactionTheme()
+  return (
+    <View style={{ gap: Spacing.two }}>
+      <ChoiceToggle options={options<ModePref>(['dark', 'light'])} value={mode} onChange={setModePref} />
+      <ChoiceToggle options={options(LOOKS)} value={look} onChange={setLookPref} />
+      <ChoiceToggle
+        options={options(['art', 'no art'])}
+        value={artOn ? 'art' : 'no art'}
+        onChange={(value) => void setArtOn(value === 'art')}
+      />
+    </View>
+  )
+}
+
+const ROWS = Array.from({ length: 30 }, (_, index) => `Unit ${index + 1}`)
+
+function SplitSample() {
+  const split = useSplit()
+  const [chosen, setChosen] = useState<string>()
+  const list = ROWS.map((row) => (
+    <Panel key={row} title={row} onHeaderPress={() => setChosen(row)} padded={false} />
+  ))
+  return (
+    <Screen wide scroll={!split} contentStyle={split && { flex: 1 }}>
+      <ScreenHeader title="Side by side" />
+      <SplitView
+        list={list}
+        detail={chosen && <Text testID="detail">{chosen}</Text>}
+        placeholder={<Text tone="muted">Pick a unit from the list.</Text>}
+      />
+    </Screen>
+  )
+}
+
+function StickySample() {
+  const scrollView = useRef<ScrollView>(null)
+  const { top } = useSafeAreaInsets()
+  const { ctx, onScroll, bar } = useStickyHeadHost({
+    line: top,
+    scrollTo: (y) => scrollView.current?.scrollTo({ y, animated: true }),
+  })
+  return (
+    <StickyHeadCtx value={ctx}>
+      <Screen scrollViewRef={scrollView} onScroll={onScroll} overlays={bar}>
+        <ScreenHeader title="Pinned heads" />
+        {['Characters', 'Battleline', 'Other'].map((title) => (
+          <Panel key={title} title={title} collapsible collapsedSummary={<Text>{`${title} away`}</Text>}>
+            {ROWS.map((row) => (
+              <Text key={row}>{row}</Text>
+            ))}
+          </Panel>
+        ))}
+      </Screen>
+    </StickyHeadCtx>
+  )
+}

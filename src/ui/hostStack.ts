@@ -1,0 +1,26 @@
+/** What the kit needs to know of the page that a component stands on. */
+export interface PageNavigation {
+  isFocused(): boolean
+  addListener(event: 'focus' | 'blur', listener: () => void): () => void
+}
+
+/**
+ * Every mounted page has a host of its own; a request goes to the one in front. A host without a page stands
+ * above or outside the pages and counts as in front.
+ */
+export function createHostStack<Deliver>() {
+  let hosts: { deliver: Deliver; navigation?: PageNavigation }[] = []
+  return {
+    /** Returns the function that removes the host. */
+    follow(deliver: Deliver, navigation?: PageNavigation): () => void {
+      const host = { deliver, navigation }
+      hosts = [...hosts, host]
+      return () => {
+        hosts = hosts.filter((other) => other !== host)
+      }
+    },
+    top(): Deliver | undefined {
+      return hosts.filter(({ navigation }) => !navigation || navigation.isFocused()).at(-1)?.deliver
+    },
+  }
+}

@@ -1,0 +1,111 @@
+import type { PageNavigation } from './hostStack'
+
+/** A native window opens only this long after the last one closed. */
+export const SETTLE_MS = 260
+const RETRY_MS = 270
+
+export interface Clock {
+  now(): number
+  /** Arms a one-shot timer and returns the action that cancels it. */
+  later(callback: () => void, delay: number): () => void
+}
+
+export interface ModalEntry {
+  readonly holding: boolean
+  setVisible(visible: boolean): void
+  setFront(front: boolean): void
+  dispose(): void
+}
+
+/** Sees to it that at most one native window is on screen: the others wait their turn. */
+export function createModalSlots(clock: Clock) {
+  let held = 0
+  let lastRelease = Number.NEGATIVE_INFINITY
+  const waiting = new Set<() => void>()
+
+  const isFree = () => held === 0 && clock.now() - lastRelease >= SETTLE_MS
+
+  function release() {
+    held--
+    lastRelease = clock.now()
+    clock.later(() => {
+      for (const retry of [...waiting]) retry()
+    }, RETRY_MS)
+  }
+
+  /** `onHold` hears true when the window is granted and false when it is taken back. */
+  function entry(onHold: (holding: boolean) => void): ModalEntry {
+    let visible = false
+    let front = true
+    let holding = false
+    let cancelRetry: (() => void) | undefined
+
+    function stopWaiting() {
+      waiting.delete(present)
+      cancelRetry?.()
+      cancelRetry = undefined
+    }
+
+    function present() {
+      if (!visible || !front || holding) return
+      if (isFree()) {
+        stopWaiting()
+        holding = true
+        held++
+        onHold(true)
+        return
+      }
+      waiting.add(present)
+      cancelRetry?.()
+      cancelRetry = clock.later(present, RETRY_MS)
+    }
+
+    function letGo() {
+      stopWaiting()
+      if (!holding) return
+      holding = false
+      release()
+      onHold(false)
+    }
+
+    const update = () => (visible && front ? present() : letGo())
+
+    return {
+      get holding() {
+        return holding
+      },
+      setVisible(next) {
+        visible = next
+        update()
+      },
+      setFront(next) {
+        front = next
+        update()
+      },
+      dispose() {
+        visible = false
+        letGo()
+      },
+    }
+  }
+
+  return { open: () => held, entry }
+}
+
+/** Ties an entry to its page's focus; returns the action that unties it. */
+export function followFront(
+  navigation: PageNavigation | undefined,
+  setFront: (front: boolean) => void,
+): () => void {
+  if (!navigation) {
+    setFront(true)
+    return () => {}
+  }
+  setFront(navigation.isFocused())
+  const stopFocus = navigation.addListener('focus', () => setFront(true))
+  const stopBlur = navigation.addListener('blur', () => setFront(false))
+  return () => {
+    stopFocus()
+    stopBlur()
+  }
+}

@@ -1,0 +1,29 @@
+/** Height of the pinned bar, and the room that a section must still fill below the line to be pinned. */
+export const STICKY_HEAD_HEIGHT = 44
+
+/** Places of a section and of its head in the window. */
+export interface HeadSample {
+  id: string
+  headY: number
+  headH: number
+  bodyY: number
+  bodyH: number
+}
+
+/** The section whose head has scrolled above the line while the section itself still shows below the bar. */
+export function pickPinned(
+  samples: readonly HeadSample[],
+  line: number,
+  height = STICKY_HEAD_HEIGHT,
+): HeadSample | undefined {
+  return samples
+    .filter(({ headY, headH, bodyY, bodyH }) => headY + headH <= line && bodyY + bodyH > line + height)
+    .reduce<HeadSample | undefined>(
+      (best, next) => (best && best.headY >= next.headY ? best : next),
+      undefined,
+    )
+}
+
+/** The scroll offset that brings a head back to the line. */
+export const collapseTarget = (offset: number, headY: number, line: number): number =>
+  Math.max(0, offset + headY - line)

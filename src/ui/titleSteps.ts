@@ -1,0 +1,36 @@
+/** The ladder by which the title of a slim banner shrinks and wraps until it fits. */
+
+export interface TitleStep {
+  scale: number
+  lines: number
+  /** The title takes the overline's room as well. */
+  dropsOverline: boolean
+}
+
+export const TITLE_STEPS: readonly TitleStep[] = [
+  { scale: 1, lines: 1, dropsOverline: false },
+  { scale: 0.9, lines: 1, dropsOverline: false },
+  { scale: 0.8, lines: 1, dropsOverline: false },
+  { scale: 0.7, lines: 2, dropsOverline: false },
+  { scale: 0.6, lines: 2, dropsOverline: false },
+  { scale: 0.6, lines: 3, dropsOverline: true },
+]
+
+export const TITLE_SCALES: readonly number[] = [...new Set(TITLE_STEPS.map((step) => step.scale))]
+
+/**
+ * The index of the step to draw, from the line counts measured at each of `TITLE_SCALES`; none while a count
+ * that matters is missing.
+ */
+export function settleStep(
+  lineCounts: readonly (number | undefined)[],
+  twoLinesAllowed: boolean,
+  waitedLongEnough: boolean,
+): number | undefined {
+  for (const [index, step] of TITLE_STEPS.entries()) {
+    const count = lineCounts[TITLE_SCALES.indexOf(step.scale)]
+    if (count === undefined) return waitedLongEnough ? index : undefined
+    if (count <= (twoLinesAllowed ? step.lines : 1)) return index
+  }
+  return TITLE_STEPS.length - 1
+}

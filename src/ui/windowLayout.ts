@@ -1,0 +1,43 @@
+import { useMemo } from 'react'
+import { useWindowDimensions } from 'react-native'
+import { MaxContentWidth, NarrowBreakpoint, Spacing, TabletBreakpoint, WideBreakpoint } from '@/theme/tokens'
+
+export { settleStep, TITLE_SCALES, TITLE_STEPS, type TitleStep } from './titleSteps'
+
+export interface WindowLayout {
+  width: number
+  height: number
+  /** Width of the content column. */
+  contentWidth: number
+  isWide: boolean
+  isTablet: boolean
+  isNarrow: boolean
+  /** How many cells of a width fit side by side in the content column. */
+  columnsFor: (cellWidth: number, options?: { min?: number; max?: number; gap?: number }) => number
+  /** The width of each of that many cells that fill the content column. */
+  gridCellWidth: (columns: number, gap?: number) => number
+}
+
+export function layoutOf(width: number, height: number): WindowLayout {
+  const contentWidth = Math.min(width, MaxContentWidth) - 2 * Spacing.three
+  return {
+    width,
+    height,
+    contentWidth,
+    isWide: width >= WideBreakpoint,
+    isTablet: width >= TabletBreakpoint,
+    isNarrow: width < NarrowBreakpoint,
+    columnsFor: (cellWidth, { min = 1, max = 4, gap = Spacing.two } = {}) =>
+      Math.max(min, Math.min(max, Math.floor((contentWidth + gap) / (cellWidth + gap)))),
+    gridCellWidth: (columns, gap = Spacing.two) => Math.floor((contentWidth - gap * (columns - 1)) / columns),
+  }
+}
+
+/** What every screen knows about the window. */
+export function useLayout(): WindowLayout {
+  const { width, height } = useWindowDimensions()
+  const margin = Spacing.three
+  // The content column follows the density as well.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `layoutOf` reads the margin itself
+  return useMemo(() => layoutOf(width, height), [width, height, margin])
+}

@@ -1,0 +1,53 @@
+// `node tools/benchmarks/run.mjs NAME`: runs NAME.ts of this folder in Node and in the phone's engine.
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { transformSync } from '@babel/core'
+import { build } from 'esbuild'
+
+const here = dirname(fileURLToPath(import.meta.url))
+const root = join(here, '..', '..')
+const name = process.argv[2]
+if (!name) throw new Error('Name a benchmark of tools/benchmarks.')
+
+const { outputFiles } = await build({
+  entryPoints: [join(here, `${name}.ts`)],
+  bundle: true,
+  write: false,
+  target: 'es2018',
+  format: 'iife',
+  define: { __DEV__: 'false' },
+  alias: { '@/platform/storage': join(root, 'src/platform/testing/storage.ts') },
+  tsconfig: join(root, 'tsconfig.json'),
+  logLevel: 'error',
+})
+// The command line build of the engine is older than the phone's and knows neither classes nor block scopes.
+const lowered = transformSync(outputFiles[0].text, {
+  babelrc: false,
+  configFile: false,
+  compact: false,
+  plugins: [
+    '@babel/plugin-transform-classes',
+    '@babel/plugin-transform-block-scoping',
+    '@babel/plugin-transform-async-to-generator',
+  ],
+}).code
+
+const folder = mkdtempSync(join(tmpdir(), 'benchmark-'))
+try {
+  const script = join(folder, 'benchmark.js')
+  writeFileSync(script, `var print = typeof print === 'function' ? print : console.log;\n${lowered}`)
+  const hermes = join(root, 'node_modules/hermes-engine-cli/linux64-bin/hermes')
+  for (const [engine, command, args] of [
+    ['Node', process.execPath, [script]],
+    ['Hermes', hermes, ['-O', script]],
+  ]) {
+    console.log(`\n${engine}`)
+    const { status } = spawnSync(command, args, { stdio: 'inherit' })
+    if (status !== 0) process.exitCode = 1
+  }
+} finally {
+  rmSync(folder, { recursive: true, force: true })
+}

@@ -1,0 +1,247 @@
+/**
+ * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`.
+ * Without the sources' folder it runs the checks that need none. Prints findings; ends with 1 when there are any.
+ */
+import fs from 'node:fs'
+import path from 'node:path'
+import { readSources, type SourceText, wantedTexts } from './textSources'
+import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
+
+export interface Finding {
+  where: string
+  fault: string
+}
+
+// ---- What a text must keep by itself ----
+
+const UNIT_WORDS =
+  'Infantry|Vehicles?|Monsters?|Characters?|Walkers?|Mounted|Battleline|Psykers?|Beasts?|Swarms?|Titanic|Epic Heroe?s?|Transports?'
+
+const FORM_FAULTS: [RegExp, string][] = [
+  [/[“”’‘]/, 'curly quotes: write straight ones'],
+  [/[–—−■▪]/, 'a dash or square: write "-" or "• "'],
+  [/\{[0-9a-f]{12}\}/, 'a text key was left open'],
+  [/\[[^\]]*[a-z][^\]]*\]/, 'weapon keywords in square brackets are written in capitals'],
+  [/\], ?\[/, 'join weapon keywords by " and ", not by a comma'],
+  [/\d+ "|\d+ ?inch/, 'the inch mark follows the digits (6")'],
+  [/\breroll/i, 'write "re-roll"'],
+  [/\bis leading\b/, 'write "leads a unit": nothing reads "is leading"'],
+  [/\beach battle round\b/, 'write "the battle round"'],
+  [
+    /\b(?:a Hit roll of 1|a Wound roll of 1|all Hit rolls of 1|Hit rolls and Wound rolls of 1)\b/,
+    're-roll form',
+  ],
+  [/\+\d to Hit rolls? and \+\d to Wound/, 'two sentences for +N to Hit and to Wound rolls'],
+  [new RegExp(`\\b(?:${UNIT_WORDS}) (?:units?|models?)\\b(?! add 1)`), 'keywords are written in capitals'],
+  [/[^.:!?)"\]]$/, 'ends without a full stop'],
+  [/[a-z]\.[A-Z]/, 'a full stop without a blank after it'],
+  [/ {2}|\t/, 'doubled blank'],
+  [
+    /\((?!excluding |Aura|Psychic|double|triple|any |[A-Z]|\d|up to|including |to |Warp|see )/,
+    'round brackets only where a form has them',
+  ],
+]
+
+export function formFaults(entry: TextEntry): string[] {
+  const faults = FORM_FAULTS.filter(([pattern]) => pattern.test(entry.text)).map(([pattern, fault]) => {
+    return `${fault}: "${pattern.exec(entry.text)![0]}"`
+  })
+  const open = (sign: string) => entry.text.split(sign).length
+  if (open('(') !== open(')') || open('[') !== open(']')) faults.push('a bracket is not closed')
+  if (entry.kind === 'ability' && /\bOnce per battle\b[^.]*\.\s+(?:Until|For the rest)/.test(entry.text)) {
+    faults.push('the effect of a "Once per battle" stands in a sentence of its own: it would always be on')
+  }
+  if (
+    entry.kind === 'ability' &&
+    /^(?:Swap|Give|Up to \d|For every \d|Any number of models)/m.test(entry.text)
+  ) {
+    faults.push('begins like a building instruction')
+  }
+  return faults
+}
+
+// ---- What it must share with its source, and what it must not ----
+
+/** The fixed sentences that rules code reads: common to all who write such rules, so they may coincide. */
+const FORMS = [
+  /\bwhile this model leads a(?:n [A-Z]\S+| [A-Z]\S+)* ?unit,?/gi,
+  /\b(?:models in |each model in )?(?:this|that|your|the bearer's|the equipped model's) unit (?:has|have|can)\b/gi,
+  /\bmodels in (?:this|that|your|the bearer's|the equipped model's) unit\b/gi,
+  /\b(?:add|subtract) \d+"? (?:to|from) the (?:[\w ]+) (?:characteristics?|rolls?)(?: of)?/gi,
+  /\bthe (?:[A-Z]\w+ )+characteristics? of (?:melee weapons|ranged weapons|weapons|models|this|that|the)\b/g,
+  /\b(?:improve|worsen)(?:ed)? (?:the [\w ]+ characteristics? of|by \d)/gi,
+  /\bweapons equipped by (?:models in )?\b/gi,
+  /\bre-roll (?:the )?(?:hit|wound|damage|charge|advance)[\w ]* rolls?\b/gi,
+  /\b(?:hit|wound|damage|charge|advance|saving) (?:rolls?|throws?)\b/gi,
+  /\b(?:until|at) the (?:end|start) of (?:[\w', ]{0,40}? )?(?:phases?|turns?|rounds?|battle|step)\b/gi,
+  /\b(?:[A-Z][\w'-]*,? (?:(?:or|and|with|of|in|the) )?){3,}/g,
+  /\bto shoot or fight\b/gi,
+  /^[A-Z][^.]*? (?:model|unit)(?: with [^.]*?)? only(?: \([^)]*\))?\./g,
+  /\(excluding [^)]*\)/g,
+  /\bwithin \d+"(?: horizontally)?(?: of)?\b/gi,
+  /\b(?:you gain|costs?) \d+ ?CP\b/g,
+  /\bsuffers \S+ mortal wounds?\b/gi,
+  /\bset up (?:on the battlefield|more than \d+")/gi,
+  /\bdisembarked from a TRANSPORT(?: this turn)?/gi,
+  /\b(?:in|at the start of|at the end of) (?:your|your opponent's|the) (?:[A-Z]\w+ )?(?:phase|turn)\b/gi,
+  /\bonce per (?:battle round|battle|turn|phase)\b/gi,
+  /\b(?:any one of these units|units? from your army|enemy units?|friendly)\b/gi,
+  /\bwithin (?:range of (?:an|one or more) objective markers?|Engagement Range of)\b/gi,
+  /\b(?:an? )?\d\+ invulnerable save\b/gi,
+  /\bFeel No Pain \d\+(?: ability)?/gi,
+  /\b(?:any or all )?modifiers to the\b/gi,
+  /\bthe declare battle formations step\b/gi,
+  /\bhas (?:one|\d+-\d+|\d+) wounds? remaining\b/gi,
+  /\bstrategic reserves\b/gi,
+  /\b(?:a )?(?:normal|advance|fall back|charge) move\b/gi,
+  /\[[A-Z0-9 +-]+\]/g,
+]
+
+const RUN = 8
+
+function runs(text: string): string[][] {
+  return text
+    .split('|')
+    .map(
+      (part) =>
+        part
+          .toLowerCase()
+          .replace(/[’‘]/g, "'")
+          .match(/[a-z0-9']+/g) ?? [],
+    )
+    .filter((words) => words.length >= RUN)
+}
+
+const shingles = (words: string[]) => words.slice(RUN - 1).map((_, at) => words.slice(at, at + RUN).join(' '))
+
+export function sharedRun(text: string, known: Set<string>): string | undefined {
+  const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), text.replace(/[|\n]/g, ' | '))
+  return runs(free)
+    .flatMap(shingles)
+    .find((run) => known.has(run))
+}
+
+const NUMBER_WORDS = ['zero', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
+const COUNTED: Record<string, string> = {
+  once: '1',
+  twice: '2',
+  double: '2',
+  triple: '3',
+  halve: '2',
+  half: '2',
+}
+
+/** The values of a text: inches, dice and rolls as they stand, other numbers in digits from 2 up. */
+export function valuesOf(text: string): Set<string> {
+  const values = new Set<string>()
+  const rest = text
+    .replace(/\(\d+(?:\.\d+)+\)/g, ' ')
+    .replace(/[””]/g, '"')
+    .replace(/\d+"|\d*D[36](?:\+\d+)?|\d\+/g, (value) => {
+      values.add(value.replace(/^1D/, 'D'))
+      return ' '
+    })
+  for (const [word] of rest.toLowerCase().matchAll(/[a-z]+|\d+/g)) {
+    const value = /^\d/.test(word) ? word : (COUNTED[word] ?? String(NUMBER_WORDS.indexOf(word)))
+    if (Number(value) > 1) values.add(value)
+  }
+  return values
+}
+
+/** Digits of the source that our text lacks in any form. Its number words are style as often as facts. */
+export function lostValues(source: string, text: string): string[] {
+  const ours = valuesOf(text)
+  const bare = new Set([...ours].flatMap((value) => value.match(/\d+/g) ?? []))
+  const digits = source
+    .replace(/\b(?:Example|Designer’s Note|Designer's Note):.*$/i, '')
+    .replace(/\b[a-z]+\b/g, ' ')
+  return [...valuesOf(digits)].filter(
+    (value) => !ours.has(value) && !(/^\d+$/.test(value) && bare.has(value)),
+  )
+}
+
+interface Accepted {
+  text: string
+  value: string
+  reason: string
+}
+
+const whole = (entry: TextEntry) => `${entry.names.join('; ')}\n${entry.text}`
+
+export function checkAgainst(texts: Texts, sources: SourceText[], accepted: Accepted[]): Finding[] {
+  const findings: Finding[] = []
+  const known = new Set(sources.flatMap(({ wording }) => runs(wording).flatMap(shingles)))
+  for (const entry of texts.entries) {
+    const run = sharedRun(entry.text, known)
+    if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
+  }
+  const open = new Set(accepted)
+  const seen = new Set<string>()
+  for (const { wording, places, names } of wantedTexts(sources)) {
+    const found = new Set<TextEntry>()
+    for (const each of places) {
+      const entry = texts.entryFor(each)
+      if (entry) found.add(entry)
+    }
+    if (new Set([...found].map((entry) => entry.text)).size > 1) {
+      const where = [...found].map(place).join(', ')
+      findings.push({ where, fault: `one rule in several wordings (${names.join('; ')})` })
+    }
+    for (const entry of found) {
+      for (const value of lostValues(wording, whole(entry))) {
+        const excuse = accepted.find((each) => entry.names.includes(each.text) && each.value === value)
+        if (excuse) open.delete(excuse)
+        else if (!seen.has(`${place(entry)}${value}`)) {
+          seen.add(`${place(entry)}${value}`)
+          findings.push({ where: place(entry), fault: `the source has ${value}, the text has not` })
+        }
+      }
+    }
+  }
+  for (const each of open)
+    findings.push({ where: 'accepted.json', fault: `no longer needed: ${each.text} ${each.value}` })
+  return findings
+}
+
+const place = (entry: TextEntry) => `${entry.file}:${entry.line} ${entry.names[0]}`
+
+export function checkForms(texts: Texts): Finding[] {
+  const findings = texts.entries.flatMap((entry) =>
+    formFaults(entry).map((fault) => ({ where: place(entry), fault })),
+  )
+  const keys = new Map<string, TextEntry>()
+  for (const entry of texts.entries) {
+    if (entry.kind === 'stratagem') {
+      try {
+        readStratagem(entry, entry.owners[0] ?? '', entry.folder)
+      } catch (error) {
+        findings.push({ where: place(entry), fault: (error as Error).message })
+      }
+    }
+    for (const name of entry.names) {
+      for (const owner of entry.owners.length ? entry.owners : ['']) {
+        const key = `${entry.file}|${name}|${owner}`.toLowerCase()
+        const twin = keys.get(key)
+        if (twin && twin !== entry)
+          findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
+        keys.set(key, entry)
+      }
+    }
+  }
+  return findings
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const dir = path.join(import.meta.dirname, 'texts')
+  const [sourceDir, where] = process.argv.slice(2)
+  const texts = readTexts(dir)
+  const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
+  const folders = where?.split(',')
+  const findings = [
+    ...checkForms(texts),
+    ...(sourceDir ? checkAgainst(texts, readSources(sourceDir), accepted) : []),
+  ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
+  for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)
+  console.log(`${texts.entries.length} texts, ${findings.length} findings`)
+  process.exitCode = findings.length ? 1 : 0
+}

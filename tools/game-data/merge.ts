@@ -1,0 +1,209 @@
+import type { ArmyRule, Datasheet, DatasheetAbility, Detachment, Enhancement, Faction } from '@/data/records'
+import { CORRECTIONS } from './corrections'
+import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
+import { fold, foldPlural, listed } from './source/names'
+import type { Texts } from './texts'
+
+/** Joins facts, corrections and texts into the records that the app reads. */
+
+export interface Merged {
+  factions: Faction[]
+  problems: string[]
+  /** Texts that the sources have and `texts/` does not, by faction. */
+  untold: Map<string, string[]>
+}
+
+export function mergeEdition(facts: FactionFacts[], texts: Texts, corrections = CORRECTIONS): Merged {
+  const problems: string[] = []
+  const untold = new Map<string, string[]>()
+  const corrected = correct(facts, corrections, problems)
+  const names = new Map<string, string>()
+  for (const faction of corrected) for (const unit of faction.units) names.set(fold(unit.name), unit.name)
+  const factions = corrected.map((faction): Faction => {
+    const missing: string[] = []
+    untold.set(faction.id, missing)
+    const own = new Map(faction.units.map((unit) => [fold(unit.name), unit.name]))
+    const { units, detachments, ...head } = faction
+    return {
+      ...head,
+      unitCount: units.length,
+      units: units.map((unit) =>
+        sheetWithTexts(unit, faction, texts, { own, all: names }, missing, problems),
+      ),
+      detachments: detachments.map((detachment) =>
+        detachmentWithTexts(detachment, faction.id, texts, missing),
+      ),
+      armyRules: texts.armyRulesFor(faction.id) as ArmyRule[],
+    }
+  })
+  return { factions, problems, untold }
+}
+
+// ---- Corrections ----
+
+export type Correction = (sheet: SheetFacts) => void
+
+/** A correction is for one faction's datasheet ("orks/gretchin") or for that of every faction ("gretchin"). */
+function correct(
+  facts: FactionFacts[],
+  corrections: Record<string, Correction>,
+  problems: string[],
+): FactionFacts[] {
+  const useful = new Set<string>()
+  const out = facts.map((faction) => ({
+    ...faction,
+    units: faction.units.map((unit) => {
+      let sheet = unit
+      for (const key of [unit.id, `${faction.id}/${unit.id}`]) {
+        const change = corrections[key]
+        if (!change) continue
+        const before = JSON.stringify(sheet)
+        sheet = JSON.parse(before) as SheetFacts
+        change(sheet)
+        if (JSON.stringify(sheet) !== before) useful.add(key)
+      }
+      return sheet
+    }),
+  }))
+  for (const key of Object.keys(corrections)) {
+    if (!useful.has(key)) problems.push(`the correction of "${key}" changes nothing any more`)
+  }
+  return out
+}
+
+// ---- Datasheets ----
+
+const ABILITY_FIELDS = new Set(['ownRule', 'cardSection', 'section', 'wargearConditional'])
+
+/** Factions that share one book of datasheets: a leader's list there names units of all of them. */
+const ONE_BOOK = [
+  'space-marines',
+  'black-templars',
+  'blood-angels',
+  'dark-angels',
+  'deathwatch',
+  'space-wolves',
+]
+
+function sheetWithTexts(
+  facts: SheetFacts,
+  faction: FactionFacts,
+  texts: Texts,
+  names: { own: Map<string, string>; all: Map<string, string> },
+  missing: string[],
+  problems: string[],
+): Datasheet {
+  const { wordings, ...sheet } = facts
+  const out: Datasheet = { ...sheet, options: [] }
+  const leads = out.attachTo && leadable(out, faction.id, names, problems)
+  if (leads) Object.assign(out, leads)
+  if (out.attachTo && !out.attachTo.length) delete out.attachTo
+
+  const ask = (name: string) =>
+    texts.textFor({ faction: faction.id, kind: 'ability', owner: sheet.name, name })
+  const fields: Record<string, unknown> = {}
+  out.abilities = sheet.abilities.map((ability): DatasheetAbility => {
+    const told = ability.description ? undefined : ask(ability.name)
+    if (!told) {
+      if (wordings[ability.name]) missing.push(`${sheet.name}: ${ability.name}`)
+      return ability
+    }
+    const row: DatasheetAbility = { ...ability, description: told.text }
+    for (const [field, value] of Object.entries(told.fields)) {
+      if (ABILITY_FIELDS.has(field)) Object.assign(row, { [field]: value })
+      else fields[field] = value
+    }
+    return row
+  })
+  Object.assign(out, fields)
+  tellLeader(out)
+  for (const model of out.composition?.models ?? []) {
+    for (const fixed of model.fixedAbilities ?? []) {
+      fixed.text = out.abilities.find((ability) => ability.name === fixed.name)?.description ?? ''
+    }
+  }
+  return out
+}
+
+/** Names as their records spell them; a name that is a keyword condition moves to `attachToKeywords`. */
+function leadable(
+  sheet: Datasheet,
+  faction: string,
+  { own, all }: { own: Map<string, string>; all: Map<string, string> },
+  problems: string[],
+): Pick<Datasheet, 'attachTo' | 'attachToKeywords'> {
+  const attachTo: string[] = []
+  const keywords: string[][] = []
+  for (const name of (sheet.attachTo ?? []).flatMap((each) => TWO_NAMES[each] ?? [each])) {
+    const found = [own, all].map(
+      (map) => map.get(fold(name)) ?? map.get(foldPlural(name)) ?? map.get(`${fold(name)}s`),
+    )
+    const known = found[0] ?? (ONE_BOOK.includes(faction) ? undefined : found[1])
+    if (known) attachTo.push(known)
+    else if (KEYWORD_CONDITIONS[name]) keywords.push(...KEYWORD_CONDITIONS[name])
+    else if (!found[1]) problems.push(`${faction}/${sheet.id}: leads "${name}", which no faction has`)
+  }
+  return {
+    attachTo: [...new Set(attachTo)],
+    ...(keywords.length && { attachToKeywords: [...(sheet.attachToKeywords ?? []), ...keywords] }),
+  }
+}
+
+/** Lines that run into each other in the points document. */
+const TWO_NAMES: Record<string, string[]> = {
+  'Eradicator Squad Sternguard Veteran Squad': ['Eradicator Squad', 'Sternguard Veteran Squad'],
+}
+
+const KEYWORD_CONDITIONS: Record<string, string[][]> = {
+  'Battleline Imperium Infantry': [['Battleline', 'Imperium', 'Infantry']],
+}
+
+export const LEADER_LIST = 'This model can lead any one of these units:'
+
+/** The list of bodyguards is written from the record, so that text and field cannot disagree. */
+function tellLeader(sheet: Datasheet): void {
+  if (!sheet.attachTo?.length && !sheet.attachToKeywords?.length) return
+  const name = sheet.support ? 'Support' : 'Leader'
+  let ability = sheet.abilities.find((each) => each.name === name)
+  if (!ability) {
+    ability = { name, description: '' }
+    sheet.abilities = [ability, ...sheet.abilities]
+  }
+  if (name === 'Support') return
+  const phrases = (sheet.attachToKeywords ?? []).map(
+    (words) => `any ${listed(words).replace(' and ', ' ').replace(/, /g, ' ')} unit`,
+  )
+  const lines = [...(sheet.attachTo ?? []), ...phrases].map((line) => `• ${line}`)
+  ability.description = [LEADER_LIST, ...lines, ...(ability.description ? [ability.description] : [])].join(
+    '\n',
+  )
+}
+
+// ---- Detachments ----
+
+function detachmentWithTexts(
+  facts: DetachmentFacts,
+  faction: string,
+  texts: Texts,
+  missing: string[],
+): Detachment {
+  const { wordings, ...detachment } = facts
+  const owner = detachment.name
+  const card = (item: Enhancement): Enhancement => {
+    const told = texts.textFor({ faction, kind: 'enhancement', owner, name: item.name })
+    if (!told && wordings[item.name]) missing.push(`${owner}: ${item.name}`)
+    return { ...item, text: told?.text ?? '', ...told?.fields }
+  }
+  const stratagems = texts.stratagemsFor({ faction, detachment: owner })
+  return {
+    ...detachment,
+    rules: detachment.rules?.map((rule) => {
+      const told = texts.textFor({ faction, kind: 'detachment', owner, name: rule.name })
+      if (!told && wordings[rule.name]) missing.push(`${owner}: ${rule.name}`)
+      return { ...rule, description: told?.text ?? '', ...told?.fields }
+    }),
+    enhancements: detachment.enhancements?.map(card),
+    upgrades: detachment.upgrades?.map(card),
+    ...(stratagems.length && { stratagems }),
+  }
+}

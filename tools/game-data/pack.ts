@@ -1,0 +1,52 @@
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Faction } from '../../src/data/records.ts'
+
+/** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
+const ascii = (value: unknown) =>
+  JSON.stringify(value).replace(
+    /[\u0080-\uffff]/g,
+    (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  )
+
+const line = (value: unknown) => ascii(ascii(value))
+
+/** Writes the data files that the app packs: one a faction, a line a unit, and the index that finds them. */
+export function packEdition(dir: string, factions: Faction[]): void {
+  mkdirSync(dir, { recursive: true })
+  for (const file of readdirSync(dir)) if (file.endsWith('.json')) rmSync(join(dir, file))
+  for (const { units, ...head } of factions) {
+    writeFileSync(join(dir, `${head.id}.json`), `[\n${[head, ...units].map(line).join(',\n')}\n]\n`)
+  }
+  const quote = (text = '') => (text.includes("'") ? JSON.stringify(text) : `'${text}'`)
+  const rows = factions.map((faction) =>
+    [
+      '  {',
+      `    id: ${quote(faction.id)},`,
+      `    name: ${quote(faction.name)},`,
+      `    version: ${quote(faction.version)},`,
+      `    generatedAt: ${quote(faction.generatedAt)},`,
+      `    unitCount: ${faction.units.length},`,
+      `    load: () => require('./${faction.id}.json'),`,
+      '  },',
+    ].join('\n'),
+  )
+  writeFileSync(
+    join(dir, 'index.ts'),
+    `// Written by tools/game-data. Each file is read when its faction is first asked for.
+
+export interface FactionEntry {
+  id: string
+  name: string
+  version: string
+  generatedAt: string
+  unitCount: number
+  load: () => string[]
+}
+
+export const FACTIONS: FactionEntry[] = [
+${rows.join('\n')}
+]
+`,
+  )
+}

@@ -1,0 +1,230 @@
+import type { Composition, CompModel, SharedCap, SizeRule } from '../../../src/data/records.ts'
+import type { Node } from './catalogue.ts'
+import { straight } from './names.ts'
+import { type Caps, capFor, type Choice, combinedName, fillKind, type Gain, isUsual, type Kit, kitOf, type Reader, readItem } from './loadout.ts'
+import { type Crowd, type Kind, makeUpOf, type Range } from './makeup.ts'
+import { sameWeapon } from './profiles.ts'
+import type { State, View } from './tree.ts'
+
+export interface Built {
+  composition: Composition
+  /** Which catalogue nodes stand behind each model kind, for its statline and keywords. */
+  bearers: { model: CompModel; node: View; groups: View[] }[]
+}
+
+export function compositionOf(reader: Reader, entry: Node, base: State): Built {
+  const { tree, sizes } = reader
+  const self: View = { ...entry, group: false, name: straight(entry.name ?? '') }
+  const first: State = { ...base, size: sizes[0] ?? 1 }
+  const { kinds, crowds, loose } = makeUpOf(tree, entry, sizes, base)
+  const caps: Caps = new Map()
+
+  if (entry.type === 'model' || !kinds.length) {
+    const model = newModel(self.name.replace(/\s*\[legends\]/i, ''))
+    const alone = sizes.every((size) => size === 1)
+    fillKind(reader, model, kitOf(reader, entry as View, first), caps, first, alone)
+    if (!alone) Object.assign(model, { min: sizes[0], fill: true })
+    return finish([{ model, node: self, groups: [] }], caps, [], alone, sizes)
+  }
+
+  const merged = mergeAlternatives(kinds, crowds, sizes)
+  const single = merged.length === 1 && sizes.every((size) => size === 1)
+  const bearers = merged.map((kind) => {
+    const model = newModel(kind.name)
+    const kit = kind.variants ? kitOfVariants(reader, kind.variants, first) : kitOf(reader, kind.node, { ...kind.state, size: first.size })
+    return { kind, model, kit, node: kind.node, groups: kind.groups }
+  })
+  const rank = ({ kind, kit }: (typeof bearers)[number]) => room(kind, sizes) + (isUsual(reader, kit.gain) ? 7 : 0)
+  const fill = bearers.reduce((best, bearer) => (rank(bearer) >= rank(best) ? bearer : best)).kind
+  // The catalogue does not say who carries the unit's own wargear: its leader does, else the first model.
+  const holder = single ? bearers[0]! : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ?? bearers.find(({ kind }) => kind === fill)!)
+  for (const item of loose) {
+    const { min } = tree.limits(item, first)
+    for (const bearer of min >= 1 && !item.group ? bearers : [holder]) {
+      const before = bearer.kit.slots.length
+      readItem(reader, item, first, bearer.kit)
+      const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
+      for (const slot of bearer.kit.slots.slice(before)) {
+        if (!single && Number.isFinite(maxes[0])) for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
+      }
+    }
+  }
+  if (!single) ownLimits(bearers)
+  for (const { kind, model, kit } of bearers) {
+    if (!single) setCounts(model, kind.ranges, sizes)
+    if (kind === fill && !single) {
+      // What the other kinds leave is its number, whatever the size.
+      model.fill = true
+      delete model.max
+      delete model.sizeRules
+    }
+    fillKind(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
+    const shared = (key: string) => merged.some((other) => other !== kind && other.wide[0]?.some((w) => w.key === key))
+    for (const [i, { key }] of (kind.wide[0] ?? []).entries()) {
+      if (!shared(key)) continue
+      const cap = capFor(caps, { key, maxes: sizes.map((_, at) => kind.wide[at]?.[i]?.max ?? 0) })
+      if (!cap.models?.includes(model.name)) cap.models = [...(cap.models ?? []), model.name]
+    }
+    const mate = kind.team && bearers.find((other) => other.kind.key === kind.team)
+    if (mate) model.team = mate.model.name
+  }
+  const crowdCaps = single ? [] : crowdLimits(bearers.map(({ kind, model }) => ({ kind, model })), crowds, fill, sizes)
+  return finish(bearers, caps, crowdCaps, single, sizes)
+}
+
+const capsOf = ({ wide, slots }: Kit): string[] => [
+  ...wide.map(({ key }) => key),
+  ...slots.flatMap((slot) => slot.choices.flatMap((choice) => choice.wide.map(({ key }) => key))),
+]
+
+/** A limit over the unit on something that only one kind carries, and always, is that kind's maximum. */
+function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
+  for (const { kind, kit } of bearers) {
+    kit.wide = kit.wide.filter(({ key, maxes }) => {
+      if (bearers.some((other) => other.kit !== kit && capsOf(other.kit).includes(key))) return true
+      kind.ranges = kind.ranges.map(({ min, max }, i) => ({ min, max: Math.max(min, Math.min(max, maxes[i]!)) }))
+      return false
+    })
+  }
+}
+
+const newModel = (name: string): CompModel => ({ name, fixedWeapons: [], weaponGroups: [] })
+
+const sizeRules = (values: number[], sizes: number[], as: 'setMin' | 'setMax'): SizeRule[] =>
+  values.flatMap((value, i) =>
+    i > 0 && value !== values[i - 1] ? [{ op: 'atLeast' as const, models: sizes[i]!, [as]: value }] : [],
+  )
+
+function setCounts(model: CompModel, ranges: Range[], sizes: number[]): void {
+  const mins = ranges.map((range) => range.min)
+  const maxes = ranges.map((range, i) => Math.min(range.max, sizes[i]!))
+  model.min = mins[0]
+  model.max = maxes[0]
+  const rules = new Map<number, SizeRule>()
+  for (const rule of [...sizeRules(mins, sizes, 'setMin'), ...sizeRules(maxes, sizes, 'setMax')]) {
+    rules.set(rule.models, { ...rules.get(rule.models), ...rule })
+  }
+  if (rules.size) model.sizeRules = [...rules.values()].sort((a, b) => a.models - b.models)
+}
+
+/** The kind with the most room takes what the others leave; the catalogue's default wins a tie. */
+function room(kind: Merged, sizes: number[]): number {
+  const { min, max } = kind.ranges.at(-1)!
+  const free = Math.min(max, sizes.at(-1)!) - min
+  const first = free > 0 && kind.ranges[0]!.min > 0 ? 3 : 0
+  return (free > 0 ? 1000 : 0) + Math.min(max, sizes.at(-1)!) * 10 + (kind.isDefault ? 5 : 0) + first
+}
+
+// ---- Kinds of which the unit must have a number between them ----
+
+interface Merged extends Kind {
+  variants?: Kind[]
+}
+
+/**
+ * "One of these three sergeants" cannot be told by the counts of three kinds: it is one kind with a choice of kit.
+ */
+function mergeAlternatives(kinds: Kind[], crowds: Crowd[], sizes: number[]): Merged[] {
+  let out: Merged[] = kinds
+  for (const crowd of crowds) {
+    const members = out.filter((kind) => crowd.keys.includes(kind.key))
+    const ranges = crowd.ranges.flatMap((range) => range ?? [])
+    const fixed = ranges.length === sizes.length && ranges.every((range) => range.min === range.max && range.min > 0)
+    const open = members.some((kind) => kind.ranges.some((range) => range.min < range.max))
+    const whole = ranges.some((range, i) => range.min > sizes[i]! / 2)
+    if (!fixed || !open || whole || members.length < 2 || members.length !== crowd.keys.length) continue
+    const lead = members.find((kind) => kind.isDefault) ?? members[0]!
+    const ordered = [lead, ...members.filter((kind) => kind !== lead)]
+    const merged: Merged = { ...lead, name: baseName(members, crowd), ranges, variants: ordered }
+    out = out.flatMap((kind) => (kind === members[0] ? [merged] : members.includes(kind) ? [] : [kind]))
+  }
+  return out
+}
+
+const bare = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
+
+function baseName(members: Kind[], crowd: Crowd): string {
+  const names = [...new Set(members.map((kind) => bare(kind.name)))]
+  return names.length === 1 ? names[0]! : straight(crowd.name).replace(/^\d+(-\d+)? /, '')
+}
+
+function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
+  const kits = variants.map((kind) => kitOf(reader, kind.node, { ...kind.state, size: first.size }))
+  const common = kits[0]!.gain.weapons.filter((weapon) =>
+    kits.every((kit) => kit.gain.weapons.some((other) => sameWeapon(other, weapon))),
+  )
+  const own = ({ gain }: Kit): Gain => ({
+    ...gain,
+    weapons: gain.weapons.filter((weapon) => !common.some((other) => sameWeapon(other, weapon))),
+    names: gain.names.filter((name) => !common.some((weapon) => weapon.name === name)),
+  })
+  const choices = kits.map((kit, i): Choice => {
+    const node = variants[i]!.node
+    const gain = own(kit)
+    const name = gain.names.length ? combinedName(gain.names) : variants[i]!.name
+    return { name, gain, max: 1, wide: kit.wide, ids: [node.id], node, slots: kit.slots }
+  })
+  const fixed: Gain = { weapons: common, counts: new Map(), abilities: [], names: [] }
+  const slot = { name: 'Wargear', min: 1, max: 1, defaults: [], choices, node: variants[0]!.groups.at(-1) ?? variants[0]!.node }
+  return { gain: fixed, slots: [slot], wide: [] }
+}
+
+// ---- Limits on several kinds together ----
+
+function crowdLimits(
+  members: { kind: Merged; model: CompModel }[],
+  crowds: Crowd[],
+  fill: Merged,
+  sizes: number[],
+): SharedCap[] {
+  const out: { cap: SharedCap; maxes: number[]; inside: typeof members }[] = []
+  const whole: Crowd = {
+    name: 'Unit',
+    keys: members.map(({ kind }) => kind.key),
+    ranges: sizes.map((size) => ({ min: size, max: size })),
+  }
+  /** The most that kinds can number together under the limits found so far, which lie inside one another. */
+  const reach = (inside: typeof members, at: number): number => {
+    const limits = out.filter((row) => row.inside.length < inside.length && row.inside.every((m) => inside.includes(m)))
+    const outermost = limits.filter((row) => !limits.some((o) => o !== row && row.inside.every((m) => o.inside.includes(m))))
+    const free = inside.filter((member) => !outermost.some((row) => row.inside.includes(member)))
+    const alone = free.reduce((total, { kind }) => total + Math.min(kind.ranges[at]!.max, sizes[at]!), 0)
+    return outermost.reduce((total, row) => total + Math.min(row.maxes[at]!, reach(row.inside, at)), alone)
+  }
+  for (const crowd of [...crowds, whole].sort((a, b) => a.keys.length - b.keys.length)) {
+    const inside = members.filter(({ kind }) => crowd.keys.includes(kind.key) && kind !== fill)
+    if (inside.length < 2) continue
+    const hasFill = crowd.keys.includes(fill.key)
+    const maxes = sizes.map((size, i) => {
+      const range = crowd.ranges[i]
+      return range ? Math.min(range.max, size) - (hasFill ? fill.ranges[i]!.min : 0) : size
+    })
+    // The unit's size is limit enough where the fill model may number none.
+    const binds = maxes.some((max, i) => reach(inside, i) > max && (!hasFill || fill.ranges[i]!.min > 0))
+    if (!binds) continue
+    const rules = sizeRules(maxes, sizes, 'setMax')
+    const models = inside.map(({ model }) => model.name)
+    const key = `${straight(crowd.name)} ${out.length + 1}`
+    out.push({ cap: { key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) }, maxes, inside })
+  }
+  return out.map((row) => row.cap)
+}
+
+function finish(bearers: Built['bearers'], caps: Caps, crowdCaps: SharedCap[], single: boolean, sizes: number[] = [1]): Built {
+  const composition: Composition = { models: bearers.map(({ model }) => model) }
+  if (single) composition.singleModel = true
+  const itemCaps = [...caps.values()].map(({ maxes, ...cap }, i): SharedCap => {
+    const rules = sizeRules(maxes, sizes, 'setMax')
+    return { ...cap, key: `limit ${i + 1}`, ...(rules.length && { sizeRules: rules }) }
+  })
+  const sharedCaps = [...crowdCaps, ...itemCaps.filter((cap) => binds(cap, composition, sizes))]
+  if (sharedCaps.length) composition.sharedCaps = sharedCaps
+  return { composition, bearers: bearers.map(({ model, node, groups }) => ({ model, node, groups })) }
+}
+
+/** A limit that no loadout can reach says nothing. */
+function binds(cap: SharedCap, { models }: Composition, sizes: number[]): boolean {
+  const most = (name: string) => models.find((model) => model.name === name)?.max ?? sizes.at(-1)!
+  const named = [...(cap.models ?? []), ...(cap.options ?? []).map((option) => option.model)]
+  return named.length > 1 || named.some((name) => (models.length === 1 && sizes.at(-1) === 1 ? 1 : most(name)) > cap.max)
+}

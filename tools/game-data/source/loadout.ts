@@ -1,0 +1,394 @@
+import type { CompModel, SharedCap, WeaponGroup, WeaponOption, WeaponProfile } from '../../../src/data/records.ts'
+import type { Node } from './catalogue.ts'
+import { fold, listed, straight } from './names.ts'
+import { infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponKey, weaponOf } from './profiles.ts'
+import { itemKey } from './tables.ts'
+import type { State, Tree, View } from './tree.ts'
+
+/** What one pick, or a model's fixed kit, brings. */
+export interface Gain {
+  weapons: WeaponProfile[]
+  /** How many of a weapon, by its key, where that is more than one. */
+  counts: Map<string, number>
+  /** Names of wargear abilities. */
+  abilities: string[]
+  /** What it is made of, as a player would say it. */
+  names: string[]
+}
+
+export interface Choice {
+  name: string
+  gain: Gain
+  /** Picks of it that one model may hold. */
+  max: number
+  wide: WideCap[]
+  /** Ids that the catalogue's conditions ask for. */
+  ids: string[]
+  node: View
+  slots: Slot[]
+}
+
+/** A limit over the whole unit at each of its sizes. */
+export interface WideCap {
+  key: string
+  maxes: number[]
+}
+
+export interface Slot {
+  name: string
+  min: number
+  max: number
+  defaults: string[]
+  choices: Choice[]
+  node: View
+}
+
+export interface Kit {
+  gain: Gain
+  slots: Slot[]
+  /** Limits over the unit that a fixed item of this model counts against. */
+  wide: WideCap[]
+}
+
+export interface Reader {
+  tree: Tree
+  sizes: number[]
+  spelled: (name: string) => string
+  /** Keys of the items that the unit is printed with. */
+  usual: ReadonlySet<string>
+  /** Notes a wargear ability on the datasheet and gives its name. */
+  ability: (profile: Node) => string
+}
+
+const noGain = (): Gain => ({ weapons: [], counts: new Map(), abilities: [], names: [] })
+
+const joined = (a: Gain, b: Gain): Gain => {
+  const weapons = [...a.weapons]
+  const counts = new Map(a.counts)
+  for (const weapon of b.weapons) {
+    const key = weaponKey(weapon.name)
+    const isNew = !a.weapons.some((other) => other.kind === weapon.kind && weaponKey(other.name) === key)
+    if (!weapons.some((other) => sameWeapon(other, weapon))) weapons.push(weapon)
+    if (!isNew) counts.set(key, (a.counts.get(key) ?? 1) + (b.counts.get(key) ?? 1))
+    else if (b.counts.has(key)) counts.set(key, b.counts.get(key)!)
+  }
+  return { weapons, counts, abilities: [...a.abilities, ...b.abilities], names: [...a.names, ...b.names] }
+}
+
+/** Weapons and abilities one selection brings: its own and those of its compulsory parts. */
+function gainOf(reader: Reader, node: View, state: State, times = 1): Gain {
+  const { tree } = reader
+  let gain = noGain()
+  for (const profile of infoOf(tree, node, state).profiles) {
+    if (WEAPON.test(profile.typeName ?? '')) {
+      const weapon = weaponOf(profile, reader.spelled)
+      if (!gain.weapons.some((other) => sameWeapon(other, weapon))) gain.weapons.push(weapon)
+      if (times > 1) gain.counts.set(weaponKey(weapon.name), times)
+    } else if (profile.typeName !== 'Unit') gain.abilities.push(reader.ability(profile))
+  }
+  if (gain.weapons.length || gain.abilities.length) {
+    gain.names = [times > 1 ? `${times} ${reader.spelled(straight(node.name))}` : reader.spelled(straight(node.name))]
+  }
+  for (const child of tree.children(node, state)) {
+    if (child.group || NOT_WARGEAR.test(child.name)) continue
+    const { min } = tree.limits(child, state)
+    if (min >= 1) gain = joined(gain, gainOf(reader, child, state, min * times))
+  }
+  return gain
+}
+
+const wideCaps = (reader: Reader, node: Node, state: State): WideCap[] => {
+  const bySize = reader.sizes.map((size) => reader.tree.limits(node, { ...state, size }).wide)
+  return (bySize[0] ?? []).map(({ key }, i) => ({ key, maxes: bySize.map((wide) => wide[i]?.max ?? 0) }))
+}
+
+/** The limits of a node and of its compulsory parts. */
+const allCaps = (reader: Reader, node: View, state: State): WideCap[] => [
+  ...wideCaps(reader, node, state),
+  ...reader.tree
+    .children(node, state)
+    .filter((child) => !child.group && !NOT_WARGEAR.test(child.name) && reader.tree.limits(child, state).min >= 1)
+    .flatMap((child) => allCaps(reader, child, state)),
+]
+
+const idsOf = (tree: Tree, node: View, state: State): string[] => [
+  node.id,
+  ...(node.linkId ? [node.linkId] : []),
+  ...tree
+    .children(node, state)
+    .filter((child) => !child.group && tree.limits(child, state).min >= 1)
+    .flatMap((child) => idsOf(tree, child, state)),
+]
+
+function choiceOf(reader: Reader, node: View, state: State): Choice {
+  const inner: Kit = { gain: noGain(), slots: [], wide: [] }
+  const own = gainOf(reader, node, state)
+  const children = reader.tree.children(node, state).filter((child) => !NOT_WARGEAR.test(child.name))
+  // "A pistol and a sword" whose parts are all said to be optional still brings both.
+  const parts = !own.names.length && children.length > 1 && children.every((child) => !child.group)
+  for (const child of children) {
+    if (parts) inner.gain = joined(inner.gain, gainOf(reader, child, state))
+    else if (child.group || !reader.tree.limits(child, state).min) readItem(reader, child, state, inner)
+  }
+  const gain = joined(own, inner.gain)
+  return {
+    name: gain.names.length > 1 && !inner.slots.length ? combinedName(gain.names) : reader.spelled(straight(node.name)),
+    gain,
+    max: reader.tree.limits(node, state).max,
+    wide: allCaps(reader, node, state),
+    ids: idsOf(reader.tree, node, state),
+    node,
+    slots: inner.slots,
+  }
+}
+
+const isNothing = ({ gain, slots }: Choice) => !gain.weapons.length && !gain.abilities.length && !slots.length
+
+/** Adds one entry or group below a model to its kit. */
+export function readItem(reader: Reader, item: View, state: State, kit: Kit): void {
+  const { tree } = reader
+  if (NOT_WARGEAR.test(item.name) || item.type === 'model') return
+  const limits = tree.limits(item, state)
+  if (limits.max === 0) return
+  if (item.group) {
+    readGroup(reader, item, state, kit)
+    return
+  }
+  if (limits.min >= 1) {
+    kit.gain = joined(kit.gain, gainOf(reader, item, state, limits.min))
+    kit.wide.push(...allCaps(reader, item, state))
+    for (const child of tree.children(item, state)) {
+      if (child.group || !tree.limits(child, state).min) readItem(reader, child, state, kit)
+    }
+    return
+  }
+  const choice = choiceOf(reader, item, state)
+  if (isNothing(choice)) return
+  const max = limits.max === Number.POSITIVE_INFINITY ? 1 : limits.max
+  kit.slots.push({ name: choice.name, min: 0, max, defaults: [], choices: [choice], node: item })
+}
+
+/** A default names a link or what the link leads to; conditions ask for the latter. */
+const targetsOf = (tree: Tree, group: Node, id: string): string[] =>
+  (group.entryLinks ?? []).filter((link) => link.id === id).flatMap((link) => tree.resolve(link)?.id ?? [])
+
+function readGroup(reader: Reader, group: View, state: State, kit: Kit): void {
+  const { tree } = reader
+  const usual = group.defaultSelectionEntryId
+  const limits = tree.limits(group, usual ? { ...state, taken: new Set([usual, ...targetsOf(tree, group, usual)]) } : state)
+  const kids = tree.children(group, state).filter((kid) => !NOT_WARGEAR.test(kid.name))
+  const bounds = kids.map((kid) => tree.limits(kid, state))
+  const least = bounds.reduce((total, bound) => total + bound.min, 0)
+  const most = bounds.reduce((total, bound) => total + bound.max, 0)
+  // A group that limits nothing is a heading, and so is one whose parts already add up to its limits.
+  const heading = (limits.min <= least && limits.max >= most) || (least > 0 && least >= limits.max)
+  if (heading) {
+    for (const kid of kids) readItem(reader, kid, state, kit)
+    return
+  }
+  const leaves: View[] = []
+  const flat = (kid: View) => {
+    if (!kid.group) leaves.push(kid)
+    else for (const child of tree.children(kid, state)) if (!NOT_WARGEAR.test(child.name)) flat(child)
+  }
+  kids.forEach(flat)
+  const open = leaves.filter((leaf) => tree.limits(leaf, state).max > 0)
+  if (!open.length) return
+  const isDefault = (leaf: View) => Boolean(usual) && [leaf.id, leaf.linkId].includes(usual)
+  const choices = open.map((leaf) => choiceOf(reader, leaf, state))
+  const forced = open.flatMap((leaf, i) => Array(tree.limits(leaf, state).min).fill(choices[i]!.name) as string[])
+  const named = open.findIndex(isDefault)
+  const printed = choices.findIndex((choice) => isUsual(reader, choice.gain))
+  // The printed equipment is what a unit comes with, whatever a catalogue picks first.
+  const compulsory = limits.min > 0 && printed >= 0 && !(named >= 0 && isUsual(reader, choices[named]!.gain))
+  const chosen = compulsory ? printed : named
+  if (chosen > 0) choices.unshift(...choices.splice(chosen, 1))
+  const max = limits.max === Number.POSITIVE_INFINITY ? most : limits.max
+  const defaults = forced.length ? forced : chosen >= 0 ? [choices[0]!.name] : []
+  kit.slots.push({ name: straight(group.name), min: limits.min, max, defaults, choices, node: group })
+}
+
+/** Whether all that this brings is printed equipment. */
+export const isUsual = (reader: Reader, { weapons, abilities }: Gain): boolean => {
+  const items = [...weapons.map((weapon) => weapon.name), ...abilities]
+  return items.length > 0 && items.every((name) => reader.usual.has(itemKey(name)))
+}
+
+export function kitOf(reader: Reader, node: View, state: State): Kit {
+  const kit: Kit = { gain: noGain(), slots: [], wide: [] }
+  const own = infoOf(reader.tree, node, state).profiles.filter((profile) => WEAPON.test(profile.typeName ?? ''))
+  for (const profile of own) kit.gain.weapons.push(weaponOf(profile, reader.spelled))
+  for (const child of reader.tree.children(node, state)) readItem(reader, child, state, kit)
+  return kit
+}
+
+// ---- From a kit to the record of a model kind ----
+
+const PROPER = /^(Astartes|Sternguard|Deathwatch|Tempestus|Fenrisian|Calth|Nemesis|Kroot|Cadian|Absolvor|Ancestral)\b/
+
+const lowerFirst = (name: string, at: number) =>
+  at > 0 && /^[A-Z][a-z' -]*$/.test(name) && !PROPER.test(name) ? name[0]!.toLowerCase() + name.slice(1) : name
+
+export const combinedName = (names: string[]): string => {
+  const counted = [...new Set(names)].map((name) => {
+    const times = names.filter((other) => other === name).length
+    return times > 1 ? `${times} ${name}` : name
+  })
+  return listed(counted.map(lowerFirst))
+}
+
+const MOST_COMBINATIONS = 16
+
+/** Every way to settle the choices inside a choice, or nothing when they are too many or not one-of-several. */
+function combinations(choice: Choice): Choice[] | undefined {
+  if (!choice.slots.length) return [choice]
+  let ways: Gain[] = [choice.gain]
+  let wide = choice.wide
+  for (const slot of choice.slots) {
+    if (slot.max > 1) return undefined
+    const options = slot.choices.flatMap((inner) => combinations(inner) ?? [])
+    if (options.length < slot.choices.length) return undefined
+    const gains = options.map((option) => option.gain)
+    wide = [...wide, ...options.flatMap((option) => option.wide)]
+    if (!slot.min) gains.unshift(noGain())
+    ways = ways.flatMap((way) => gains.map((gain) => joined(way, gain)))
+    if (ways.length > MOST_COMBINATIONS) return undefined
+  }
+  if (wide.length > choice.wide.length) return undefined
+  return ways.map((gain) => ({ ...choice, name: combinedName(gain.names) || choice.name, gain, slots: [] }))
+}
+
+interface Built {
+  slot: Slot
+  group: WeaponGroup
+  options: { choice: Choice; option: WeaponOption }[]
+}
+
+/** What a shared cap counts, gathered over all kinds of the unit. */
+export type Caps = Map<string, SharedCap & { maxes: number[] }>
+
+export function capFor(caps: Caps, { key, maxes }: WideCap): SharedCap {
+  const cap = caps.get(key) ?? { key, max: maxes[0] ?? 0, maxes }
+  caps.set(key, cap)
+  return cap
+}
+
+/** Writes a kit into the record of its model kind. */
+export function fillKind(reader: Reader, kind: CompModel, kit: Kit, caps: Caps, state: State, single: boolean): void {
+  kind.fixedWeapons = kit.gain.weapons
+  if (kit.gain.counts.size) kind.fixedWeaponCounts = Object.fromEntries(kit.gain.counts)
+  const abilities = [...new Set(kit.gain.abilities)]
+  if (abilities.length) kind.fixedAbilities = abilities.map((name) => ({ name, text: '' }))
+  for (const wide of kit.wide) {
+    const cap = capFor(caps, wide)
+    if (!cap.models?.includes(kind.name)) cap.models = [...(cap.models ?? []), kind.name]
+  }
+  const built: Built[] = []
+  for (const slot of kit.slots) addSlot(kind, slot, built, caps)
+  interplay(reader, kind, built, state)
+  if (!single && kind.weaponGroups.some((group) => group.options.some((option) => option.clearsGroups))) {
+    kind.perModel = true
+  }
+}
+
+function addSlot(kind: CompModel, slot: Slot, built: Built[], caps: Caps, opener?: string): void {
+  const spelledOut = slot.max === 1 ? slot.choices.map(combinations) : slot.choices.map(() => undefined)
+  const whole = spelledOut.every((list) => list)
+  const choices = whole ? distinct(spelledOut.flatMap((list) => list ?? [])) : slot.choices
+  const compulsory = slot.min >= 1 && !opener
+  const group: WeaponGroup = {
+    name: free(slot.name, kind.weaponGroups.map((other) => other.name)),
+    kind: slot.max > 1 ? 'multi' : compulsory ? 'one' : 'optional',
+    options: [],
+  }
+  if (group.kind === 'multi') {
+    group.max = slot.max
+    if (slot.min) group.min = slot.min
+  }
+  if (group.kind !== 'one' && !opener) {
+    const named = whole && slot.defaults.length === 1 ? [choices[0]!.name] : [...slot.defaults]
+    for (const choice of choices) {
+      while (named.length < slot.min && named.filter((name) => name === choice.name).length < choice.max) {
+        named.push(choice.name)
+      }
+    }
+    if (named.length) group.defaults = named
+  }
+  kind.weaponGroups.push(group)
+  const entry: Built = { slot, group, options: [] }
+  built.push(entry)
+  for (const choice of choices) {
+    const option: WeaponOption = { name: choice.name, weapons: choice.gain.weapons }
+    const taken = kind.weaponGroups.flatMap((other) => other.options.map((each) => each.key ?? each.name))
+    const key = free(taken.includes(option.name) ? `${group.name}: ${option.name}` : option.name, taken)
+    if (key !== option.name) option.key = key
+    if (choice.gain.counts.size) option.weaponCounts = Object.fromEntries(choice.gain.counts)
+    if (choice.gain.abilities.length) option.grantsAbility = [...new Set(choice.gain.abilities)]
+    if (opener) option.requires = [opener]
+    if (group.kind === 'multi' && choice.max < slot.max) option.optMax = choice.max
+    for (const wide of choice.wide) {
+      const cap = capFor(caps, wide)
+      cap.options = [...(cap.options ?? []), { model: kind.name, option: option.name, group: group.name }]
+    }
+    group.options.push(option)
+    entry.options.push({ choice, option })
+    if (!whole) openSlots(kind, choice, built, caps, group)
+  }
+}
+
+/** Choices that only one option opens: groups of their own, left empty while another option is taken. */
+function openSlots(kind: CompModel, choice: Choice, built: Built[], caps: Caps, parent: WeaponGroup): void {
+  for (const inner of choice.slots) {
+    const before = kind.weaponGroups.length
+    if (parent.kind === 'one') addSlot(kind, inner, built, caps)
+    else addSlot(kind, inner, built, caps, choice.name)
+    for (const added of kind.weaponGroups.slice(before)) openers.set(added, { parent, option: choice.name })
+  }
+}
+
+const openers = new WeakMap<WeaponGroup, { parent: WeaponGroup; option: string }>()
+
+const distinct = (choices: Choice[]): Choice[] =>
+  choices.filter((choice, i) => choices.findIndex((other) => other.name === choice.name) === i)
+
+function free(name: string, taken: string[]): string {
+  let out = name
+  for (let n = 2; taken.includes(out); n++) out = `${name} ${n}`
+  return out
+}
+
+/** What taking one item changes for the others: groups that it empties, options that it bars. */
+function interplay(reader: Reader, kind: CompModel, built: Built[], state: State): void {
+  const { tree } = reader
+  for (const group of kind.weaponGroups) {
+    const opener = openers.get(group)
+    if (!opener || opener.parent.kind !== 'one') continue
+    for (const option of opener.parent.options) {
+      if (option.name !== opener.option) option.clearsGroups = [...(option.clearsGroups ?? []), group.name]
+    }
+  }
+  const shut = (node: Node, at: State) => tree.hidden(node, at) || tree.limits(node, at).max === 0
+  for (const from of built) {
+    for (const { choice, option } of from.options) {
+      const taken: State = { ...state, taken: new Set(choice.ids) }
+      for (const to of built) {
+        if (to === from || openers.has(to.group)) continue
+        const always = to.group.options.every((each) => each === to.group.options[0]) && !to.slot.min
+        if (shut(to.slot.node, taken)) {
+          if (!option.clearsGroups?.includes(to.group.name)) {
+            option.clearsGroups = [...(option.clearsGroups ?? []), to.group.name]
+          }
+          continue
+        }
+        if (always) continue
+        for (const other of to.options) {
+          if (other.choice.node.id === choice.node.id || !shut(other.choice.node, taken)) continue
+          if (other.option === to.group.options[0] && to.group.kind === 'one') continue
+          other.option.excludes = [...new Set([...(other.option.excludes ?? []), option.name])]
+        }
+      }
+    }
+  }
+}
+
+export const sameName = (a: string, b: string): boolean => fold(a) === fold(b)

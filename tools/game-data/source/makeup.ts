@@ -1,0 +1,243 @@
+import type { Node } from './catalogue.ts'
+import { fold, straight, withoutLegends } from './names.ts'
+import { NOT_WARGEAR } from './profiles.ts'
+import type { State, Tree, View } from './tree.ts'
+
+/** The models of a unit as the catalogue nests them: single models, groups of them, and sets taken as a whole. */
+interface Part {
+  node: View
+  kind: 'model' | 'group' | 'set'
+  min: number
+  max: number
+  parts: Part[]
+  wide: { key: string; max: number }[]
+  state: State
+}
+
+export interface Range {
+  min: number
+  max: number
+}
+
+/** One model kind with its room at every size of the unit. */
+export interface Kind {
+  key: string
+  name: string
+  node: View
+  /** The state in which its wargear is read. */
+  state: State
+  groups: View[]
+  ranges: Range[]
+  wide: { key: string; max: number }[][]
+  isDefault: boolean
+  /** The mate of a two-model team, by its key. */
+  team?: string
+}
+
+/** A limit on several kinds together, at every size. */
+export interface Crowd {
+  name: string
+  keys: string[]
+  /** Nothing at a size where the unit has no such group. */
+  ranges: (Range | undefined)[]
+}
+
+export interface MakeUp {
+  kinds: Kind[]
+  crowds: Crowd[]
+  /** Wargear that the catalogue hangs on the unit rather than on a model. */
+  loose: View[]
+}
+
+const into = (state: State, node: Node): State => ({
+  ...state,
+  ancestors: new Set([...(state.ancestors ?? []), node.id, ...(node.linkId ? [node.linkId] : [])]),
+})
+
+function partsOf(tree: Tree, node: Node, state: State, loose: View[]): Part[] {
+  const out: Part[] = []
+  for (const child of tree.children(node, state)) {
+    if (NOT_WARGEAR.test(child.name)) continue
+    const limits = tree.limits(child, state)
+    const part = { node: child, ...limits, state: into(state, child) }
+    if (!child.group && child.type === 'model') {
+      if (limits.max > 0) out.push({ ...part, kind: 'model', parts: [] })
+      continue
+    }
+    const inner: View[] = []
+    const parts = partsOf(tree, child, part.state, inner)
+    if (!parts.length) loose.push(child)
+    else {
+      loose.push(...inner)
+      out.push({ ...part, kind: child.group ? 'group' : 'set', parts })
+    }
+  }
+  return out
+}
+
+/** Some units are a choice between whole make-ups: every way to choose, without the choices. */
+function alternatives(parts: Part[]): Part[][] {
+  let ways: Part[][] = [[]]
+  for (const part of parts) {
+    const own = waysOf(part)
+    ways = ways.flatMap((way) => own.map((more) => [...way, ...more]))
+  }
+  return ways.slice(0, 64)
+}
+
+function waysOf(part: Part): Part[][] {
+  if (part.kind === 'model') return [[part]]
+  const sets = part.parts.filter((child) => child.kind === 'set')
+  if (part.kind === 'group' && part.max === 1 && sets.length && sets.length === part.parts.length) {
+    const chosen = sets.flatMap((set) => alternatives(set.parts))
+    return part.min ? chosen : [...chosen, []]
+  }
+  if (part.kind === 'set') {
+    const most = Math.min(part.max, 20)
+    return alternatives(part.parts).map((parts) => [
+      {
+        ...part,
+        min: 0,
+        max: Number.POSITIVE_INFINITY,
+        parts: parts.map((child) => ({ ...child, min: child.min * part.min, max: child.max * most })),
+      },
+    ])
+  }
+  return alternatives(part.parts).map((parts) => [{ ...part, parts }])
+}
+
+function rangeOf(part: Part): Range {
+  if (part.kind === 'model') return part
+  const inner = part.parts.map(rangeOf)
+  return {
+    min: Math.max(part.min, sum(inner.map((r) => r.min))),
+    max: Math.min(part.max, sum(inner.map((r) => r.max))),
+  }
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, n) => total + n, 0)
+
+interface Placed {
+  part: Part
+  range: Range
+  groups: View[]
+  key: string
+}
+
+/** The room that each model kind and group has when the whole must number `total`. */
+function spread(
+  parts: Part[],
+  total: Range,
+  groups: View[],
+  out: { models: Placed[]; crowds: Map<string, Crowd> },
+) {
+  const ranges = parts.map(rangeOf)
+  const least = sum(ranges.map((r) => r.min))
+  const most = sum(ranges.map((r) => r.max))
+  const keys: string[] = []
+  parts.forEach((part, i) => {
+    const own = ranges[i]!
+    const range = {
+      min: Math.max(own.min, most === Number.POSITIVE_INFINITY ? own.min : total.min - (most - own.max)),
+      max: Math.min(own.max, total.max - (least - own.min)),
+    }
+    if (part.kind === 'model') {
+      const name = fold(part.node.name)
+      const twins = out.models.filter((other) => fold(other.part.node.name) === name).length
+      const key = twins ? `${name}#${twins + 1}` : name
+      out.models.push({ part, range, groups, key })
+      keys.push(key)
+      return
+    }
+    const inner = spread(part.parts, range, [...groups, part.node], out)
+    keys.push(...inner)
+    const id = [...inner].sort().join()
+    const outer = out.crowds.get(id)?.ranges[0]
+    const both = outer ? { min: Math.max(outer.min, range.min), max: Math.min(outer.max, range.max) } : range
+    out.crowds.set(id, { name: part.node.name, keys: inner, ranges: [both] })
+  })
+  return keys
+}
+
+/** Which kinds of models a unit has, and how many of each fit at every size that the points document sells. */
+export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State): MakeUp {
+  const kinds = new Map<string, Kind>()
+  const crowds = new Map<string, Crowd>()
+  const loose: View[] = []
+  const absent = (): Range => ({ min: 0, max: 0 })
+  sizes.forEach((size, at) => {
+    const state = { ...base, size }
+    const found: View[] = []
+    const ways = alternatives(partsOf(tree, entry, state, found))
+    for (const item of found) if (!loose.some((other) => other.id === item.id)) loose.push(item)
+    const fits = ways.filter((parts) => {
+      const ranges = parts.map(rangeOf)
+      return sum(ranges.map((r) => r.min)) <= size && sum(ranges.map((r) => r.max)) >= size
+    })
+    const seen = new Set<string>()
+    for (const parts of fits.length ? fits : ways) {
+      const out = { models: [] as Placed[], crowds: new Map<string, Crowd>() }
+      spread(parts, { min: size, max: size }, [], out)
+      for (const { part, range, groups, key } of out.models) {
+        let kind = kinds.get(key)
+        if (!kind) {
+          const parent = groups.at(-1)
+          const ids = [part.node.id, part.node.linkId]
+          kind = {
+            key,
+            name:
+              straight(withoutLegends(part.node.name)) + (key.includes('#') ? ` (${key.split('#')[1]})` : ''),
+            node: part.node,
+            state: part.state,
+            groups,
+            ranges: sizes.map(absent),
+            wide: sizes.map(() => []),
+            isDefault: Boolean(
+              parent?.defaultSelectionEntryId && ids.includes(parent.defaultSelectionEntryId),
+            ),
+          }
+          kinds.set(key, kind)
+        }
+        const before = kind.ranges[at]!
+        const first = !seen.has(key)
+        seen.add(key)
+        kind.ranges[at] = first
+          ? { ...range }
+          : { min: Math.min(before.min, range.min), max: Math.max(before.max, range.max) }
+        kind.wide[at] = part.wide
+      }
+      for (const kind of kinds.values()) {
+        if (!out.models.some((model) => model.key === kind.key)) kind.ranges[at]!.min = 0
+      }
+      for (const part of parts) markTeams(part, out.models, kinds)
+      for (const [id, crowd] of out.crowds) {
+        const known = crowds.get(id) ?? { ...crowd, ranges: sizes.map(() => undefined) }
+        crowds.set(id, known)
+        const now = crowd.ranges[0]!
+        const before = known.ranges[at] ?? now
+        known.ranges[at] = { min: Math.min(before.min, now.min), max: Math.max(before.max, now.max) }
+      }
+    }
+  })
+  for (const kind of kinds.values()) {
+    // A limit over the unit that names this kind alone is its own maximum.
+    for (const [i, range] of kind.ranges.entries()) {
+      for (const { key, max } of kind.wide[i]!) {
+        const shared = [...kinds.values()].some((other) => other !== kind && other.wide[i]!.some((w) => w.key === key))
+        if (!shared) range.max = Math.min(range.max, max)
+      }
+      range.min = Math.min(range.min, range.max)
+    }
+  }
+  return { kinds: [...kinds.values()], crowds: [...crowds.values()], loose }
+}
+
+/** Two single models that the catalogue takes as one entry are a weapons team. */
+function markTeams(part: Part, models: Placed[], kinds: Map<string, Kind>): void {
+  if (part.kind === 'set' && part.parts.length === 2 && part.parts.every((child) => child.kind === 'model')) {
+    const [a, b] = part.parts.map((child) => models.find((model) => model.part === child)?.key)
+    const mate = kinds.get(b ?? '')
+    if (a && mate && part.parts[0]!.max === part.parts[1]!.max) mate.team = a
+  }
+  for (const child of part.parts) markTeams(child, models, kinds)
+}

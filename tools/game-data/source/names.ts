@@ -1,0 +1,51 @@
+/** Spellings differ between the sources; these keys say when two names are one. */
+
+export const straight = (text: string): string =>
+  text
+    .replace(/[’‘`´]/g, "'")
+    .replace(/\s+/g, ' ')
+    .trim()
+
+const unaccented = (text: string) => text.normalize('NFKD').replace(/[\u0300-\u036f]/g, '')
+
+export const fold = (text: string): string =>
+  unaccented(text)
+    .toLowerCase()
+    .replace(/\[legends\]|\(codex\)/g, '')
+    .replace(/&/g, 'and')
+    .replace(/\barmor\b/g, 'armour')
+    .replace(/\bdefense\b/g, 'defence')
+    .replace(/[^a-z0-9]+/g, '')
+
+export const foldPlural = (text: string): string => fold(text).replace(/s$/, '')
+
+export const slug = (text: string): string =>
+  unaccented(withoutLegends(text))
+    .toLowerCase()
+    .replace(/['’‘`]/g, '')
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+
+export const withoutLegends = (text: string): string => text.replace(/\s*\[legends\]/gi, '').trim()
+
+/** The key under which two spellings of a weapon, and its profiles, are one. */
+export const weaponKey = (name: string): string =>
+  name
+    .replace(/^➤\s*/, '')
+    .replace(/\s+[–-]\s+.*$/, '')
+    .toLowerCase()
+    .replace(/’/g, "'")
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/s$/, '')
+
+const SMALL = /\b(A|An|And|As|At|By|For|From|In|Of|On|Or|The|To|With)\b/g
+
+/** The points document writes every word with a capital, also after an apostrophe. */
+export function printedTitle(title: string): string {
+  const text = straight(title).replace(/'S\b/g, "'s")
+  return text.replace(SMALL, (word, _, at: number) => (at === 0 ? word : word.toLowerCase()))
+}
+
+export const listed = (names: string[]): string =>
+  names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`

@@ -1,0 +1,134 @@
+import { readFileSync } from 'node:fs'
+import { parse } from 'yaml'
+import { printedTitle, straight } from './names.ts'
+
+/** The publisher's points document of one faction. */
+export interface PointsDocument {
+  name: string
+  version: string
+  firstSeen: string
+  units: PricedUnit[]
+  detachments: PricedDetachment[]
+}
+
+export interface Tier {
+  models: number
+  points: number
+  /** A size sold as a fixed make-up. */
+  parts?: { count: number; name: string }[]
+}
+
+export interface PricedUnit {
+  name: string
+  legends: boolean
+  support: boolean
+  tiers: Tier[]
+  /** What later copies of the unit cost. */
+  later?: { from: number; tiers: Tier[] }
+  allied?: Tier[]
+  /** Models that come on top of the unit's size. */
+  addons: { name: string; models: number; points: number }[]
+  wargear: { item: string; points: number }[]
+  leads: string[]
+}
+
+export interface PricedDetachment {
+  name: string
+  dp: number
+  objective?: string
+  tag?: string
+  items: { name: string; points: number; upgrade: boolean; leads?: string[] }[]
+}
+
+interface RawCost {
+  models: number
+  points: number
+  desc?: string
+  addon?: boolean
+}
+
+interface RawUnit {
+  name: string
+  groupTitle?: string
+  legends?: boolean
+  role?: string
+  pricing: { range?: string; costs: RawCost[] }[]
+  wargear?: { item: string; points: number }[]
+  attachTo?: string[]
+}
+
+interface RawDocument {
+  name: string
+  version: string
+  firstSeen: string
+  units: RawUnit[]
+  detachments: {
+    name: string
+    dp: number
+    objective?: string
+    unique?: string
+    enhancements?: { name: string; points: number; leaderTo?: string[]; supportTo?: string[] }[]
+  }[]
+}
+
+const OBJECTIVES = ['Take and Hold', 'Disruption', 'Purge the Foe', 'Priority Assets', 'Reconnaissance']
+
+/** A second price of a unit under this heading is what it costs as an ally. */
+const ALLIED = /imperium keyword/i
+
+function tiersOf(costs: RawCost[]): Tier[] {
+  const madeUp = costs.some((cost) => !cost.addon && cost.desc?.includes(','))
+  return costs
+    .filter((cost) => !cost.addon)
+    .map(({ models, points, desc }) => {
+      const parts = (desc ?? '').split(/,\s*/).flatMap((part) => {
+        const match = /^(\d+) (.+)$/.exec(part)
+        return match ? [{ count: Number(match[1]), name: match[2]! }] : []
+      })
+      return { models, points, ...(madeUp && parts.length && { parts }) }
+    })
+}
+
+function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
+  const [first, later] = raw.pricing
+  return {
+    name: straight(raw.name),
+    legends: Boolean(raw.legends),
+    support: raw.role === 'support',
+    tiers: tiersOf(first?.costs ?? []),
+    ...(later && { later: { from: Number(/\d+/.exec(later.range ?? '')?.[0]), tiers: tiersOf(later.costs) } }),
+    ...(allied && { allied: tiersOf(allied.pricing[0]?.costs ?? []) }),
+    addons: (first?.costs ?? [])
+      .filter((cost) => cost.addon)
+      .map((cost) => ({ name: cost.desc ?? '', models: cost.models, points: cost.points })),
+    wargear: raw.wargear ?? [],
+    leads: (raw.attachTo ?? []).map(straight),
+  }
+}
+
+export function pointsOf(text: string): PointsDocument {
+  const raw = parse(text) as RawDocument
+  const second = (unit: RawUnit) => ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
+  return {
+    name: straight(raw.name),
+    version: raw.version,
+    firstSeen: String(raw.firstSeen),
+    units: raw.units
+      .filter((unit) => !second(unit))
+      .map((unit) => unitOf(unit, raw.units.find((other) => other !== unit && other.name === unit.name && second(other)))),
+    detachments: raw.detachments.map((detachment) => ({
+      name: printedTitle(detachment.name),
+      dp: detachment.dp,
+      objective: OBJECTIVES.find((name) => name.toUpperCase() === detachment.objective),
+      tag: detachment.unique,
+      items: (detachment.enhancements ?? []).map((item) => ({
+        name: straight(item.name.replace(/ \(Upgrade\)$/, '')),
+        points: item.points,
+        upgrade: / \(Upgrade\)$/.test(item.name),
+        leads: item.leaderTo ?? item.supportTo,
+      })),
+    })),
+  }
+}
+
+export const readPoints = (file: string): PointsDocument => pointsOf(readFileSync(file, 'utf8'))

@@ -1,0 +1,79 @@
+import type { WeaponProfile } from '../../../src/data/records.ts'
+import type { Node } from './catalogue.ts'
+import { straight, weaponKey } from './names.ts'
+import type { State, Tree } from './tree.ts'
+
+export const WEAPON = /^(ranged weapons|melee weapons|c'tan powers)$/i
+
+/** Campaign play, army construction and other parts of the catalogues that are no wargear. */
+export const NOT_WARGEAR =
+  /^(crusade|warlord|.*enhancements?( - upgrades)?|specialisms|patron specialisms|order of battle|weapon (modifications?|upgrades)|battle (scars|traits|honours)|.* character|character upgrade|mighty champions|experience.*|leader|support|crucible.*|boarding acti.*|.* upgrades?|chaos boons)$/i
+
+export const characteristics = (profile: Node): Record<string, string> =>
+  Object.fromEntries(
+    (profile.characteristics ?? []).map((c) => [c.name.toLowerCase(), String(c.$text ?? '').trim()]),
+  )
+
+/** Profiles and rules of one node itself: its own, linked ones, and those in its info groups. */
+export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]; rules: Node[] } {
+  const profiles: Node[] = []
+  const rules: Node[] = []
+  const named = (item: Node): Node => ({ ...item, name: tree.nameOf(item, state) })
+  const visit = (at: Node) => {
+    for (const profile of at.profiles ?? []) if (!tree.hidden(profile, state)) profiles.push(named(profile))
+    for (const rule of at.rules ?? []) if (!tree.hidden(rule, state)) rules.push(named(rule))
+    for (const link of at.infoLinks ?? []) {
+      const target = tree.hidden(link, state) ? undefined : tree.resolve(link)
+      if (!target || tree.hidden(target, state)) continue
+      if (link.type === 'infoGroup') visit(target)
+      else (link.type === 'rule' ? rules : profiles).push(named(target))
+    }
+    for (const group of at.infoGroups ?? []) if (!tree.hidden(group, state)) visit(group)
+  }
+  visit(node)
+  return { profiles, rules }
+}
+
+const WEAPON_WORDS =
+  /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire)\b/i
+
+/** One spelling for one weapon ability: "Anti-INFANTRY 4+" is "Anti-Infantry 4+", "TWIN-LINKED" is "Twin-linked". */
+export function weaponKeyword(raw: string): string {
+  const text = straight(raw)
+    .replace(/^\[|\]$/g, '')
+    .replace(/^anti[- ]/i, 'Anti-')
+    .replace(/\bd(\d)/g, 'D$1')
+  const known = WEAPON_WORDS.exec(text)?.[1]
+  const titled = (words: string) =>
+    words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+  if (known) {
+    const name = known.toLowerCase() === 'twin-linked' ? 'Twin-linked' : titled(known)
+    return name + text.slice(known.length)
+  }
+  const anti = /^Anti-(.+?) (\d\+)$/.exec(text)
+  return anti ? `Anti-${titled(anti[1]!)} ${anti[2]}` : text
+}
+
+export function weaponOf(profile: Node, spelled: (name: string) => string): WeaponProfile {
+  const c = characteristics(profile)
+  const melee = 'ws' in c
+  const keywords = (c.keywords ?? '').split(/\s*,\s*/).filter((word) => word && !/^[-–]$/.test(word))
+  const reach = (c.range ?? '').replace(/^(\d+)$/, '$1"')
+  return {
+    name: spelled(straight(profile.name ?? '')),
+    kind: melee ? 'melee' : 'ranged',
+    range: melee ? 'Melee' : reach,
+    a: c.a ?? '',
+    skill: (c.ws ?? c.bs ?? '').replace(/^-$/, 'N/A'),
+    s: c.s ?? '',
+    ap: c.ap ?? '',
+    d: c.d ?? '',
+    keywords: keywords.map(weaponKeyword),
+  }
+}
+
+/** Two rows of one name can carry other figures, so whole rows are compared. */
+export const sameWeapon = (a: WeaponProfile, b: WeaponProfile): boolean =>
+  JSON.stringify(a) === JSON.stringify(b)
+
+export { weaponKey }

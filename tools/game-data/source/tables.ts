@@ -1,0 +1,72 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fold, foldPlural, straight, weaponKey } from './names.ts'
+
+type Row = Record<string, string>
+
+export function rowsOf(text: string): Row[] {
+  const [head = '', ...lines] = text.split(/\r?\n/).filter(Boolean)
+  const names = head.split('\t')
+  return lines.map((line) => {
+    const cells = line.split('\t')
+    return Object.fromEntries(names.map((name, i) => [name, straight(cells[i] ?? '')]))
+  })
+}
+
+export interface Tables {
+  /** A weapon's name in its most usual spelling ("Bolt pistol" for "Bolt Pistol"). */
+  spelled: (name: string) => string
+  baseOf: (unit: string, model: string) => string | undefined
+  /** Folded names of what the unit is printed with, before any choice is made. */
+  usualFor: (unit: string) => ReadonlySet<string>
+}
+
+/** What only the tables of the 10th edition tell: base sizes, and how names are printed. */
+export function readTables(dir: string): Tables {
+  const rows = (file: string) =>
+    existsSync(join(dir, file)) ? rowsOf(readFileSync(join(dir, file), 'utf8')) : []
+  return tablesOf(rows('Datasheets.tsv'), rows('Datasheets_models.tsv'), rows('Datasheets_wargear.tsv'))
+}
+
+export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
+  const usual = new Map<string, Set<string>>()
+  for (const { name = '', loadout = '' } of sheets) {
+    const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap((match) => match[1]!.split(';'))
+    const known = usual.get(fold(name)) ?? new Set()
+    for (const item of items) known.add(itemKey(item))
+    usual.set(fold(name), known)
+  }
+  const names = new Map(sheets.map((row) => [row.id, row.name ?? '']))
+  const bases = new Map<string, { model: string; base: string }[]>()
+  for (const { datasheet_id, name = '', base_size = '' } of models) {
+    if (!base_size || /no official/i.test(base_size)) continue
+    const unit = foldPlural(names.get(datasheet_id ?? '') ?? '')
+    bases.set(unit, [...(bases.get(unit) ?? []), { model: foldPlural(name), base: base_size }])
+  }
+  const spellings = new Map<string, Map<string, number>>()
+  for (const { name = '' } of weapons) {
+    const plain = name.replace(/^➤\s*/, '').replace(/\s+[–-]\s+.*$/, '')
+    const counts = spellings.get(fold(plain)) ?? new Map<string, number>()
+    counts.set(plain, (counts.get(plain) ?? 0) + 1)
+    spellings.set(fold(plain), counts)
+  }
+  const usualSpelling = (name: string): string => {
+    const counts = [...(spellings.get(fold(name)) ?? [])].sort((a, b) => b[1] - a[1])
+    return counts[0]?.[0] ?? name
+  }
+  return {
+    spelled: (name) => {
+      const parts = /^(➤\s*)?(.*?)(\s+[–-]\s+.*)?$/.exec(name)
+      return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${(parts?.[3] ?? '').replace(/^\s+[–-]\s+/, ' - ')}`
+    },
+    usualFor: (unit) => usual.get(fold(unit)) ?? new Set(),
+    baseOf: (unit, model) => {
+      const rows = bases.get(foldPlural(unit)) ?? []
+      return (rows.find((row) => row.model === foldPlural(model)) ?? rows[0])?.base
+    },
+  }
+}
+
+/** "2 boltguns", "Boltgun" and "➤ Boltgun - focused" are one item. */
+export const itemKey = (name: string): string =>
+  foldPlural(weaponKey(name).replace(/^\s*(\d+|two|three|four) /, ''))

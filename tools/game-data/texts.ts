@@ -1,0 +1,451 @@
+/**
+ * Reads the rules texts of `texts/`: our own wording, in files by faction and kind.
+ *
+ *     # War Horde                    the owner of what follows: a detachment, a datasheet
+ *     ## Name; Other Name            one text, for every ability of these names
+ *     @ Boyz; Nobz                   only for these owners, in place of the heading's
+ *     {"restrictedTo":["captain"]}   record fields that stand beside the text
+ *     The text. Several lines stand as lines.
+ *
+ * `{"omit":true}` in place of a text takes a record out of the data: a part that another text tells whole.
+ *
+ * A faction's own folder comes first, then that of its family (`astartes`, `chaos`), then `all`.
+ */
+import fs from 'node:fs'
+import path from 'node:path'
+import type {
+  ArmyRule,
+  DetachmentRule,
+  Enhancement,
+  RuleGrant,
+  StatMod,
+  Stratagem,
+  UnitScope,
+} from '@/data/records'
+
+export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
+
+/** Record fields found beside a text or read from its fixed sentence forms; the build lays them over the record. */
+export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
+  Partial<Omit<Enhancement, 'name' | 'text' | 'points'>> & {
+    /** The record is no rule of its own: the build leaves it out. */
+    omit?: boolean
+  } & Record<string, unknown>
+
+export interface GameText {
+  text: string
+  fields: TextFields
+}
+
+export interface TextAsk {
+  faction: string
+  kind: TextKind
+  /** Datasheet of an ability, detachment of a rule, an enhancement or an upgrade. */
+  owner?: string
+  name: string
+}
+
+export interface TextEntry {
+  file: string
+  line: number
+  folder: string
+  kind: TextKind | 'stratagem'
+  names: string[]
+  owners: string[]
+  text: string
+  json?: Record<string, unknown>
+  used: boolean
+}
+
+export interface Texts {
+  textFor(ask: TextAsk): GameText | undefined
+  /** The entry behind a place of the data, without counting it as used. */
+  entryFor(place: {
+    faction: string
+    kind: TextEntry['kind']
+    owner: string
+    name: string
+  }): TextEntry | undefined
+  stratagemsFor(ask: { faction: string; detachment: string }): Stratagem[]
+  /** Rules that the sources hide inside another rule: entries marked `{"added":true}`. */
+  addedRulesFor(ask: { faction: string; detachment: string }): DetachmentRule[]
+  /** The army rules of a faction, in the order of its file, then of its family's. */
+  armyRulesFor(faction: string): ArmyRule[]
+  /** Texts that nothing has asked for yet, as "file:line name". */
+  unused(): string[]
+  entries: TextEntry[]
+}
+
+const FILES: Record<string, TextEntry['kind']> = {
+  'abilities.txt': 'ability',
+  'army.txt': 'army',
+  'detachments.txt': 'detachment',
+  'enhancements.txt': 'enhancement',
+  'stratagems.txt': 'stratagem',
+}
+
+const FAMILIES: Record<string, string[]> = {
+  astartes: ['space-marines', 'black-templars', 'blood-angels', 'dark-angels', 'deathwatch', 'space-wolves'],
+  chaos: [
+    'chaos-daemons',
+    'chaos-knights',
+    'chaos-space-marines',
+    'death-guard',
+    'emperors-children',
+    'thousand-sons',
+    'world-eaters',
+  ],
+}
+
+export function familyOf(faction: string): string | undefined {
+  return Object.keys(FAMILIES).find((family) => FAMILIES[family]?.includes(faction))
+}
+
+/** The folders in which a faction's texts are looked for, nearest first. */
+export function textFolders(faction: string): string[] {
+  const family = familyOf(faction)
+  return family ? [faction, family, 'all'] : [faction, 'all']
+}
+
+/** Names compare without case, accents and punctuation: sources write one name in several ways. */
+export function foldName(name: string): string {
+  return name
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/['’‘]/g, '')
+    .replace(/[^a-z0-9+]+/g, ' ')
+    .trim()
+}
+
+const listed = (line: string) =>
+  line
+    .split(';')
+    .map((part) => part.trim())
+    .filter(Boolean)
+
+export function parseTexts(source: string, at: Pick<TextEntry, 'file' | 'folder' | 'kind'>): TextEntry[] {
+  const entries: TextEntry[] = []
+  let section: string[] = []
+  let entry: TextEntry | undefined
+  source.split(/\r?\n/).forEach((line, index) => {
+    const heading = /^(##?) (.+)$/.exec(line)
+    if (heading?.[1] === '#') {
+      section = listed(heading[2]!)
+      entry = undefined
+    } else if (heading) {
+      entry = { ...at, line: index + 1, names: listed(heading[2]!), owners: section, text: '', used: false }
+      entries.push(entry)
+    } else if (!entry) {
+      if (line.trim()) throw new Error(`${at.file}:${index + 1}: a text before any "## Name"`)
+    } else if (!entry.text && !line.trim()) {
+      // A blank line before the text is layout.
+    } else if (line.startsWith('@ ') && !entry.text) {
+      entry.owners = listed(line.slice(2))
+    } else if (line.startsWith('{') && !entry.text) {
+      try {
+        entry.json = JSON.parse(line)
+      } catch (error) {
+        throw new Error(`${at.file}:${index + 1}: ${(error as Error).message}`)
+      }
+    } else {
+      entry.text += `${line.trimEnd()}\n`
+    }
+  })
+  for (const each of entries) each.text = each.text.trim()
+  return entries
+}
+
+export function readTexts(dir: string): Texts {
+  const entries: TextEntry[] = []
+  for (const folder of fs.existsSync(dir) ? fs.readdirSync(dir).sort() : []) {
+    for (const [name, kind] of Object.entries(FILES)) {
+      const file = path.join(dir, folder, name)
+      if (!fs.existsSync(file)) continue
+      entries.push(...parseTexts(fs.readFileSync(file, 'utf8'), { file: `${folder}/${name}`, folder, kind }))
+    }
+  }
+  return textsOf(entries)
+}
+
+export function textsOf(entries: TextEntry[]): Texts {
+  const index = new Map<string, TextEntry[]>()
+  for (const entry of entries) {
+    const keys =
+      entry.kind === 'stratagem'
+        ? entry.owners.map((owner) => `${entry.folder}|stratagem|${foldName(owner)}`)
+        : entry.names.map((name) => `${entry.folder}|${entry.kind}|${foldName(name)}`)
+    for (const key of keys) index.set(key, [...(index.get(key) ?? []), entry])
+  }
+
+  function find({ faction, kind, owner, name }: TextAsk): TextEntry | undefined {
+    const found = textFolders(faction).flatMap(
+      (folder) => index.get(`${folder}|${kind}|${foldName(name)}`) ?? [],
+    )
+    const wanted = foldName(owner ?? '')
+    return (
+      found.find((entry) => entry.owners.some((each) => foldName(each) === wanted)) ??
+      found.find((entry) => !entry.owners.length)
+    )
+  }
+
+  return {
+    entries,
+    entryFor({ faction, kind, owner, name }) {
+      if (kind !== 'stratagem') return find({ faction, kind, owner, name })
+      const found = textFolders(faction).flatMap(
+        (folder) => index.get(`${folder}|stratagem|${foldName(owner)}`) ?? [],
+      )
+      return found.find((entry) => entry.names.some((each) => foldName(each) === foldName(name)))
+    },
+    textFor(ask) {
+      const entry = find(ask)
+      if (!entry) return undefined
+      entry.used = true
+      const read = ask.kind === 'enhancement' ? enhancementFields(entry.text) : {}
+      const rule = ask.kind === 'detachment' ? ruleFields(entry.text, ask.faction) : {}
+      return { text: entry.text, fields: { ...read, ...rule, ...entry.json } }
+    },
+    stratagemsFor({ faction, detachment }) {
+      const found = new Map<string, Stratagem>()
+      for (const folder of textFolders(faction)) {
+        for (const entry of index.get(`${folder}|stratagem|${foldName(detachment)}`) ?? []) {
+          const stratagem = readStratagem(entry, detachment, faction)
+          entry.used = true
+          if (!found.has(foldName(stratagem.name))) found.set(foldName(stratagem.name), stratagem)
+        }
+      }
+      return [...found.values()]
+    },
+    addedRulesFor({ faction, detachment }) {
+      const here = (entry: TextEntry) =>
+        entry.kind === 'detachment' &&
+        entry.json?.added === true &&
+        textFolders(faction).includes(entry.folder) &&
+        entry.owners.some((owner) => foldName(owner) === foldName(detachment))
+      return entries.filter(here).map((entry) => {
+        entry.used = true
+        const { added: _, ...json } = entry.json!
+        return { name: entry.names[0]!, description: entry.text, ...ruleFields(entry.text, faction), ...json }
+      })
+    },
+    armyRulesFor(faction) {
+      const folders = textFolders(faction)
+      const rules = entries.filter((entry) => entry.kind === 'army' && folders.includes(entry.folder))
+      rules.sort((a, b) => folders.indexOf(a.folder) - folders.indexOf(b.folder))
+      return rules.map((entry) => {
+        entry.used = true
+        return { name: entry.names[0]!, description: entry.text, ...entry.json }
+      })
+    },
+    unused: () =>
+      entries
+        .filter((entry) => !entry.used)
+        .map((entry) => `${entry.file}:${entry.line} ${entry.names.join('; ')}`),
+  }
+}
+
+// ---- Stratagems ----
+
+const STRATAGEM_FIELDS = ['cost', 'type', 'turn', 'when', 'target', 'effect', 'restrictions']
+
+export function readStratagem(entry: TextEntry, detachment: string, faction: string): Stratagem {
+  const fields: Record<string, string> = {}
+  let last = ''
+  for (const line of entry.text.split('\n')) {
+    const start = /^([a-z]+): ?(.*)$/.exec(line)
+    if (start && STRATAGEM_FIELDS.includes(start[1]!)) {
+      last = start[1]!
+      fields[last] = start[2]!
+    } else if (last) fields[last] += `\n${line}`
+  }
+  const where = `${entry.file}:${entry.line}`
+  for (const name of ['cost', 'when', 'target', 'effect'])
+    if (!fields[name]?.trim()) throw new Error(`${where}: a stratagem without "${name}:"`)
+  if (!/^(your|opponent|either)?$/.test(fields.turn ?? '')) throw new Error(`${where}: turn "${fields.turn}"`)
+  if (!/^\d+$/.test(fields.cost!)) throw new Error(`${where}: cost "${fields.cost}"`)
+  const scope = targetScope(fields.target!, faction)
+  return {
+    name: entry.names[0]!,
+    cost: Number(fields.cost),
+    category: fields.type?.trim() || detachment,
+    ...(fields.turn && { turn: fields.turn as Stratagem['turn'] }),
+    when: fields.when!.trim(),
+    target: fields.target!.trim(),
+    effect: fields.effect!.trim(),
+    ...(fields.restrictions?.trim() && { restrictions: fields.restrictions.trim() }),
+    ...(scope && { appliesTo: scope }),
+    ...entry.json,
+  }
+}
+
+// ---- What the fixed sentences state ----
+
+/** Faction keywords are not among a unit's keywords, so no scope may ask for them. */
+const FACTION_WORDS =
+  /\b(ADEPTA SORORITAS|ADEPTUS CUSTODES|ADEPTUS MECHANICUS|ADEPTUS ASTARTES|ASTRA MILITARUM|BLACK TEMPLARS|BLOOD ANGELS|DARK ANGELS|DEATHWATCH|SPACE WOLVES|ULTRAMARINES|IMPERIAL FISTS|CRIMSON FISTS|IRON HANDS|RAVEN GUARD|SALAMANDERS|WHITE SCARS|GREY KNIGHTS|IMPERIAL KNIGHTS|AGENTS OF THE IMPERIUM|AELDARI|ASURYANI|DRUKHARI|YNNARI|HARLEQUINS|CHAOS KNIGHTS|HERETIC ASTARTES|LEGIONES DAEMONICA|DEATH GUARD|EMPEROR'S CHILDREN|THOUSAND SONS|WORLD EATERS|GENESTEALER CULTS|LEAGUES OF VOTANN|NECRONS|ORKS|T'AU EMPIRE|TYRANIDS|IMPERIUM|CHAOS)\b/g
+
+/** Legion and craft names that are unit keywords in one faction though they name another. */
+const ALSO_UNIT_WORDS: Record<string, RegExp> = {
+  'imperial-agents': /^(DEATHWATCH|GREY KNIGHTS|ADEPTA SORORITAS)$/,
+  aeldari: /^(HARLEQUINS|YNNARI)$/,
+}
+
+const titled = (words: string) =>
+  words
+    .toLowerCase()
+    .replace(/(^|[\s-])([a-z])/g, (_, before: string, letter: string) => before + letter.toUpperCase())
+
+/** "INFANTRY/MOUNTED", "ORKS VEHICLE or WALKER" as a scope; nothing when it asks for a faction alone. */
+export function phraseScope(phrase: string, faction: string, excluded = ''): UnitScope | undefined {
+  const own = ALSO_UNIT_WORDS[faction]
+  const words = (part: string) =>
+    part
+      .replace(FACTION_WORDS, (word) => (own?.test(word) ? word : ''))
+      .replace(/\s+/g, ' ')
+      .trim()
+  const sides = phrase.split(/\s*\/\s*|,? or |, /).map(words)
+  const excludeKeywords = (excluded.match(/[A-Z][A-Z'-]+(?: [A-Z][A-Z'-]+)*/g) ?? []).map(titled)
+  if (sides.some((side) => !side)) return excludeKeywords.length ? { excludeKeywords } : undefined
+  return { keywords: sides.map(titled), ...(excludeKeywords.length && { excludeKeywords }) }
+}
+
+/** Whom a detachment rule reaches: the union of the friendly units that it names, when it names all by keyword. */
+function ruleScope(text: string, faction: string): UnitScope | undefined {
+  const named = [
+    ...text.matchAll(/\b[Ff]riendly ([A-Z][A-Z'/ -]*?) (?:units?|models?)\b( \(excluding [^)]*\))?/g),
+  ]
+  const every = text.match(/\bfriendly\b/gi)?.length ?? 0
+  if (!named.length || named.length < every) return undefined
+  const scopes = named.map((match) => phraseScope(match[1]!, faction, match[2]))
+  if (scopes.some((scope) => !scope?.keywords || scope.excludeKeywords)) {
+    return scopes.length === 1 ? scopes[0] : undefined
+  }
+  return { keywords: [...new Set(scopes.flatMap((scope) => scope?.keywords ?? []))] }
+}
+
+/** Its reach, and the core abilities that it gives where all its sentences are about the same units. */
+function ruleFields(text: string, faction: string): TextFields {
+  const appliesTo = ruleScope(text, faction)
+  const subjects = new Set(
+    [...text.matchAll(/\bfriendly ([A-Z][A-Z'/ -]*) units?\b/gi)].map((match) => match[1]),
+  )
+  const given = /(?:^|\. |\n)Friendly [A-Z][A-Z'/ -]* units have the ([^.]+?) abilit(?:y|ies)\./.exec(
+    text,
+  )?.[1]
+  const names = given?.split(' and ') ?? []
+  const grants = names.filter((name) => CORE.test(name)).map((name) => ({ name, description: '' }))
+  return { ...(appliesTo && { appliesTo }), ...(subjects.size === 1 && grants.length && { grants }) }
+}
+
+/** "One ORKS INFANTRY unit from your army …": the main target of a stratagem. */
+function targetScope(target: string, faction: string): UnitScope | undefined {
+  const main =
+    /^One (?:friendly )?([A-Z][A-Z'/, -]*(?: or [A-Z][A-Z'/ -]*)*) (?:unit|model)s?( \(excluding [^)]*\))?/.exec(
+      target,
+    )
+  return main ? phraseScope(main[1]!, faction, main[2]) : undefined
+}
+
+const CHARACTERISTICS: Record<string, keyof NonNullable<StatMod['statDelta']>> = {
+  Move: 'M',
+  Toughness: 'T',
+  Save: 'Sv',
+  Wounds: 'W',
+  Leadership: 'Ld',
+  'Objective Control': 'OC',
+}
+
+const BEARER = "(the equipped model|models in the equipped model's unit|this unit|models in this unit)"
+const isWhole = (who: string) => who !== 'the equipped model'
+
+function statMod(sentence: string): StatMod | undefined {
+  const leading = /^While the equipped model leads a unit, (.+)$/.exec(sentence)
+  const rest = leading
+    ? leading[1]!.replace(/models in that unit/, "models in the equipped model's unit")
+    : sentence
+  const reach = (who: string) => ({
+    ...(isWhole(who) && { unitWide: true }),
+    ...(leading && { whenLeading: true }),
+  })
+  const add = new RegExp(`^add (\\d+)"? to the ([A-Za-z ]+) characteristics? of ${BEARER}\\.$`, 'i').exec(
+    rest,
+  )
+  const better = new RegExp(
+    `^improve the ([A-Za-z ]+) characteristics? of ${BEARER} by (\\d+)"?\\.$`,
+    'i',
+  ).exec(rest)
+  const names = (add?.[2] ?? better?.[1])?.split(' and ')
+  const by = Number(add?.[1] ?? better?.[3])
+  const who = add?.[3] ?? better?.[2]
+  if (names && who && names.every((name) => CHARACTERISTICS[name])) {
+    const steps = names.map((name) => [CHARACTERISTICS[name], /Save|Leadership/.test(name) ? -by : by])
+    return { statDelta: Object.fromEntries(steps), ...reach(who) }
+  }
+  const attacks =
+    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D)(?: and )?)+)\.$/i.exec(
+      rest,
+    )
+  if (!attacks) return undefined
+  const deltas = [...attacks[3]!.matchAll(/\+(\d+) (AP|A|S|D)\b/g)].map(([, n, key]) => [
+    key!.toLowerCase(),
+    key === 'AP' ? -Number(n) : Number(n),
+  ])
+  const kind = attacks[1]?.toLowerCase() as 'ranged' | 'melee' | undefined
+  return {
+    weaponDelta: Object.fromEntries(deltas),
+    ...(kind && { weaponScope: { kind } }),
+    ...reach(attacks[2]!),
+  }
+}
+
+const CORE =
+  /^(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)$/
+
+function grantsOf(sentence: string): RuleGrant[] {
+  const save = /^A (\d\+) invulnerable save protects the equipped model\.$/.exec(sentence)
+  if (save) return [{ name: `Invulnerable Save ${save[1]}`, description: '' }]
+  const core =
+    /^(?:The equipped model has|Models in the equipped model's unit have|This unit has)(?: the)? ([^.]+?)(?: abilit(?:y|ies))?\.$/.exec(
+      sentence,
+    )
+  const names = core ? core[1]!.split(' and ') : []
+  return names.every((name) => CORE.test(name)) ? names.map((name) => ({ name, description: '' })) : []
+}
+
+/** The clause of "CAPTAIN/LIEUTENANT model only (excluding GRAVIS models)." and of "… with a Storm Shield only." */
+function restriction(sentence: string): Pick<Enhancement, 'restrictedTo' | 'onUnit'> {
+  const form = /^([A-Z0-9'/ -]+?) (model|unit)(?: with an? (.+?))? only(?: \(excluding (.+?)\))?\.$/.exec(
+    sentence,
+  )
+  if (!form) return {}
+  const plain = (words: string) =>
+    words
+      .toLowerCase()
+      .replace(/[^a-z0-9/ ]+/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+  const vetoes = (form[4] ?? '')
+    .replace(/\b(?:models?|units?)\b/g, '')
+    .split(/,|\/|\bor\b|\band\b/)
+    .map((part) => plain(part).replaceAll(' ', '_'))
+    .filter(Boolean)
+    .map((part) => ` -${part}`)
+  // Item and vetoes belong to the last alternative alone, so each alternative repeats them.
+  const clause = plain(form[1]!)
+    .split('/')
+    .map((side) => `${side.trim()}${form[3] ? ` +${plain(form[3])}` : ''}${vetoes.join('')}`)
+    .join('/')
+  return { restrictedTo: [clause], ...(form[2] === 'unit' && { onUnit: true }) }
+}
+
+function enhancementFields(text: string): TextFields {
+  const sentences = text.split(/(?<=\.)\s+/)
+  const grants = sentences.flatMap(grantsOf)
+  const statMods = sentences.map(statMod).filter((mod) => mod !== undefined)
+  return {
+    ...restriction(sentences[0] ?? ''),
+    ...(grants.length && { grants }),
+    ...(statMods.length && { statMods }),
+  }
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { Lang } from '../../src/i18n/tr'
+import { type Entry, entryFaults, frenchSpacing } from './entryFaults'
+import { collectFrom } from './sourceTexts'
+
+test('the texts of a component', () => {
+  const found = { keys: new Set<string>(), unread: [] }
+  const code = `
+    const label = trk('Two ' + 'parts')
+    const said = phraseN(n, '{n} game', '{n} games')
+    export const View = () => <Text>{tr(on ? 'On' : \`Off\`)} {trc('nav', 'Lists')} {tr(label)} {trn(2, 'a', 'b')}</Text>
+    trk(other)
+  `
+  collectFrom(code, 'View.tsx', found)
+  expect([...found.keys]).toEqual(['Two parts', '~{n} games', 'On', 'Off', 'nav::Lists', '~b'])
+  expect(found.unread).toEqual(['View.tsx:5 trk'])
+})
+
+test.each<[string, Lang, string, Entry, number]>([
+  ['a good entry', 'de', '{a} of {b}', '{b}: {a}', 0],
+  ['a lost placeholder', 'de', '{a} of {b}', '{b}', 1],
+  ['a doubled placeholder', 'de', '{a}', '{a}{a}', 1],
+  ['a lost space', 'it', ' · {a}', '· {a}', 1],
+  ['a French colon at the start', 'fr', ': yes', '\u00a0: oui', 0],
+  ['the same in German', 'de', ': yes', '\u00a0: ja', 1],
+  ['a context', 'pl', 'nav::Lists', 'Listy', 0],
+  ['one text for a plural', 'pl', '~{n} units', '{n} jednostek', 1],
+  ['a missing form', 'pl', '~{n} units', { one: '{n} jednostka', few: '{n} jednostki' }, 1],
+  ['"other" serves for it', 'pl', '~{n} units', { one: 'jednostka', other: '{n} jednostek' }, 0],
+  ['a text without translation', 'pl', '~{n} units', { one: '', few: '', many: '' }, 0],
+])('a translator writes %s', (_, language, key, entry, faults) => {
+  expect(entryFaults(language, key, entry)).toHaveLength(faults)
+})
+
+test('French spacing is set for the translator', () => {
+  expect(frenchSpacing('Liste: « A »; à 12:30 : "b"')).toBe(
+    'Liste\u00a0: «\u00a0A\u00a0»\u00a0; à 12:30\u00a0: "b"',
+  )
+})

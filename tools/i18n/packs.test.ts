@@ -1,0 +1,55 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { type ContentPack, installContent, keywordEnglish, tg } from '../../src/i18n/content'
+import { lookupKeyword } from '../../src/i18n/glossary'
+import { installCatalog, installDataLanguage } from '../../src/i18n/tr'
+import { buildPack } from './packs'
+
+const files = join(import.meta.dirname, '..', '..', 'server', 'files')
+const served = (path: string) => readFileSync(join(files, path), 'utf8')
+
+afterEach(() => {
+  installCatalog('en', new Map())
+  installContent(null)
+})
+
+test('the manifest knows the packs that lie beside it', () => {
+  const { packs } = JSON.parse(served('i18n/manifest.json'))
+  expect(Object.keys(packs)).toEqual(['de', 'fr', 'es', 'it', 'pl'])
+  for (const { url, sha256 } of Object.values<{ url: string; sha256: string }>(packs))
+    expect(createHash('sha256').update(served(url)).digest('hex')).toBe(sha256)
+})
+
+test('printed keywords are translated with their value, and found again', () => {
+  installCatalog('de', new Map())
+  installContent(JSON.parse(served('i18n/de.json')) as ContentPack)
+  for (const [english, local] of [
+    ['Sustained Hits D3', 'Anhaltende Treffer W3'],
+    ['ANTI-VEHICLE 4+', 'Anti-Fahrzeug 4+'],
+    ['Orks', 'Orks'],
+  ] as const)
+    expect(tg(english)).toBe(local)
+  expect(keywordEnglish('ANHALTENDE TREFFER W3')).toBe('Sustained Hits D3')
+  expect(lookupKeyword('Anti-Fahrzeug 4+')?.title).toBe('Anti-FAHRZEUG 4+')
+})
+
+test('a game name that is also a text of the screens stays English with English game data', () => {
+  const pack = buildPack(
+    'pl',
+    { factions: {}, keywords: {}, rules: {} },
+    ['Retreat', 'Zap'],
+    ['RETREAT', 'Lists'],
+  )
+  installCatalog(
+    'pl',
+    new Map([
+      ['Retreat', 'Odwrót'],
+      ['Zap', 'Zap!'],
+    ]),
+  )
+  installDataLanguage('en', new Map())
+  installContent(null, { index: pack })
+  expect([tg('Retreat'), tg('Zap')]).toEqual(['Retreat', 'Zap!'])
+})

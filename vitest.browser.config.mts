@@ -1,0 +1,12 @@
+import { defineConfig } from 'vitest/config'
+
+/** The screen tests drive a real browser against the built app and the embedded backend. */
+export default defineConfig({
+  test: {
+    include: ['e2e/**/*.spec.ts'],
+    testTimeout: 90_000,
+    hookTimeout: 60_000,
+    maxWorkers: 4,
+    globalSetup: [],
+  },
+})
