@@ -18,11 +18,16 @@ const QUIET = [
   '--disable-sync',
 ]
 
+/** What a device holds whose user has answered the questions of the first start. */
+export const SETTLED = { 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' }
+
 export interface Device {
   page: Page
   context: BrowserContext
   /** Opens a path of the app and waits until the start is over. */
   open(path?: string): Promise<void>
+  /** Puts texts into the device's store before the app is opened. */
+  seed(texts: Record<string, string>): Promise<void>
   /** Takes a picture into e2e/shots, for people to look at. */
   shot(name: string): Promise<void>
   /** What the page complained about since it was opened. */
@@ -41,7 +46,7 @@ export interface Product {
 }
 
 /** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
-export function useProduct(): Product {
+export function startProduct(): Product {
   const product = {} as Product
   let stop: () => Promise<void> = async () => {}
 
@@ -95,10 +100,33 @@ async function device(
       await page.goto(path)
       await page.waitForSelector('#root > * *')
     },
+    async seed(texts) {
+      // A page of the same origin that isn't the app.
+      await page.goto('/favicon.ico')
+      await page.evaluate(writeTexts, texts)
+    },
     async shot(name) {
       const path = join(SHOTS, `${name}.png`)
       mkdirSync(dirname(path), { recursive: true })
       await page.screenshot({ path })
     },
   }
+}
+
+/** Runs in the page. */
+function writeTexts(texts: Record<string, string>): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('quorvel', 1)
+    opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
+    opening.onerror = () => reject(opening.error)
+    opening.onsuccess = () => {
+      const writing = opening.result.transaction('texts', 'readwrite')
+      for (const [key, value] of Object.entries(texts)) writing.objectStore('texts').put(value, key)
+      writing.oncomplete = () => {
+        opening.result.close()
+        resolve()
+      }
+      writing.onabort = () => reject(writing.error)
+    }
+  })
 }

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { useProduct } from './harness'
+import { startProduct } from './harness'
 
-const product = useProduct()
+const product = startProduct()
 
 /** Reads or writes the device's own store of texts. */
 const stored = (page: Page, change: Record<string, string> = {}) =>

@@ -1,10 +1,18 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
 import { startServer } from './server.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const env = process.env
+const { values: given } = parseArgs({
+  options: {
+    port: { type: 'string', default: env.PORT ?? '4300' },
+    data: { type: 'string', default: env.DATA_DIR ?? '.data' },
+    web: { type: 'string', default: 'dist/web' },
+  },
+})
 
 function keysOf(provider: string) {
   const id = env[`${provider}_CLIENT_ID`]
@@ -12,10 +20,10 @@ function keysOf(provider: string) {
   return id && secret ? { id, secret } : undefined
 }
 
-const webDir = resolve(project, env.WEB_DIR ?? 'dist')
+const webDir = resolve(project, given.web)
 const server = await startServer({
-  port: Number(env.PORT ?? 4300),
-  dataDir: resolve(project, env.DATA_DIR ?? '.data'),
+  port: Number(given.port),
+  dataDir: resolve(project, given.data),
   webDir,
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },

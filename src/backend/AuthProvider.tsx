@@ -7,6 +7,7 @@ import {
   useEffect,
   useMemo,
   useReducer,
+  useRef,
   useState,
 } from 'react'
 import * as accounts from '@/backend/accounts'
@@ -117,9 +118,12 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     }
   }, [])
 
+  const latestUser = useRef(userId)
+  latestUser.current = userId
   const refreshProfile = useCallback(async () => {
     const profile = userId ? await readProfile(userId).catch(() => null) : null
-    if (userId && profile) setRead({ userId, profile })
+    // An answer for a user who has gone meanwhile must not displace the present one's.
+    if (userId && profile && latestUser.current === userId) setRead({ userId, profile })
     return profile
   }, [userId])
 

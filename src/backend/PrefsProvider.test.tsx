@@ -60,6 +60,10 @@ function Locker() {
   setLocked = useCollectionPrefs().setCollectionLocked
   return null
 }
+function Lost() {
+  useHqTiles()
+  return null
+}
 let setLocked = (_: boolean) => {}
 
 beforeEach(() => {
@@ -118,10 +122,6 @@ test('a store that cannot be read is not written over', async () => {
 })
 
 test('a reader outside the provider is told its name', () => {
-  const Lost = () => {
-    useHqTiles()
-    return null
-  }
   const root = createRoot(document.createElement('div'), { onUncaughtError: () => {} })
   expect(() => act(() => root.render(<Lost />))).toThrow('useHqTiles must be used within a PrefsProvider')
 })

@@ -87,8 +87,8 @@ export interface ModelProfile {
   OC: string
   base: string
   InvSv?: string
-  /** The id in the source that a correction or a translation may refer to. */
-  ref?: string
+  /** Shown for reference only: not a profile that the unit fields. */
+  ref?: boolean
 }
 
 export type WeaponKind = 'ranged' | 'melee'
@@ -103,7 +103,7 @@ export interface WeaponProfile {
   ap: string
   d: string
   keywords: string[]
-  ref?: string
+  ref?: boolean
 }
 
 export interface DatasheetAbility {
@@ -192,8 +192,9 @@ export interface OwnSplitRule {
   ability: string
   by: 'each' | 'model'
   n?: number
-  a?: string[]
-  b?: string[]
+  /** The model that goes to each half, where the unit splits by model. */
+  a?: string
+  b?: string
 }
 
 export interface Detachment {

@@ -18,6 +18,7 @@ import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
 import { setBrowserThemeColor } from '@/platform/browserTheme'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
+import { HELD_DEFAULT_LOADOUTS } from '@/rosters/loadout/savedLoadouts'
 import { RostersProvider, useRosters } from '@/rosters/RostersProvider'
 import { preloadBanners } from '@/theme/banners'
 import { FactionThemeProvider, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -61,7 +62,7 @@ export function RootLayout() {
         <EditionProvider>
           <AuthProvider>
             <PrefsCloudBridge />
-            <PrefsProvider>
+            <PrefsProvider held={[HELD_DEFAULT_LOADOUTS]}>
               <RostersProvider>
                 <CollectionProvider>
                   <BattlesProvider>

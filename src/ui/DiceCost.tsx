@@ -80,7 +80,7 @@ const styles = themedSheet(() => ({
     height: 18,
     flexDirection: 'row',
     flexWrap: 'wrap',
-    padding: 1,
+    padding: 1.5,
     borderWidth: 1,
     borderRadius: 3,
     backgroundColor: Palette.well,

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Animated, StyleSheet, View } from 'react-native'
 import { holdFocus } from '@/platform/keyboardFocus'
 import { nativeDriver } from '@/platform/nativeDriver'
@@ -19,30 +19,32 @@ export interface LayerProps {
   onRequestClose?: () => void
 }
 
+/** True while something is visible and until it has faded out. */
+export function useFadingOut(visible: boolean): boolean {
+  const [open, setOpen] = useState(visible)
+  if (visible && !open) setOpen(true)
+  useEffect(() => {
+    if (visible || !open) return
+    const timer = setTimeout(() => setOpen(false), FADE_MS)
+    return () => clearTimeout(timer)
+  }, [visible, open])
+  return open
+}
+
 /**
  * A layer that fills its parent and fades in and out. While it fades out it goes on showing what it last held,
  * untouchable; when it opens again its content is made anew.
  */
 export function FadingLayer(props: LayerProps) {
   const { visible } = props
-  const [opening, setOpening] = useState(visible ? 1 : 0)
-  const [shown, setShown] = useState(visible)
+  const open = useFadingOut(visible)
+  const [openings, setOpenings] = useState(0)
   const [wasVisible, setWasVisible] = useState(visible)
   if (visible !== wasVisible) {
     setWasVisible(visible)
-    if (visible) {
-      setShown(true)
-      setOpening(opening + 1)
-    }
+    if (visible) setOpenings(openings + 1)
   }
-
-  useEffect(() => {
-    if (visible) return
-    const timer = setTimeout(() => setShown(false), FADE_MS)
-    return () => clearTimeout(timer)
-  }, [visible])
-
-  return shown ? <OpenLayer key={opening} {...props} /> : null
+  return open ? <OpenLayer key={openings} {...props} /> : null
 }
 
 function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
@@ -88,9 +90,6 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
     </Animated.View>
   )
 }
-
-/** Whether the layer around the caller is fading out. */
-export const useLeaving = (): boolean => use(OverlayLeavingContext)
 
 const styles = StyleSheet.create({
   layer: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, zIndex: 20, elevation: 20 },

@@ -1,5 +1,5 @@
-import { use, useEffect, useState } from 'react'
-import { FADE_MS, FadingLayer, type LayerProps, PageTopContext } from './FadingLayer'
+import { use } from 'react'
+import { FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
 import { Modal } from './Modal'
 
 export { FADE_MS, OverlayLeavingContext } from './FadingLayer'
@@ -23,15 +23,8 @@ export function Overlay({ visible, onRequestClose, children }: OverlayProps) {
 }
 
 function InWindow({ visible, children }: Pick<LayerProps, 'visible' | 'children'>) {
-  const [open, setOpen] = useState(visible)
-  if (visible && !open) setOpen(true)
-  useEffect(() => {
-    if (visible) return
-    const timer = setTimeout(() => setOpen(false), FADE_MS)
-    return () => clearTimeout(timer)
-  }, [visible])
   return (
-    <Modal visible={open} transparent statusBarTranslucent navigationBarTranslucent>
+    <Modal visible={useFadingOut(visible)} transparent statusBarTranslucent navigationBarTranslucent>
       {children}
     </Modal>
   )

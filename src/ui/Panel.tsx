@@ -146,6 +146,7 @@ export function Panel({
         ))}
       {summary && <View style={styles.summary}>{summary}</View>}
       {!collapsed &&
+        hasContent(children) &&
         (hold && !hasHeader ? (
           <Pressable {...hold} style={padded && styles.body}>
             {children}

@@ -1,7 +1,116 @@
+import type { CompModel, WeaponGroup, WeaponOption, WeaponProfile } from '@/data/records'
 import type { Correction } from './merge'
+import type { SheetFacts } from './source/factions'
+import { combinedName } from './source/loadout'
+import { weaponKey } from './source/names'
 
 /**
  * What the sources say wrongly or not at all, by datasheet: "gretchin" for every faction that has it,
  * "orks/gretchin" for one. A correction that changes nothing any more fails the build.
  */
-export const CORRECTIONS: Record<string, Correction> = {}
+export const CORRECTIONS: Record<string, Correction> = {
+  // The catalogues lack this datasheet; its figures stand in the tables of the 10th edition.
+  'adeptus-mechanicus/x-101': (sheet) => {
+    const weapons: WeaponProfile[] = [
+      {
+        name: 'Grav-gun',
+        kind: 'ranged',
+        range: '18"',
+        a: '2',
+        skill: '3+',
+        s: '5',
+        ap: '-1',
+        d: '2',
+        keywords: ['Anti-Vehicle 4+'],
+      },
+      { name: 'Hydraulic claw', kind: 'melee', range: 'Melee', a: '2', skill: '4+', s: '8', ap: '-2', d: '3', keywords: [] },
+    ]
+    const label = 'X-101 [Legends]'
+    Object.assign(sheet, {
+      role: 'Epic Hero',
+      keywords: ['Infantry', 'Character', 'Epic Hero', 'Imperium', 'X-101'],
+      cardFactionKeywords: ['Adeptus Mechanicus'],
+      statlines: [{ label, M: '6"', T: '3', Sv: '4+', W: '3', Ld: '8+', OC: '0', base: '32mm' }],
+      weapons,
+      abilities: ['Doctrina Imperatives', 'Mindlock', 'Bound Creation', 'Servitor Bodyguard'].map((name) => ({
+        name,
+        description: '',
+      })),
+      ruleRefs: ['Doctrina Imperatives'],
+      composition: { singleModel: true, models: [{ name: label, fixedWeapons: weapons, weaponGroups: [] }] },
+    })
+  },
+  // One model takes the field; its pilot only follows when it is destroyed.
+  'canis-rex': (sheet) => {
+    const knight = kind(sheet, 'Canis Rex')
+    delete knight.fill
+    delete knight.min
+    sheet.composition = { singleModel: true, models: [knight] }
+    for (const line of sheet.statlines) if (line.label !== knight.name) line.ref = true
+    const carried = new Set(knight.fixedWeapons.map((weapon) => weapon.name))
+    for (const weapon of sheet.weapons) if (!carried.has(weapon.name)) weapon.ref = true
+  },
+  wracks: (sheet) => {
+    const second = ["Torturer's tool", 'Power weapon']
+    const ranged = ['Hexrifle', 'Liquifier gun', 'Ossefactor', 'Stinger pistol']
+    offer(sheet, 'Acothyst', 'Weapon Options', [
+      ["Twin torturer's tools"],
+      second,
+      ...ranged.flatMap((gun) => second.map((blade) => [gun, blade])),
+    ])
+  },
+  // Items that the catalogue shows only once another model has them.
+  'einhyr-hearthguard': (sheet) => {
+    const hesyr = kind(sheet, 'Hesyr')
+    hesyr.weaponGroups = hesyr.weaponGroups.filter((group) => group.name === 'Crest')
+    offer(sheet, 'Hesyr', 'Ranged weapon', [['EtaCarn plasma gun'], ['Volkanite disintegrator']])
+    offer(sheet, 'Hesyr', 'Melee weapon', [
+      ['Concussion gauntlet'],
+      ['Plasma blade gauntlet'],
+      ['Graviton hammer'],
+    ])
+  },
+  'cthonian-beserks': (sheet) =>
+    offer(sheet, 'Beserk w/ mole grenade launcher', 'Weapon', [['Heavy plasma axe'], ['Concussion maul']]),
+  'reiver-squad': (sheet) => offer(sheet, 'Reiver Sergeant', 'Bolt carbine', [['Bolt carbine']], 'optional'),
+  'desolation-squad': (sheet) =>
+    offer(sheet, 'Desolation Sergeant', 'Weapon Option', [
+      ['Superfrag rocket launcher'],
+      ['Superkrak rocket launcher'],
+      ['Vengor launcher'],
+    ]),
+}
+
+function kind(sheet: SheetFacts, name: string): CompModel {
+  const found = sheet.composition?.models.find((model) => model.name === name)
+  if (!found) throw new Error(`${sheet.name} has no model kind "${name}"`)
+  return found
+}
+
+/** Replaces or adds a group whose options are made of weapons that stand on the datasheet. */
+function offer(
+  sheet: SheetFacts,
+  model: string,
+  name: string,
+  options: string[][],
+  as: WeaponGroup['kind'] = 'one',
+): void {
+  const { weaponGroups } = kind(sheet, model)
+  const taken = weaponGroups
+    .filter((group) => group.name !== name)
+    .flatMap((group) => group.options.map((o) => o.name))
+  const group: WeaponGroup = {
+    name,
+    kind: as,
+    options: options.map((names): WeaponOption => {
+      const weapons = names.flatMap((each) =>
+        sheet.weapons.filter((row) => weaponKey(row.name) === weaponKey(each)),
+      )
+      if (weapons.length < names.length) throw new Error(`${sheet.name} has not all of ${names.join(', ')}`)
+      const title = combinedName(names)
+      return { name: title, ...(taken.includes(title) && { key: `${name}: ${title}` }), weapons }
+    }),
+  }
+  const at = weaponGroups.findIndex((other) => other.name === name)
+  weaponGroups.splice(at < 0 ? weaponGroups.length : at, at < 0 ? 0 : 1, group)
+}

@@ -53,7 +53,7 @@ export function readSources(dir: string): SourceText[] {
       .split('\n')
       .slice(1)) {
       const [key, kind, name, , wording] = row.split('\t')
-      if (!key || !name || !wording) continue
+      if (!key || !name || !wording || wording.startsWith('Refer to ')) continue
       if (!wordings.has(key)) {
         // Wordings that differ in signs alone are one rule.
         const same = plain(wording)

@@ -3,6 +3,7 @@ import { useAuth } from '@/backend/AuthProvider'
 import {
   Brand,
   CodeField,
+  Form,
   LinkButton,
   LinkRow,
   MIN_CODE,
@@ -13,7 +14,6 @@ import {
 } from '@/backend/account/controls'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
-import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -21,7 +21,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 interface NewPasswordProps {
   /** "reset" after a recovery code, which is proof enough. */
   reason: 'change' | 'reset'
-  onDone: () => void
+  onDone: (updated: boolean) => void
 }
 
 export function NewPassword({ reason, onDone }: NewPasswordProps) {
@@ -47,11 +47,7 @@ export function NewPassword({ reason, onDone }: NewPasswordProps) {
     const proof = useCode ? { code } : { current }
     void run(
       () => (changing ? changePassword(proof, password) : updatePassword(password)),
-      () => {
-        onDone()
-        // The sheet belongs to the page that is shown next.
-        setTimeout(() => confirm({ title: tr('Password updated.') }))
-      },
+      () => onDone(true),
     )
   }
 
@@ -61,61 +57,65 @@ export function NewPassword({ reason, onDone }: NewPasswordProps) {
       <ScreenHeader title={tr('New Password')} />
       <Brand />
       <Panel accent title={tr('Set a new password')}>
-        {changing && !useCode && (
-          <>
-            <PasswordField
-              label={tr('Current password')}
-              placeholder={tr('Your password')}
-              value={current}
-              onChangeText={setCurrent}
-            />
-            <LinkButton
-              label={tr('No password yet? Email me a code')}
-              disabled={busy}
-              onPress={() => {
-                setUseCode(true)
-                void sendCode()
-              }}
-            />
-          </>
-        )}
-        {changing && useCode && (
-          <>
-            <Notice text={info} tone="secondary" />
-            <CodeField value={code} onChangeText={setCode} />
-            <LinkRow>
-              <LinkButton label={tr('Resend code')} disabled={busy} onPress={() => void sendCode()} />
+        <Form>
+          {changing && !useCode && (
+            <>
+              <PasswordField
+                label={tr('Current password')}
+                placeholder={tr('Your password')}
+                value={current}
+                onChangeText={setCurrent}
+              />
               <LinkButton
-                label={tr('Use my password')}
+                label={tr('No password yet? Email me a code')}
+                disabled={busy}
                 onPress={() => {
-                  setUseCode(false)
-                  clearError()
+                  setUseCode(true)
+                  void sendCode()
                 }}
               />
-            </LinkRow>
-          </>
-        )}
-        <PasswordField
-          label={tr('New password')}
-          placeholder={tr('At least 6 characters')}
-          autoComplete="new-password"
-          value={password}
-          onChangeText={setPassword}
-        />
-        <PasswordField
-          label={tr('Confirm password')}
-          placeholder={tr('Re-enter password')}
-          autoComplete="new-password"
-          value={repeated}
-          onChangeText={setRepeated}
-          onSubmitEditing={save}
-        />
-        <Notice text={error} tone="danger" />
-        <AccentButton fullWidth title={busy ? tr('Saving…') : saveTitle} disabled={!ready} onPress={save} />
-        {longEnough && repeated !== '' && password !== repeated && (
-          <Notice text={tr('Passwords don’t match.')} tone="danger" />
-        )}
-        {changing && <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={onDone} />}
+            </>
+          )}
+          {changing && useCode && (
+            <>
+              <Notice text={info} tone="secondary" />
+              <CodeField value={code} onChangeText={setCode} />
+              <LinkRow>
+                <LinkButton label={tr('Resend code')} disabled={busy} onPress={() => void sendCode()} />
+                <LinkButton
+                  label={tr('Use my password')}
+                  onPress={() => {
+                    setUseCode(false)
+                    clearError()
+                  }}
+                />
+              </LinkRow>
+            </>
+          )}
+          <PasswordField
+            label={tr('New password')}
+            placeholder={tr('At least 6 characters')}
+            autoComplete="new-password"
+            value={password}
+            onChangeText={setPassword}
+          />
+          <PasswordField
+            label={tr('Confirm password')}
+            placeholder={tr('Re-enter password')}
+            autoComplete="new-password"
+            value={repeated}
+            onChangeText={setRepeated}
+            onSubmitEditing={save}
+          />
+          <Notice text={error} tone="danger" />
+          <AccentButton fullWidth title={busy ? tr('Saving…') : saveTitle} disabled={!ready} onPress={save} />
+          {longEnough && repeated !== '' && password !== repeated && (
+            <Notice text={tr('Passwords don’t match.')} tone="danger" />
+          )}
+          {changing && (
+            <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={() => onDone(false)} />
+          )}
+        </Form>
       </Panel>
     </Screen>
   )

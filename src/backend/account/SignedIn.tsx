@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/backend/AuthProvider'
-import { CentredCaption, Field, Notice } from '@/backend/account/controls'
+import { CentredCaption, Field, Form, Notice } from '@/backend/account/controls'
 import { backend } from '@/backend/client'
 import { entriesFollowName } from '@/backend/displayName'
 import { accountProblem } from '@/backend/errors'
@@ -98,28 +98,30 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
         </View>
       </Panel>
       <Panel title={tr('Profile')}>
-        <Field
-          label={tr('Username')}
-          value={username}
-          onChangeText={(text) => setUsername(text.replace(/\s/g, ''))}
-          placeholder="iron_marshal"
-          autoCapitalize="none"
-          maxLength={MAX_USERNAME}
-        />
-        <Field
-          label={tr('Display name')}
-          value={displayName}
-          onChangeText={setDisplayName}
-          placeholder={tr('Iron Marshal')}
-          maxLength={MAX_DISPLAY_NAME}
-        />
-        <Notice text={notice.text} tone={notice.success ? 'success' : 'danger'} />
-        <AccentButton
-          fullWidth
-          title={saving ? tr('Saving…') : tr('Save Profile')}
-          disabled={saving}
-          onPress={save}
-        />
+        <Form>
+          <Field
+            label={tr('Username')}
+            value={username}
+            onChangeText={(text) => setUsername(text.replace(/\s/g, ''))}
+            placeholder="iron_marshal"
+            autoCapitalize="none"
+            maxLength={MAX_USERNAME}
+          />
+          <Field
+            label={tr('Display name')}
+            value={displayName}
+            onChangeText={setDisplayName}
+            placeholder={tr('Iron Marshal')}
+            maxLength={MAX_DISPLAY_NAME}
+          />
+          <Notice text={notice.text} tone={notice.success ? 'success' : 'danger'} />
+          <AccentButton
+            fullWidth
+            title={saving ? tr('Saving…') : tr('Save Profile')}
+            disabled={saving}
+            onPress={save}
+          />
+        </Form>
       </Panel>
       <LanguagePanel />
       <CentredCaption>

@@ -6,6 +6,7 @@ import {
   CentredCaption,
   CodeField,
   EmailField,
+  Form,
   LinkButton,
   LinkRow,
   MIN_CODE,
@@ -100,19 +101,21 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
         <ScreenHeader title={tr('Enter Code')} />
         <Brand />
         <Panel accent title={tr('Check your email')}>
-          <Notice text={info} tone="secondary" />
-          <CodeField value={code} onChangeText={setCode} />
-          <Notice text={error} tone="danger" />
-          <AccentButton
-            fullWidth
-            title={busy ? tr('Verifying…') : tr('Verify')}
-            disabled={busy || code.length < MIN_CODE}
-            onPress={verify}
-          />
-          <LinkRow>
-            <LinkButton label={tr('Resend code')} disabled={busy} onPress={resend} />
-            <LinkButton label={tr('Back')} onPress={() => switchTo(BACK_TO[mode])} />
-          </LinkRow>
+          <Form>
+            <Notice text={info} tone="secondary" />
+            <CodeField value={code} onChangeText={setCode} />
+            <Notice text={error} tone="danger" />
+            <AccentButton
+              fullWidth
+              title={busy ? tr('Verifying…') : tr('Verify')}
+              disabled={busy || code.length < MIN_CODE}
+              onPress={verify}
+            />
+            <LinkRow>
+              <LinkButton label={tr('Resend code')} disabled={busy} onPress={resend} />
+              <LinkButton label={tr('Back')} onPress={() => switchTo(BACK_TO[mode])} />
+            </LinkRow>
+          </Form>
         </Panel>
       </Screen>
     )
@@ -125,20 +128,22 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
         <ScreenHeader title={tr('Sign In')} />
         <Brand />
         <Panel accent title={tr('Sign in with a code')}>
-          <Text variant="bodySm" tone="secondary">
-            {tr(
-              'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
-            )}
-          </Text>
-          {emailField}
-          <Notice text={error} tone="danger" />
-          <AccentButton
-            fullWidth
-            title={busy ? tr('Sending…') : tr('Email me a code')}
-            disabled={busy || !emailValid}
-            onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
-          />
-          <LinkButton centred label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
+          <Form>
+            <Text variant="bodySm" tone="secondary">
+              {tr(
+                'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
+              )}
+            </Text>
+            {emailField}
+            <Notice text={error} tone="danger" />
+            <AccentButton
+              fullWidth
+              title={busy ? tr('Sending…') : tr('Email me a code')}
+              disabled={busy || !emailValid}
+              onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
+            />
+            <LinkButton centred label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
+          </Form>
         </Panel>
         <OfflineFooter />
       </Screen>
@@ -150,18 +155,20 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
         <ScreenHeader title={tr('Reset Password')} />
         <Brand />
         <Panel accent title={tr('Forgot your password?')}>
-          <Text variant="bodySm" tone="secondary">
-            {tr('Enter your email and we’ll send a code to reset your password.')}
-          </Text>
-          {emailField}
-          <Notice text={error} tone="danger" />
-          <AccentButton
-            fullWidth
-            title={busy ? tr('Sending…') : tr('Send reset code')}
-            disabled={busy || !emailValid}
-            onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
-          />
-          <LinkButton centred label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
+          <Form>
+            <Text variant="bodySm" tone="secondary">
+              {tr('Enter your email and we’ll send a code to reset your password.')}
+            </Text>
+            {emailField}
+            <Notice text={error} tone="danger" />
+            <AccentButton
+              fullWidth
+              title={busy ? tr('Sending…') : tr('Send reset code')}
+              disabled={busy || !emailValid}
+              onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
+            />
+            <LinkButton centred label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
+          </Form>
         </Panel>
       </Screen>
     )
@@ -192,30 +199,32 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
         ))}
       </View>
       <Panel accent title={creating ? tr('Create your account') : tr('Welcome back')}>
-        {emailField}
-        <PasswordField
-          value={password}
-          onChangeText={setPassword}
-          placeholder={creating ? tr('At least 6 characters') : tr('Your password')}
-          autoComplete={creating ? 'new-password' : 'current-password'}
-          onSubmitEditing={submit}
-        />
-        <Notice text={error} tone="danger" />
-        <AccentButton
-          fullWidth
-          title={busy ? tr('Please wait…') : action}
-          disabled={!ready}
-          onPress={submit}
-          testID="account-submit"
-        />
-        {creating ? (
-          <CentredCaption>{tr('We’ll email a code to confirm your address.')}</CentredCaption>
-        ) : (
-          <LinkRow>
-            <LinkButton label={tr('Forgot password?')} onPress={() => switchTo('forgot')} />
-            <LinkButton label={tr('Email me a code')} onPress={() => switchTo('emailcode')} />
-          </LinkRow>
-        )}
+        <Form>
+          {emailField}
+          <PasswordField
+            value={password}
+            onChangeText={setPassword}
+            placeholder={creating ? tr('At least 6 characters') : tr('Your password')}
+            autoComplete={creating ? 'new-password' : 'current-password'}
+            onSubmitEditing={submit}
+          />
+          <Notice text={error} tone="danger" />
+          <AccentButton
+            fullWidth
+            title={busy ? tr('Please wait…') : action}
+            disabled={!ready}
+            onPress={submit}
+            testID="account-submit"
+          />
+          {creating ? (
+            <CentredCaption>{tr('We’ll email a code to confirm your address.')}</CentredCaption>
+          ) : (
+            <LinkRow>
+              <LinkButton label={tr('Forgot password?')} onPress={() => switchTo('forgot')} />
+              <LinkButton label={tr('Email me a code')} onPress={() => switchTo('emailcode')} />
+            </LinkRow>
+          )}
+        </Form>
       </Panel>
       <SocialAuth />
       <LanguagePanel />

@@ -148,6 +148,11 @@ export function LinkButton({ label, onPress, disabled, centred }: LinkButtonProp
   )
 }
 
+/** What a panel's fields and buttons stand in. */
+export function Form({ children }: { children: ReactNode }) {
+  return <View style={styles.form}>{children}</View>
+}
+
 export function LinkRow({ children }: { children: ReactNode }) {
   return <View style={styles.links}>{children}</View>
 }
@@ -183,6 +188,7 @@ export const OfflineFooter = () => (
 )
 
 const styles = themedSheet(() => ({
+  form: { gap: Spacing.three },
   field: { gap: Spacing.one },
   frame: {
     minHeight: 46,
@@ -201,7 +207,8 @@ const styles = themedSheet(() => ({
     color: Palette.text,
     fontFamily: FontFamily.regular,
     fontSize: 16,
-    // The frame shows the focus.
+    // The frame shows the focus; the browser's own line ignores its width.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   code: { textAlign: 'center', fontSize: 26, letterSpacing: 8 },

@@ -98,7 +98,7 @@ export function applySizeRules(max: number, rules: readonly SizeRule[] | undefin
 export function effectiveMin(model: CompModel, size: number): number {
   let result = model.min ?? 0
   for (const rule of model.sizeRules ?? []) if (matches(rule, size)) result = rule.setMin ?? result
-  return result
+  return Math.max(0, result)
 }
 
 export const fillModel = (composition: Composition): CompModel | undefined =>

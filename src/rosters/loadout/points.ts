@@ -77,7 +77,7 @@ export function requisitionInfo(
 export const isRequisitionEscalated = (roster: Roster, unit: RosterUnit): boolean =>
   requisitionInfo(roster, unit) !== null
 
-function pickPrice(
+export function pickPrice(
   roster: Roster,
   kind: EnhancementKind,
   name: string | undefined,

@@ -59,6 +59,13 @@ export function readDefaultLoadouts(text: string | null | undefined): void {
   replace(next)
 }
 
+/** For the preferences' store, which keeps the text on the device and sends it to the account. */
+export const HELD_DEFAULT_LOADOUTS = {
+  key: DEFAULT_LOADOUTS_KEY,
+  read: readDefaultLoadouts,
+  installWriter: installDefaultLoadoutWriter,
+}
+
 function change(key: string, loadout: DefaultLoadout | null): void {
   const next = new Map(loadouts)
   if (loadout) next.set(key, loadout)

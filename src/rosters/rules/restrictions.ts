@@ -207,6 +207,11 @@ const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) 
 
 const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
 
+/** The items that the clauses ask for. */
+export const clauseItems = (clauses: readonly string[]): string[] => [
+  ...new Set(allOf(clauses).flatMap(({ items }) => items)),
+]
+
 export const unitSatisfiesClauses = (
   unit: Bearer | undefined,
   clauses: readonly string[],

@@ -30,6 +30,7 @@ export function ActiveForce() {
             : tr('No list loaded. Forge a new list to begin.')
         }
         image={image}
+        showBack={false}
       />
       <View style={styles.body}>
         <View style={styles.row}>

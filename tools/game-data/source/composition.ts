@@ -34,8 +34,9 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     const kit = kind.variants ? kitOfVariants(reader, kind.variants, first) : kitOf(reader, kind.node, { ...kind.state, size: first.size })
     return { kind, model, kit, node: kind.node, groups: kind.groups }
   })
-  const rank = ({ kind, kit }: (typeof bearers)[number]) => room(kind, sizes) + (isUsual(reader, kit.gain) ? 7 : 0)
-  const fill = bearers.reduce((best, bearer) => (rank(bearer) >= rank(best) ? bearer : best)).kind
+  const rank = (bearer: (typeof bearers)[number]) =>
+    room(bearer.kind, sizes) + (isUsual(reader, bearer.kit.gain) ? 7 : 0) + (bearer === bearers[0] ? 0 : 0.5)
+  const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
   // The catalogue does not say who carries the unit's own wargear: its leader does, else the first model.
   const holder = single ? bearers[0]! : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ?? bearers.find(({ kind }) => kind === fill)!)
   for (const item of loose) {
@@ -201,7 +202,8 @@ function crowdLimits(
     })
     // The unit's size is limit enough where the fill model may number none.
     const binds = maxes.some((max, i) => reach(inside, i) > max && (!hasFill || fill.ranges[i]!.min > 0))
-    if (!binds) continue
+    const known = out.some((row) => row.inside.length === inside.length && row.inside.every((m, i) => m === inside[i]))
+    if (!binds || known) continue
     const rules = sizeRules(maxes, sizes, 'setMax')
     const models = inside.map(({ model }) => model.name)
     const key = `${straight(crowd.name)} ${out.length + 1}`
@@ -217,14 +219,24 @@ function finish(bearers: Built['bearers'], caps: Caps, crowdCaps: SharedCap[], s
     const rules = sizeRules(maxes, sizes, 'setMax')
     return { ...cap, key: `limit ${i + 1}`, ...(rules.length && { sizeRules: rules }) }
   })
-  const sharedCaps = [...crowdCaps, ...itemCaps.filter((cap) => binds(cap, composition, sizes))]
+  const counted = ({ key, ...cap }: SharedCap) => JSON.stringify(cap)
+  const binding = itemCaps.filter((cap) => binds(cap, composition, sizes))
+  const sharedCaps = [
+    ...crowdCaps,
+    ...binding.filter((cap, i) => binding.findIndex((other) => counted(other) === counted(cap)) === i),
+  ]
   if (sharedCaps.length) composition.sharedCaps = sharedCaps
   return { composition, bearers: bearers.map(({ model, node, groups }) => ({ model, node, groups })) }
 }
 
 /** A limit that no loadout can reach says nothing. */
-function binds(cap: SharedCap, { models }: Composition, sizes: number[]): boolean {
-  const most = (name: string) => models.find((model) => model.name === name)?.max ?? sizes.at(-1)!
-  const named = [...(cap.models ?? []), ...(cap.options ?? []).map((option) => option.model)]
-  return named.length > 1 || named.some((name) => (models.length === 1 && sizes.at(-1) === 1 ? 1 : most(name)) > cap.max)
+function binds(cap: SharedCap, { models, singleModel }: Composition, sizes: number[]): boolean {
+  const most = (name: string) => {
+    const model = models.find((each) => each.name === name)
+    const later = (model?.sizeRules ?? []).map((rule) => rule.setMax ?? 0)
+    return singleModel ? 1 : Math.max(model?.max ?? sizes.at(-1)!, ...later)
+  }
+  const places = new Set((cap.options ?? []).map(({ model, group }) => `${model}\n${group}`))
+  const names = [...(cap.models ?? []), ...[...places].map((place) => place.split('\n')[0]!)]
+  return names.reduce((total, name) => total + most(name), 0) > cap.max
 }

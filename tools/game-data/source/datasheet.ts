@@ -2,16 +2,16 @@ import type { CompModel, Datasheet, ModelProfile, PricingTier } from '../../../s
 import type { Node } from './catalogue.ts'
 import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'
-import { fold, foldPlural, slug, straight, withoutLegends } from './names.ts'
+import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
-import { characteristics, infoOf, WEAPON, weaponKey } from './profiles.ts'
+import { characteristics, explainsWeapons, infoOf, WEAPON } from './profiles.ts'
 import type { State, Tree } from './tree.ts'
 
 /** What the 10th-edition tables and our own files say beside the catalogues. */
 export interface Aids {
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
-  usualFor: (unit: string) => ReadonlySet<string>
+  usualFor: (unit: string) => ReadonlyMap<string, number>
   /** A short mark of a source wording, so that the facts show when a rule was reworded. */
   wording: (text: string) => string
 }
@@ -48,7 +48,7 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
   readKeywords(tree, entry, sheet)
 
   const ability = (profile: Node, wargear: boolean): string => {
-    const title = profile.typeName === 'Transport' ? 'Transport' : straight(profile.name ?? '')
+    const title = profile.typeName === 'Transport' ? 'Transport' : abilityName(profile.name)
     const text = profile.description ?? characteristics(profile).description ?? Object.values(characteristics(profile)).join(' ')
     if (readInvulnerable(title, text, sheet, wargear)) return title
     if (!sheet.abilities.some((row) => row.name === title)) {
@@ -60,7 +60,8 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
   const own = (node: Node) => {
     const { profiles, rules } = infoOf(tree, node, state)
     for (const rule of rules) {
-      const title = straight(rule.name ?? '')
+      const title = abilityName(rule.name)
+      if (explainsWeapons(title)) continue
       if (!sheet.ruleRefs.includes(title)) sheet.ruleRefs.push(title)
       if (!sheet.abilities.some((row) => row.name === title)) sheet.abilities.push({ name: title, description: '' })
     }
@@ -83,7 +84,20 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
   }
   const bare = marks ? withoutMarks(tree, entry) : entry
   const built = compositionOf(reader, bare, state)
-  for (const { node } of built.bearers) if (node.id !== entry.id) own(node)
+  for (const { model, node } of built.bearers) {
+    if (node.id === entry.id) continue
+    const { profiles } = infoOf(tree, node, state)
+    const others = built.bearers.filter((bearer) => bearer.model !== model)
+    for (const profile of profiles) {
+      if (profile.typeName === 'Unit' || WEAPON.test(profile.typeName ?? '')) continue
+      const shared = others.some((other) => infoOf(tree, other.node, state).profiles.some((p) => p.id === profile.id))
+      if (model.fill || model.min || shared || !others.length) continue
+      // What only a model that need not be there can do comes and goes with it.
+      const title = ability(profile, true)
+      model.fixedAbilities = [...(model.fixedAbilities ?? []), { name: title, text: '' }]
+    }
+    own(node)
+  }
   sheet.composition = built.composition
   for (const { fixedWeapons, weaponGroups } of built.composition.models) {
     for (const weapon of [...fixedWeapons, ...weaponGroups.flatMap((g) => g.options.flatMap((o) => o.weapons))]) {
@@ -97,6 +111,13 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
   if (unit.support) sheet.support = true
   return { sheet, problems }
 }
+
+/** "Damaged: 1-5 wounds remaining" and "Feel No Pain, 6+" in the one spelling that cards have. */
+const abilityName = (name = ''): string =>
+  straight(name)
+    .replace(/^\*\s*/, '')
+    .replace(/ wounds remaining$/i, ' Wounds Remaining')
+    .replace(/^Feel No Pain,? (\d)/i, 'Feel No Pain $1')
 
 const withoutMarks = (tree: Tree, entry: Node): Node => ({
   ...entry,
@@ -146,7 +167,7 @@ const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 const limited = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
 
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {
-  if (wargear || !/^invulnerable save/i.test(title)) return false
+  if (wargear || !/^\*?invulnerable save/i.test(title)) return false
   const value = /\b(\d\+)/.exec(`${text} ${title}`)?.[1]
   const simple = /^(\d\+\s*\*?\s*)?((this model|this unit|models in this unit) (has|have) an? \d\+ invulnerable save( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
   if (!value || !simple.test(text.trim())) return false
@@ -231,6 +252,14 @@ function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): voi
       return { models, points, ...(parts && { counts }) }
     })
   sheet.pricing = tiersOf(unit.tiers)
+  for (const kind of kinds) {
+    // A kind that every size sells in a fixed number is that number.
+    const counts = sheet.pricing.map((tier) => tier.counts?.[kind.name])
+    if (kind.fill || !named(kind.name) || counts.some((count) => count === undefined)) continue
+    kind.min = Math.min(...counts.map(Number))
+    kind.max = Math.max(...counts.map(Number))
+    delete kind.sizeRules
+  }
   sheet.points = Math.min(...sheet.pricing.map((tier) => tier.points))
   if (unit.later) sheet.requisition = { from: unit.later.from, pricing: tiersOf(unit.later.tiers) }
   if (unit.allied) sheet.alliedPricing = tiersOf(unit.allied)
@@ -239,7 +268,7 @@ function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): voi
   for (const addon of unit.addons) {
     const kind = kinds.find((each) => fold(each.name) === fold(addon.name))
     if (!kind) {
-      problems.push(`the add-on "${addon.name}" names no model kind`)
+      unit.wargear.push({ item: addon.name, points: addon.points })
       continue
     }
     Object.assign(kind, { beyondSize: true, min: 0, max: addon.models })

@@ -1,7 +1,7 @@
 import type { CompModel, SharedCap, WeaponGroup, WeaponOption, WeaponProfile } from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { fold, listed, straight } from './names.ts'
-import { infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponKey, weaponOf } from './profiles.ts'
+import { listed, straight, weaponKey } from './names.ts'
+import { explainsWeapons, infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponOf } from './profiles.ts'
 import { itemKey } from './tables.ts'
 import type { State, Tree, View } from './tree.ts'
 
@@ -55,7 +55,7 @@ export interface Reader {
   sizes: number[]
   spelled: (name: string) => string
   /** Keys of the items that the unit is printed with. */
-  usual: ReadonlySet<string>
+  usual: ReadonlyMap<string, number>
   /** Notes a wargear ability on the datasheet and gives its name. */
   ability: (profile: Node) => string
 }
@@ -79,12 +79,17 @@ const joined = (a: Gain, b: Gain): Gain => {
 function gainOf(reader: Reader, node: View, state: State, times = 1): Gain {
   const { tree } = reader
   let gain = noGain()
-  for (const profile of infoOf(tree, node, state).profiles) {
+  const { profiles, rules } = infoOf(tree, node, state)
+  for (const profile of profiles) {
     if (WEAPON.test(profile.typeName ?? '')) {
       const weapon = weaponOf(profile, reader.spelled)
       if (!gain.weapons.some((other) => sameWeapon(other, weapon))) gain.weapons.push(weapon)
       if (times > 1) gain.counts.set(weaponKey(weapon.name), times)
     } else if (profile.typeName !== 'Unit') gain.abilities.push(reader.ability(profile))
+  }
+  // Beside a weapon, rules explain its abilities; beside other wargear they are what it gives.
+  if (!gain.weapons.length) {
+    for (const rule of rules) if (!explainsWeapons(straight(rule.name ?? ''))) gain.abilities.push(reader.ability({ ...rule, description: '' }))
   }
   if (gain.weapons.length || gain.abilities.length) {
     gain.names = [times > 1 ? `${times} ${reader.spelled(straight(node.name))}` : reader.spelled(straight(node.name))]
@@ -165,7 +170,8 @@ export function readItem(reader: Reader, item: View, state: State, kit: Kit): vo
   const choice = choiceOf(reader, item, state)
   if (isNothing(choice)) return
   const max = limits.max === Number.POSITIVE_INFINITY ? 1 : limits.max
-  kit.slots.push({ name: choice.name, min: 0, max, defaults: [], choices: [choice], node: item })
+  const defaults = isUsual(reader, choice.gain) ? [choice.name] : []
+  kit.slots.push({ name: choice.name, min: 0, max, defaults, choices: [choice], node: item })
 }
 
 /** A default names a link or what the link leads to; conditions ask for the latter. */
@@ -204,9 +210,20 @@ function readGroup(reader: Reader, group: View, state: State, kit: Kit): void {
   const chosen = compulsory ? printed : named
   if (chosen > 0) choices.unshift(...choices.splice(chosen, 1))
   const max = limits.max === Number.POSITIVE_INFINITY ? most : limits.max
-  const defaults = forced.length ? forced : chosen >= 0 ? [choices[0]!.name] : []
+  const several = limits.min > 1 ? printedPicks(reader, choices, limits.min) : []
+  const defaults = several.length ? several : forced.length ? forced : chosen >= 0 ? [choices[0]!.name] : []
   kit.slots.push({ name: straight(group.name), min: limits.min, max, defaults, choices, node: group })
 }
+
+/** The printed equipment among the choices of a group that wants several. */
+const printedPicks = (reader: Reader, choices: Choice[], wanted: number): string[] =>
+  choices
+    .filter((choice) => isUsual(reader, choice.gain))
+    .flatMap(({ name, gain, max }) => {
+      const count = reader.usual.get(itemKey(gain.weapons[0]?.name ?? gain.abilities[0]!)) ?? 1
+      return Array(Math.min(count, max)).fill(name) as string[]
+    })
+    .slice(0, wanted)
 
 /** Whether all that this brings is printed equipment. */
 export const isUsual = (reader: Reader, { weapons, abilities }: Gain): boolean => {
@@ -242,20 +259,25 @@ const MOST_COMBINATIONS = 16
 /** Every way to settle the choices inside a choice, or nothing when they are too many or not one-of-several. */
 function combinations(choice: Choice): Choice[] | undefined {
   if (!choice.slots.length) return [choice]
-  let ways: Gain[] = [choice.gain]
-  let wide = choice.wide
+  let ways = [{ gain: choice.gain, wide: choice.wide, ids: choice.ids }]
   for (const slot of choice.slots) {
     if (slot.max > 1) return undefined
-    const options = slot.choices.flatMap((inner) => combinations(inner) ?? [])
-    if (options.length < slot.choices.length) return undefined
-    const gains = options.map((option) => option.gain)
-    wide = [...wide, ...options.flatMap((option) => option.wide)]
-    if (!slot.min) gains.unshift(noGain())
-    ways = ways.flatMap((way) => gains.map((gain) => joined(way, gain)))
+    const options: typeof ways = slot.min ? [] : [{ gain: noGain(), wide: [], ids: [] }]
+    for (const inner of slot.choices) {
+      const settled = combinations(inner)
+      if (!settled) return undefined
+      options.push(...settled)
+    }
+    ways = ways.flatMap((way) =>
+      options.map((option) => ({
+        gain: joined(way.gain, option.gain),
+        wide: [...way.wide, ...option.wide],
+        ids: [...way.ids, ...option.ids],
+      })),
+    )
     if (ways.length > MOST_COMBINATIONS) return undefined
   }
-  if (wide.length > choice.wide.length) return undefined
-  return ways.map((gain) => ({ ...choice, name: combinedName(gain.names) || choice.name, gain, slots: [] }))
+  return ways.map((way) => ({ ...choice, ...way, name: combinedName(way.gain.names) || choice.name, slots: [] }))
 }
 
 interface Built {
@@ -390,5 +412,3 @@ function interplay(reader: Reader, kind: CompModel, built: Built[], state: State
     }
   }
 }
-
-export const sameName = (a: string, b: string): boolean => fold(a) === fold(b)

@@ -40,6 +40,12 @@ export interface PricedDetachment {
   items: { name: string; points: number; upgrade: boolean; leads?: string[] }[]
 }
 
+/** Models that come on top of the unit, though the document lists them like a size of it. */
+const LISTED_AS_SIZE: Record<string, string> = {
+  'Bike Squad': 'Attack Bike',
+  'Shadow Spectres': 'Shadow Spectre Exarch',
+}
+
 interface RawCost {
   models: number
   points: number
@@ -91,6 +97,8 @@ function tiersOf(costs: RawCost[]): Tier[] {
 
 function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   const [first, later] = raw.pricing
+  const beside = LISTED_AS_SIZE[raw.name]
+  for (const cost of first?.costs ?? []) if (beside && cost.models === 1) Object.assign(cost, { addon: true, desc: beside })
   return {
     name: straight(raw.name),
     legends: Boolean(raw.legends),

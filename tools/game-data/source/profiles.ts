@@ -1,6 +1,6 @@
 import type { WeaponProfile } from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { straight, weaponKey } from './names.ts'
+import { straight } from './names.ts'
 import type { State, Tree } from './tree.ts'
 
 export const WEAPON = /^(ranged weapons|melee weapons|c'tan powers)$/i
@@ -34,6 +34,9 @@ export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]
   return { profiles, rules }
 }
 
+/** The bare name of a weapon ability, which a catalogue hangs on a unit to explain its weapons. */
+export const explainsWeapons = (name: string): boolean => WEAPON_WORDS.exec(name)?.[0].length === name.length
+
 const WEAPON_WORDS =
   /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire)\b/i
 
@@ -42,6 +45,7 @@ export function weaponKeyword(raw: string): string {
   const text = straight(raw)
     .replace(/^\[|\]$/g, '')
     .replace(/^anti[- ]/i, 'Anti-')
+    .replace(/^twin linked$/i, 'Twin-linked')
     .replace(/\bd(\d)/g, 'D$1')
   const known = WEAPON_WORDS.exec(text)?.[1]
   const titled = (words: string) =>
@@ -75,5 +79,3 @@ export function weaponOf(profile: Node, spelled: (name: string) => string): Weap
 /** Two rows of one name can carry other figures, so whole rows are compared. */
 export const sameWeapon = (a: WeaponProfile, b: WeaponProfile): boolean =>
   JSON.stringify(a) === JSON.stringify(b)
-
-export { weaponKey }

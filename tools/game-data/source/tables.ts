@@ -17,8 +17,8 @@ export interface Tables {
   /** A weapon's name in its most usual spelling ("Bolt pistol" for "Bolt Pistol"). */
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
-  /** Folded names of what the unit is printed with, before any choice is made. */
-  usualFor: (unit: string) => ReadonlySet<string>
+  /** What the unit is printed with before any choice is made, and how many of each. */
+  usualFor: (unit: string) => ReadonlyMap<string, number>
 }
 
 /** What only the tables of the 10th edition tell: base sizes, and how names are printed. */
@@ -29,11 +29,11 @@ export function readTables(dir: string): Tables {
 }
 
 export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
-  const usual = new Map<string, Set<string>>()
+  const usual = new Map<string, Map<string, number>>()
   for (const { name = '', loadout = '' } of sheets) {
     const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap((match) => match[1]!.split(';'))
-    const known = usual.get(fold(name)) ?? new Set()
-    for (const item of items) known.add(itemKey(item))
+    const known = usual.get(fold(name)) ?? new Map<string, number>()
+    for (const item of items) known.set(itemKey(item), Math.max(known.get(itemKey(item)) ?? 1, countOf(item)))
     usual.set(fold(name), known)
   }
   const names = new Map(sheets.map((row) => [row.id, row.name ?? '']))
@@ -59,12 +59,17 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
       const parts = /^(➤\s*)?(.*?)(\s+[–-]\s+.*)?$/.exec(name)
       return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${(parts?.[3] ?? '').replace(/^\s+[–-]\s+/, ' - ')}`
     },
-    usualFor: (unit) => usual.get(fold(unit)) ?? new Set(),
+    usualFor: (unit) => usual.get(fold(unit)) ?? new Map(),
     baseOf: (unit, model) => {
       const rows = bases.get(foldPlural(unit)) ?? []
       return (rows.find((row) => row.model === foldPlural(model)) ?? rows[0])?.base
     },
   }
+}
+
+const countOf = (item: string): number => {
+  const word = /^\s*(\d+|two|three|four) /i.exec(item)?.[1]?.toLowerCase() ?? '1'
+  return Number(word) || ['', 'one', 'two', 'three', 'four'].indexOf(word)
 }
 
 /** "2 boltguns", "Boltgun" and "➤ Boltgun - focused" are one item. */

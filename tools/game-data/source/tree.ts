@@ -208,6 +208,13 @@ export class Tree {
         if (constraint.type === 'min') out.min = Math.max(out.min, value)
         else if (value >= 0) out.max = Math.min(out.max, value)
       } else if (constraint.type === 'max' && value >= 0) {
+        const named = this.target(constraint.scope)
+        if (constraint.scope === 'model' || (named?.type === 'model' && state.ancestors?.has(named.id))) {
+          out.max = Math.min(out.max, value)
+          continue
+        }
+        // A limit within another model says nothing here.
+        if (named && !state.ancestors?.has(named.id)) continue
         // Over the unit, every place where the item can be taken counts together.
         const whole = ['unit', 'root-entry'].includes(constraint.scope)
         out.wide.push({ key: whole ? node.id : constraint.id, max: value })

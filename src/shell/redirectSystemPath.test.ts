@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { redirectSystemPath } from './redirectSystemPath'
+
+test.each([
+  ['/D/Necrons/Warriors/', '/unit/warriors?faction=necrons'],
+  ['/d/space-marines/intercessor-squad', '/unit/intercessor-squad?faction=space-marines'],
+  ['https://Example.org/d/Orks/Boyz?x=1#y', '/unit/boyz?faction=orks'],
+  ['/d/necrons', '/d/necrons'],
+  ['/d/a/b/c', '/d/a/b/c'],
+  ['/d/a--b/c', '/d/a--b/c'],
+  ['/d/a_b/c', '/d/a_b/c'],
+  ['https://example.org/x/d/a/b', 'https://example.org/x/d/a/b'],
+])('%s opens %s', (path, opens) => {
+  expect(redirectSystemPath({ path })).toBe(opens)
+})

@@ -1,0 +1,124 @@
+import { describe, expect, test } from 'vitest'
+import { formFaults, lostValues, sharedRun } from './checkTexts'
+import { parseTexts, type TextEntry, textsOf } from './texts'
+
+const file = (folder: string, kind: TextEntry['kind'], text: string) =>
+  parseTexts(text, { file: `${folder}/${kind}.txt`, folder, kind })
+
+const only = (faction: string, kind: 'enhancement' | 'detachment', text: string) =>
+  textsOf(file(faction, kind, `# Host\n## Card\n${text}`)).textFor({
+    faction,
+    kind,
+    owner: 'Host',
+    name: 'Card',
+  })?.fields
+
+describe('looking up a text', () => {
+  const texts = textsOf([
+    ...file('orks', 'ability', "## Dok's Toolz; Mad Dok\n\n@ Painboy\nOwn.\n## Transport\nFor any."),
+    ...file('all', 'ability', '## Transport\n@ Trukk\nFor Trukks.\n## Hover\nShared.'),
+  ])
+  test.each([
+    ['a name in other signs and letter case', 'Painboy', 'DOK’S TOOLZ', 'Own.'],
+    ['another owner gets no text', 'Nobz', 'Mad Dok', undefined],
+    ['a named owner comes before a nearer file', 'Trukk', 'Transport', 'For Trukks.'],
+    ['without one the nearer file comes first', 'Wagon', 'Transport', 'For any.'],
+    ['what all factions share', 'Wagon', 'Hover', 'Shared.'],
+  ])('%s', (_, owner, name, text) => {
+    expect(texts.textFor({ faction: 'orks', kind: 'ability', owner, name })?.text).toBe(text)
+  })
+})
+
+test.each([
+  [
+    'CAPTAIN/LIEUTENANT model only (excluding GRAVIS and EPIC HERO models). More.',
+    'captain -gravis -epic_hero/lieutenant -gravis -epic_hero',
+    undefined,
+  ],
+  ['INFANTRY model with a Storm Shield only.', 'infantry +storm shield', undefined],
+  ["T'AU EMPIRE VEHICLE unit only.", 't au empire vehicle', true],
+])('who may take a card: %s', (text, clause, onUnit) => {
+  expect(only('orks', 'enhancement', text)).toEqual({ restrictedTo: [clause], ...(onUnit && { onUnit }) })
+})
+
+test.each([
+  [
+    'A 4+ invulnerable save protects the equipped model.',
+    { grants: [{ name: 'Invulnerable Save 4+', description: '' }] },
+  ],
+  [
+    'Add 2" to the Move characteristic of models in the equipped model\'s unit.',
+    { statMods: [{ statDelta: { M: 2 }, unitWide: true }] },
+  ],
+  [
+    'Improve the Leadership characteristic of the equipped model by 1.',
+    { statMods: [{ statDelta: { Ld: -1 } }] },
+  ],
+  [
+    'Melee attacks made by the equipped model have +1 S and +1 AP.',
+    { statMods: [{ weaponDelta: { s: 1, ap: -1 }, weaponScope: { kind: 'melee' } }] },
+  ],
+  ['Melee attacks made by the equipped model have +1 S if it charged.', {}],
+])('what an unconditional sentence of an Enhancement changes: %s', (text, fields) => {
+  expect(only('orks', 'enhancement', text)).toEqual(fields)
+})
+
+test.each([
+  [
+    'Ranged attacks made by friendly INFANTRY/MOUNTED units have [ASSAULT].',
+    { appliesTo: { keywords: ['Infantry', 'Mounted'] } },
+  ],
+  ['Attacks made by friendly ORKS units have [LANCE].', {}],
+  [
+    'Friendly TOMB BLADES units have the Deep Strike ability.',
+    { appliesTo: { keywords: ['Tomb Blades'] }, grants: [{ name: 'Deep Strike', description: '' }] },
+  ],
+])('whom a detachment rule reaches: %s', (text, fields) => {
+  expect(only('orks', 'detachment', text)).toEqual(fields)
+})
+
+test('a stratagem is read with its target as scope, its lines kept', () => {
+  const entries = file(
+    'orks',
+    'stratagem',
+    '# War Horde\n## GO\ncost: 2\nturn: your\nwhen: Fight phase.\ntarget: One ORKS INFANTRY unit.\neffect: Choose.\nA: one.\nB: two.',
+  )
+  expect(textsOf(entries).stratagemsFor({ faction: 'orks', detachment: 'War Horde' })).toEqual([
+    {
+      name: 'GO',
+      cost: 2,
+      category: 'War Horde',
+      turn: 'your',
+      when: 'Fight phase.',
+      target: 'One ORKS INFANTRY unit.',
+      effect: 'Choose.\nA: one.\nB: two.',
+      appliesTo: { keywords: ['Infantry'] },
+    },
+  ])
+})
+
+test.each([
+  ['Ranged attacks have [Assault].', 1],
+  ['Once per battle, it can roar. Until the end of the phase, attacks have +1 S.', 1],
+  ['Attacks made by INFANTRY units have [ASSAULT] and [LANCE].', 0],
+])('form of a text: %s', (text, faults) => {
+  expect(formFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
+})
+
+test('a copied sentence is found, a fixed form is not', () => {
+  const known = new Set([
+    'the warriors march on through fire and blood',
+    'add 1 to the toughness characteristic of models',
+  ])
+  expect(sharedRun('So the warriors march on through fire and blood.', known)).toBeDefined()
+  expect(sharedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
+})
+
+test('a value of the source that the text lost', () => {
+  expect(
+    lostValues(
+      'Within 12", on a 4+, it suffers D3+3 mortal wounds.',
+      'Within 12", it suffers D3 mortal wounds.',
+    ),
+  ).toEqual(['4+', 'D3+3'])
+})
