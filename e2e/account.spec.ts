@@ -1,8 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { startServer } from '../server/server'
 import { PHONE, startProduct } from './harness'
 
 const product = startProduct()
@@ -94,4 +97,52 @@ test('a forgotten password is set anew before anything of the account is shown',
   await press(page, 'Cancel')
   await page.getByText('Save Profile').waitFor()
   expect(errors.filter((error) => !error.includes('400'))).toEqual([])
+})
+
+test('saving a profile that could not be read empties none of its names', async () => {
+  const { page } = await product.device()
+  await signUp(page, 'carl@example.com', 'Carl')
+  await fill(page, 'Username', 'carl_the_iron')
+  await press(page, 'Save Profile')
+  await page.getByText('Profile saved.').waitFor()
+
+  await page.route('**/rest/v1/profiles*', (route) => route.abort())
+  await page.reload()
+  await fill(page, 'Display name', 'Carl II')
+  await press(page, 'Save Profile')
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  await page.unroute('**/rest/v1/profiles*')
+  await press(page, 'Save Profile')
+  await page.getByText('Profile saved.').waitFor()
+  await page.reload()
+  await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Carl II')
+  expect(await page.getByLabel('Username').inputValue()).toBe('carl_the_iron')
+})
+
+test('signing in at a provider ends in the app’s own window', async () => {
+  /** Stands for a provider where the user agrees at once. */
+  const provider = createServer((request, response) => {
+    const url = new URL(request.url!, 'http://localhost')
+    if (url.pathname !== '/ask')
+      return response.end(JSON.stringify({ access_token: 't', email: 'dora@example.com', verified: true }))
+    const back = new URL(url.searchParams.get('redirect_uri')!)
+    back.search = new URLSearchParams({ code: 'c', state: url.searchParams.get('state')! }).toString()
+    response.writeHead(302, { Location: back.href }).end()
+  })
+  await new Promise<void>((resolve) => provider.listen(0, '127.0.0.1', resolve))
+  const at = `http://localhost:${(provider.address() as AddressInfo).port}`
+  const discord = { authorize: `${at}/ask`, token: at, user: at, scope: 's', confirmed: 'verified' }
+  const server = await startServer({
+    webDir: join(import.meta.dirname, '..', 'dist', 'test'),
+    providers: { discord },
+    providerKeys: { discord: { id: 'i', secret: 's' } },
+  })
+  const { page, context } = await product.device()
+  await page.goto(`${server.url}/account`)
+  await press(page, 'Continue with Discord')
+  await page.getByText('dora@example.com').waitFor()
+  await expect.poll(() => context.pages().length).toBe(1)
+  await context.close()
+  await server.close()
+  provider.close()
 })

@@ -85,6 +85,26 @@ test('offline, every operation answers in words, and the session stays', async (
   expect(await cachedUserId()).toBe(id)
 })
 
+test('an expired session that cannot be refreshed at a start without network is kept', async () => {
+  const id = await signedUp('expired@example.com')
+  const key = (backend.auth as unknown as { storageKey: string }).storageKey
+  const session = JSON.parse((await storage.get(key))!)
+  const expired = JSON.stringify({ ...session, expires_at: Math.floor(Date.now() / 1000) - 60 })
+  offline = true
+  vi.resetModules()
+  const device = await import('@/platform/storage')
+  await device.storage.set(key, expired)
+  vi.useFakeTimers()
+  const restarted = await import('./client')
+  const events: string[] = []
+  const { data } = restarted.backend.auth.onAuthStateChange((event) => events.push(event))
+  await vi.advanceTimersByTimeAsync(120_000)
+  vi.useRealTimers()
+  expect([events, await restarted.cachedUserId()]).toEqual([['INITIAL_SESSION'], id])
+  data.subscription.unsubscribe()
+  await restarted.backend.auth.stopAutoRefresh()
+})
+
 test('signing out offline takes the session off the device at once', async () => {
   await signedUp('leave@example.com')
   const events: string[] = []

@@ -2,3 +2,6 @@
 export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
+
+/** For what shows in another way that it has the focus. */
+export const noFocusRing = {}

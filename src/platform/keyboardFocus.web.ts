@@ -27,3 +27,5 @@ export function holdFocus(layer: unknown): () => void {
     }
   }
 }
+
+export const noFocusRing = { outlineStyle: 'none' }

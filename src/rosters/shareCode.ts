@@ -4,6 +4,7 @@ import type { EditionId } from '@/data/records'
 import { getFactionData, getUnit } from '@/data/registry'
 import { tr } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
+import { isCrucibleId } from './formats/crucibleIds'
 import { isKotc, KOTC } from './formats/kotc'
 import { isPatrol, PATROL, PATROL_TYPE, patrolRosterTx } from './formats/patrolLists'
 import { patrolById } from './formats/patrols'
@@ -215,8 +216,6 @@ export function otherEditionCodeMessage(edition: EditionId, tenthOffered: boolea
 
 let uidsMade = 0
 const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
-
-const isCrucibleId = (id: string): boolean => id.startsWith('crucible:')
 
 /** A new list from a code. Units whose datasheets are not known are left out. */
 export function compactToRoster(code: CompactList): Roster {

@@ -125,23 +125,29 @@ function useDragPoints(handlers: DragPoints) {
   latest.current = handlers
   const [responder] = useState(() => {
     let origin: { x: number; y: number } | undefined
-    const apply = (x: number, y: number) => {
-      if (origin) latest.current.onPoint(x - origin.x, y - origin.y)
+    let finger = { pageX: 0, pageY: 0 }
+    const apply = () => {
+      if (origin) latest.current.onPoint(finger.pageX - origin.x, finger.pageY - origin.y)
+    }
+    const follow = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) => {
+      finger = { pageX, pageY }
+      apply()
     }
     const end = () => latest.current.onEnd?.()
     return PanResponder.create({
       onStartShouldSetPanResponder: () => true,
       onMoveShouldSetPanResponder: () => true,
       onPanResponderTerminationRequest: () => false,
-      onPanResponderGrant({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+      onPanResponderGrant(event) {
         latest.current.onStart?.()
         origin = undefined
+        follow(event)
         ref.current?.measureInWindow((x, y) => {
           origin = { x, y }
-          apply(pageX, pageY)
+          apply()
         })
       },
-      onPanResponderMove: ({ nativeEvent }) => apply(nativeEvent.pageX, nativeEvent.pageY),
+      onPanResponderMove: follow,
       onPanResponderRelease: end,
       onPanResponderTerminate: end,
     })

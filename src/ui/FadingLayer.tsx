@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Animated, StyleSheet, View } from 'react-native'
-import { holdFocus } from '@/platform/keyboardFocus'
+import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { takeBack } from './backStack'
 
@@ -81,7 +81,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
         aria-modal
         role="dialog"
         tabIndex={-1}
-        style={styles.content}
+        style={[styles.content, noFocusRing]}
       >
         <PageTopContext value={true}>
           <OverlayLeavingContext value={!visible}>{held.current}</OverlayLeavingContext>
@@ -93,5 +93,5 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
 
 const styles = StyleSheet.create({
   layer: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, zIndex: 20, elevation: 20 },
-  content: { flex: 1, outlineWidth: 0 },
+  content: { flex: 1 },
 })

@@ -1,5 +1,6 @@
 import { StyleSheet, TextInput, View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { noFocusRing } from '@/platform/keyboardFocus'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -49,7 +50,7 @@ export function SearchField(props: SearchFieldProps) {
           onChangeText={onChangeText}
           returnKeyType="search"
           selectionColor={faction.accent}
-          style={styles.input}
+          style={[styles.input, noFocusRing]}
           value={value}
         />
         {typed && (
@@ -114,7 +115,6 @@ const styles = themedSheet(() => ({
     color: Palette.text,
     fontFamily: FontFamily.regular,
     fontSize: 15,
-    outlineWidth: 0,
   },
   clear: { paddingLeft: Spacing.two, paddingVertical: Spacing.two },
   hint: { marginTop: Spacing.one, marginLeft: 2 },

@@ -216,7 +216,7 @@ export function SheetBackdrop({ onPress }: { onPress: () => void }) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={tr('Close')}
-      focusable={false}
+      tabIndex={-1}
       onPress={onPress}
       style={[StyleSheet.absoluteFill, styles.veil]}
       testID="sheet-backdrop"

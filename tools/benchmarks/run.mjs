@@ -18,7 +18,7 @@ const { outputFiles } = await build({
   write: false,
   target: 'es2018',
   format: 'iife',
-  define: { __DEV__: 'false' },
+  define: { __DEV__: 'false', 'process.env': '{}' },
   alias: { '@/platform/storage': join(root, 'src/platform/testing/storage.ts') },
   tsconfig: join(root, 'tsconfig.json'),
   logLevel: 'error',

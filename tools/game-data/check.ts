@@ -53,7 +53,7 @@ export function checkEdition(factions: Faction[]): string[] {
     for (const name of twice(faction.units.map((unit) => unit.name))) say(`two units named "${name}"`)
     for (const unit of faction.units)
       for (const breach of checkSheet(unit, everyUnit)) say(`${unit.name}: ${breach}`)
-    checkDetachments(faction, say)
+    checkDetachments(faction, factions, say)
   }
   return out
 }
@@ -183,53 +183,77 @@ function checkDefault(composition: Composition, tier: PricingTier): string[] {
   return out
 }
 
-function checkDetachments(faction: Faction, say: (text: string) => void): void {
-  const words = new Set<string>()
-  const names = new Set<string>()
-  const add = (text: string) => {
-    for (const word of text.toLowerCase().split(/[^a-z0-9']+/)) words.add(stem(word))
-  }
-  for (const unit of faction.units) {
-    names.add(unit.name.toLowerCase())
-    const keywords = [...unit.keywords, ...(unit.modelKeywords ?? []).map((row) => row.keyword)]
-    for (const text of [
-      unit.name,
-      ...keywords,
-      ...(unit.cardFactionKeywords ?? []),
-      ...(unit.keywordChoice?.options ?? []),
-    ]) {
-      add(text)
-      names.add(text.toLowerCase())
-    }
-  }
-  add(faction.name)
+function checkDetachments(faction: Faction, everywhere: Faction[], say: (text: string) => void): void {
   for (const name of twice((faction.detachments ?? []).map((row) => row.name)))
     say(`two detachments named "${name}"`)
+  const own = namesIn([faction])
+  const all = namesIn(everywhere)
+  const words = new Set([...all].flatMap(wordsOf))
   for (const detachment of faction.detachments ?? []) {
-    for (const item of [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]) {
-      const where = `${detachment.name}, ${item.name}`
-      if (item.onUnit && !item.restrictedTo) say(`${where}: a card for a whole unit says not for which`)
-      for (const clause of item.restrictedTo ?? []) {
-        const alternatives = clause.split(/\/| or /).map((side) => side.replace(/ [-+].*$/, ''))
-        const known = alternatives.some((side) =>
-          side
-            .split(' ')
-            .filter(Boolean)
-            .every((word) => words.has(stem(word))),
-        )
-        if (!known) say(`${where}: nobody is "${clause}"`)
+    const cards = [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]
+    for (const { name, onUnit, restrictedTo } of cards) {
+      const where = `${detachment.name}, ${name}`
+      if (onUnit && !restrictedTo) say(`${where}: a card for a whole unit says not for which`)
+      for (const clause of restrictedTo ?? []) {
+        const subjects = clause.replace(/(^|\s)[-+].*?(?=\/| or |$)/g, '')
+        const sides = subjects.split(/\/| or /).map(wordsOf)
+        if (!sides.some((side) => side.every((word) => words.has(word))))
+          say(`${where}: nobody is "${clause}"`)
       }
     }
-    const scopes = [...(detachment.rules ?? []), ...(detachment.stratagems ?? [])]
-    for (const { name, appliesTo } of scopes) {
+    for (const { name, appliesTo } of [...(detachment.rules ?? []), ...(detachment.stratagems ?? [])]) {
       for (const text of scopeNames(appliesTo)) {
-        if (!names.has(text.toLowerCase())) say(`${detachment.name}, ${name}: no unit is "${text}"`)
+        const known = own.has(text.toLowerCase()) || all.has(text.toLowerCase()) || text === NO_UNIT
+        if (!known) say(`${detachment.name}, ${name}: no unit is "${text}"`)
       }
     }
   }
 }
 
-const stem = (word: string) => word.replace(/'/g, '').replace(/s$/, '')
+/** The words of a restriction clause, and of the names and keywords that it is compared with. */
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+    .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
+
+/** The scope of a rule that reaches none of the army's own units. */
+const NO_UNIT = '-'
+
+/** Names and keywords that units of these factions have or can be given, in lower case. */
+export function namesIn(factions: Faction[]): Set<string> {
+  const out = new Set<string>()
+  for (const faction of factions) {
+    out.add(faction.name.toLowerCase())
+    for (const unit of faction.units) {
+      const given = [
+        ...(unit.modelKeywords ?? []).map((row) => row.keyword),
+        ...(unit.keywordChoice?.options ?? []),
+      ]
+      const weapons = [...unit.weapons, ...unit.abilities].map((item) => item.name)
+      for (const text of [
+        unit.name,
+        ...unit.keywords,
+        ...(unit.cardFactionKeywords ?? []),
+        ...given,
+        ...weapons,
+      ]) {
+        out.add(text.toLowerCase())
+      }
+    }
+    for (const detachment of faction.detachments ?? []) {
+      for (const option of detachment.musterKeyword?.options ?? []) out.add(option.toLowerCase())
+      for (const rule of detachment.rules ?? []) {
+        for (const grant of rule.keywordGrants ?? []) out.add(grant.keyword.toLowerCase())
+      }
+      for (const card of [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]) {
+        for (const keyword of card.grantsKeywords ?? []) out.add(keyword.toLowerCase())
+      }
+    }
+  }
+  return out
+}
 
 const scopeNames = (scope?: UnitScope): string[] =>
   scope

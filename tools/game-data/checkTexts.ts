@@ -25,7 +25,7 @@ const FORM_FAULTS: [RegExp, string][] = [
   [/\], ?\[/, 'join weapon keywords by " and ", not by a comma'],
   [/\d+ "|\d+ ?inch/, 'the inch mark follows the digits (6")'],
   [/\breroll/i, 'write "re-roll"'],
-  [/\bis leading\b/, 'write "leads a unit": nothing reads "is leading"'],
+  [/\bis leading\b(?! has a)/, 'write "leads a unit": nothing reads "is leading"'],
   [/\beach battle round\b/, 'write "the battle round"'],
   [
     /\b(?:a Hit roll of 1|a Wound roll of 1|all Hit rolls of 1|Hit rolls and Wound rolls of 1)\b/,
@@ -46,6 +46,7 @@ const FORM_FAULTS: [RegExp, string][] = [
 ]
 
 export function formFaults(entry: TextEntry): string[] {
+  if (entry.json?.omit) return []
   const faults = FORM_FAULTS.filter(([pattern]) => pattern.test(entry.text)).map(([pattern, fault]) => {
     return `${fault}: "${pattern.exec(entry.text)![0]}"`
   })
@@ -79,6 +80,18 @@ const FORMS = [
   /\b(?:until|at) the (?:end|start) of (?:[\w', ]{0,40}? )?(?:phases?|turns?|rounds?|battle|step)\b/gi,
   /\b(?:[A-Z][\w'-]*,? (?:(?:or|and|with|of|in|the) )?){3,}/g,
   /\bto shoot or fight\b/gi,
+  /\bIf an? (?:[\w' ]+ )?model from your army can be attached to an? [^,]+, it can instead be attached to this unit\b/g,
+  /\bcan have up to two Leader units attached\b/g,
+  /\b(?:can|cannot) transport\b/g,
+  /\bcan ignore any or all modifiers to (?:its|their)\b/g,
+  /\bthe Waaagh! is active(?: for (?:this|that) unit)?/g,
+  /\bif (?:that|this) unit is (?:below its Starting Strength|Below Half-strength)/g,
+  /\beach objective marker that you control\b/g,
+  /\bhas a [A-Z][\w ]+ characteristic of \d\+?/g,
+  /\broll a D6 for each model in this unit\b/gi,
+  /\bOn a \d(?:-\d|\+)?\b/gi,
+  /\beach time a model in (?:this|that) unit makes an? (?:ranged |melee )?attack\b/gi,
+  /\b(?:in|at the start of|at the end of) (?:the|your|your opponent's|each player's) [A-Z]\w+ phase\b/g,
   /\b(?:in|at the end of) (?:the|your) Reinforcements step of [\w ]+ Movement phases?\b/gi,
   /\bwithin your army's [A-Z]\w+ of [A-Z]\w+\b/g,
   /\bregains up to \S+ lost wounds\b/gi,
@@ -193,7 +206,7 @@ export function checkAgainst(texts: Texts, sources: SourceText[], accepted: Acce
     const found = new Set<TextEntry>()
     for (const each of places) {
       const entry = texts.entryFor(each)
-      if (entry) found.add(entry)
+      if (entry && !entry.json?.omit) found.add(entry)
     }
     if (new Set([...found].map((entry) => entry.text)).size > 1) {
       const where = [...found].map(place).join(', ')
@@ -234,7 +247,8 @@ export function checkForms(texts: Texts): Finding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        if (twin && twin !== entry)
+        // Lists of names and owners cross: only where one of both is a single name is it surely a second text.
+        if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)
       }

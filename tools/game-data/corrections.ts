@@ -23,7 +23,17 @@ export const CORRECTIONS: Record<string, Correction> = {
         d: '2',
         keywords: ['Anti-Vehicle 4+'],
       },
-      { name: 'Hydraulic claw', kind: 'melee', range: 'Melee', a: '2', skill: '4+', s: '8', ap: '-2', d: '3', keywords: [] },
+      {
+        name: 'Hydraulic claw',
+        kind: 'melee',
+        range: 'Melee',
+        a: '2',
+        skill: '4+',
+        s: '8',
+        ap: '-2',
+        d: '3',
+        keywords: [],
+      },
     ]
     const label = 'X-101 [Legends]'
     Object.assign(sheet, {
@@ -46,6 +56,11 @@ export const CORRECTIONS: Record<string, Correction> = {
     delete knight.fill
     delete knight.min
     sheet.composition = { singleModel: true, models: [knight] }
+    const own = (sheet.modelKeywords ?? [])
+      .filter((row) => row.models.includes(knight.name))
+      .map((row) => row.keyword)
+    sheet.keywords = [...sheet.keywords, ...own]
+    delete sheet.modelKeywords
     for (const line of sheet.statlines) if (line.label !== knight.name) line.ref = true
     const carried = new Set(knight.fixedWeapons.map((weapon) => weapon.name))
     for (const weapon of sheet.weapons) if (!carried.has(weapon.name)) weapon.ref = true

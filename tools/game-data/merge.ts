@@ -1,4 +1,12 @@
-import type { ArmyRule, Datasheet, DatasheetAbility, Detachment, Enhancement, Faction } from '@/data/records'
+import type {
+  ArmyRule,
+  Datasheet,
+  DatasheetAbility,
+  Detachment,
+  Enhancement,
+  Faction,
+  UnitScope,
+} from '@/data/records'
 import { CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { fold, foldPlural, listed } from './source/names'
@@ -30,9 +38,7 @@ export function mergeEdition(facts: FactionFacts[], texts: Texts, corrections = 
       units: units.map((unit) =>
         sheetWithTexts(unit, faction, texts, { own, all: names }, missing, problems),
       ),
-      detachments: detachments.map((detachment) =>
-        detachmentWithTexts(detachment, faction.id, texts, missing),
-      ),
+      detachments: detachments.map((detachment) => detachmentWithTexts(detachment, faction, texts, missing)),
       armyRules: texts.armyRulesFor(faction.id) as ArmyRule[],
     }
   })
@@ -97,6 +103,15 @@ function sheetWithTexts(
   const out: Datasheet = { ...sheet, options: [] }
   const leads = out.attachTo && leadable(out, faction.id, names, problems)
   if (leads) Object.assign(out, leads)
+  if (out.attachProxy) {
+    const proxyOf = out.attachProxy.proxyOf.map((name) => {
+      const known = unitNamed(name, names.own) ?? unitNamed(name, names.all)
+      if (!known)
+        problems.push(`${faction.id}/${sheet.id}: leaders of "${name}" may join, which no faction has`)
+      return known ?? name
+    })
+    out.attachProxy = { ...out.attachProxy, proxyOf }
+  }
   if (out.attachTo && !out.attachTo.length) delete out.attachTo
 
   const ask = (name: string) =>
@@ -125,6 +140,16 @@ function sheetWithTexts(
   return out
 }
 
+/** Units that a rule names otherwise than their datasheet does. */
+const NAMED_OTHERWISE: Record<string, string> = {
+  'Assault Intercessor Squad with Jump Packs': 'Assault Intercessors with Jump Packs',
+}
+
+const unitNamed = (called: string, units: Map<string, string>): string | undefined => {
+  const name = NAMED_OTHERWISE[called] ?? called
+  return units.get(fold(name)) ?? units.get(foldPlural(name)) ?? units.get(`${fold(name)}s`)
+}
+
 /** Names as their records spell them; a name that is a keyword condition moves to `attachToKeywords`. */
 function leadable(
   sheet: Datasheet,
@@ -135,9 +160,7 @@ function leadable(
   const attachTo: string[] = []
   const keywords: string[][] = []
   for (const name of (sheet.attachTo ?? []).flatMap((each) => TWO_NAMES[each] ?? [each])) {
-    const found = [own, all].map(
-      (map) => map.get(fold(name)) ?? map.get(foldPlural(name)) ?? map.get(`${fold(name)}s`),
-    )
+    const found = [unitNamed(name, own), unitNamed(name, all)]
     const known = found[0] ?? (ONE_BOOK.includes(faction) ? undefined : found[1])
     if (known) attachTo.push(known)
     else if (KEYWORD_CONDITIONS[name]) keywords.push(...KEYWORD_CONDITIONS[name])
@@ -183,27 +206,50 @@ function tellLeader(sheet: Datasheet): void {
 
 function detachmentWithTexts(
   facts: DetachmentFacts,
-  faction: string,
+  { id: faction, units }: FactionFacts,
   texts: Texts,
   missing: string[],
 ): Detachment {
   const { wordings, ...detachment } = facts
+  const keywords = units.flatMap((unit) => [unit.name, ...unit.keywords])
+  const spelled = new Map(keywords.map((name) => [foldPlural(name), name]))
+  const scoped = <T extends { appliesTo?: UnitScope }>(item: T): T =>
+    item.appliesTo ? { ...item, appliesTo: inKeywords(item.appliesTo, spelled) } : item
   const owner = detachment.name
   const card = (item: Enhancement): Enhancement => {
     const told = texts.textFor({ faction, kind: 'enhancement', owner, name: item.name })
     if (!told && wordings[item.name]) missing.push(`${owner}: ${item.name}`)
     return { ...item, text: told?.text ?? '', ...told?.fields }
   }
-  const stratagems = texts.stratagemsFor({ faction, detachment: owner })
+  const stratagems = texts.stratagemsFor({ faction, detachment: owner }).map(scoped)
+  const rules = detachment.rules?.map((rule) => {
+    const told = texts.textFor({ faction, kind: 'detachment', owner, name: rule.name })
+    if (!told && wordings[rule.name]) missing.push(`${owner}: ${rule.name}`)
+    const { musterKeyword, bans, ...fields } = told?.fields ?? {}
+    Object.assign(detachment, { ...(musterKeyword ? { musterKeyword } : {}), ...(bans ? { bans } : {}) })
+    return scoped({ ...rule, description: told?.text ?? '', ...fields })
+  })
   return {
     ...detachment,
-    rules: detachment.rules?.map((rule) => {
-      const told = texts.textFor({ faction, kind: 'detachment', owner, name: rule.name })
-      if (!told && wordings[rule.name]) missing.push(`${owner}: ${rule.name}`)
-      return { ...rule, description: told?.text ?? '', ...told?.fields }
-    }),
+    rules,
     enhancements: detachment.enhancements?.map(card),
     upgrades: detachment.upgrades?.map(card),
     ...(stratagems.length && { stratagems }),
   }
+}
+
+/** A text says "Vyper units"; the keyword that it means is "Vypers", and scopes compare whole keywords. */
+function inKeywords(scope: UnitScope, spelled: Map<string, string>): UnitScope {
+  const own = (list?: string[]) =>
+    list && [...new Set(list.map((name) => spelled.get(foldPlural(name)) ?? name))]
+  return Object.fromEntries(
+    Object.entries({
+      keywords: own(scope.keywords),
+      allKeywords: own(scope.allKeywords),
+      excludeKeywords: own(scope.excludeKeywords),
+      units: own(scope.units),
+      excludeUnits: own(scope.excludeUnits),
+      anyOf: scope.anyOf?.map((inner) => inKeywords(inner, spelled)),
+    }).filter(([, value]) => value),
+  )
 }

@@ -1,6 +1,7 @@
 /** The source wordings, and every place of the data where one of them stands. Read by the checks, never shipped. */
 import fs from 'node:fs'
 import path from 'node:path'
+import { wordingMark } from './source/factions'
 import { foldName, type TextKind, type Texts, textFolders } from './texts'
 
 export interface Place {
@@ -33,78 +34,80 @@ const plain = (wording: string) =>
     .trim()
 
 interface FactsFile {
-  units: { name: string; abilities?: { name: string; description: string }[]; composition?: unknown }[]
-  detachments: {
-    name: string
-    rules?: { name: string; description: string }[]
-    enhancements?: { name: string; text: string }[]
-    upgrades?: { name: string; text: string }[]
-  }[]
+  id: string
+  units: { name: string; abilities: { name: string }[]; wordings: Record<string, string> }[]
+  detachments: { name: string; rules?: { name: string }[]; wordings: Record<string, string> }[]
 }
 
+const FACTS = path.join(import.meta.dirname, 'facts')
+const readFacts = () =>
+  fs
+    .readdirSync(FACTS)
+    .filter((file) => file.endsWith('.json'))
+    .map(
+      (file): FactsFile => ({
+        ...(JSON.parse(fs.readFileSync(path.join(FACTS, file), 'utf8')) as FactsFile),
+        id: file.replace('.json', ''),
+      }),
+    )
+
+/** Wordings that differ in signs alone are one rule. */
+const bare = (wording: string) =>
+  wording
+    .toLowerCase()
+    .replace(/[^a-z0-9"+]+/g, ' ')
+    .trim()
+
+/** The wordings of the sources' folder, at the places where the converted facts hold their marks. */
 export function readSources(dir: string): SourceText[] {
-  const wordings = new Map<string, SourceText>()
   const alike = new Map<string, SourceText>()
-  const rules: { key: string; place: Place }[] = []
+  const byMark = new Map<string, SourceText>()
+  const rules = new Map<string, { name: string; factions: string[]; text: SourceText }>()
   for (const file of fs.readdirSync(path.join(dir, 'texts'))) {
-    const faction = file.replace('.tsv', '')
     for (const row of fs
       .readFileSync(path.join(dir, 'texts', file), 'utf8')
       .split('\n')
       .slice(1)) {
       const [key, kind, name, , wording] = row.split('\t')
       if (!key || !name || !wording || wording.startsWith('Refer to ')) continue
-      if (!wordings.has(key)) {
-        // Wordings that differ in signs alone are one rule.
-        const same = plain(wording)
-          .toLowerCase()
-          .replace(/[^a-z0-9"+]+/g, ' ')
-          .trim()
-        if (!alike.has(same)) alike.set(same, { wording: plain(wording), places: [] })
-        wordings.set(key, alike.get(same)!)
+      const same = bare(plain(wording))
+      const text = alike.get(same) ?? { wording: plain(wording), places: [] }
+      alike.set(same, text)
+      byMark.set(wordingMark(wording), text)
+      if (kind !== 'rule' || CORE_RULES.test(name)) continue
+      const rule = rules.get(key) ?? { name, factions: [], text }
+      rules.set(key, { ...rule, factions: [...rule.factions, file.replace('.tsv', '')] })
+    }
+  }
+  const facts = readFacts()
+  const put = (text: SourceText | undefined, place: Place) => text?.places.push(place)
+  for (const { id: faction, units, detachments } of facts) {
+    for (const { name: owner, wordings } of units) {
+      for (const [name, mark] of Object.entries(wordings)) {
+        put(byMark.get(mark), { faction, kind: 'ability', owner, name })
       }
-      if (kind === 'rule' && !CORE_RULES.test(name)) {
-        const kind = SHEET_RULES.test(name) ? 'ability' : 'army'
-        rules.push({ key, place: { faction, kind, owner: '', name } })
+    }
+    for (const { name: owner, rules: own = [], wordings } of detachments) {
+      for (const [name, mark] of Object.entries(wordings)) {
+        const kind = own.some((rule) => rule.name === name) ? 'detachment' : 'enhancement'
+        put(byMark.get(mark), { faction, kind, owner, name })
       }
     }
   }
-  for (const file of fs.readdirSync(path.join(dir, 'facts'))) {
-    const faction = file.replace('.json', '')
-    const facts = JSON.parse(fs.readFileSync(path.join(dir, 'facts', file), 'utf8')) as FactsFile
-    const add = (kind: TextKind, owner: string, name: string, text: unknown) => {
-      const key = typeof text === 'string' ? /^\{([0-9a-f]{12})\}$/.exec(text)?.[1] : undefined
-      const places = key ? wordings.get(key)?.places : undefined
-      const same = (place: Place) => place.faction === faction && place.owner === owner && place.name === name
-      if (!places) return false
-      if (!places.some(same)) places.push({ faction, kind, owner, name })
-      return true
-    }
-    const walk = (owner: string, node: unknown) => {
-      if (!node || typeof node !== 'object') return
-      for (const value of Object.values(node)) {
-        if (!add('ability', owner, (node as { name?: string }).name ?? '', value)) walk(owner, value)
+  for (const { name, factions, text } of rules.values()) {
+    for (const { id: faction, units } of facts.filter((each) => factions.includes(each.id))) {
+      if (!SHEET_RULES.test(name)) {
+        if (!text.places.length || text.places[0]!.kind === 'army')
+          put(text, { faction, kind: 'army', owner: '', name })
+        continue
       }
-    }
-    for (const unit of facts.units) {
-      for (const ability of unit.abilities ?? []) add('ability', unit.name, ability.name, ability.description)
-      walk(unit.name, unit.composition)
-    }
-    for (const detachment of facts.detachments) {
-      for (const rule of detachment.rules ?? []) {
-        if (!CORE_RULES.test(rule.name)) add('detachment', detachment.name, rule.name, rule.description)
-      }
-      for (const card of [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]) {
-        add('enhancement', detachment.name, card.name, card.text)
+      for (const unit of units) {
+        const has = unit.abilities.some((ability) => foldName(ability.name) === foldName(name))
+        if (has && !unit.wordings[name]) put(text, { faction, kind: 'ability', owner: unit.name, name })
       }
     }
   }
-  for (const { key, place } of rules) {
-    const places = wordings.get(key)!.places
-    if (places.every((other) => other.kind === place.kind)) places.push(place)
-  }
-  const found = [...alike.values()].filter((source) => source.places.length)
-  return [...found, ...stratagems(dir)]
+  return [...alike.values(), ...stratagems(dir, facts)].filter((text) => text.places.length)
 }
 
 const STRATAGEM_FACTIONS: Record<string, string[]> = {
@@ -134,14 +137,10 @@ const STRATAGEM_FACTIONS: Record<string, string[]> = {
 }
 
 /** Stratagems of the detachments that the data still has. */
-function stratagems(dir: string): SourceText[] {
+function stratagems(dir: string, facts: FactsFile[]): SourceText[] {
   const offered = new Map<string, string>()
-  for (const file of fs.readdirSync(path.join(dir, 'facts'))) {
-    const faction = file.replace('.json', '')
-    const facts = JSON.parse(fs.readFileSync(path.join(dir, 'facts', file), 'utf8')) as FactsFile
-    for (const detachment of facts.detachments) {
-      offered.set(`${faction}|${foldName(detachment.name)}`, detachment.name)
-    }
+  for (const faction of facts) {
+    for (const { name } of faction.detachments) offered.set(`${faction.id}|${foldName(name)}`, name)
   }
   const found: SourceText[] = []
   const rows = fs
@@ -161,6 +160,8 @@ function stratagems(dir: string): SourceText[] {
   }
   return found
 }
+
+const SHARED = /^(?:all|astartes|chaos)\//
 
 const FILE_OF = {
   ability: 'abilities',
@@ -207,8 +208,14 @@ export function wantedTexts(sources: SourceText[]): Wanted[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
+      // A shared text is seen by factions that have a rule of their own under its name.
+      ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {
+    for (const place of source.places) {
+      const key = `${place.kind}|${foldName(place.name)}`
+      rivals.set(key, (rivals.get(key) ?? new Set()).add(source))
+    }
     for (const key of keysOf(source)) rivals.set(key, (rivals.get(key) ?? new Set()).add(source))
   }
   return perKind.map((source) => {

@@ -4,6 +4,7 @@ import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { clusterByAttachment, unitData } from '../rules/attachment'
+import { error, once, shown, warning } from '../rules/findings'
 import { fieldedDatasheet } from '../rules/muster'
 import { hasRole } from '../rules/roles'
 import { isCharacterUpgraded } from '../rules/warlord'
@@ -130,27 +131,25 @@ const asPrinted: ToughnessReader = (roster, unit) => {
   return { printed, built: printed, sources: [] }
 }
 
-const nameList = (names: readonly string[]) => [...new Set(names)].map(tg).join(', ')
+const nameList = (names: readonly string[]) => shown(once(names))
 
 function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): ValidationIssue[] {
   if (detachmentNames.length <= rules.detachments) return []
   const names = detachmentNames.map(tg)
   return [
-    {
-      id: 'kotc-detachments',
-      severity: 'error',
-      message: tr('One Detachment only'),
-      detail:
-        names.length === 2
-          ? tr(
-              '{a} and {b} are both selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
-              { a: names[0], b: names[1] },
-            )
-          : tr(
-              '{join} are all selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
-              { join: names.join(' & ') },
-            ),
-    },
+    error(
+      'kotc-detachments',
+      tr('One Detachment only'),
+      names.length === 2
+        ? tr(
+            '{a} and {b} are both selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
+            { a: names[0], b: names[1] },
+          )
+        : tr(
+            '{join} are all selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
+            { join: names.join(' & ') },
+          ),
+    ),
   ]
 }
 
@@ -168,55 +167,57 @@ function toughnessIssues(
   for (const { unit, printed, built, sources } of readings) {
     if (Math.max(printed, built) <= max) continue
     const onCard = printed > max
-    issues.push({
-      id: `kotc-toughness-${onCard ? '' : 'built-'}${unit.uid}`,
-      severity: 'error',
-      message: tr('{unit} has Toughness {t}; the most allowed is {max}', {
-        unit: tg(unit.name),
-        t: onCard ? printed : built,
-        max,
-      }),
-      detail: onCard
-        ? tr('King of the Colosseum allows no datasheet above Toughness {max}.', { max })
-        : tr(
-            'Raised from {printed} by {source} while the list is built. A Toughness raised once the battle has begun is allowed.',
-            { printed, source: nameList(sources) },
-          ),
-    })
+    issues.push(
+      error(
+        `kotc-toughness-${onCard ? '' : 'built-'}${unit.uid}`,
+        tr('{unit} has Toughness {t}; the most allowed is {max}', {
+          unit: tg(unit.name),
+          t: onCard ? printed : built,
+          max,
+        }),
+        onCard
+          ? tr('King of the Colosseum allows no datasheet above Toughness {max}.', { max })
+          : tr(
+              'Raised from {printed} by {source} while the list is built. A Toughness raised once the battle has begun is allowed.',
+              { printed, source: nameList(sources) },
+            ),
+      ),
+    )
   }
   const atMax = readings.filter((reading) => reading.printed === max)
   if (atMax.length > rules.toughness9Units) {
-    issues.push({
-      id: 'kotc-toughness-units',
-      severity: 'error',
-      message: tr('Only one Toughness {t} unit: {units}', {
-        t: max,
-        units: atMax.map(({ unit }) => tg(unit.name)).join(', '),
-      }),
-      detail:
+    issues.push(
+      error(
+        'kotc-toughness-units',
+        tr('Only one Toughness {t} unit: {units}', {
+          t: max,
+          units: atMax.map(({ unit }) => tg(unit.name)).join(', '),
+        }),
         tr(
           'King of the Colosseum allows one Toughness {t} unit. Each copy and each Dedicated Transport counts.',
           { t: max },
         ) + alliedNote,
-    })
+      ),
+    )
   }
   const raised = readings.filter((reading) => reading.printed < max && reading.built === max)
   if (atMax.length + raised.length <= rules.toughness9Units) return issues
   for (const reading of raised) {
     const others = [...atMax, ...raised.filter((other) => other !== reading)].map(({ unit }) => unit.name)
-    issues.push({
-      id: `kotc-toughness-raised-${reading.unit.uid}`,
-      severity: 'warning',
-      message: tr('{unit} reaches Toughness {t} with {source}; it may count as your Toughness {t} unit', {
-        unit: tg(reading.unit.name),
-        t: max,
-        source: nameList(reading.sources),
-      }),
-      detail: tr(
-        'Play On Tabletop has not ruled on a unit raised to Toughness {t} while the list is built. {others} already counts as one.',
-        { t: max, others: nameList(others) },
+    issues.push(
+      warning(
+        `kotc-toughness-raised-${reading.unit.uid}`,
+        tr('{unit} reaches Toughness {t} with {source}; it may count as your Toughness {t} unit', {
+          unit: tg(reading.unit.name),
+          t: max,
+          source: nameList(reading.sources),
+        }),
+        tr(
+          'Play On Tabletop has not ruled on a unit raised to Toughness {t} while the list is built. {others} already counts as one.',
+          { t: max, others: nameList(others) },
+        ),
       ),
-    })
+    )
   }
   return issues
 }
@@ -233,14 +234,7 @@ function characterIssue(roster: Roster, rules: KotcRules, alliedNote: string): V
         'King of the Colosseum asks for a Character unit, chosen as the Warlord, and {faction} has none it allows.',
         { faction: tg(roster.factionName) },
       )
-  return [
-    {
-      id: 'kotc-character',
-      severity: 'error',
-      message: tr('The army needs a Character to be its Warlord'),
-      detail: detail + alliedNote,
-    },
-  ]
+  return [error('kotc-character', tr('The army needs a Character to be its Warlord'), detail + alliedNote)]
 }
 
 function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): ValidationIssue[] {
@@ -253,26 +247,23 @@ function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): Va
           { faction: tg(roster.factionName) },
         )
     return [
-      {
-        id: 'kotc-infantry',
-        severity: 'error',
-        message: tr('The army needs two Infantry units ({n} now)', { n: units }),
-        detail: detail + alliedNote,
-      },
+      error(
+        'kotc-infantry',
+        tr('The army needs two Infantry units ({n} now)', { n: units }),
+        detail + alliedNote,
+      ),
     ]
   }
   if (Math.min(notCharacters, notWarlord) >= rules.infantryUnits) return []
   return [
-    {
-      id: 'kotc-infantry-strict',
-      severity: 'warning',
-      message: tr('Some events still ask for two Infantry units that are not Characters'),
-      detail:
-        tr(
-          'This army has {n}. Play On Tabletop’s page lets Characters count towards the two, so the list is legal there; check what your event asks for.',
-          { n: notCharacters },
-        ) + alliedNote,
-    },
+    warning(
+      'kotc-infantry-strict',
+      tr('Some events still ask for two Infantry units that are not Characters'),
+      tr(
+        'This army has {n}. Play On Tabletop’s page lets Characters count towards the two, so the list is legal there; check what your event asks for.',
+        { n: notCharacters },
+      ) + alliedNote,
+    ),
   ]
 }
 
@@ -287,12 +278,13 @@ export function kotcIssues(
   const heroes = rules.epicHeroes ? [] : roster.units.filter((unit) => isEpicHero(unitData(roster, unit)))
   const issues = detachmentIssues(roster, rules)
   if (heroes.length) {
-    issues.push({
-      id: 'kotc-epic-hero',
-      severity: 'error',
-      message: tr('Epic Heroes cannot be taken in King of the Colosseum'),
-      detail: nameList(heroes.map((unit) => unit.name)),
-    })
+    issues.push(
+      error(
+        'kotc-epic-hero',
+        tr('Epic Heroes cannot be taken in King of the Colosseum'),
+        nameList(heroes.map((unit) => unit.name)),
+      ),
+    )
   }
   issues.push(...toughnessIssues(roster, rules, readToughness, alliedNote))
   if (!roster.units.length) return issues

@@ -2,6 +2,7 @@ import type { Datasheet, Enhancement } from '@/data/records'
 import { rosterEdition } from '@/data/registry'
 import { tr, trk } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { error, warning } from '../rules/findings'
 import { foldName, lowerKey } from '../rules/names'
 import { COMBAT_PATROL_GAME_TYPE, type CombatPatrol, patrolById, patrolsFor, patrolUnits } from './patrols'
 
@@ -145,43 +146,43 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) {
     const message = tr('This Combat Patrol is not in this version of Quorvel. Update the app to play it.')
-    return [{ id: 'patrol-unknown', severity: 'error', message }]
+    return [error('patrol-unknown', message)]
   }
   const issues: ValidationIssue[] = []
   if (!matchesBox(roster)) {
-    issues.push({
-      id: 'patrol-box',
-      severity: 'error',
-      message: tr('This Combat Patrol has changed since this list was made.'),
-      detail: tr('Rebuild it from the box to play it.'),
-    })
+    issues.push(
+      error(
+        'patrol-box',
+        tr('This Combat Patrol has changed since this list was made.'),
+        tr('Rebuild it from the box to play it.'),
+      ),
+    )
   }
   const offered = new Set(patrolEnhancements(roster).map((item) => item.name))
   const carriers = roster.units.filter((unit) => unit.enhancementName)
   for (const { uid, name, enhancementName: enhancement = '' } of carriers) {
     if (offered.has(enhancement)) continue
-    issues.push({
-      id: `patrol-enh-${uid}`,
-      severity: 'error',
-      message: tr("{enhancement} is not one of this Combat Patrol's Enhancements.", { enhancement }),
-      detail: name,
-    })
+    issues.push(
+      error(
+        `patrol-enh-${uid}`,
+        tr("{enhancement} is not one of this Combat Patrol's Enhancements.", { enhancement }),
+        name,
+      ),
+    )
   }
   if (carriers.length > PATROL.enhancements) {
-    issues.push({
-      id: 'patrol-enh-count',
-      severity: 'error',
-      message: tr('A Combat Patrol plays one of its two Enhancements.'),
-      detail: carriers.map((unit) => `${unit.name}: ${unit.enhancementName}`).join(', '),
-    })
+    issues.push(
+      error(
+        'patrol-enh-count',
+        tr('A Combat Patrol plays one of its two Enhancements.'),
+        carriers.map((unit) => `${unit.name}: ${unit.enhancementName}`).join(', '),
+      ),
+    )
   }
   if (!roster.units.some((unit) => unit.warlord)) {
-    issues.push({
-      id: 'no-warlord',
-      severity: 'warning',
-      message: tr('No Warlord chosen'),
-      detail: tr('Designate one Character as your Warlord.'),
-    })
+    issues.push(
+      warning('no-warlord', tr('No Warlord chosen'), tr('Designate one Character as your Warlord.')),
+    )
   }
   return issues
 }

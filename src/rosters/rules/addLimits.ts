@@ -229,10 +229,14 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
 const phrasesIn = (roster: Roster, factionId: string) =>
   armyKeywordPhrases(factionId, getFactionData(rosterEdition(roster), factionId)?.name)
 
+const excludesAny = (datasheet: Datasheet | undefined) => {
+  const { notWith, notWithKinds } = armyExclusions(datasheet)
+  return notWith.length + notWithKinds.length > 0
+}
+
 /** Whether what `datasheet` excludes covers `other`, a unit of the given faction. */
 function excludes(roster: Roster, datasheet: Datasheet, other: Datasheet, otherFaction: string): boolean {
   const { notWith, notWithKinds } = armyExclusions(datasheet)
-  if (!notWith.length && !notWithKinds.length) return false
   const name = norm(other.name)
   if (name === norm(datasheet.name)) return false
   if (notWith.some((excluded) => norm(excluded) === name)) return true
@@ -244,19 +248,27 @@ function excludes(roster: Roster, datasheet: Datasheet, other: Datasheet, otherF
   )
 }
 
-/** The unit of the list that cannot stand beside the datasheet. */
+/** The list's own units whose cards exclude others. */
+const excluders = memoByRecord((roster: Roster) =>
+  roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(datasheetOf(roster, unit))),
+)
+
+/** The unit of the list that cannot stand beside the datasheet. An ally's own exclusions never count. */
 export function exclusionBarring(
   roster: Roster,
   datasheet: Datasheet,
   alliedFactionId?: string,
 ): string | undefined {
-  const own = alliedFactionId ?? roster.factionId
+  const excluding = !alliedFactionId && excludesAny(datasheet)
+  const barring = new Set(excluders(roster))
+  if (!excluding && !barring.size) return undefined
+  const factionId = alliedFactionId ?? roster.factionId
   return roster.units.find((unit) => {
     const other = datasheetOf(roster, unit)
     if (!other) return false
     return (
-      (!alliedFactionId && excludes(roster, datasheet, other, unit.alliedFactionId ?? roster.factionId)) ||
-      (!unit.alliedFactionId && excludes(roster, other, datasheet, own))
+      (excluding && excludes(roster, datasheet, other, unit.alliedFactionId ?? roster.factionId)) ||
+      (barring.has(unit) && excludes(roster, other, datasheet, factionId))
     )
   })?.name
 }

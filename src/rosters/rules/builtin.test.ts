@@ -11,6 +11,7 @@ import { isSupport } from './attachClauses'
 import { leadTargets } from './attachment'
 import { army } from './testing'
 import { validateRoster } from './validate'
+import { datasheetBans, requiresWarlord } from './warlord'
 
 const factions = getEditionFactions('11e')
 
@@ -35,8 +36,13 @@ function muster(faction: Faction): Roster {
     detachmentNames: detachment ? [detachment.name] : [],
     disposition: detachment && detachmentObjectives(detachment)[0],
   })
-  const sheets = faction.units.filter((sheet) => !sheet.legends && !isSupport(sheet))
-  const characters = sheets.filter((sheet) => sheet.keywords.includes('Character'))
+  // Units that must be the Warlord stay out, so that the list without its mark has one finding only.
+  const sheets = faction.units.filter(
+    (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
+  )
+  const characters = sheets.filter(
+    (sheet) => sheet.keywords.includes('Character') && !datasheetBans([], sheet).warlord,
+  )
   for (let round = 0; round < 6; round++) {
     for (const sheet of round ? sheets : characters.slice(0, 1)) {
       if (!stillFits(list)(sheet)) continue

@@ -1,4 +1,4 @@
-import type { Datasheet, Detachment, EditionId } from '@/data/records'
+import type { Datasheet, Detachment, EditionId, Faction } from '@/data/records'
 import { getFactionData, rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -6,7 +6,9 @@ import { isKotc } from '../formats/kotc'
 import { isPatrol } from '../formats/patrolLists'
 import { offeredDetachments } from '../formats/patrols'
 import { datasheetOf } from '../loadout/points'
+import { memoByRecord } from '../memo'
 import type { Roster, ValidationIssue } from '../records'
+import { error, once, shown } from './findings'
 import { chosenDetachments } from './roles'
 
 // ---- Open Play ----
@@ -36,9 +38,13 @@ export interface ChapterHold {
 
 const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
+const chaptersIn = memoByRecord((faction: Faction): string[] =>
+  once((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
+)
+
 export function chaptersOf(edition: EditionId, factionId: string): string[] {
-  const detachments = getFactionData(edition, factionId)?.detachments ?? []
-  return [...new Set(detachments.flatMap(({ chapter }) => (chapter ? [chapter] : [])))]
+  const faction = getFactionData(edition, factionId)
+  return faction ? chaptersIn(faction) : []
 }
 
 export const chapterOf = (
@@ -81,33 +87,33 @@ export function chapterBarring(roster: Roster, datasheet: Datasheet): string | u
   return hold?.detachment ?? [...rosterChapters(roster).keys()].find((chapter) => !same(chapter, own))
 }
 
-const shownNames = (names: readonly string[]) => names.map(tg).join(', ')
-
 export function chapterIssues(roster: Roster): ValidationIssue[] {
   const present = [...rosterChapters(roster)]
   const issues: ValidationIssue[] = []
   if (present.length > 1) {
-    const list = present.map(([chapter, names]) => `${tg(chapter)}: ${shownNames(names)}`).join('; ')
-    issues.push({
-      id: 'chapter-mixed',
-      severity: 'error',
-      message: tr('Units from more than one Chapter'),
-      detail: tr('An army takes units from one Chapter only. In this list: {list}.', { list }),
-    })
+    const list = present.map(([chapter, names]) => `${tg(chapter)}: ${shown(names)}`).join('; ')
+    issues.push(
+      error(
+        'chapter-mixed',
+        tr('Units from more than one Chapter'),
+        tr('An army takes units from one Chapter only. In this list: {list}.', { list }),
+      ),
+    )
   }
   for (const hold of chapterHolds(roster)) {
     const others = present.filter(([chapter]) => !same(chapter, hold.chapter)).flatMap(([, names]) => names)
     if (!others.length) continue
     const detachment = tg(hold.detachment)
-    issues.push({
-      id: 'det-chapter',
-      severity: 'error',
-      message: tr("{detachment} can't include {units}", { detachment, units: shownNames(others) }),
-      detail: tr(
-        '{detachment} is a detachment of the {chapter}: the army cannot include an Adeptus Astartes unit from another Chapter.',
-        { detachment, chapter: tg(hold.chapter) },
+    issues.push(
+      error(
+        'det-chapter',
+        tr("{detachment} can't include {units}", { detachment, units: shown(others) }),
+        tr(
+          '{detachment} is a detachment of the {chapter}: the army cannot include an Adeptus Astartes unit from another Chapter.',
+          { detachment, chapter: tg(hold.chapter) },
+        ),
       ),
-    })
+    )
   }
   return issues
 }

@@ -1,4 +1,4 @@
-import type { Datasheet, Detachment, EditionId } from '@/data/records'
+import type { Datasheet, Detachment, EditionId, Faction } from '@/data/records'
 import { getFactionData, rosterEdition } from '@/data/registry'
 import { datasheetOf } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
@@ -15,15 +15,23 @@ export interface RoleContext {
 export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean =>
   datasheet?.role === role || Boolean(datasheet?.keywords.includes(role))
 
-/** The detachment records that a list has chosen. */
+const chosen = new WeakMap<readonly string[], { of: Faction; detachments: Detachment[] }>()
+
+/** The detachment records of these names. A list keeps its array of names, so the answer is kept with that. */
 export function chosenDetachments(
   edition: EditionId,
   factionId: string,
   detachmentNames: readonly string[],
 ): Detachment[] {
-  if (!detachmentNames.length) return []
-  const detachments = getFactionData(edition, factionId)?.detachments ?? []
-  return detachments.filter((detachment) => detachmentNames.includes(detachment.name))
+  const faction = detachmentNames.length ? getFactionData(edition, factionId) : undefined
+  if (!faction) return []
+  let entry = chosen.get(detachmentNames)
+  if (entry?.of !== faction) {
+    const all = faction.detachments ?? []
+    entry = { of: faction, detachments: all.filter(({ name }) => detachmentNames.includes(name)) }
+    chosen.set(detachmentNames, entry)
+  }
+  return entry.detachments
 }
 
 /** Whether a chosen detachment's rules make the datasheet Battleline. */

@@ -129,7 +129,11 @@ test.each<[string, Roster, string[]]>([
   [
     'four Crucible characters',
     list(copies('crucible:lord::X', 4)),
-    ['crucible-max', ...[0, 1, 2, 3].map((n) => `crucible-lost-crucible:lord::X${n}`)],
+    [
+      'count-_|crucible:lord::X',
+      'crucible-max',
+      ...[0, 1, 2, 3].map((n) => `crucible-lost-crucible:lord::X${n}`),
+    ],
   ],
 ])('%s', (_, roster, found) => {
   expect(ids(roster)).toEqual(found)

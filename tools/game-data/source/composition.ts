@@ -1,8 +1,20 @@
-import type { Composition, CompModel, SharedCap, SizeRule } from '../../../src/data/records.ts'
+import type { CompModel, Composition, SharedCap, SizeRule } from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { straight } from './names.ts'
-import { type Caps, capFor, type Choice, combinedName, fillKind, type Gain, isUsual, type Kit, kitOf, type Reader, readItem } from './loadout.ts'
+import {
+  type Caps,
+  type Choice,
+  capFor,
+  combinedName,
+  fillKind,
+  type Gain,
+  isUsual,
+  type Kit,
+  kitOf,
+  type Reader,
+  readItem,
+} from './loadout.ts'
 import { type Crowd, type Kind, makeUpOf, type Range } from './makeup.ts'
+import { straight } from './names.ts'
 import { sameWeapon } from './profiles.ts'
 import type { State, View } from './tree.ts'
 
@@ -31,14 +43,19 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   const single = merged.length === 1 && sizes.every((size) => size === 1)
   const bearers = merged.map((kind) => {
     const model = newModel(kind.name)
-    const kit = kind.variants ? kitOfVariants(reader, kind.variants, first) : kitOf(reader, kind.node, { ...kind.state, size: first.size })
+    const kit = kind.variants
+      ? kitOfVariants(reader, kind.variants, first)
+      : kitOf(reader, kind.node, { ...kind.state, size: first.size })
     return { kind, model, kit, node: kind.node, groups: kind.groups }
   })
   const rank = (bearer: (typeof bearers)[number]) =>
     room(bearer.kind, sizes) + (isUsual(reader, bearer.kit.gain) ? 7 : 0) + (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
   // The catalogue does not say who carries the unit's own wargear: its leader does, else the first model.
-  const holder = single ? bearers[0]! : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ?? bearers.find(({ kind }) => kind === fill)!)
+  const holder = single
+    ? bearers[0]!
+    : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ??
+      bearers.find(({ kind }) => kind === fill)!)
   for (const item of loose) {
     const { min } = tree.limits(item, first)
     for (const bearer of min >= 1 && !item.group ? bearers : [holder]) {
@@ -46,7 +63,8 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       readItem(reader, item, first, bearer.kit)
       const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
       for (const slot of bearer.kit.slots.slice(before)) {
-        if (!single && Number.isFinite(maxes[0])) for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
+        if (!single && Number.isFinite(maxes[0]))
+          for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
       }
     }
   }
@@ -60,7 +78,8 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       delete model.sizeRules
     }
     fillKind(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
-    const shared = (key: string) => merged.some((other) => other !== kind && other.wide[0]?.some((w) => w.key === key))
+    const shared = (key: string) =>
+      merged.some((other) => other !== kind && other.wide[0]?.some((w) => w.key === key))
     for (const [i, { key }] of (kind.wide[0] ?? []).entries()) {
       if (!shared(key)) continue
       const cap = capFor(caps, { key, maxes: sizes.map((_, at) => kind.wide[at]?.[i]?.max ?? 0) })
@@ -69,7 +88,14 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     const mate = kind.team && bearers.find((other) => other.kind.key === kind.team)
     if (mate) model.team = mate.model.name
   }
-  const crowdCaps = single ? [] : crowdLimits(bearers.map(({ kind, model }) => ({ kind, model })), crowds, fill, sizes)
+  const crowdCaps = single
+    ? []
+    : crowdLimits(
+        bearers.map(({ kind, model }) => ({ kind, model })),
+        crowds,
+        fill,
+        sizes,
+      )
   return finish(bearers, caps, crowdCaps, single, sizes)
 }
 
@@ -83,7 +109,10 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   for (const { kind, kit } of bearers) {
     kit.wide = kit.wide.filter(({ key, maxes }) => {
       if (bearers.some((other) => other.kit !== kit && capsOf(other.kit).includes(key))) return true
-      kind.ranges = kind.ranges.map(({ min, max }, i) => ({ min, max: Math.max(min, Math.min(max, maxes[i]!)) }))
+      kind.ranges = kind.ranges.map(({ min, max }, i) => ({
+        min,
+        max: Math.max(min, Math.min(max, maxes[i]!)),
+      }))
       return false
     })
   }
@@ -130,7 +159,8 @@ function mergeAlternatives(kinds: Kind[], crowds: Crowd[], sizes: number[]): Mer
   for (const crowd of crowds) {
     const members = out.filter((kind) => crowd.keys.includes(kind.key))
     const ranges = crowd.ranges.flatMap((range) => range ?? [])
-    const fixed = ranges.length === sizes.length && ranges.every((range) => range.min === range.max && range.min > 0)
+    const fixed =
+      ranges.length === sizes.length && ranges.every((range) => range.min === range.max && range.min > 0)
     const open = members.some((kind) => kind.ranges.some((range) => range.min < range.max))
     const whole = ranges.some((range, i) => range.min > sizes[i]! / 2)
     if (!fixed || !open || whole || members.length < 2 || members.length !== crowd.keys.length) continue
@@ -166,7 +196,14 @@ function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
     return { name, gain, max: 1, wide: kit.wide, ids: [node.id], node, slots: kit.slots }
   })
   const fixed: Gain = { weapons: common, counts: new Map(), abilities: [], names: [] }
-  const slot = { name: 'Wargear', min: 1, max: 1, defaults: [], choices, node: variants[0]!.groups.at(-1) ?? variants[0]!.node }
+  const slot = {
+    name: 'Wargear',
+    min: 1,
+    max: 1,
+    defaults: [],
+    choices,
+    node: variants[0]!.groups.at(-1) ?? variants[0]!.node,
+  }
   return { gain: fixed, slots: [slot], wide: [] }
 }
 
@@ -186,8 +223,12 @@ function crowdLimits(
   }
   /** The most that kinds can number together under the limits found so far, which lie inside one another. */
   const reach = (inside: typeof members, at: number): number => {
-    const limits = out.filter((row) => row.inside.length < inside.length && row.inside.every((m) => inside.includes(m)))
-    const outermost = limits.filter((row) => !limits.some((o) => o !== row && row.inside.every((m) => o.inside.includes(m))))
+    const limits = out.filter(
+      (row) => row.inside.length < inside.length && row.inside.every((m) => inside.includes(m)),
+    )
+    const outermost = limits.filter(
+      (row) => !limits.some((o) => o !== row && row.inside.every((m) => o.inside.includes(m))),
+    )
     const free = inside.filter((member) => !outermost.some((row) => row.inside.includes(member)))
     const alone = free.reduce((total, { kind }) => total + Math.min(kind.ranges[at]!.max, sizes[at]!), 0)
     return outermost.reduce((total, row) => total + Math.min(row.maxes[at]!, reach(row.inside, at)), alone)
@@ -202,17 +243,29 @@ function crowdLimits(
     })
     // The unit's size is limit enough where the fill model may number none.
     const binds = maxes.some((max, i) => reach(inside, i) > max && (!hasFill || fill.ranges[i]!.min > 0))
-    const known = out.some((row) => row.inside.length === inside.length && row.inside.every((m, i) => m === inside[i]))
+    const known = out.some(
+      (row) => row.inside.length === inside.length && row.inside.every((m, i) => m === inside[i]),
+    )
     if (!binds || known) continue
     const rules = sizeRules(maxes, sizes, 'setMax')
     const models = inside.map(({ model }) => model.name)
     const key = `${straight(crowd.name)} ${out.length + 1}`
-    out.push({ cap: { key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) }, maxes, inside })
+    out.push({
+      cap: { key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) },
+      maxes,
+      inside,
+    })
   }
   return out.map((row) => row.cap)
 }
 
-function finish(bearers: Built['bearers'], caps: Caps, crowdCaps: SharedCap[], single: boolean, sizes: number[] = [1]): Built {
+function finish(
+  bearers: Built['bearers'],
+  caps: Caps,
+  crowdCaps: SharedCap[],
+  single: boolean,
+  sizes: number[] = [1],
+): Built {
   const composition: Composition = { models: bearers.map(({ model }) => model) }
   if (single) composition.singleModel = true
   const itemCaps = [...caps.values()].map(({ maxes, ...cap }, i): SharedCap => {

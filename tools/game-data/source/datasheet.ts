@@ -6,11 +6,13 @@ import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './n
 import type { PricedUnit, Tier } from './points.ts'
 import { characteristics, explainsWeapons, infoOf, WEAPON } from './profiles.ts'
 import type { State, Tree } from './tree.ts'
+import { toldFacts } from './wordings.ts'
 
 /** What the 10th-edition tables and our own files say beside the catalogues. */
 export interface Aids {
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
+  statsOf: (unit: string, model: string) => Record<string, string> | undefined
   usualFor: (unit: string) => ReadonlyMap<string, number>
   /** A short mark of a source wording, so that the facts show when a rule was reworded. */
   wording: (text: string) => string
@@ -21,12 +23,30 @@ export interface SheetFacts extends Datasheet {
   wordings: Record<string, string>
 }
 
-const ROLES = ['Epic Hero', 'Character', 'Battleline', 'Dedicated Transport', 'Fortification', 'Infantry', 'Mounted', 'Beast', 'Monster', 'Vehicle']
+const ROLES = [
+  'Epic Hero',
+  'Character',
+  'Battleline',
+  'Dedicated Transport',
+  'Fortification',
+  'Infantry',
+  'Mounted',
+  'Beast',
+  'Monster',
+  'Vehicle',
+]
 /** Choices that give the unit a keyword rather than a weapon. */
 const KEYWORD_GROUP = /^(mark of chaos|allegiance)$/i
 
-export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aids): { sheet: SheetFacts; problems: string[] } {
-  const sizes = [...new Set([...unit.tiers, ...(unit.later?.tiers ?? [])].map((tier) => tier.models))].sort((a, b) => a - b)
+export function datasheetOf(
+  tree: Tree,
+  entry: Node,
+  unit: PricedUnit,
+  aids: Aids,
+): { sheet: SheetFacts; problems: string[] } {
+  const sizes = [...new Set([...unit.tiers, ...(unit.later?.tiers ?? [])].map((tier) => tier.models))].sort(
+    (a, b) => a - b,
+  )
   const state: State = {
     size: sizes[0] ?? 1,
     ancestors: new Set([entry.id, ...(entry.categoryLinks ?? []).map((link) => link.targetId ?? '')]),
@@ -44,13 +64,18 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
     wordings: {},
   }
   const problems: string[] = []
+  const told: { name: string; text: string }[] = []
   if (unit.legends) sheet.legends = true
   readKeywords(tree, entry, sheet)
 
   const ability = (profile: Node, wargear: boolean): string => {
     const title = profile.typeName === 'Transport' ? 'Transport' : abilityName(profile.name)
-    const text = profile.description ?? characteristics(profile).description ?? Object.values(characteristics(profile)).join(' ')
+    const text =
+      profile.description ??
+      characteristics(profile).description ??
+      Object.values(characteristics(profile)).join(' ')
     if (readInvulnerable(title, text, sheet, wargear)) return title
+    told.push({ name: title, text })
     if (!sheet.abilities.some((row) => row.name === title)) {
       sheet.abilities.push({ name: title, description: '', ...(wargear && { wargearConditional: true }) })
       if (text.trim()) sheet.wordings[title] = aids.wording(text)
@@ -63,7 +88,8 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
       const title = abilityName(rule.name)
       if (explainsWeapons(title)) continue
       if (!sheet.ruleRefs.includes(title)) sheet.ruleRefs.push(title)
-      if (!sheet.abilities.some((row) => row.name === title)) sheet.abilities.push({ name: title, description: '' })
+      if (!sheet.abilities.some((row) => row.name === title))
+        sheet.abilities.push({ name: title, description: '' })
     }
     for (const profile of profiles) {
       if (profile.typeName !== 'Unit' && !WEAPON.test(profile.typeName ?? '')) ability(profile, false)
@@ -90,7 +116,9 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
     const others = built.bearers.filter((bearer) => bearer.model !== model)
     for (const profile of profiles) {
       if (profile.typeName === 'Unit' || WEAPON.test(profile.typeName ?? '')) continue
-      const shared = others.some((other) => infoOf(tree, other.node, state).profiles.some((p) => p.id === profile.id))
+      const shared = others.some((other) =>
+        infoOf(tree, other.node, state).profiles.some((p) => p.id === profile.id),
+      )
       if (model.fill || model.min || shared || !others.length) continue
       // What only a model that need not be there can do comes and goes with it.
       const title = ability(profile, true)
@@ -100,14 +128,20 @@ export function datasheetOf(tree: Tree, entry: Node, unit: PricedUnit, aids: Aid
   }
   sheet.composition = built.composition
   for (const { fixedWeapons, weaponGroups } of built.composition.models) {
-    for (const weapon of [...fixedWeapons, ...weaponGroups.flatMap((g) => g.options.flatMap((o) => o.weapons))]) {
-      if (!sheet.weapons.some((other) => JSON.stringify(other) === JSON.stringify(weapon))) sheet.weapons.push(weapon)
+    for (const weapon of [
+      ...fixedWeapons,
+      ...weaponGroups.flatMap((g) => g.options.flatMap((o) => o.weapons)),
+    ]) {
+      if (!sheet.weapons.some((other) => JSON.stringify(other) === JSON.stringify(weapon)))
+        sheet.weapons.push(weapon)
     }
   }
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
   readStatlines(tree, entry, built, sheet, aids, problems)
   readModelKeywords(tree, built, sheet)
   readPrices(unit, sheet, problems)
+  Object.assign(sheet, toldFacts(told))
+  nameHalves(sheet)
   if (unit.support) sheet.support = true
   return { sheet, problems }
 }
@@ -122,8 +156,18 @@ const abilityName = (name = ''): string =>
 const withoutMarks = (tree: Tree, entry: Node): Node => ({
   ...entry,
   selectionEntryGroups: entry.selectionEntryGroups?.filter((group) => !KEYWORD_GROUP.test(group.name ?? '')),
-  entryLinks: entry.entryLinks?.filter((link) => !KEYWORD_GROUP.test(link.name ?? tree.resolve(link)?.name ?? '')),
+  entryLinks: entry.entryLinks?.filter(
+    (link) => !KEYWORD_GROUP.test(link.name ?? tree.resolve(link)?.name ?? ''),
+  ),
 })
+
+/** A unit that splits by model names its kinds as the composition does. */
+function nameHalves({ ownSplit, composition }: SheetFacts): void {
+  if (ownSplit?.by !== 'model') return
+  const named = (words = '') =>
+    composition?.models.find((model) => fold(model.name).includes(fold(words)))?.name ?? words
+  Object.assign(ownSplit, { a: named(ownSplit.a), b: named(ownSplit.b) })
+}
 
 // ---- Keywords ----
 
@@ -131,7 +175,13 @@ const keywordsOf = (tree: Tree, node: Node): string[] =>
   (node.categoryLinks ?? [])
     .filter((link) => !tree.target(link.targetId)?.hidden)
     .map((link) => straight(link.name ?? tree.target(link.targetId)?.name ?? ''))
-    .filter((name) => name && !/^(unit|configuration|uncategorised|illegal units|reference|crusade.*|.*\bdetachment\b.*)$/i.test(name))
+    .filter(
+      (name) =>
+        name &&
+        !/^(unit|configuration|uncategorised|illegal units|reference|crusade.*|.*\bdetachment\b.*)$/i.test(
+          name,
+        ),
+    )
 
 function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   const all = [...new Set(keywordsOf(tree, entry))]
@@ -154,7 +204,8 @@ function readModelKeywords(tree: Tree, { bearers }: Built, sheet: Datasheet): vo
     }
   }
   const rows = [...byKeyword].map(([keyword, models]) => ({ keyword, models }))
-  for (const row of rows.filter(({ models }) => models.length === bearers.length)) sheet.keywords.unshift(row.keyword)
+  for (const row of rows.filter(({ models }) => models.length === bearers.length))
+    sheet.keywords.unshift(row.keyword)
   const some = rows.filter(({ models }) => models.length < bearers.length)
   if (some.length) sheet.modelKeywords = some
 }
@@ -169,8 +220,9 @@ const limited = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {
   if (wargear || !/^\*?invulnerable save/i.test(title)) return false
   const value = /\b(\d\+)/.exec(`${text} ${title}`)?.[1]
-  const simple = /^(\d\+\s*\*?\s*)?((this model|this unit|models in this unit) (has|have) an? \d\+ invulnerable save( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
-  if (!value || !simple.test(text.trim())) return false
+  const simple =
+    /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? \d\+ invulnerable save( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
+  if (!value || !simple.test(straight(text))) return false
   const against = limited(text)
   const row = sheet.abilities.find((each) => each.name === 'Invulnerable Save')
   const description = against ? `${value} against ${against} attacks.` : value
@@ -179,15 +231,35 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
   return true
 }
 
-function readStatlines(tree: Tree, entry: Node, { bearers }: Built, sheet: SheetFacts, aids: Aids, problems: string[]): void {
+function readStatlines(
+  tree: Tree,
+  entry: Node,
+  { bearers }: Built,
+  sheet: SheetFacts,
+  aids: Aids,
+  problems: string[],
+): void {
   const state: State = { size: 1 }
-  const profilesOf = (node: Node) => infoOf(tree, node, state).profiles.filter((profile) => profile.typeName === 'Unit')
+  const profilesOf = (node: Node) =>
+    infoOf(tree, node, state).profiles.filter((profile) => profile.typeName === 'Unit')
   const legends = sheet.legends ? ' [Legends]' : ''
   const add = (profile: Node): string => {
     const c = characteristics(profile)
     const label = `${straight(withoutLegends(profile.name ?? ''))}${legends}`
-    const move = (c.m ?? '').replace(/^(\d+)$/, '$1"').replace(/^20\+"?$/, '-').replace(/^(N\/A|0"?)$/i, '-')
-    const line: ModelProfile = { label, M: move, T: c.t ?? '', Sv: c.sv ?? '', W: c.w ?? '', Ld: c.ld ?? '', OC: c.oc ?? '', base: '' }
+    const move = (c.m ?? '')
+      .replace(/^(\d+)$/, '$1"')
+      .replace(/^20\D*\+.*$/, '-')
+      .replace(/^(N\/A|0"?)$/i, '-')
+    const line: ModelProfile = {
+      label,
+      M: move,
+      T: c.t ?? '',
+      Sv: c.sv ?? '',
+      W: c.w ?? '',
+      Ld: c.ld ?? '',
+      OC: c.oc ?? '',
+      base: '',
+    }
     if (c.insv && /\d\+/.test(c.insv)) line.InvSv = c.insv
     const same = sheet.statlines.find((other) => other.label === label)
     if (same && FIELDS.every((key) => same[key] === line[key])) return label
@@ -200,7 +272,10 @@ function readStatlines(tree: Tree, entry: Node, { bearers }: Built, sheet: Sheet
   const deep = (node: Node, depth = 0): Node[] => {
     const own = profilesOf(node)
     if (own.length || depth > 2) return own
-    return tree.children(node, state).flatMap((child) => deep(child, depth + 1)).slice(0, 1)
+    return tree
+      .children(node, state)
+      .flatMap((child) => deep(child, depth + 1))
+      .slice(0, 1)
   }
   const labels = new Map<CompModel, string>()
   for (const { model, node, groups } of bearers) {
@@ -216,6 +291,10 @@ function readStatlines(tree: Tree, entry: Node, { bearers }: Built, sheet: Sheet
     if (!label) problems.push(`no statline for ${model.name}`)
     else if (label !== model.name) model.statMatch = label
   }
+  for (const line of sheet.statlines) {
+    const printed = aids.statsOf(sheet.name, withoutLegends(line.label))
+    for (const key of FIELDS) line[key] ||= printed?.[key] ?? ''
+  }
   for (const line of sheet.statlines) line.base = aids.baseOf(sheet.name, withoutLegends(line.label)) ?? ''
   settleInvulnerable(sheet)
 }
@@ -226,7 +305,9 @@ function settleInvulnerable(sheet: SheetFacts): void {
   if (saves.length !== 1 || !saves[0]) return
   const value = /\d\+/.exec(saves[0])![0]
   for (const line of sheet.statlines) delete line.InvSv
-  const row = sheet.abilities.find((each) => /^invulnerable save/i.test(each.name) && !each.wargearConditional)
+  const row = sheet.abilities.find(
+    (each) => /^invulnerable save/i.test(each.name) && !each.wargearConditional,
+  )
   if (row) return
   const against = /[*(]/.test(saves[0]) ? ` against ${limited(saves[0]) ?? 'ranged'} attacks.` : ''
   sheet.abilities.push({ name: 'Invulnerable Save', description: `${value}${against}` })
@@ -293,7 +374,11 @@ function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): voi
       priced.set(option.name, new Set([...(priced.get(option.name) ?? []), item]))
       prices.set(option.name, sofar + points * count)
     }
-    const fixed = kinds.flatMap((kind) => [...kind.fixedWeapons.map((w) => w.name), ...(kind.fixedAbilities ?? []).map((a) => a.name), kind.name])
+    const fixed = kinds.flatMap((kind) => [
+      ...kind.fixedWeapons.map((w) => w.name),
+      ...(kind.fixedAbilities ?? []).map((a) => a.name),
+      kind.name,
+    ])
     const fixedName = fixed.find((name) => foldPlural(name) === foldPlural(item) || weaponKey(name) === key)
     if (fixedName) prices.set(fixedName, points)
     else if (!found) {
@@ -306,4 +391,3 @@ function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): voi
 }
 
 const priced = new Map<string, Set<string>>()
-

@@ -87,7 +87,15 @@ export function readSources(dir: string): Sources {
 
 /** Marks a wording without holding it: a reworded rule gets another mark. */
 export const wordingMark = (text: string): string =>
-  createHash('sha256').update(text.replace(/[\s*^]+/g, ' ').trim().toLowerCase()).digest('hex').slice(0, 8)
+  createHash('sha256')
+    .update(
+      text
+        .replace(/[\s*^]+/g, ' ')
+        .trim()
+        .toLowerCase(),
+    )
+    .digest('hex')
+    .slice(0, 8)
 
 /** A catalogue and all that it links to, nearest first, each from the newest edition that has it. */
 function withLinked(editions: Catalogues[], names: string[]): Node[] {
@@ -114,7 +122,10 @@ function entriesByName(tree: Tree, catalogues: Node[]): Map<string, Node> {
     if (isUnit && !out.has(fold(name))) out.set(fold(name), node)
   }
   for (const catalogue of catalogues) {
-    for (const entry of [...(catalogue.sharedSelectionEntries ?? []), ...(catalogue.selectionEntries ?? [])]) {
+    for (const entry of [
+      ...(catalogue.sharedSelectionEntries ?? []),
+      ...(catalogue.selectionEntries ?? []),
+    ]) {
       add(entry.name ?? '', entry)
     }
     for (const link of catalogue.entryLinks ?? []) add(link.name ?? '', tree.resolve(link))
@@ -149,6 +160,10 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
     problems.push(...own.map((problem) => `${sheet.name}: ${problem}`))
     return sheet
   })
+  const cards = units.flatMap((unit) => unit.cardFactionKeywords ?? [])
+  const count = (keyword: string) => cards.filter((other) => other === keyword).length
+  const usual = [...new Set(cards)].sort((a, b) => count(b) - count(a))[0]
+  for (const unit of units) if (usual) unit.cardFactionKeywords ??= [usual]
   return {
     facts: {
       id,
@@ -208,7 +223,8 @@ function detachmentsOf(points: PointsDocument, catalogues: Node[], tree: Tree): 
         const within = inside || /detachment/i.test(entry.name ?? '')
         const card = (entry.profiles ?? []).find((profile) => profile.typeName === 'Abilities')
         if (card && !cards.has(name)) cards.set(name, card)
-        if (within && (entry.rules || entry.infoLinks || entry.profiles) && !holders.has(name)) holders.set(name, entry)
+        if (within && (entry.rules || entry.infoLinks || entry.profiles) && !holders.has(name))
+          holders.set(name, entry)
         walk(entry, within)
       }
     }

@@ -1,4 +1,10 @@
-import type { CompModel, SharedCap, WeaponGroup, WeaponOption, WeaponProfile } from '../../../src/data/records.ts'
+import type {
+  CompModel,
+  SharedCap,
+  WeaponGroup,
+  WeaponOption,
+  WeaponProfile,
+} from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { listed, straight, weaponKey } from './names.ts'
 import { explainsWeapons, infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponOf } from './profiles.ts'
@@ -89,10 +95,14 @@ function gainOf(reader: Reader, node: View, state: State, times = 1): Gain {
   }
   // Beside a weapon, rules explain its abilities; beside other wargear they are what it gives.
   if (!gain.weapons.length) {
-    for (const rule of rules) if (!explainsWeapons(straight(rule.name ?? ''))) gain.abilities.push(reader.ability({ ...rule, description: '' }))
+    for (const rule of rules)
+      if (!explainsWeapons(straight(rule.name ?? '')))
+        gain.abilities.push(reader.ability({ ...rule, description: '' }))
   }
   if (gain.weapons.length || gain.abilities.length) {
-    gain.names = [times > 1 ? `${times} ${reader.spelled(straight(node.name))}` : reader.spelled(straight(node.name))]
+    gain.names = [
+      times > 1 ? `${times} ${reader.spelled(straight(node.name))}` : reader.spelled(straight(node.name)),
+    ]
   }
   for (const child of tree.children(node, state)) {
     if (child.group || NOT_WARGEAR.test(child.name)) continue
@@ -112,7 +122,9 @@ const allCaps = (reader: Reader, node: View, state: State): WideCap[] => [
   ...wideCaps(reader, node, state),
   ...reader.tree
     .children(node, state)
-    .filter((child) => !child.group && !NOT_WARGEAR.test(child.name) && reader.tree.limits(child, state).min >= 1)
+    .filter(
+      (child) => !child.group && !NOT_WARGEAR.test(child.name) && reader.tree.limits(child, state).min >= 1,
+    )
     .flatMap((child) => allCaps(reader, child, state)),
 ]
 
@@ -137,7 +149,10 @@ function choiceOf(reader: Reader, node: View, state: State): Choice {
   }
   const gain = joined(own, inner.gain)
   return {
-    name: gain.names.length > 1 && !inner.slots.length ? combinedName(gain.names) : reader.spelled(straight(node.name)),
+    name:
+      gain.names.length > 1 && !inner.slots.length
+        ? combinedName(gain.names)
+        : reader.spelled(straight(node.name)),
     gain,
     max: reader.tree.limits(node, state).max,
     wide: allCaps(reader, node, state),
@@ -181,7 +196,10 @@ const targetsOf = (tree: Tree, group: Node, id: string): string[] =>
 function readGroup(reader: Reader, group: View, state: State, kit: Kit): void {
   const { tree } = reader
   const usual = group.defaultSelectionEntryId
-  const limits = tree.limits(group, usual ? { ...state, taken: new Set([usual, ...targetsOf(tree, group, usual)]) } : state)
+  const limits = tree.limits(
+    group,
+    usual ? { ...state, taken: new Set([usual, ...targetsOf(tree, group, usual)]) } : state,
+  )
   const kids = tree.children(group, state).filter((kid) => !NOT_WARGEAR.test(kid.name))
   const bounds = kids.map((kid) => tree.limits(kid, state))
   const least = bounds.reduce((total, bound) => total + bound.min, 0)
@@ -202,7 +220,9 @@ function readGroup(reader: Reader, group: View, state: State, kit: Kit): void {
   if (!open.length) return
   const isDefault = (leaf: View) => Boolean(usual) && [leaf.id, leaf.linkId].includes(usual)
   const choices = open.map((leaf) => choiceOf(reader, leaf, state))
-  const forced = open.flatMap((leaf, i) => Array(tree.limits(leaf, state).min).fill(choices[i]!.name) as string[])
+  const forced = open.flatMap(
+    (leaf, i) => Array(tree.limits(leaf, state).min).fill(choices[i]!.name) as string[],
+  )
   const named = open.findIndex(isDefault)
   const printed = choices.findIndex((choice) => isUsual(reader, choice.gain))
   // The printed equipment is what a unit comes with, whatever a catalogue picks first.
@@ -233,7 +253,9 @@ export const isUsual = (reader: Reader, { weapons, abilities }: Gain): boolean =
 
 export function kitOf(reader: Reader, node: View, state: State): Kit {
   const kit: Kit = { gain: noGain(), slots: [], wide: [] }
-  const own = infoOf(reader.tree, node, state).profiles.filter((profile) => WEAPON.test(profile.typeName ?? ''))
+  const own = infoOf(reader.tree, node, state).profiles.filter((profile) =>
+    WEAPON.test(profile.typeName ?? ''),
+  )
   for (const profile of own) kit.gain.weapons.push(weaponOf(profile, reader.spelled))
   for (const child of reader.tree.children(node, state)) readItem(reader, child, state, kit)
   return kit
@@ -241,10 +263,13 @@ export function kitOf(reader: Reader, node: View, state: State): Kit {
 
 // ---- From a kit to the record of a model kind ----
 
-const PROPER = /^(Astartes|Sternguard|Deathwatch|Tempestus|Fenrisian|Calth|Nemesis|Kroot|Cadian|Absolvor|Ancestral)\b/
+const PROPER =
+  /^(Astartes|Sternguard|Deathwatch|Tempestus|Fenrisian|Calth|Nemesis|Kroot|Cadian|Absolvor|Ancestral)\b/
 
 const lowerFirst = (name: string, at: number) =>
-  at > 0 && /^[A-Z][a-z' -]*$/.test(name) && !PROPER.test(name) ? name[0]!.toLowerCase() + name.slice(1) : name
+  at > 0 && /^[A-Z][a-z' -]*$/.test(name) && !PROPER.test(name)
+    ? name[0]!.toLowerCase() + name.slice(1)
+    : name
 
 export const combinedName = (names: string[]): string => {
   const counted = [...new Set(names)].map((name) => {
@@ -277,7 +302,12 @@ function combinations(choice: Choice): Choice[] | undefined {
     )
     if (ways.length > MOST_COMBINATIONS) return undefined
   }
-  return ways.map((way) => ({ ...choice, ...way, name: combinedName(way.gain.names) || choice.name, slots: [] }))
+  return ways.map((way) => ({
+    ...choice,
+    ...way,
+    name: combinedName(way.gain.names) || choice.name,
+    slots: [],
+  }))
 }
 
 interface Built {
@@ -296,7 +326,14 @@ export function capFor(caps: Caps, { key, maxes }: WideCap): SharedCap {
 }
 
 /** Writes a kit into the record of its model kind. */
-export function fillKind(reader: Reader, kind: CompModel, kit: Kit, caps: Caps, state: State, single: boolean): void {
+export function fillKind(
+  reader: Reader,
+  kind: CompModel,
+  kit: Kit,
+  caps: Caps,
+  state: State,
+  single: boolean,
+): void {
   kind.fixedWeapons = kit.gain.weapons
   if (kit.gain.counts.size) kind.fixedWeaponCounts = Object.fromEntries(kit.gain.counts)
   const abilities = [...new Set(kit.gain.abilities)]
@@ -319,7 +356,10 @@ function addSlot(kind: CompModel, slot: Slot, built: Built[], caps: Caps, opener
   const choices = whole ? distinct(spelledOut.flatMap((list) => list ?? [])) : slot.choices
   const compulsory = slot.min >= 1 && !opener
   const group: WeaponGroup = {
-    name: free(slot.name, kind.weaponGroups.map((other) => other.name)),
+    name: free(
+      slot.name,
+      kind.weaponGroups.map((other) => other.name),
+    ),
     kind: slot.max > 1 ? 'multi' : compulsory ? 'one' : 'optional',
     options: [],
   }
@@ -384,7 +424,7 @@ function interplay(reader: Reader, kind: CompModel, built: Built[], state: State
   const { tree } = reader
   for (const group of kind.weaponGroups) {
     const opener = openers.get(group)
-    if (!opener || opener.parent.kind !== 'one') continue
+    if (opener?.parent.kind !== 'one') continue
     for (const option of opener.parent.options) {
       if (option.name !== opener.option) option.clearsGroups = [...(option.clearsGroups ?? []), group.name]
     }

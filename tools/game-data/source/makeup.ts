@@ -223,7 +223,9 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
     // A limit over the unit that names this kind alone is its own maximum.
     for (const [i, range] of kind.ranges.entries()) {
       for (const { key, max } of kind.wide[i]!) {
-        const shared = [...kinds.values()].some((other) => other !== kind && other.wide[i]!.some((w) => w.key === key))
+        const shared = [...kinds.values()].some(
+          (other) => other !== kind && other.wide[i]!.some((w) => w.key === key),
+        )
         if (!shared) range.max = Math.min(range.max, max)
       }
       range.min = Math.min(range.min, range.max)

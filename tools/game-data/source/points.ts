@@ -98,13 +98,16 @@ function tiersOf(costs: RawCost[]): Tier[] {
 function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   const [first, later] = raw.pricing
   const beside = LISTED_AS_SIZE[raw.name]
-  for (const cost of first?.costs ?? []) if (beside && cost.models === 1) Object.assign(cost, { addon: true, desc: beside })
+  for (const cost of first?.costs ?? [])
+    if (beside && cost.models === 1) Object.assign(cost, { addon: true, desc: beside })
   return {
     name: straight(raw.name),
     legends: Boolean(raw.legends),
     support: raw.role === 'support',
     tiers: tiersOf(first?.costs ?? []),
-    ...(later && { later: { from: Number(/\d+/.exec(later.range ?? '')?.[0]), tiers: tiersOf(later.costs) } }),
+    ...(later && {
+      later: { from: Number(/\d+/.exec(later.range ?? '')?.[0]), tiers: tiersOf(later.costs) },
+    }),
     ...(allied && { allied: tiersOf(allied.pricing[0]?.costs ?? []) }),
     addons: (first?.costs ?? [])
       .filter((cost) => cost.addon)
@@ -116,14 +119,20 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
 
 export function pointsOf(text: string): PointsDocument {
   const raw = parse(text) as RawDocument
-  const second = (unit: RawUnit) => ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
+  const second = (unit: RawUnit) =>
+    ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
   return {
     name: straight(raw.name),
     version: raw.version,
     firstSeen: String(raw.firstSeen),
     units: raw.units
       .filter((unit) => !second(unit))
-      .map((unit) => unitOf(unit, raw.units.find((other) => other !== unit && other.name === unit.name && second(other)))),
+      .map((unit) =>
+        unitOf(
+          unit,
+          raw.units.find((other) => other !== unit && other.name === unit.name && second(other)),
+        ),
+      ),
     detachments: raw.detachments.map((detachment) => ({
       name: printedTitle(detachment.name),
       dp: detachment.dp,

@@ -54,8 +54,8 @@ export function weaponKeyword(raw: string): string {
     const name = known.toLowerCase() === 'twin-linked' ? 'Twin-linked' : titled(known)
     return name + text.slice(known.length)
   }
-  const anti = /^Anti-(.+?) (\d\+)$/.exec(text)
-  return anti ? `Anti-${titled(anti[1]!)} ${anti[2]}` : text
+  const anti = /^Anti-(.+?) (\d)\+?\.?$/.exec(text)
+  return anti ? `Anti-${titled(anti[1]!)} ${anti[2]}+` : text.replace(/^Close-quarters$/i, 'Close-quarters')
 }
 
 export function weaponOf(profile: Node, spelled: (name: string) => string): WeaponProfile {
@@ -63,15 +63,17 @@ export function weaponOf(profile: Node, spelled: (name: string) => string): Weap
   const melee = 'ws' in c
   const keywords = (c.keywords ?? '').split(/\s*,\s*/).filter((word) => word && !/^[-–]$/.test(word))
   const reach = (c.range ?? '').replace(/^(\d+)$/, '$1"')
+  const dice = (value = '') => value.toUpperCase().replace(/^(\d+)\+$/, '$1')
+  const skill = (c.ws ?? c.bs ?? '').replace(/^(\d)$/, '$1+')
   return {
     name: spelled(straight(profile.name ?? '')),
     kind: melee ? 'melee' : 'ranged',
     range: melee ? 'Melee' : reach,
-    a: c.a ?? '',
-    skill: (c.ws ?? c.bs ?? '').replace(/^-$/, 'N/A'),
-    s: c.s ?? '',
-    ap: c.ap ?? '',
-    d: c.d ?? '',
+    a: dice(c.a),
+    skill: /\d/.test(skill) ? skill : 'N/A',
+    s: dice(c.s),
+    ap: (c.ap ?? '').replace(/^-?$/, '0'),
+    d: dice(c.d),
     keywords: keywords.map(weaponKeyword),
   }
 }

@@ -17,6 +17,8 @@ export interface Tables {
   /** A weapon's name in its most usual spelling ("Bolt pistol" for "Bolt Pistol"). */
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
+  /** Characteristics by column, for what a catalogue leaves empty. */
+  statsOf: (unit: string, model: string) => Row | undefined
   /** What the unit is printed with before any choice is made, and how many of each. */
   usualFor: (unit: string) => ReadonlyMap<string, number>
 }
@@ -31,17 +33,22 @@ export function readTables(dir: string): Tables {
 export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   const usual = new Map<string, Map<string, number>>()
   for (const { name = '', loadout = '' } of sheets) {
-    const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap((match) => match[1]!.split(';'))
+    const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap(
+      (match) => match[1]!.split(';'),
+    )
     const known = usual.get(fold(name)) ?? new Map<string, number>()
     for (const item of items) known.set(itemKey(item), Math.max(known.get(itemKey(item)) ?? 1, countOf(item)))
     usual.set(fold(name), known)
   }
   const names = new Map(sheets.map((row) => [row.id, row.name ?? '']))
-  const bases = new Map<string, { model: string; base: string }[]>()
-  for (const { datasheet_id, name = '', base_size = '' } of models) {
-    if (!base_size || /no official/i.test(base_size)) continue
-    const unit = foldPlural(names.get(datasheet_id ?? '') ?? '')
-    bases.set(unit, [...(bases.get(unit) ?? []), { model: foldPlural(name), base: base_size }])
+  const profiles = new Map<string, Row[]>()
+  for (const row of models) {
+    const unit = foldPlural(names.get(row.datasheet_id ?? '') ?? '')
+    profiles.set(unit, [...(profiles.get(unit) ?? []), row])
+  }
+  const profileOf = (unit: string, model: string): Row | undefined => {
+    const rows = profiles.get(foldPlural(unit)) ?? []
+    return rows.find((row) => foldPlural(row.name ?? '') === foldPlural(model)) ?? rows[0]
   }
   const spellings = new Map<string, Map<string, number>>()
   for (const { name = '' } of weapons) {
@@ -60,9 +67,10 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
       return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${(parts?.[3] ?? '').replace(/^\s+[–-]\s+/, ' - ')}`
     },
     usualFor: (unit) => usual.get(fold(unit)) ?? new Map(),
+    statsOf: profileOf,
     baseOf: (unit, model) => {
-      const rows = bases.get(foldPlural(unit)) ?? []
-      return (rows.find((row) => row.model === foldPlural(model)) ?? rows[0])?.base
+      const base = profileOf(unit, model)?.base_size
+      return base && !/no official/i.test(base) ? base : undefined
     },
   }
 }

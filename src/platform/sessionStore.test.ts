@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const keys = vi.hoisted(() => ({ kept: new Map<string, string>(), fail: false }))
+vi.mock('expo-secure-store', () => ({
+  getItemAsync: async (name: string) => {
+    if (keys.fail) throw new Error('the key store is locked')
+    return keys.kept.get(name) ?? null
+  },
+  setItemAsync: async (name: string, value: string) => void keys.kept.set(name, value),
+}))
+vi.mock('@/platform/webCrypto', () => ({}))
+
+/** The phone's own store after a start of the app, with this text stored. */
+async function startWith(stored = '') {
+  vi.resetModules()
+  const native = './sessionStore.ts'
+  const { sessionStore }: typeof import('./sessionStore') = await import(/* @vite-ignore */ native)
+  const { storage } = await import('@/platform/storage')
+  await storage.set('session', stored)
+  return { sessionStore, storage }
+}
+
+beforeEach(() => {
+  keys.fail = false
+})
+
+test('the session is sealed, and opens with the key of this device alone', async () => {
+  const { sessionStore, storage } = await startWith()
+  await sessionStore.setItem('session', '{"user":"Größe"}')
+  const sealed = (await storage.get('session'))!
+  expect(sealed).toMatch(/^[0-9a-f]+$/)
+  expect(await (await startWith(sealed)).sessionStore.getItem('session')).toBe('{"user":"Größe"}')
+  keys.kept.clear()
+  expect(await (await startWith(sealed)).sessionStore.getItem('session')).toBeNull()
+})
+
+test('a key store that cannot be read is not a missing session', async () => {
+  const { sessionStore } = await startWith('00')
+  keys.fail = true
+  await expect(sessionStore.getItem('session')).rejects.toThrow('locked')
+})

@@ -1,0 +1,71 @@
+import type { TextStore } from './textStore'
+
+/** A text, or the making of one that is only worth it when it is written; null removes the key. */
+export type QueuedText = string | null | (() => string)
+
+/** Texts on their way into the store. */
+export interface TextQueue {
+  /** Written soon; all that one event puts is stored together or not at all. */
+  put(key: string, text: QueuedText): void
+  /** What the store holds, with what is still waiting. Throws where the store cannot be read. */
+  read(keys: readonly string[]): Promise<(string | null)[]>
+  /** Writes what waits without delay. */
+  flush(): Promise<void>
+}
+
+const RETRY_MS = 5000
+
+/**
+ * Joins the writes of one tick and runs one write at a time, so that an older text never lands after a newer one.
+ * What could not be written waits, and is tried again.
+ */
+export function createTextQueue(storage: Pick<TextStore, 'getMany' | 'setMany'>): TextQueue {
+  const waiting = new Map<string, QueuedText>()
+  let last: Promise<unknown> = Promise.resolve()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const textOf = (text: QueuedText) => (typeof text === 'function' ? text() : text)
+
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const result = last.then(work)
+    last = result.catch(() => {})
+    return result
+  }
+
+  function writeIn(ms: number) {
+    clearTimeout(timer)
+    timer = setTimeout(flush, ms)
+  }
+
+  function flush(): Promise<void> {
+    clearTimeout(timer)
+    timer = undefined
+    return inTurn(async () => {
+      const batch = [...waiting]
+      waiting.clear()
+      if (!batch.length) return
+      try {
+        await storage.setMany(batch.map(([key, text]) => [key, textOf(text)]))
+      } catch (error) {
+        console.warn(`Failed to save ${batch.map(([key]) => key).join(', ')}`, error)
+        for (const [key, text] of batch) if (!waiting.has(key)) waiting.set(key, text)
+        if (!timer) writeIn(RETRY_MS)
+      }
+    })
+  }
+
+  return {
+    flush,
+    put(key, text) {
+      waiting.set(key, text)
+      writeIn(0)
+    },
+    read: (keys) =>
+      inTurn(async () => {
+        const stored = await storage.getMany(keys)
+        return keys.map((key, index) =>
+          waiting.has(key) ? textOf(waiting.get(key) as QueuedText) : (stored[index] ?? null),
+        )
+      }),
+  }
+}

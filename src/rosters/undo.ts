@@ -1,0 +1,92 @@
+import { stampEdit } from './ids'
+import type { Roster } from './records'
+
+const MAX_STEPS = 50
+const JOIN_MS = 800
+
+interface Step {
+  before: Roster
+  after: Roster
+  at: number
+}
+
+/** The fields that do not hold the very same value in both versions. */
+export function changedFields(before: Roster, after: Roster): (keyof Roster)[] {
+  const fields = Object.keys({ ...before, ...after }) as (keyof Roster)[]
+  return fields.filter((field) => before[field] !== after[field])
+}
+
+const sameContent = (before: Roster, after: Roster) =>
+  changedFields(before, after).every(
+    (field) =>
+      field === 'updatedAt' ||
+      field === 'editedAt' ||
+      JSON.stringify(before[field]) === JSON.stringify(after[field]),
+  )
+
+/**
+ * The past and the future of every list since the app started. A step holds for a list only while the list is the
+ * very record that the step names, so a change made elsewhere is never undone by accident.
+ */
+export class ListUndo {
+  private readonly past = new Map<string, Step[]>()
+  private readonly future = new Map<string, Step[]>()
+
+  record(before: Roster, after: Roster, at = Date.now()): void {
+    const { id } = before
+    if (sameContent(before, after)) {
+      this.repoint(id, before, after)
+      return
+    }
+    const steps = this.past.get(id) ?? []
+    const last = steps.at(-1)
+    if (last?.after === before && at - last.at < JOIN_MS) {
+      steps[steps.length - 1] = { before: last.before, after, at }
+    } else {
+      steps.push({ before, after, at })
+    }
+    this.past.set(id, steps.slice(-MAX_STEPS))
+    this.future.delete(id)
+  }
+
+  canUndo(roster: Roster | undefined): boolean {
+    return roster !== undefined && this.past.get(roster.id)?.at(-1)?.after === roster
+  }
+
+  canRedo(roster: Roster | undefined): boolean {
+    return roster !== undefined && this.future.get(roster.id)?.at(-1)?.before === roster
+  }
+
+  undo(current: Roster, time: string): Roster | undefined {
+    if (!this.canUndo(current)) return undefined
+    const { id } = current
+    const answer = stampEdit(this.past.get(id)!.pop()!.before, time)
+    this.future.set(id, [...(this.future.get(id) ?? []), { before: answer, after: current, at: 0 }])
+    const next = this.past.get(id)!.at(-1)
+    if (next) next.after = answer
+    return answer
+  }
+
+  redo(current: Roster, time: string): Roster | undefined {
+    if (!this.canRedo(current)) return undefined
+    const { id } = current
+    const answer = stampEdit(this.future.get(id)!.pop()!.after, time)
+    this.past.set(id, [...(this.past.get(id) ?? []), { before: current, after: answer, at: 0 }])
+    const next = this.future.get(id)!.at(-1)
+    if (next) next.before = answer
+    return answer
+  }
+
+  forget(id: string): void {
+    this.past.delete(id)
+    this.future.delete(id)
+  }
+
+  /** The history goes on from `now` where it stood at `old`. */
+  repoint(id: string, old: Roster, now: Roster): void {
+    const last = this.past.get(id)?.at(-1)
+    if (last?.after === old) last.after = now
+    const next = this.future.get(id)?.at(-1)
+    if (next?.before === old) next.before = now
+  }
+}

@@ -1,0 +1,131 @@
+// @vitest-environment happy-dom
+import { NavigationContext } from 'expo-router/react-navigation'
+import { act, type ContextType } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import { ConfirmHost, confirm } from './confirm'
+
+vi.mock('@/backend/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
+vi.mock('./Icon', () => ({ Icon: () => null }))
+vi.mock('./ThemedGradient', () => ({ ThemedGradient: () => null }))
+vi.mock('react-native-safe-area-context', () => ({
+  useSafeAreaInsets: () => ({ top: 0, right: 0, bottom: 0, left: 0 }),
+}))
+vi.mock('expo-router/react-navigation', async () => {
+  const { createContext } = await import('react')
+  return { NavigationContext: createContext(undefined) }
+})
+
+/** A page with its own place in the stack of pages. */
+function createPage() {
+  const blurred = new Set<() => void>()
+  const page = {
+    focused: true,
+    navigation: {
+      isFocused: () => page.focused,
+      addListener(event: string, listener: () => void) {
+        if (event === 'blur') blurred.add(listener)
+        return () => void blurred.delete(listener)
+      },
+    } as unknown as ContextType<typeof NavigationContext>,
+    cover() {
+      page.focused = false
+      for (const listener of [...blurred]) listener()
+    },
+  }
+  return page
+}
+
+let root: Root
+let page: ReturnType<typeof createPage>
+let heard: string[]
+const note = (word: string) => () => void heard.push(word)
+
+const draw = (hosts: number) =>
+  act(async () =>
+    root.render(
+      <FactionThemeProvider>
+        <NavigationContext value={page.navigation}>
+          {Array.from({ length: hosts }, (_, host) => (
+            <ConfirmHost key={host} />
+          ))}
+        </NavigationContext>
+      </FactionThemeProvider>,
+    ),
+  )
+
+const ask = (name = '') =>
+  act(async () =>
+    confirm({
+      title: 'Delete?',
+      buttons: [
+        { text: 'Cancel', style: 'cancel', onPress: note(`${name}cancel`) },
+        { text: 'Delete', style: 'destructive', onPress: note(`${name}delete`) },
+      ],
+      onEnd: note(`${name}end`),
+    }),
+  )
+const button = (label: string) =>
+  [...document.querySelectorAll<HTMLElement>('[role=button]')].find((view) => view.textContent === label)
+
+beforeEach(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  page = createPage()
+  heard = []
+  await draw(1)
+})
+afterEach(() => act(async () => root.unmount()))
+
+test.each([
+  [
+    'a press beside the sheet',
+    () => document.querySelector<HTMLElement>('[data-testid=sheet-backdrop]')?.click(),
+  ],
+  ['the back action', () => window.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }))],
+  ['another page over this one', () => page.cover()],
+  [
+    'the end of the page itself',
+    () => {
+      page.focused = false
+      root.render(null)
+    },
+  ],
+])('%s answers with Cancel, once', async (_, putAway) => {
+  await ask()
+  await act(async () => putAway())
+  await act(async () => page.cover())
+  expect(heard).toEqual(['cancel', 'end'])
+})
+
+test('a button gives its own answer, and a second press on it none', async () => {
+  await ask()
+  const remove = button('Delete')
+  await act(async () => remove?.click())
+  await act(async () => remove?.click())
+  expect(heard).toEqual(['delete', 'end'])
+})
+
+test('a replaced question runs no action, but its asker hears that it is over', async () => {
+  await ask('first ')
+  await ask('second ')
+  expect(heard).toEqual(['first end'])
+  await act(async () => button('Cancel')?.click())
+  expect(heard).toEqual(['first end', 'second cancel', 'second end'])
+})
+
+test('a window that closes leaves its question to the page below', async () => {
+  await draw(2)
+  await ask()
+  await draw(1)
+  expect(heard).toEqual([])
+  await act(async () => button('Delete')?.click())
+  expect(heard).toEqual(['delete', 'end'])
+})
+
+test('without a page the answer is Cancel at once', async () => {
+  await act(async () => root.render(null))
+  await ask()
+  expect(heard).toEqual(['cancel', 'end'])
+})

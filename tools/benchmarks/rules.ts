@@ -1,0 +1,78 @@
+import { getFactionData } from '@/data/registry'
+import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
+import type { Roster } from '@/rosters/records'
+import { addLimitFor, stillFits } from '@/rosters/rules/addLimits'
+import { alliedUnitSources } from '@/rosters/rules/allies'
+import { eligibleBodyguards } from '@/rosters/rules/attachment'
+import { validateRoster } from '@/rosters/rules/validate'
+import { addUnitTx, removeUnitTx, setUnitAttachmentTx, updateUnitTx } from '@/rosters/transactions'
+
+declare const print: (text: string) => void
+
+const faction = getFactionData('11e', 'space-marines')!
+const detachment = faction.detachments![0]!
+const empty: Roster = {
+  id: 'l',
+  name: 'L',
+  factionId: faction.id,
+  factionName: faction.name,
+  detachmentNames: [detachment.name],
+  dpLimit: 3,
+  pointsLimit: 3000,
+  units: [],
+  createdAt: '',
+  updatedAt: '',
+}
+
+/** 30 units, every third of them a character that is attached where it may be. */
+function largeList(): Roster {
+  let list = empty
+  const current = faction.units.filter((sheet) => !sheet.legends)
+  const characters = current.filter((sheet) => sheet.role === 'Character')
+  const others = current.filter((sheet) => sheet.role !== 'Character' && sheet.role !== 'Epic Hero')
+  for (let at = 0; at < 30; at++) {
+    const sheet = at % 3 === 2 ? characters[at % characters.length]! : others[at]!
+    list = addUnitTx(list, unitAsAdded(sheet, undefined, addedAt(list)), `u${at}`)
+  }
+  for (const unit of list.units) {
+    const [bodyguard] = eligibleBodyguards(list, unit)
+    if (bodyguard) list = setUnitAttachmentTx(list, unit.uid, bodyguard.uid)
+  }
+  const bearer = list.units.find((unit) => unit.attachedToUid)!.uid
+  return updateUnitTx(list, bearer, { enhancementName: detachment.enhancements![0]!.name, warlord: true })
+}
+
+const list = largeList()
+let edits = 0
+/** The list after one more edit of one unit; the other units are shared. */
+const edited = () => updateUnitTx(list, 'u0', { nickname: `${edits++}` })
+
+function measure(title: string, work: (roster: Roster) => unknown, runs = 50): void {
+  const rosters = Array.from({ length: runs }, edited)
+  const before = Date.now()
+  for (const roster of rosters) work(roster)
+  print(`${title}: ${((Date.now() - before) / runs).toFixed(2)} ms`)
+}
+
+const attached = list.units.filter((unit) => unit.attachedToUid).length
+print(`${list.units.length} units, ${attached} attached, ${validateRoster(list).length} findings`)
+measure('validation after an edit', validateRoster)
+measure('taking a unit out', (roster) => removeUnitTx(roster, 'u4'))
+
+const sources = [{ factionId: undefined }, ...alliedUnitSources(faction.id, list.detachmentNames)]
+const offered = sources.flatMap(({ factionId }) =>
+  getFactionData('11e', factionId ?? faction.id)!.units.map((sheet) => ({ sheet, factionId })),
+)
+measure(
+  `add limits of ${offered.length} datasheets`,
+  (roster) => offered.map(({ sheet, factionId }) => addLimitFor(roster, sheet, factionId)),
+  10,
+)
+measure(
+  'whether each still fits',
+  (roster) => {
+    const fits = stillFits(roster)
+    return offered.map(({ sheet, factionId }) => fits(sheet, factionId))
+  },
+  10,
+)

@@ -1,0 +1,278 @@
+import { expect, test } from 'vitest'
+import type { Node } from './catalogue.ts'
+import { atLeast, change, convert, free, group, item, limit, limits, model, told, weapon } from './fixtures.ts'
+
+const unit = (...parts: Partial<Node>[]): Node => Object.assign({ id: 'unit', name: 'Squad', type: 'unit' }, ...parts)
+const sergeant = model('Sergeant', limits(1, 1), { selectionEntries: [weapon('Pistol')] })
+const trooper = (...parts: Partial<Node>[]) => model('Trooper', { selectionEntries: [weapon('Rifle')] }, ...parts)
+const gunner = (...parts: Partial<Node>[]) => model('Gunner', { selectionEntries: [weapon('Cannon')] }, ...parts)
+const squad = (...more: Node[]) => group('4-9 Troopers', limits(4, 9), { selectionEntries: [trooper(), ...more] })
+
+test.each<[string, Node, number[], string[]]>([
+  [
+    'the kind with the most room takes what is left, and no other exceeds its part',
+    unit({ selectionEntries: [sergeant], selectionEntryGroups: [squad(gunner(limits(0, 1)))] }),
+    [5, 10],
+    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1: Cannon'],
+  ],
+  [
+    'a limit that grows with the size by a modifier',
+    unit({
+      selectionEntries: [sergeant],
+      selectionEntryGroups: [
+        squad(
+          gunner({
+            constraints: [limit('max', 1, 'parent', 'guns')],
+            modifiers: [change('guns', 2, { conditions: atLeast(10, 'model') })],
+          }),
+        ),
+      ],
+    }),
+    [5, 10],
+    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
+  ],
+  [
+    'a limit that is told as an error of small units',
+    unit({
+      selectionEntries: [sergeant],
+      selectionEntryGroups: [
+        squad(
+          gunner(limits(0, 2), {
+            modifiers: [
+              change('error', 'too many', {
+                conditions: [
+                  { type: 'lessThan', value: 10, childId: 'model', field: 'selections', scope: 'unit' },
+                  { type: 'greaterThan', value: 1, childId: 'gunner', field: 'selections', scope: 'unit' },
+                ],
+              }),
+            ],
+          }),
+        ),
+      ],
+    }),
+    [5, 10],
+    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
+  ],
+  [
+    'a floor that falls with every gunner is none',
+    unit({
+      selectionEntries: [
+        sergeant,
+        trooper({
+          constraints: [limit('min', 4, 'parent', 'floor'), limit('max', 9)],
+          modifiers: [change('floor', 1, { type: 'decrement', conditions: atLeast(1, 'gunner') })],
+        }),
+        gunner({ id: 'gunner' }, limits(0, 1)),
+      ],
+    }),
+    [5],
+    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1: Cannon'],
+  ],
+  [
+    'two whole make-ups become one, with counts by size',
+    unit({
+      selectionEntryGroups: [
+        group('Unit Composition', limits(1, 1), {
+          selectionEntries: [
+            item('1 Sergeant, 9 Troopers', { selectionEntries: [sergeant, trooper(limits(9, 9))] }),
+            item('2 Sergeants, 18 Troopers', {
+              selectionEntries: [model('Sergeant', limits(2, 2), { selectionEntries: [weapon('Pistol')] }), trooper(limits(18, 18))],
+            }),
+          ],
+        }),
+      ],
+    }),
+    [10, 20],
+    ['Sergeant 1-1, 20: 2-2: Pistol', 'Trooper fill: Rifle'],
+  ],
+  [
+    'one of two sergeants is one kind with a choice',
+    unit({
+      selectionEntries: [trooper(limits(4, 4))],
+      selectionEntryGroups: [
+        group('Sergeant', limits(1, 1), {
+          selectionEntries: [
+            model('Sergeant w/ sword', { selectionEntries: [weapon('Pistol'), weapon('Sword')] }),
+            model('Sergeant w/ axe', { selectionEntries: [weapon('Pistol'), weapon('Axe')] }),
+          ],
+        }),
+      ],
+    }),
+    [5],
+    ['Trooper fill: Rifle', 'Sergeant 1-1: Pistol, one(Sword | Axe)'],
+  ],
+  [
+    'two models taken as one entry are a team',
+    unit({
+      selectionEntryGroups: [
+        group('Troopers', limits(10, 10), {
+          selectionEntries: [
+            trooper(),
+            item('Weapons Team', limits(0, 1), {
+              selectionEntries: [gunner(limits(1, 1)), model('Loader', limits(1, 1), { selectionEntries: [weapon('Pistol')] })],
+            }),
+          ],
+        }),
+      ],
+    }),
+    [10],
+    ['Trooper fill: Rifle', 'Gunner 0-1: Cannon', 'Loader 0-1 with Gunner: Pistol'],
+  ],
+  [
+    'a group inside the unit limits its kinds together',
+    unit({
+      selectionEntries: [sergeant],
+      selectionEntryGroups: [
+        group('Troopers', limits(9, 9), {
+          selectionEntries: [trooper()],
+          selectionEntryGroups: [
+            group('Specialists', limits(0, 2), {
+              selectionEntries: [gunner(limits(0, 2)), model('Medic', limits(0, 2), { selectionEntries: [weapon('Saw')] })],
+            }),
+          ],
+        }),
+      ],
+    }),
+    [10],
+    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-2: Cannon', 'Medic 0-2: Saw', 'at most 2: Gunner, Medic'],
+  ],
+  [
+    'a limit over the unit counts an item wherever it is taken',
+    unit({
+      selectionEntries: [
+        model('Sergeant', limits(1, 1), {
+          selectionEntryGroups: [
+            group('Weapon', limits(1, 1), {
+              selectionEntries: [free('Pistol'), free('Melta', { id: 'melta', constraints: [limit('max', 1, 'unit')] })],
+            }),
+          ],
+        }),
+        trooper(limits(4, 9)),
+        model('Gunner', limits(0, 1), {
+          selectionEntries: [weapon('Melta', { id: 'melta', constraints: [limit('min', 1), limit('max', 1, 'unit')] })],
+        }),
+      ],
+    }),
+    [6],
+    ['Sergeant 1-1: one(Pistol | Melta)', 'Trooper fill: Rifle', 'Gunner 0-1: Melta', 'at most 1: Gunner, Sergeant/Melta'],
+  ],
+])('the models of a unit: %s', (_, entry, sizes, lines) => {
+  expect(told(convert(entry, sizes).composition)).toEqual(lines)
+})
+
+const hero = (...parts: Partial<Node>[]): Node => Object.assign({ id: 'hero', name: 'Hero', type: 'model' }, ...parts)
+const choice = (name: string, options: Node[], ...parts: Partial<Node>[]) =>
+  group(name, limits(1, 1), { selectionEntries: options }, ...parts)
+
+test.each<[string, Node, string]>([
+  [
+    'one of several, the default first, and a group without limits is a heading',
+    hero({
+      selectionEntryGroups: [
+        group('Wargear', {
+          selectionEntries: [weapon('Boots')],
+          selectionEntryGroups: [
+            choice('Gun', [free('Flamer'), free('Bolter', { id: 'bolter' })], { defaultSelectionEntryId: 'bolter' }),
+          ],
+        }),
+      ],
+    }),
+    'Hero: Boots, one(Bolter | Flamer)',
+  ],
+  [
+    'several of a group, as many as it wants at least',
+    hero({ selectionEntryGroups: [group('Guns', limits(2, 2), { selectionEntries: [free('Claw'), free('Saw')] })] }),
+    'Hero: multi Claw+Claw(Claw | Saw)',
+  ],
+  [
+    'a choice inside a choice is spelled out',
+    hero({
+      selectionEntryGroups: [
+        choice('Wargear', [
+          item('Gun and blade', {
+            selectionEntries: [weapon('Gun')],
+            selectionEntryGroups: [choice('Blade', [free('Sword'), free('Axe')])],
+          }),
+          free('Hammer'),
+        ]),
+      ],
+    }),
+    'Hero: one(Gun and sword | Gun and axe | Hammer)',
+  ],
+  [
+    'too many to spell out: groups that the other options empty',
+    hero({
+      selectionEntryGroups: [
+        choice('Wargear', [
+          item('Arms', {
+            selectionEntryGroups: ['Left', 'Right'].map((side) =>
+              choice(side, ['A', 'B', 'C', 'D', 'E'].map((name) => free(`${side} ${name}`))),
+            ),
+          }),
+          free('Hammer'),
+        ]),
+      ],
+    }),
+    'Hero: one(Arms | Hammer (clears Left,Right)), one(Left A | Left B | Left C | Left D | Left E), one(Right A | Right B | Right C | Right D | Right E)',
+  ],
+  [
+    'an item that shuts a group while it is taken',
+    hero({
+      selectionEntries: [free('Claws', { id: 'claws' }, limits(0, 1))],
+      selectionEntryGroups: [
+        choice('Gun', [free('Bolter'), free('Flamer')], {
+          modifiers: [change('hidden', true, { conditions: atLeast(1, 'claws') })],
+        }),
+      ],
+    }),
+    'Hero: optional(Claws (clears Gun)), one(Bolter | Flamer)',
+  ],
+  [
+    'nothing of campaigns, warlords and enhancements',
+    hero({
+      selectionEntries: [weapon('Gun'), item('Warlord', limits(0, 1))],
+      selectionEntryGroups: [choice('Enhancements', [free('Relic blade')]), choice('Crusade', [free('Scar')])],
+    }),
+    'Hero: Gun',
+  ],
+])('the kit of a model: %s', (_, entry, line) => {
+  expect(told(convert(entry, [1]).composition)).toEqual([line])
+})
+
+test('a link brings its target with the limits of both, and is shut in another catalogue', () => {
+  const link = (more: Partial<Node>): Node => ({ id: 'l', targetId: 'gun', type: 'selectionEntry', ...more })
+  const elsewhere = [
+    { type: 'notInstanceOf', value: 1, childId: 'other', field: 'selections', scope: 'primary-catalogue' },
+  ]
+  const entry = hero({
+    entryLinks: [
+      link({ constraints: [limit('min', 1)] }),
+      link({ id: 'm', modifiers: [change('hidden', true, { conditions: elsewhere })] }),
+    ],
+  })
+  expect(told(convert(entry, [1], [free('Gun', { id: 'gun' })]).composition)).toEqual(['Hero: Gun'])
+})
+
+test('prices: a weapon inside an option, models on top of the size, sizes sold as a make-up', () => {
+  const knight = hero({
+    selectionEntryGroups: [
+      choice('Arms', [free('Claw'), item('Two cannons', { selectionEntries: [free('Cannon', limits(2, 2))] })]),
+    ],
+  })
+  expect(convert(knight, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
+    { name: 'Two cannons', points: 10 },
+  ])
+  const bikes = unit({ selectionEntries: [trooper(limits(3, 6)), model('Buggy', limits(0, 1))] })
+  const sheet = convert(bikes, [3, 6], [], { addons: [{ name: 'Buggy', models: 1, points: 60 }] })
+  expect(sheet.wargear).toEqual([{ name: 'Buggy', points: 60 }])
+  expect(sheet.composition?.models[1]).toMatchObject({ beyondSize: true, min: 0, max: 1 })
+  const herd = unit({ selectionEntries: [trooper(limits(10, 20)), model('Herder', limits(0, 2))] })
+  const tiers = [
+    { models: 10, points: 40, parts: [{ count: 10, name: 'Troopers' }] },
+    { models: 11, points: 45, parts: [{ count: 1, name: 'Herder' }, { count: 10, name: 'Troopers' }] },
+  ]
+  expect(convert(herd, [], [], { tiers }).pricing.map((tier) => tier.counts)).toEqual([
+    { Trooper: 10, Herder: 0 },
+    { Trooper: 10, Herder: 1 },
+  ])
+})

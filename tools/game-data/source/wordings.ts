@@ -1,0 +1,137 @@
+import type {
+  AgentAllowance,
+  AttachAllowance,
+  AttachJoin,
+  AttachProxy,
+  Datasheet,
+  LeaderCap,
+} from '../../../src/data/records.ts'
+import { straight } from './names.ts'
+
+/** Facts about leading, joining and mustering that the sources tell in sentences only. */
+export type ToldFacts = Pick<
+  Datasheet,
+  'leaderCap' | 'attachAllowance' | 'attachJoin' | 'attachProxy' | 'ownSplit' | 'agentAllowances'
+>
+
+const plain = (text: string) => straight(text.replace(/\*\*|\^\^|\*/g, '')).replace(/[\u2010\u2011]/g, '-')
+
+const titled = (phrase: string): string =>
+  phrase
+    .trim()
+    .toLowerCase()
+    .replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+    .replace(/\b(Of|The|And|With|In|On)\b/g, (word, _, at: number) => (at ? word.toLowerCase() : word))
+
+const alternatives = (list: string): string[] =>
+  list
+    .split(/,\s*(?:or\s+)?|\s+or\s+/i)
+    .map((part) => titled(part.replace(/^(an?|one|the) /i, '').replace(/ (units?|models?)$/i, '')))
+    .filter(Boolean)
+
+export function toldFacts(abilities: { name: string; text: string }[]): ToldFacts {
+  const out: ToldFacts = {}
+  for (const { name, text } of abilities) {
+    const told = plain(text)
+    Object.assign(out, {
+      ...kept('leaderCap', leaderCap(told)),
+      ...kept('attachProxy', attachProxy(told)),
+      ...kept('attachJoin', attachJoin(told)),
+      ...kept('attachAllowance', attachAllowance(told)),
+      ...kept('ownSplit', ownSplit(name, told)),
+      ...kept('agentAllowances', agentAllowances(told)),
+    })
+  }
+  return out
+}
+
+const kept = <T>(field: keyof ToldFacts, value: T | undefined) =>
+  value === undefined ? {} : { [field]: value }
+
+function leaderCap(text: string): LeaderCap | undefined {
+  if (!/\bup to two Leader units\b/i.test(text)) return undefined
+  const strength = /Starting Strength of (\d+)/i.exec(text)?.[1]
+  const needs = /only if one of those is an? (.+?) unit/i.exec(text)?.[1]
+  const atMostOne = /no more than one of those units is an? (.+?) unit/i.exec(text)?.[1]
+  return {
+    max: 2,
+    ...(atMostOne && { maxOneWithKeyword: titled(atMostOne) }),
+    ...(needs && { requiresKeyword: titled(needs) }),
+    ...(/not duplicates/i.test(text) && { noDuplicates: true }),
+    ...(strength && { minModels: Number(strength) }),
+  }
+}
+
+const PROXY =
+  /If an? (.+?) from your army (?:with the Leader ability )?(?:\(excluding ([^)]+)\) )?can be attached to (?:an? )?(.+?), it can (?:instead )?be attached to this unit/gi
+const ANYONE = /^((character|model)( units?)*|unit)$/i
+
+function attachProxy(text: string): AttachProxy | undefined {
+  const found = [...text.matchAll(PROXY)]
+  // Several sentences let in different leaders each: that only the text can tell.
+  if (found.length !== 1) return undefined
+  const [, who = '', excluding, units = ''] = found[0]!
+  return {
+    proxyOf: alternatives(units),
+    ...(!ANYONE.test(who) && { subject: alternatives(who) }),
+    ...(excluding && { excluding: titled(excluding).replace(/oes$/, 'o') }),
+  }
+}
+
+const JOIN =
+  /this (?:unit|model) (can|must) join one (.+?) (?:unit )?from your army(?: that is being led by an? (.+?))?(?: \(|\.|$)/i
+
+function attachJoin(text: string): AttachJoin | undefined {
+  const found = JOIN.exec(text)
+  if (!found || !/counts? as (?:being )?part of/i.test(text)) return undefined
+  const [, may, target = '', ledBy] = found
+  const pair = /cannot have both an? (.+?) and an? (.+?) unit joined/i.exec(text)
+  return {
+    targets: /^other$/i.test(target) ? [] : alternatives(target),
+    ...(may?.toLowerCase() === 'must' && { mandatory: true }),
+    ...(ledBy && { ledBy: titled(ledBy.replace(/ model$/i, '')) }),
+    ...(pair && { exclusivePair: [titled(pair[1]!), titled(pair[2]!)] }),
+  }
+}
+
+function attachAllowance(text: string): AttachAllowance | undefined {
+  const joins = attachJoin(text) !== undefined
+  const others = /attach this model .*?even if (.+?) (?:has|have) (?:already )?been attached/i.exec(text)?.[1]
+  if (!joins && !others) return undefined
+  const unique = /(?:never include|cannot have) more than one (.+?) (?:model|unit)/i.exec(text)?.[1]
+  const anyone = !others || /\b(leader|character)s?\b/i.test(others)
+  return {
+    ...(joins && { joins }),
+    alongside: anyone ? [] : alternatives(others.replace(/^(an?|one) /i, '').replace(/ models?$/i, '')),
+    ...(others && !/one or more/i.test(others) && { maxOthers: 1 }),
+    ...(unique && { uniqueName: titled(unique) }),
+  }
+}
+
+const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
+
+function ownSplit(ability: string, text: string): Datasheet['ownSplit'] {
+  const each = /this unit can be split into two units, each containing (\w+) models/i.exec(text)?.[1]
+  if (each) return { ability, by: 'each', n: Number(each) || NUMBERS.indexOf(each.toLowerCase()) }
+  const kinds =
+    /split this unit into two units, one containing all of \S+ (.+?) models and one containing all of its (.+?) models/i.exec(
+      text,
+    )
+  return kinds ? { ability, by: 'model', a: titled(kinds[1]!), b: titled(kinds[2]!) } : undefined
+}
+
+const LIMITS: Record<string, AgentAllowance['category']> = {
+  retinue: 'ret',
+  character: 'char',
+  requisitioned: 'req',
+}
+const PAIRING =
+  /for each unique pairing of 1 (.+?) unit and 1 (.+?) unit \w+ in your army, increase the maximum number of (\w+) units/gi
+
+function agentAllowances(text: string): AgentAllowance[] | undefined {
+  const rows = [...text.matchAll(PAIRING)].flatMap(([, enabler = '', exempt = '', limit = '']) => {
+    const category = LIMITS[limit.toLowerCase()]
+    return category ? [{ enabler: enabler.toUpperCase(), exempt: exempt.toUpperCase(), category }] : []
+  })
+  return rows.length ? rows : undefined
+}
