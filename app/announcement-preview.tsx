@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function AnnouncementPreviewScreen() {
-  return <ComingLater title={tr('What’s New')} />
-}
+export { AnnouncementPreviewScreen as default } from '@/screens/home/AnnouncementPreviewScreen'

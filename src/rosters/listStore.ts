@@ -16,7 +16,8 @@ import {
 import { createSyncRunner } from '@/backend/syncRunner'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
-import { editRefused, refusalReason, refuseHeld } from './editGuard'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { editRefused, isLocked, isSubmitted, refusalReason, refuseHeld } from './editGuard'
 import { genId, stampEdit } from './ids'
 import type { Roster } from './records'
 import * as rosterSync from './rosterSync'
@@ -47,6 +48,18 @@ export interface ListData extends Shelf {
   loaded: boolean
 }
 
+interface WindowMessage {
+  identity: string | null
+  changed: Roster[]
+  deleted: PendingDelete[]
+}
+
+const deletionOf = ({ id, updatedAt }: Roster): PendingDelete => ({
+  id,
+  at: stampAfter(updatedAt),
+  from: updatedAt,
+})
+
 /** A list's next version; `time` is later than that of the present one. */
 export type ListChange = (roster: Roster, time: string) => Roster
 
@@ -72,13 +85,14 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
 
   // ---- Every change, and what follows from it ----
 
-  function change(next: Partial<ListData>): void {
+  function change(next: Partial<ListData>, heard = false): void {
     const before = data.getState()
     data.setState(next)
     const now = data.getState()
     if (now.rosters !== before.rosters) {
       cloud.keepRefused(now.rosters)
       runner.changed()
+      if (!heard) tell(before.rosters, now)
     }
     save(before, now)
   }
@@ -99,11 +113,10 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
 
   /** Puts another version in the list's place, whoever holds the list. */
   function replace(id: string, next: ListChange): void {
-    const { rosters } = data.getState()
-    const at = rosters.findIndex((roster) => roster.id === id)
-    const before = rosters[at]
+    const before = get(id)
     const after = before && next(before, stampAfter(before.updatedAt))
-    if (after && after !== before) change({ rosters: rosters.with(at, after) })
+    if (!after || after === before) return
+    change({ rosters: data.getState().rosters.map((roster) => (roster === before ? after : roster)) })
   }
 
   function refuse(roster: Roster, reason: 'submitted' | 'locked' | 'patrol') {
@@ -115,7 +128,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
 
   function lock(id: string, locked: boolean): void {
     const roster = get(id)
-    if (roster && !locked && refusalReason(roster, roster) === 'submitted') refuseHeld(roster)
+    if (roster && !locked && isSubmitted(roster)) refuseHeld(roster)
     else replace(id, (before, time) => setLockedTx(before, locked, time))
   }
 
@@ -139,10 +152,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
   function step(id: string, way: 'undo' | 'redo'): boolean {
     const before = get(id)
     if (!before) return false
-    // Any change would do: only a lock or an event can stand against this one.
-    const reason = refusalReason(before, stampEdit(before, before.updatedAt))
-    if (reason) {
-      refuse(before, reason)
+    if (isSubmitted(before) || isLocked(before)) {
+      refuse(before, isSubmitted(before) ? 'submitted' : 'locked')
       return false
     }
     const after = undo[way](before, stampAfter(before.updatedAt))
@@ -152,8 +163,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
 
   function remove(roster: Roster): void {
     const { identity, rosters, active, pending } = data.getState()
-    const { id, updatedAt: from } = roster
-    const entry = { id, at: stampAfter(from), from }
+    const { id } = roster
+    const entry = deletionOf(roster)
     const signedIn = identity !== null && identity !== ANON
     undo.forget(id)
     change({
@@ -166,6 +177,25 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     })
     if (signedIn && user === identity) void sendDeletion(identity, entry)
   }
+
+  // ---- Other windows ----
+
+  /** Each window writes all lists, so each has to know what the others do: they are to it as other devices. */
+  function tell(before: readonly Roster[], { identity, rosters }: ListData) {
+    const old = new Set(before)
+    const kept = new Set(rosters.map(({ id }) => id))
+    const deleted = before.filter(({ id }) => !kept.has(id)).map(deletionOf)
+    const changed = rosters.filter((roster) => !old.has(roster))
+    tellOtherWindows({ identity, changed, deleted } satisfies WindowMessage)
+  }
+
+  const endWindows = onOtherWindow((message) => {
+    const { identity, changed, deleted } = message as WindowMessage
+    const { identity: own, pending } = data.getState()
+    if (identity !== own) return
+    const rosters = merged(rosterSync.changeRows(changed, deleted))
+    change({ rosters, pending: own === ANON ? pending : deleted.reduce(addPending, pending) }, true)
+  })
 
   // ---- The device ----
 
@@ -199,7 +229,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     syncAnew()
   }
 
-  onForeground(() => {
+  const endForeground = onForeground(() => {
     const { identity } = data.getState()
     if (unreadKey && identity) void load(identity)
   })
@@ -233,23 +263,32 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
 
   // ---- The cloud ----
 
-  const runner = createSyncRunner<PulledRow[], PendingDelete[]>({
+  /** The lists with what has been done elsewhere. */
+  function merged(rows: readonly PulledRow[]): Roster[] {
+    const { rosters, pending } = data.getState()
+    const result = rosterSync.mergeRosters(rosters, rows, pending)
+    const kept = new Set(result)
+    for (const roster of rosters) if (!kept.has(roster)) undo.forget(roster.id)
+    return result
+  }
+
+  const runner = createSyncRunner<PulledRow[], { entry: PendingDelete; upTo?: string }[]>({
     pull: cloud.pullRosters,
     merge(_, rows) {
       const { rosters, pending } = data.getState()
       const plan = pendingToFlush(rows, pending, rosters)
-      const merged = rosterSync.mergeRosters(rosters, rows, pending)
-      const kept = new Set(merged)
-      for (const roster of rosters) if (!kept.has(roster)) undo.forget(roster.id)
       seen = new Map(rows.map((row) => [row.id, rosterSync.versionOf(row)]))
-      change({ rosters: merged, pending: dropPending(pending, [...plan.won, ...plan.gone]) })
-      return plan.tombstone
+      change({ rosters: merged(rows), pending: dropPending(pending, [...plan.won, ...plan.gone]) })
+      return plan.tombstone.map((entry) => ({
+        entry,
+        upTo: rows.find((row) => row.id === entry.id)?.updated_at,
+      }))
     },
-    async push(userId, tombstones, current) {
+    async push(userId, deletions, current) {
       await pushChanges(userId)
-      for (const entry of tombstones) {
+      for (const { entry, upTo } of deletions) {
         if (!current()) return
-        if (await cloud.softDeleteRoster(userId, entry, seen.get(entry.id))) dropDeletion(userId, entry.id)
+        if (await cloud.softDeleteRoster(userId, entry, upTo)) dropDeletion(userId, entry.id)
       }
     },
     pushChanges,
@@ -315,6 +354,10 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     },
     /** Resolves when all changes so far are on the device. */
     saved: queue.flush,
-    stop: runner.stop,
+    stop(): void {
+      runner.stop()
+      endForeground()
+      endWindows()
+    },
   }
 }

@@ -19,3 +19,9 @@ export function setNewListsBecomeActive(next: boolean): void {
 /** Whether a new list takes the place of the active one; an empty place it always takes. */
 export const takesTheSeat = (activeId: string | null | undefined, exists: (id: string) => boolean): boolean =>
   active || !activeId || !exists(activeId)
+
+/** For the preferences store, which keeps it on the device and in the account. */
+export const HELD_NEW_LISTS_ACTIVE = {
+  key: NEW_LISTS_ACTIVE_KEY,
+  read: (text: string | null) => setNewListsBecomeActive(readNewListsActive(text)),
+}

@@ -73,6 +73,18 @@ export async function pullRosters(userId: string): Promise<PulledRow[] | null> {
 
 // ---- Merging ----
 
+/** The time of the version that a row holds. */
+export function versionOf({ data, deleted, updated_at }: PulledRow): string {
+  const version = deleted ? undefined : asRecord(data)?.updatedAt
+  return typeof version === 'string' ? version : updated_at
+}
+
+/** Changes that were made elsewhere, but not in the cloud, in the form in which the cloud tells them. */
+export const changeRows = (changed: readonly Roster[], deleted: readonly PendingDelete[]): PulledRow[] => [
+  ...changed.map((data) => ({ id: data.id, data, updated_at: data.updatedAt, deleted: false })),
+  ...deleted.map(({ id, at, from }) => ({ id, data: { from }, updated_at: at, deleted: true })),
+]
+
 /** What a deletion elsewhere leaves of a list here. */
 function afterDeletion(mine: Roster, row: PulledRow): Roster | undefined {
   if (!(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
@@ -302,9 +314,7 @@ export async function softDeleteRoster(
 export async function ensureRosterRow(userId: string, roster: Roster): Promise<{ error: string | null }> {
   try {
     const row = rosterRow(userId, roster)
-    const { error } = await backend
-      .from('rosters')
-      .upsert(row, { onConflict: 'id', ignoreDuplicates: true })
+    const { error } = await backend.from('rosters').upsert(row, { onConflict: 'id', ignoreDuplicates: true })
     return { error: error?.message ?? null }
   } catch (error) {
     return { error: messageOf(error) }

@@ -1,17 +1,10 @@
-import {
-  anonDecision,
-  declinedIds,
-  dropPending,
-  type PendingDelete,
-  type PulledRow,
-  readPending,
-} from '@/backend/cloudSync'
+import { anonDecision, declinedIds, dropPending, type PendingDelete, readPending } from '@/backend/cloudSync'
 import type { EditionId } from '@/data/records'
 import type { QueuedText, TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import type { Roster } from './records'
-import { mergeRosters } from './rosterSync'
-import { readSavedShelf, savedText, sideKey } from './savedLists'
+import { changeRows, mergeRosters } from './rosterSync'
+import { readSavedShelf, type SavedShelf, savedText, sideKey } from './savedLists'
 
 /** The active list of each edition. */
 export type ActiveIds = Readonly<Record<EditionId, string | null>>
@@ -28,6 +21,7 @@ export interface Shelf {
 }
 
 export const ANON = 'anon'
+export const EDITIONS = ['11e', '10e'] as const
 export const NO_ACTIVE: ActiveIds = { '11e': null, '10e': null }
 export const EMPTY_SHELF: Shelf = { rosters: [], active: NO_ACTIVE, pending: [], offer: null, adopted: 0 }
 
@@ -56,11 +50,7 @@ export interface OpenedShelf extends Shelf {
 
 /** Joins what was done while the stored lists could not be read, by the rules of any other device's changes. */
 function withLate(stored: Shelf, late: readonly Roster[], deleted: readonly PendingDelete[]): Shelf {
-  const rows: PulledRow[] = [
-    ...late.map((data) => ({ id: data.id, data, updated_at: data.updatedAt, deleted: false })),
-    ...deleted.map(({ id, at, from }) => ({ id, data: { from }, updated_at: at, deleted: true })),
-  ]
-  const joined = mergeRosters(stored.rosters, rows, stored.pending)
+  const joined = mergeRosters(stored.rosters, changeRows(late, deleted), stored.pending)
   const known = new Set(stored.rosters.map(({ id }) => id))
   const rosters = [...joined.filter(({ id }) => !known.has(id)), ...joined.filter(({ id }) => known.has(id))]
   const ids = deleted.map(({ id }) => id)
@@ -122,7 +112,7 @@ export async function openShelf(
     },
     pending: signedIn ? readPending(text(keys.deleted)) : [],
   }
-  const late = lateKeys.map((key) => ({ key, ...readSavedShelf(text(key)) }))
+  const late = lateKeys.filter(text).map((key) => ({ key, ...readSavedShelf(text(key)) }))
   if (late.length || deleted.length) {
     shelf = withLate(
       shelf,
@@ -145,14 +135,14 @@ export async function openShelf(
         '10e': shelf.active['10e'] ?? text(anonKeys.active['10e']),
       }
       shelf = { ...shelf, rosters: decision.take, active, adopted: decision.take.length }
-      if (anon.needsSideCopy) changes.push([sideKey(anonKeys.lists), text(anonKeys.lists)])
-      changes.push(...leftWithAnon(decision.stay))
+      changes.push(...leftWithAnon(anon, text(anonKeys.lists), decision.stay))
     }
   }
 
   const { rosters, active, pending } = shelf
-  if (moved || !saved.current || rosters !== saved.rosters) changes.push([keys.lists, () => savedText(rosters)])
-  for (const edition of ['11e', '10e'] as const) {
+  if (moved || !saved.current || rosters !== saved.rosters)
+    changes.push([keys.lists, () => savedText(rosters)])
+  for (const edition of EDITIONS) {
     if (active[edition] !== text(keys.active[edition])) changes.push([keys.active[edition], active[edition]])
   }
   if (deleted.length) changes.push([keys.deleted, pendingText(pending)])
@@ -162,13 +152,15 @@ export async function openShelf(
 export const pendingText = (pending: readonly PendingDelete[]): string | null =>
   pending.length ? JSON.stringify(pending) : null
 
-/** What stays for the signed-out user once an account has taken lists in. */
-export function leftWithAnon(stay: readonly Roster[]): OpenedShelf['changes'] {
+/** What stays for the signed-out user once an account has taken lists out of `anon`, read from `text`. */
+export function leftWithAnon(
+  anon: SavedShelf,
+  text: string | null,
+  stay: readonly Roster[],
+): OpenedShelf['changes'] {
   const { lists, active } = shelfKeys(ANON)
-  if (stay.length) return [[lists, savedText(stay)]]
-  return [
-    [lists, null],
-    [active['11e'], null],
-    [active['10e'], null],
-  ]
+  const changes: OpenedShelf['changes'] = [[lists, stay.length ? savedText(stay) : null]]
+  if (anon.needsSideCopy) changes.push([sideKey(lists), text])
+  if (!stay.length) changes.push([active['11e'], null], [active['10e'], null])
+  return changes
 }

@@ -19,6 +19,7 @@ import { setBrowserThemeColor } from '@/platform/browserTheme'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
 import { HELD_DEFAULT_LOADOUTS } from '@/rosters/loadout/savedLoadouts'
+import { HELD_NEW_LISTS_ACTIVE } from '@/rosters/newListsActive'
 import { RostersProvider, useRosters } from '@/rosters/RostersProvider'
 import { preloadBanners } from '@/theme/banners'
 import { FactionThemeProvider, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -27,9 +28,11 @@ import { AnonRostersPrompt } from './AnonRostersPrompt'
 import { DisplayNamePrompt } from './DisplayNamePrompt'
 import { FONT_FACES } from './fonts'
 import { GalleryOr } from './GalleryOr'
+import { LockedListNotice } from './LockedListNotice'
 import { LookChooser } from './LookChooser'
 import { GameSystemGate, SplashGate } from './launchGates'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
+import { SubmissionsWatch } from './SubmissionsWatch'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 
@@ -62,7 +65,7 @@ export function RootLayout() {
         <EditionProvider>
           <AuthProvider>
             <PrefsCloudBridge />
-            <PrefsProvider held={[HELD_DEFAULT_LOADOUTS]}>
+            <PrefsProvider held={[HELD_DEFAULT_LOADOUTS, HELD_NEW_LISTS_ACTIVE]}>
               <RostersProvider>
                 <CollectionProvider>
                   <BattlesProvider>
@@ -75,6 +78,8 @@ export function RootLayout() {
                               <LookChooser />
                               <DisplayNamePrompt />
                               <AnonRostersPrompt />
+                              <LockedListNotice />
+                              <SubmissionsWatch />
                               <SplashGate />
                               <GameSystemGate />
                             </GalleryOr>

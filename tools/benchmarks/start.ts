@@ -50,7 +50,9 @@ async function main() {
     theme.push((script(end) - script(start)) * 1000)
     await context.close()
   }
-  console.log(`first tab, processor 4x slower: ${median(first).toFixed(0)} ms, from the cache ${median(again).toFixed(0)} ms`)
+  console.log(
+    `first tab, processor 4x slower: ${median(first).toFixed(0)} ms, from the cache ${median(again).toFixed(0)} ms`,
+  )
   console.log(`a change of look on the open HQ: ${median(theme).toFixed(0)} ms of work`)
   await browser.close()
   await server.close()

@@ -15,7 +15,7 @@ export interface Finding {
 // ---- What a text must keep by itself ----
 
 const UNIT_WORDS =
-  'Infantry|Vehicles?|Monsters?|Characters?|Walkers?|Mounted|Battleline|Psykers?|Beasts?|Swarms?|Titanic|Epic Heroe?s?|Transports?'
+  'Infantry|Vehicles?|Monsters?|Characters?|Walkers?|Mounted|Battleline|Psykers?|Beasts?|Swarm|Titanic|Epic Heroe?s?|Transports?'
 
 const FORM_FAULTS: [RegExp, string][] = [
   [/[“”’‘]/, 'curly quotes: write straight ones'],
@@ -80,12 +80,16 @@ const FORMS = [
   /\b(?:until|at) the (?:end|start) of (?:[\w', ]{0,40}? )?(?:phases?|turns?|rounds?|battle|step)\b/gi,
   /\b(?:[A-Z][\w'-]*,? (?:(?:or|and|with|of|in|the) )?){3,}/g,
   /\bto shoot or fight\b/gi,
+  /\bif your army includes one or more units with this ability\b/g,
+  /\bA unit cannot have both [^.]+ joined to it\b/g,
+  /\bNo unit can have more than one [^.]+/g,
+  /\bThis unit can join one [^.]+/g,
   /\bIf an? (?:[\w' ]+ )?model from your army can be attached to an? [^,]+, it can instead be attached to this unit\b/g,
   /\bcan have up to two Leader units attached\b/g,
   /\b(?:can|cannot) transport\b/g,
   /\bcan ignore any or all modifiers to (?:its|their)\b/g,
   /\bthe Waaagh! is active(?: for (?:this|that) unit)?/g,
-  /\bif (?:that|this) unit is (?:below its Starting Strength|Below Half-strength)/g,
+  /\bif (?:that|this|the bearer's) unit is (?:below its Starting Strength|Below Half-strength)/g,
   /\beach objective marker that you control\b/g,
   /\bhas a [A-Z][\w ]+ characteristic of \d\+?/g,
   /\broll a D6 for each model in this unit\b/gi,
@@ -197,7 +201,8 @@ export function checkAgainst(texts: Texts, sources: SourceText[], accepted: Acce
   const findings: Finding[] = []
   const known = new Set(sources.flatMap(({ wording }) => runs(wording).flatMap(shingles)))
   for (const entry of texts.entries) {
-    const run = sharedRun(entry.text, known)
+    // What a transport carries is a list of keywords and numbers.
+    const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
     if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
   }
   const open = new Set(accepted)

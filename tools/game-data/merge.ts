@@ -212,9 +212,12 @@ function detachmentWithTexts(
 ): Detachment {
   const { wordings, ...detachment } = facts
   const keywords = units.flatMap((unit) => [unit.name, ...unit.keywords])
-  const spelled = new Map(keywords.map((name) => [foldPlural(name), name]))
+  const known: Keywords = {
+    spelled: new Map(keywords.map((name) => [foldPlural(name), name])),
+    factions: new Set(units.flatMap((unit) => unit.cardFactionKeywords ?? []).map(foldPlural)),
+  }
   const scoped = <T extends { appliesTo?: UnitScope }>(item: T): T =>
-    item.appliesTo ? { ...item, appliesTo: inKeywords(item.appliesTo, spelled) } : item
+    item.appliesTo ? { ...item, appliesTo: inKeywords(item.appliesTo, known) } : item
   const owner = detachment.name
   const card = (item: Enhancement): Enhancement => {
     const told = texts.textFor({ faction, kind: 'enhancement', owner, name: item.name })
@@ -238,18 +241,53 @@ function detachmentWithTexts(
   }
 }
 
-/** A text says "Vyper units"; the keyword that it means is "Vypers", and scopes compare whole keywords. */
-function inKeywords(scope: UnitScope, spelled: Map<string, string>): UnitScope {
+/**
+ * Scopes compare whole keywords: "Vyper" in a text means the keyword "Vypers", and "Daemon Psyker" means units with
+ * both. Faction keywords are not among a unit's keywords, so they ask for nothing.
+ */
+function inKeywords(scope: UnitScope, known: Keywords): UnitScope {
   const own = (list?: string[]) =>
-    list && [...new Set(list.map((name) => spelled.get(foldPlural(name)) ?? name))]
-  return Object.fromEntries(
-    Object.entries({
-      keywords: own(scope.keywords),
-      allKeywords: own(scope.allKeywords),
-      excludeKeywords: own(scope.excludeKeywords),
-      units: own(scope.units),
-      excludeUnits: own(scope.excludeUnits),
-      anyOf: scope.anyOf?.map((inner) => inKeywords(inner, spelled)),
-    }).filter(([, value]) => value),
+    list && [...new Set(list.map((name) => known.spelled.get(foldPlural(name)) ?? name))]
+  const keywords = own(scope.keywords) ?? []
+  const apart = keywords.map((keyword) =>
+    known.spelled.has(foldPlural(keyword)) ? [keyword] : keywordsIn(keyword, known),
   )
+  const single = apart.filter((words) => words.length < 2).flat()
+  const compound = apart.filter((words) => words.length > 1)
+  const anyOf = [
+    ...(scope.anyOf?.map((inner) => inKeywords(inner, known)) ?? []),
+    ...(compound.length && single.length ? [{ keywords: single }] : []),
+    ...compound.map((allKeywords) => ({ allKeywords })),
+  ]
+  const fields: UnitScope = {
+    keywords: compound.length ? undefined : single,
+    allKeywords: own(scope.allKeywords),
+    excludeKeywords: own(scope.excludeKeywords),
+    units: own(scope.units),
+    excludeUnits: own(scope.excludeUnits),
+    anyOf,
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value?.length))
+}
+
+interface Keywords {
+  /** Keywords and names of the faction's units by their folded spelling. */
+  spelled: Map<string, string>
+  factions: Set<string>
+}
+
+/** The keywords that a phrase strings together, or the phrase itself where it is none of them. */
+function keywordsIn(phrase: string, { spelled, factions }: Keywords): string[] {
+  const words = phrase.split(' ')
+  const out: string[] = []
+  while (words.length) {
+    let length = words.length
+    const named = () => foldPlural(words.slice(0, length).join(' '))
+    while (length && !spelled.has(named()) && !factions.has(named())) length--
+    if (!length) return [phrase]
+    const keyword = spelled.get(named())
+    if (keyword) out.push(keyword)
+    words.splice(0, length)
+  }
+  return out.length ? out : [phrase]
 }

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Faction } from '../../src/data/records.ts'
+import type { Edition, Faction } from '../../src/data/records.ts'
 
 /** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
 const ascii = (value: unknown) =>
@@ -49,4 +49,10 @@ ${rows.join('\n')}
 ]
 `,
   )
+}
+
+/** Writes an edition as one file, the form in which it is served. */
+export function writePack(dir: string, edition: Edition): void {
+  mkdirSync(dir, { recursive: true })
+  writeFileSync(join(dir, `${edition.id}.json`), JSON.stringify({ schemaVersion: 1, ...edition }))
 }

@@ -84,6 +84,8 @@ export function readSources(dir: string): SourceText[] {
   for (const { id: faction, units, detachments } of facts) {
     for (const { name: owner, wordings } of units) {
       for (const [name, mark] of Object.entries(wordings)) {
+        // The name of such an ability says it all ("Feel No Pain 5+").
+        if (/\d/.test(name) && CORE_RULES.test(name)) continue
         put(byMark.get(mark), { faction, kind: 'ability', owner, name })
       }
     }

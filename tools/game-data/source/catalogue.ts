@@ -32,6 +32,8 @@ export interface Node {
   sharedSelectionEntryGroups?: Node[]
   entryLinks?: Node[]
   catalogueLinks?: Node[]
+  importRootEntries?: boolean
+  costs?: { typeId: string; value: number }[]
 }
 
 export interface Constraint {

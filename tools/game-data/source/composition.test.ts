@@ -1,12 +1,28 @@
 import { expect, test } from 'vitest'
 import type { Node } from './catalogue.ts'
-import { atLeast, change, convert, free, group, item, limit, limits, model, told, weapon } from './fixtures.ts'
+import {
+  atLeast,
+  change,
+  convert,
+  free,
+  group,
+  item,
+  limit,
+  limits,
+  model,
+  told,
+  weapon,
+} from './fixtures.ts'
 
-const unit = (...parts: Partial<Node>[]): Node => Object.assign({ id: 'unit', name: 'Squad', type: 'unit' }, ...parts)
+const unit = (...parts: Partial<Node>[]): Node =>
+  Object.assign({ id: 'unit', name: 'Squad', type: 'unit' }, ...parts)
 const sergeant = model('Sergeant', limits(1, 1), { selectionEntries: [weapon('Pistol')] })
-const trooper = (...parts: Partial<Node>[]) => model('Trooper', { selectionEntries: [weapon('Rifle')] }, ...parts)
-const gunner = (...parts: Partial<Node>[]) => model('Gunner', { selectionEntries: [weapon('Cannon')] }, ...parts)
-const squad = (...more: Node[]) => group('4-9 Troopers', limits(4, 9), { selectionEntries: [trooper(), ...more] })
+const trooper = (...parts: Partial<Node>[]) =>
+  model('Trooper', { selectionEntries: [weapon('Rifle')] }, ...parts)
+const gunner = (...parts: Partial<Node>[]) =>
+  model('Gunner', { selectionEntries: [weapon('Cannon')] }, ...parts)
+const squad = (...more: Node[]) =>
+  group('4-9 Troopers', limits(4, 9), { selectionEntries: [trooper(), ...more] })
 
 test.each<[string, Node, number[], string[]]>([
   [
@@ -76,7 +92,10 @@ test.each<[string, Node, number[], string[]]>([
           selectionEntries: [
             item('1 Sergeant, 9 Troopers', { selectionEntries: [sergeant, trooper(limits(9, 9))] }),
             item('2 Sergeants, 18 Troopers', {
-              selectionEntries: [model('Sergeant', limits(2, 2), { selectionEntries: [weapon('Pistol')] }), trooper(limits(18, 18))],
+              selectionEntries: [
+                model('Sergeant', limits(2, 2), { selectionEntries: [weapon('Pistol')] }),
+                trooper(limits(18, 18)),
+              ],
             }),
           ],
         }),
@@ -109,7 +128,10 @@ test.each<[string, Node, number[], string[]]>([
           selectionEntries: [
             trooper(),
             item('Weapons Team', limits(0, 1), {
-              selectionEntries: [gunner(limits(1, 1)), model('Loader', limits(1, 1), { selectionEntries: [weapon('Pistol')] })],
+              selectionEntries: [
+                gunner(limits(1, 1)),
+                model('Loader', limits(1, 1), { selectionEntries: [weapon('Pistol')] }),
+              ],
             }),
           ],
         }),
@@ -127,14 +149,23 @@ test.each<[string, Node, number[], string[]]>([
           selectionEntries: [trooper()],
           selectionEntryGroups: [
             group('Specialists', limits(0, 2), {
-              selectionEntries: [gunner(limits(0, 2)), model('Medic', limits(0, 2), { selectionEntries: [weapon('Saw')] })],
+              selectionEntries: [
+                gunner(limits(0, 2)),
+                model('Medic', limits(0, 2), { selectionEntries: [weapon('Saw')] }),
+              ],
             }),
           ],
         }),
       ],
     }),
     [10],
-    ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-2: Cannon', 'Medic 0-2: Saw', 'at most 2: Gunner, Medic'],
+    [
+      'Sergeant 1-1: Pistol',
+      'Trooper fill: Rifle',
+      'Gunner 0-2: Cannon',
+      'Medic 0-2: Saw',
+      'at most 2: Gunner, Medic',
+    ],
   ],
   [
     'a limit over the unit counts an item wherever it is taken',
@@ -143,24 +174,35 @@ test.each<[string, Node, number[], string[]]>([
         model('Sergeant', limits(1, 1), {
           selectionEntryGroups: [
             group('Weapon', limits(1, 1), {
-              selectionEntries: [free('Pistol'), free('Melta', { id: 'melta', constraints: [limit('max', 1, 'unit')] })],
+              selectionEntries: [
+                free('Pistol'),
+                free('Melta', { id: 'melta', constraints: [limit('max', 1, 'unit')] }),
+              ],
             }),
           ],
         }),
         trooper(limits(4, 9)),
         model('Gunner', limits(0, 1), {
-          selectionEntries: [weapon('Melta', { id: 'melta', constraints: [limit('min', 1), limit('max', 1, 'unit')] })],
+          selectionEntries: [
+            weapon('Melta', { id: 'melta', constraints: [limit('min', 1), limit('max', 1, 'unit')] }),
+          ],
         }),
       ],
     }),
     [6],
-    ['Sergeant 1-1: one(Pistol | Melta)', 'Trooper fill: Rifle', 'Gunner 0-1: Melta', 'at most 1: Gunner, Sergeant/Melta'],
+    [
+      'Sergeant 1-1: one(Pistol | Melta)',
+      'Trooper fill: Rifle',
+      'Gunner 0-1: Melta',
+      'at most 1: Gunner, Sergeant/Melta',
+    ],
   ],
 ])('the models of a unit: %s', (_, entry, sizes, lines) => {
   expect(told(convert(entry, sizes).composition)).toEqual(lines)
 })
 
-const hero = (...parts: Partial<Node>[]): Node => Object.assign({ id: 'hero', name: 'Hero', type: 'model' }, ...parts)
+const hero = (...parts: Partial<Node>[]): Node =>
+  Object.assign({ id: 'hero', name: 'Hero', type: 'model' }, ...parts)
 const choice = (name: string, options: Node[], ...parts: Partial<Node>[]) =>
   group(name, limits(1, 1), { selectionEntries: options }, ...parts)
 
@@ -172,7 +214,9 @@ test.each<[string, Node, string]>([
         group('Wargear', {
           selectionEntries: [weapon('Boots')],
           selectionEntryGroups: [
-            choice('Gun', [free('Flamer'), free('Bolter', { id: 'bolter' })], { defaultSelectionEntryId: 'bolter' }),
+            choice('Gun', [free('Flamer'), free('Bolter', { id: 'bolter' })], {
+              defaultSelectionEntryId: 'bolter',
+            }),
           ],
         }),
       ],
@@ -181,7 +225,9 @@ test.each<[string, Node, string]>([
   ],
   [
     'several of a group, as many as it wants at least',
-    hero({ selectionEntryGroups: [group('Guns', limits(2, 2), { selectionEntries: [free('Claw'), free('Saw')] })] }),
+    hero({
+      selectionEntryGroups: [group('Guns', limits(2, 2), { selectionEntries: [free('Claw'), free('Saw')] })],
+    }),
     'Hero: multi Claw+Claw(Claw | Saw)',
   ],
   [
@@ -206,7 +252,10 @@ test.each<[string, Node, string]>([
         choice('Wargear', [
           item('Arms', {
             selectionEntryGroups: ['Left', 'Right'].map((side) =>
-              choice(side, ['A', 'B', 'C', 'D', 'E'].map((name) => free(`${side} ${name}`))),
+              choice(
+                side,
+                ['A', 'B', 'C', 'D', 'E'].map((name) => free(`${side} ${name}`)),
+              ),
             ),
           }),
           free('Hammer'),
@@ -231,7 +280,10 @@ test.each<[string, Node, string]>([
     'nothing of campaigns, warlords and enhancements',
     hero({
       selectionEntries: [weapon('Gun'), item('Warlord', limits(0, 1))],
-      selectionEntryGroups: [choice('Enhancements', [free('Relic blade')]), choice('Crusade', [free('Scar')])],
+      selectionEntryGroups: [
+        choice('Enhancements', [free('Relic blade')]),
+        choice('Crusade', [free('Scar')]),
+      ],
     }),
     'Hero: Gun',
   ],
@@ -256,7 +308,10 @@ test('a link brings its target with the limits of both, and is shut in another c
 test('prices: a weapon inside an option, models on top of the size, sizes sold as a make-up', () => {
   const knight = hero({
     selectionEntryGroups: [
-      choice('Arms', [free('Claw'), item('Two cannons', { selectionEntries: [free('Cannon', limits(2, 2))] })]),
+      choice('Arms', [
+        free('Claw'),
+        item('Two cannons', { selectionEntries: [free('Cannon', limits(2, 2))] }),
+      ]),
     ],
   })
   expect(convert(knight, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
@@ -269,7 +324,14 @@ test('prices: a weapon inside an option, models on top of the size, sizes sold a
   const herd = unit({ selectionEntries: [trooper(limits(10, 20)), model('Herder', limits(0, 2))] })
   const tiers = [
     { models: 10, points: 40, parts: [{ count: 10, name: 'Troopers' }] },
-    { models: 11, points: 45, parts: [{ count: 1, name: 'Herder' }, { count: 10, name: 'Troopers' }] },
+    {
+      models: 11,
+      points: 45,
+      parts: [
+        { count: 1, name: 'Herder' },
+        { count: 10, name: 'Troopers' },
+      ],
+    },
   ]
   expect(convert(herd, [], [], { tiers }).pricing.map((tier) => tier.counts)).toEqual([
     { Trooper: 10, Herder: 0 },

@@ -8,6 +8,7 @@ import { type PointsDocument, readPoints } from './points.ts'
 import { characteristics, infoOf } from './profiles.ts'
 import { readTables, type Tables } from './tables.ts'
 import { Tree } from './tree.ts'
+import { restrictionFacts } from './wordings.ts'
 
 /** A faction as the sources tell it: names and figures, no sentence. */
 export interface FactionFacts extends Omit<Faction, 'units' | 'detachments'> {
@@ -65,8 +66,13 @@ const BESIDE: Record<string, string[]> = {
   aeldari: ['Aeldari - Ynnari'],
 }
 
+export const catalogueNames = (faction: string): string[] => [
+  CATALOGUES[faction]!,
+  ...(BESIDE[faction] ?? []),
+]
+
 /** Units that the points document names otherwise than by spelling. */
-const NAMED_OTHERWISE: Record<string, string> = {
+export const NAMED_OTHERWISE: Record<string, string> = {
   'Soul Grinder': 'Khorne Soul Grinder',
   'Ferren Aerios': 'Ferren Areios',
 }
@@ -98,7 +104,7 @@ export const wordingMark = (text: string): string =>
     .slice(0, 8)
 
 /** A catalogue and all that it links to, nearest first, each from the newest edition that has it. */
-function withLinked(editions: Catalogues[], names: string[]): Node[] {
+export function withLinked(editions: Catalogues[], names: string[]): Node[] {
   const out: Node[] = []
   const queue = [...names]
   for (let key = queue.shift(); key !== undefined; key = queue.shift()) {
@@ -141,7 +147,7 @@ export interface Conversion {
 export function convertFaction(id: string, sources: Sources, edition: EditionId = '11e'): Conversion {
   const { editions, tables } = sources
   const points = sources.pointsFor(id)
-  const catalogues = withLinked(editions, [CATALOGUES[id]!, ...(BESIDE[id] ?? [])])
+  const catalogues = withLinked(editions, catalogueNames(id))
   const tree = new Tree(editions, catalogues[0]!.id)
   const entries = entriesByName(tree, catalogues)
   const problems: string[] = []
@@ -242,8 +248,10 @@ function detachmentsOf(points: PointsDocument, catalogues: Node[], tree: Tree): 
     })
     const items = detachment.items.map(({ name, points: cost, upgrade, leads }) => {
       const card = cards.get(fold(name))
-      if (card) wordings[name] = wordingMark(characteristics(card).description ?? '')
-      return { upgrade, item: { name, points: cost, ...(leads && { attachExtends: { units: leads } }) } }
+      const text = card ? (characteristics(card).description ?? '') : ''
+      if (card) wordings[name] = wordingMark(text)
+      const extended = leads && { attachExtends: { units: leads } }
+      return { upgrade, item: { name, points: cost, ...extended, ...restrictionFacts(text) } }
     })
     return {
       name: detachment.name,

@@ -1,5 +1,5 @@
 import type { CompModel, Composition } from '../../../src/data/records.ts'
-import { cataloguesOf, type Constraint, type Modifier, type Node } from './catalogue.ts'
+import { type Constraint, cataloguesOf, type Modifier, type Node } from './catalogue.ts'
 import { type Aids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
 import { Tree } from './tree.ts'
@@ -9,13 +9,19 @@ import { Tree } from './tree.ts'
 type Part = Partial<Node>
 
 let ids = 0
-const node = (name: string, parts: Part[], more: Part = {}): Node => Object.assign({ id: `id${++ids}`, name }, more, ...parts)
+const node = (name: string, parts: Part[], more: Part = {}): Node =>
+  Object.assign({ id: `id${++ids}`, name }, more, ...parts)
 
 export const model = (name: string, ...parts: Part[]): Node => node(name, [{ type: 'model' }, ...parts])
 export const item = (name: string, ...parts: Part[]): Node => node(name, [{ type: 'upgrade' }, ...parts])
 export const group = (name: string, ...parts: Part[]): Node => node(name, parts)
 
-export const limit = (type: 'min' | 'max', value: number, scope = 'parent', id = `${type}${++ids}`): Constraint => ({
+export const limit = (
+  type: 'min' | 'max',
+  value: number,
+  scope = 'parent',
+  id = `${type}${++ids}`,
+): Constraint => ({
   id,
   type,
   value,
@@ -36,7 +42,8 @@ export const change = (field: string, value: Modifier['value'], more: Partial<Mo
 })
 
 /** A weapon that its bearer always has; `free` makes it a choice. */
-export const weapon = (name: string, ...parts: Part[]): Node => item(name, limits(1, 1), profile(name), ...parts)
+export const weapon = (name: string, ...parts: Part[]): Node =>
+  item(name, limits(1, 1), profile(name), ...parts)
 export const free = (name: string, ...parts: Part[]): Node => item(name, profile(name), ...parts)
 const profile = (name: string): Part => ({
   profiles: [
@@ -77,7 +84,9 @@ export function convert(entry: Node, sizes: number[], shared: Node[] = [], price
 }
 
 const counts = ({ min, max, fill, sizeRules = [] }: CompModel): string => {
-  const later = sizeRules.map((rule) => `, ${rule.models}: ${rule.setMin ?? ''}-${rule.setMax ?? ''}`).join('')
+  const later = sizeRules
+    .map((rule) => `, ${rule.models}: ${rule.setMin ?? ''}-${rule.setMax ?? ''}`)
+    .join('')
   return fill ? 'fill' : `${min ?? 0}-${max ?? ''}${later}`
 }
 

@@ -234,6 +234,19 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
   return { kinds: [...kinds.values()], crowds: [...crowds.values()], loose }
 }
 
+/** Every number of models that the catalogue lets the unit have. */
+export function sizesOf(tree: Tree, entry: Node, state: State): number[] {
+  const sizes = new Set<number>()
+  for (const size of [1, 40]) {
+    for (const parts of alternatives(partsOf(tree, entry, { ...state, size }, []))) {
+      const ranges = parts.map(rangeOf)
+      const most = Math.min(40, sum(ranges.map((r) => r.max)))
+      for (let n = Math.max(1, sum(ranges.map((r) => r.min))); n <= most; n++) sizes.add(n)
+    }
+  }
+  return sizes.size ? [...sizes].sort((a, b) => a - b) : [1]
+}
+
 /** Two single models that the catalogue takes as one entry are a weapons team. */
 function markTeams(part: Part, models: Placed[], kinds: Map<string, Kind>): void {
   if (part.kind === 'set' && part.parts.length === 2 && part.parts.every((child) => child.kind === 'model')) {

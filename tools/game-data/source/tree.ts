@@ -17,6 +17,8 @@ export interface State {
   ancestors?: ReadonlySet<string>
   /** Ids of items taken besides the defaults, to see what they change. */
   taken?: ReadonlySet<string>
+  /** Whether conditions see the whole unit where they count one kind of its models, and every own unit shown. */
+  counted?: boolean
 }
 
 /** A catalogue node with its links followed. */
@@ -34,6 +36,11 @@ export interface Limits {
 
 /** The force type of an ordinary army. */
 const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
+
+const POINTS = '51b2-306e-1021-d207'
+
+/** Switches of the roster program behind which a faction's own units hide. */
+const SHOWN = /^Show (Khorne|Nurgle|Slaanesh|Tzeentch|Legends)/
 
 const LISTS = [
   'constraints',
@@ -149,6 +156,8 @@ export class Tree {
     if (condition.field === 'forces') return condition.childId === ARMY_FORCE ? 1 : 0
     if (condition.field !== 'selections') return 0
     if (condition.childId === 'model') return state.size
+    if (state.counted && this.holdsModels(condition.childId)) return state.size
+    if (state.counted && SHOWN.test(this.target(condition.childId)?.name ?? '')) return 1
     return state.taken?.has(condition.childId) ? 1 : 0
   }
 
@@ -177,7 +186,22 @@ export class Tree {
     return name.replace(/\s+/g, ' ').trim()
   }
 
-  private valueOf(constraint: Constraint, node: Node, state: State): number {
+  private holdsModels(id: string): boolean {
+    const node = this.target(id)
+    return node?.type === 'model' || Boolean(node?.selectionEntries?.some((entry) => entry.type === 'model'))
+  }
+
+  /** What the entry costs in points at the unit size of the state. */
+  costOf(entry: Node, state: State): number {
+    const cost = entry.costs?.find(({ typeId }) => typeId === POINTS)
+    return cost ? this.valueOf({ id: POINTS, value: Number(cost.value) }, entry, state) : 0
+  }
+
+  private valueOf(
+    constraint: Pick<Constraint, 'id' | 'value'> & Partial<Constraint>,
+    node: Node,
+    state: State,
+  ): number {
     let value = constraint.value
     for (const [modifier, holders] of this.modifiersOf(node)) {
       if (modifier.field !== constraint.id) continue

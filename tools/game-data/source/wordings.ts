@@ -4,6 +4,7 @@ import type {
   AttachJoin,
   AttachProxy,
   Datasheet,
+  Enhancement,
   LeaderCap,
 } from '../../../src/data/records.ts'
 import { straight } from './names.ts'
@@ -134,4 +135,27 @@ function agentAllowances(text: string): AgentAllowance[] | undefined {
     return category ? [{ enabler: enabler.toUpperCase(), exempt: exempt.toUpperCase(), category }] : []
   })
   return rows.length ? rows : undefined
+}
+
+const ONLY = /^\s*(.{2,120}?) (model|unit)s? only(?: \(exclud(?:ing|es?) ([^)]+)\))?/i
+
+/** Who may take an enhancement, from the sentence that opens its card. */
+export function restrictionFacts(text: string): Pick<Enhancement, 'restrictedTo' | 'onUnit'> {
+  const [, who = '', what, excluding = ''] = ONLY.exec(plain(text)) ?? []
+  if (!what || /[.:]/.test(who)) return {}
+  const words = (phrase: string) =>
+    phrase
+      .toLowerCase()
+      .replace(/[^a-z0-9/ ]+/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+  const vetoes = excluding
+    .replace(/\b(models?|units?)\b/gi, '')
+    .split(/,|\/|\bor\b|\band\b/i)
+    .map((part) => words(part).replaceAll(' ', '_'))
+    .filter(Boolean)
+    .map((part) => ` -${part}`)
+    .join('')
+  const sides = who.split(/\s*\/\s*|,? or |, /i).map((side) => `${words(side)}${vetoes}`)
+  return { restrictedTo: [sides.join('/')], ...(/unit/i.test(what) && { onUnit: true }) }
 }

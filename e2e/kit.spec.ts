@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+async function gallery(section: string, viewport?: { width: number; height: number }) {
+  const device = await product.device(viewport)
+  await device.open(`/?gallery=${section}`)
+  await device.page.getByRole('heading').first().waitFor()
+  return device
+}
+
+/** Drags a finger down from a point, in steps; without pauses it is a flick. */
+async function drag(page: Page, from: { x: number; y: number }, down: number, pause: number) {
+  const touches = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove', step: number) =>
+    touches.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [{ x: from.x, y: from.y + (down * step) / 5 }],
+    })
+  await touch('touchStart', 0)
+  for (let step = 1; step <= 5; step++) {
+    if (pause) await page.waitForTimeout(pause)
+    await touch('touchMove', step)
+  }
+  await touches.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+const topOf = async (page: Page, sheet: string) => {
+  const box = await page.getByTestId(sheet).boundingBox()
+  return { x: box!.x + box!.width / 2, y: box!.y + 12 }
+}
+
+test('a question closes by flick and by a long drag, not by a short one', async () => {
+  const { page, errors } = await gallery('confirm')
+  const ask = async () => {
+    await page.getByRole('button', { name: 'Ask', exact: true }).click()
+    await page.waitForTimeout(300)
+    return topOf(page, 'confirm')
+  }
+  const log = page.getByTestId('log')
+  const grip = await ask()
+  await drag(page, grip, 80, 100)
+  await page.waitForTimeout(600)
+  expect(await log.innerText()).toBe('')
+  await drag(page, grip, 100, 100)
+  await expect.poll(() => log.innerText()).toBe('cancel end')
+  await page.getByTestId('confirm').waitFor({ state: 'detached' })
+  await drag(page, await ask(), 60, 0)
+  await expect.poll(() => log.innerText()).toBe('cancel end cancel end')
+  expect(errors).toEqual([])
+})
+
+test('a sheet closes only from the top of its list', async () => {
+  const { page, shot } = await gallery('sheets')
+  await page.getByRole('button', { name: 'Open sheet' }).click()
+  await page.waitForTimeout(300)
+  await shot('kit/sheet')
+  const middle = { x: 195, y: 400 }
+  await drag(page, middle, -300, 20)
+  await drag(page, middle, 100, 20)
+  await page.waitForTimeout(600)
+  expect(await page.getByTestId('closed').innerText()).toBe('0')
+  await page.getByTestId('choices').evaluate((list) => list.scrollTo(0, 0))
+  await page.waitForTimeout(100)
+  await drag(page, middle, 200, 50)
+  await expect.poll(() => page.getByTestId('closed').innerText()).toBe('1')
+})
+
+test('windows take turns, and a question asked in one shows above it', async () => {
+  const { page, errors } = await gallery('windows')
+  await page.getByRole('button', { name: 'Open two windows' }).click()
+  const [first, second] = [page.getByTestId('window-first'), page.getByTestId('window-second')]
+  await first.waitFor()
+  await page.getByRole('button', { name: 'Ask here' }).click()
+  await page.getByRole('button', { name: 'Good' }).click()
+  await first.getByText('good').waitFor()
+
+  await page.getByRole('button', { name: 'Ask here' }).click()
+  await page.getByText('Asked over a window').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Asked over a window').waitFor({ state: 'detached' })
+  expect([await first.count(), await second.count()]).toEqual([1, 0])
+
+  await page.keyboard.press('Escape')
+  await second.waitFor()
+  expect(await first.count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('the wheel follows a finger, and the bar darkens the colour', async () => {
+  const { page } = await gallery('colours')
+  const colour = page.getByTestId('colour')
+  const wheel = (await page.getByTestId('colour-wheel').boundingBox())!
+  await page.mouse.move(wheel.x + wheel.width / 2, wheel.y + wheel.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(wheel.x + wheel.width - 1, wheel.y + wheel.height / 2)
+  await expect.poll(() => colour.innerText()).toMatch(/^#E8(0\d){2} …$/)
+  await page.mouse.up()
+  const bar = (await page.getByTestId('brightness-bar').boundingBox())!
+  await page.mouse.click(bar.x + 1, bar.y + 10)
+  await expect.poll(() => colour.innerText()).toMatch(/^#4\d0\d0\d$/)
+})
+
+test('on a tablet the chosen item stands beside its list', async () => {
+  const { page, shot } = await gallery('split', TABLET)
+  await page.getByRole('button', { name: 'Unit 3', exact: true }).click()
+  expect((await page.getByTestId('detail').boundingBox())!.x).toBeGreaterThan(340)
+  await shot('kit/split')
+})
+
+test('a pinned head collapses its section and leads back to it', async () => {
+  const { page } = await gallery('sticky')
+  await page.mouse.move(195, 400)
+  await page.mouse.wheel(0, 500)
+  await page.getByRole('button', { name: 'Collapse Characters' }).click()
+  await page.getByText('Characters away').waitFor()
+  const head = page.getByRole('button', { name: 'Characters', exact: true })
+  await expect.poll(async () => Math.abs((await head.boundingBox())!.y)).toBeLessThan(5)
+})
+
+test('every component draws in both modes and all looks', async () => {
+  const { page, shot, errors } = await gallery('')
+  for (const mode of ['dark', 'light']) {
+    await page.getByRole('button', { name: mode, exact: true }).click()
+    for (const look of ['default', 'classic', 'minimalist']) {
+      await page.getByRole('button', { name: look, exact: true }).click()
+      for (const section of ['buttons', 'panels', 'cards', 'attach', 'calendars']) {
+        await page.getByTestId(`section-${section}`).scrollIntoViewIfNeeded()
+        await shot(`kit/${mode}-${look}-${section}`)
+      }
+    }
+  }
+  expect(errors).toEqual([])
+})

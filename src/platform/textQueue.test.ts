@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore } from './testing/memoryStore'
+import { createTextQueue } from './textQueue'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => vi.useRealTimers())
+
+test('what one event puts is one write, and the next write waits for it', async () => {
+  const store = createMemoryStore()
+  const log: string[] = []
+  const end: (() => void)[] = []
+  const queue = createTextQueue({
+    ...store,
+    async setMany(entries) {
+      log.push(entries.map(([key, text]) => `${key}=${text}`).join())
+      await new Promise<void>((resolve) => end.push(resolve))
+    },
+  })
+  queue.put('a', '1')
+  queue.put('b', () => '2')
+  queue.put('a', '3')
+  await vi.advanceTimersByTimeAsync(0)
+  queue.put('a', '4')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(log).toEqual(['a=3,b=2'])
+  end[0]?.()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(log).toEqual(['a=3,b=2', 'a=4'])
+})
+
+test('a failed write is tried again without undoing a newer text, and reads see what waits', async () => {
+  const store = createMemoryStore({ a: 'old', b: 'old' })
+  const queue = createTextQueue(store)
+  store.setMany = vi.fn(store.setMany).mockRejectedValueOnce(new Error('the disk is full'))
+  queue.put('a', 'first')
+  queue.put('b', null)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await queue.read(['a', 'b'])).toEqual(['first', null])
+  queue.put('a', 'second')
+  expect(await queue.read(['a'])).toEqual(['second'])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(Object.fromEntries(store.texts)).toEqual({ a: 'second' })
+})

@@ -1,0 +1,12 @@
+const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('quorvel')
+
+/** Tells the app's other tabs and windows in this browser. */
+export function tellOtherWindows(message: unknown): void {
+  channel?.postMessage(message)
+}
+
+export function onOtherWindow(listener: (message: unknown) => void): () => void {
+  const hear = (event: MessageEvent) => listener(event.data)
+  channel?.addEventListener('message', hear)
+  return () => channel?.removeEventListener('message', hear)
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { Roster } from './records'
+import { list } from './testing'
+import { ListUndo } from './undo'
+
+const time = '2026-03-01T10:00:00.000Z'
+
+/** Renames a list once at each of the given times, and tells how many steps lead back. */
+function stepsAfter(times: readonly number[]) {
+  const undo = new ListUndo()
+  let current = list()
+  for (const at of times) {
+    const next = { ...current, name: `${current.name}!` }
+    undo.record(current, next, at)
+    current = next
+  }
+  const names: string[] = []
+  for (let back = undo.undo(current, time); back; back = undo.undo(back, time)) names.push(back.name)
+  return names
+}
+
+test.each([
+  ['799 ms apart are one step', [1000, 1799], ['L']],
+  ['800 ms apart are two', [1000, 1800], ['L!', 'L']],
+  ['in a quick run are one, however long it lasts', [1000, 1700, 2400, 3100], ['L']],
+])('changes %s', (_, times, names) => {
+  expect(stepsAfter(times)).toEqual(names)
+})
+
+test('of 51 edits the last 50 can be undone', () => {
+  const names = stepsAfter(Array.from({ length: 51 }, (_, n) => n * 1000))
+  expect([names.length, names.at(-1)]).toEqual([50, 'L!'])
+})
+
+test('what was undone comes back, until another edit; an edit without effect is none', () => {
+  const undo = new ListUndo()
+  const first = list()
+  const second = { ...first, name: 'second' }
+  undo.record(first, second, 1000)
+  const back = undo.undo(second, time) as Roster
+  const stamped = { ...back, updatedAt: 'later' }
+  undo.record(back, stamped, 3000)
+  expect(undo.canRedo(stamped)).toBe(true)
+  const again = undo.redo(stamped, time) as Roster
+  expect(again).toEqual({ ...second, updatedAt: time })
+  const undone = undo.undo(again, time) as Roster
+  const other = { ...undone, name: 'other' }
+  undo.record(undone, other, 5000)
+  expect([undo.canRedo(other), undo.canUndo(other), undo.canUndo({ ...other })]).toEqual([false, true, false])
+})

@@ -1,0 +1,24 @@
+import { getFactionData } from '@/data/registry'
+import { unitAsAdded } from '@/rosters/loadout/points'
+import type { Roster } from '@/rosters/records'
+
+export const faction = getFactionData('11e', 'space-marines')!
+const at = { edition: '11e' as const, factionId: faction.id }
+
+const list = (id: number): Roster => ({
+  ...at,
+  id: `l${id}`,
+  name: `List ${id}`,
+  factionName: faction.name,
+  detachmentNames: [faction.detachments?.[0]?.name ?? ''],
+  dpLimit: 3,
+  pointsLimit: 2000,
+  units: faction.units
+    .slice(id % 100, (id % 100) + 25)
+    .map((sheet, index) => ({ uid: `u${index}`, ...unitAsAdded(sheet, undefined, at) })),
+  createdAt: '',
+  updatedAt: '',
+})
+
+/** What the device keeps of a player with 300 lists of 25 units. */
+export const storedText = JSON.stringify(Array.from({ length: 300 }, (_, id) => list(id)))

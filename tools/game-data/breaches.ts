@@ -1,0 +1,270 @@
+import type { Composition, Datasheet, Faction, PricingTier, UnitScope } from '@/data/records'
+import { clampComp } from '@/rosters/loadout/clamp'
+import { effectiveMin, fillModel } from '@/rosters/loadout/composition'
+import { defaultComp, seedPicks } from '@/rosters/loadout/defaults'
+import { compositionAtTier } from '@/rosters/loadout/edit'
+import { fold } from './source/names'
+
+/** What the app relies on in its game data. Returns the breaches; needs no source. */
+
+export const FACTION_IDS = [
+  'adepta-sororitas',
+  'adeptus-custodes',
+  'adeptus-mechanicus',
+  'aeldari',
+  'astra-militarum',
+  'black-templars',
+  'blood-angels',
+  'chaos-daemons',
+  'chaos-knights',
+  'chaos-space-marines',
+  'dark-angels',
+  'death-guard',
+  'deathwatch',
+  'drukhari',
+  'emperors-children',
+  'genestealer-cults',
+  'grey-knights',
+  'imperial-agents',
+  'imperial-knights',
+  'leagues-of-votann',
+  'necrons',
+  'orks',
+  'space-marines',
+  'space-wolves',
+  'tau-empire',
+  'thousand-sons',
+  'tyranids',
+  'world-eaters',
+]
+
+const twice = (list: string[]): string[] => [...new Set(list.filter((item, i) => list.indexOf(item) !== i))]
+
+export function checkEdition(factions: Faction[]): string[] {
+  const out: string[] = []
+  const ids = factions.map((faction) => faction.id)
+  for (const id of FACTION_IDS) if (!ids.includes(id)) out.push(`the faction "${id}" is missing`)
+  for (const id of ids) if (!FACTION_IDS.includes(id)) out.push(`the app knows no faction "${id}"`)
+  for (const id of twice(ids)) out.push(`the faction "${id}" stands twice`)
+  const everyUnit = new Set(factions.flatMap((faction) => faction.units.map((unit) => fold(unit.name))))
+  for (const faction of factions) {
+    const say = (text: string) => out.push(`${faction.id}: ${text}`)
+    for (const id of twice(faction.units.map((unit) => unit.id))) say(`two units with the id "${id}"`)
+    for (const name of twice(faction.units.map((unit) => unit.name))) say(`two units named "${name}"`)
+    for (const unit of faction.units)
+      for (const breach of checkSheet(unit, everyUnit)) say(`${unit.name}: ${breach}`)
+    checkDetachments(faction, factions, say)
+  }
+  return out
+}
+
+/** Units of which the sources tell price and size only. */
+const WITHOUT_DATASHEET = new Set(['eradicator-squad-with-heavy-bolters'])
+
+function checkSheet(sheet: Datasheet, everyUnit: Set<string>): string[] {
+  const out: string[] = []
+  if (!sheet.composition && !WITHOUT_DATASHEET.has(sheet.id)) out.push('no datasheet')
+  if (!sheet.pricing.length) out.push('no price')
+  for (const name of sheet.attachTo ?? []) {
+    if (!everyUnit.has(fold(name))) out.push(`leads "${name}", which no faction has`)
+  }
+  out.push(...checkLeaderText(sheet))
+  if (!sheet.composition) return out
+  out.push(...checkShape(sheet, sheet.composition))
+  for (const tier of [...sheet.pricing, ...(sheet.alliedPricing ?? [])]) {
+    out.push(...checkDefault(compositionAtTier(sheet.composition, tier), tier))
+  }
+  return [...new Set(out)]
+}
+
+function checkLeaderText({ abilities, attachTo = [] }: Datasheet): string[] {
+  const text = abilities.find((ability) => ability.name === 'Leader')?.description ?? ''
+  const told = text.split('\n').flatMap((line) => (/^• (?!any )/.test(line) ? [line.slice(2)] : []))
+  return told.length && told.join() !== attachTo.join() ? ['its Leader text and `attachTo` disagree'] : []
+}
+
+/** The shape rules of a composition. */
+export function checkShape(sheet: Datasheet, composition: Composition): string[] {
+  const out: string[] = []
+  const { models, singleModel, sharedCaps = [] } = composition
+  if (!models.length) return ['no models']
+  for (const name of twice(models.map((model) => model.name))) out.push(`two model kinds named "${name}"`)
+  if (!singleModel && models.filter((model) => model.fill).length !== 1)
+    out.push('not exactly one fill model')
+  for (const key of twice(sharedCaps.map((cap) => cap.key))) out.push(`two shared caps "${key}"`)
+  for (const model of models) {
+    const label = model.statMatch ?? model.name
+    if (!sheet.statlines.some((line) => line.label === label))
+      out.push(`${model.name} has no statline "${label}"`)
+    const options = model.weaponGroups.flatMap((group) => group.options)
+    for (const name of twice(model.weaponGroups.map((group) => group.name)))
+      out.push(`${model.name}: two groups "${name}"`)
+    for (const key of twice(options.map((option) => option.key ?? option.name)))
+      out.push(`${model.name}: two options "${key}"`)
+    const groups = model.weaponGroups.map((group) => group.name)
+    for (const group of model.weaponGroups) {
+      if (!group.options.length) out.push(`${model.name}: "${group.name}" offers nothing`)
+      for (const name of group.defaults ?? []) {
+        if (!group.options.some((option) => option.name === name))
+          out.push(`${model.name}: no default "${name}"`)
+      }
+    }
+    const items = new Set([
+      ...model.fixedWeapons.map((weapon) => fold(weapon.name)),
+      ...options.flatMap((option) => [option.name, ...option.weapons.map((weapon) => weapon.name)].map(fold)),
+    ])
+    for (const option of options) {
+      for (const name of [...(option.requires ?? []), ...(option.excludes ?? [])]) {
+        if (!items.has(fold(name)))
+          out.push(`${model.name}: "${option.name}" speaks of "${name}", which it has not`)
+      }
+      for (const name of option.clearsGroups ?? [])
+        if (!groups.includes(name)) out.push(`${model.name}: no group "${name}"`)
+    }
+  }
+  for (const cap of sharedCaps) {
+    const named = [...(cap.models ?? []), ...(cap.options ?? []).map((option) => option.model)]
+    for (const name of named)
+      if (!models.some((model) => model.name === name)) out.push(`a shared cap on "${name}", no model kind`)
+  }
+  const priced = models.flatMap((model) => [
+    model.name,
+    ...model.fixedWeapons.map((weapon) => weapon.name),
+    ...(model.fixedAbilities ?? []).map((ability) => ability.name),
+    ...model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)),
+  ])
+  for (const { name } of sheet.wargear ?? []) {
+    if (!priced.some((each) => fold(each) === fold(name))) out.push(`the price of "${name}" is for nothing`)
+  }
+  return out
+}
+
+/** A unit comes as its size says, and clamping leaves that loadout as it is. */
+function checkDefault(composition: Composition, tier: PricingTier): string[] {
+  const size = tier.models ?? 0
+  const comp = defaultComp(composition, size)
+  const out: string[] = []
+  if (composition.singleModel) {
+    if (size !== 1) out.push(`a single model sold as ${size}`)
+  } else {
+    const fielded = composition.models.reduce(
+      (sum, model) => sum + (model.beyondSize ? 0 : (comp.counts[model.name] ?? 0)),
+      0,
+    )
+    if (fielded !== size) out.push(`${fielded} models at size ${size}`)
+    for (const model of composition.models) {
+      const count = comp.counts[model.name] ?? 0
+      if (count < effectiveMin(model, size)) out.push(`${count} of ${model.name} at size ${size}`)
+      if (model === fillModel(composition)) continue
+      if (count !== Math.max(0, effectiveMin(model, size)))
+        out.push(`${count} of ${model.name} at size ${size}`)
+    }
+  }
+  for (const model of composition.models) {
+    const count = composition.singleModel ? 1 : (comp.counts[model.name] ?? 0)
+    if (!count) continue
+    const single = composition.singleModel || model.perModel
+    const seeded = seedPicks(
+      model.weaponGroups,
+      single ? 1 : count,
+      composition.singleModel ? undefined : size,
+    )
+    const kept =
+      (model.perModel && !composition.singleModel
+        ? comp.inst?.[model.name]?.[0]
+        : comp.weapons[model.name]) ?? {}
+    const text = (picks: object) =>
+      JSON.stringify(
+        Object.entries(picks)
+          .filter(([, n]) => n > 0)
+          .sort(),
+      )
+    if (text(seeded) !== text(kept))
+      out.push(`${model.name} at size ${size}: comes with ${text(seeded)}, keeps ${text(kept)}`)
+  }
+  const again = clampComp(composition, size, comp)
+  if (JSON.stringify(again) !== JSON.stringify(comp)) out.push(`its loadout at size ${size} is not stable`)
+  return out
+}
+
+function checkDetachments(faction: Faction, everywhere: Faction[], say: (text: string) => void): void {
+  for (const name of twice((faction.detachments ?? []).map((row) => row.name)))
+    say(`two detachments named "${name}"`)
+  const own = namesIn([faction])
+  const all = namesIn(everywhere)
+  const words = new Set([...all].flatMap(wordsOf))
+  for (const detachment of faction.detachments ?? []) {
+    const cards = [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]
+    for (const { name, onUnit, restrictedTo } of cards) {
+      const where = `${detachment.name}, ${name}`
+      if (onUnit && !restrictedTo) say(`${where}: a card for a whole unit says not for which`)
+      for (const clause of restrictedTo ?? []) {
+        const subjects = clause.replace(/(^|\s)[-+].*?(?=\/| or |$)/g, '')
+        const sides = subjects.split(/\/| or /).map(wordsOf)
+        if (!sides.some((side) => side.every((word) => words.has(word))))
+          say(`${where}: nobody is "${clause}"`)
+      }
+    }
+    for (const { name, appliesTo } of [...(detachment.rules ?? []), ...(detachment.stratagems ?? [])]) {
+      for (const text of scopeNames(appliesTo)) {
+        const known = own.has(text.toLowerCase()) || all.has(text.toLowerCase()) || text === NO_UNIT
+        if (!known) say(`${detachment.name}, ${name}: no unit is "${text}"`)
+      }
+    }
+  }
+}
+
+/** The words of a restriction clause, and of the names and keywords that it is compared with. */
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+    .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
+
+/** The scope of a rule that reaches none of the army's own units. */
+const NO_UNIT = '-'
+
+/** Names and keywords that units of these factions have or can be given, in lower case. */
+export function namesIn(factions: Faction[]): Set<string> {
+  const out = new Set<string>()
+  for (const faction of factions) {
+    out.add(faction.name.toLowerCase())
+    for (const unit of faction.units) {
+      const given = [
+        ...(unit.modelKeywords ?? []).map((row) => row.keyword),
+        ...(unit.keywordChoice?.options ?? []),
+      ]
+      const weapons = [...unit.weapons, ...unit.abilities].map((item) => item.name)
+      for (const text of [
+        unit.name,
+        ...unit.keywords,
+        ...(unit.cardFactionKeywords ?? []),
+        ...given,
+        ...weapons,
+      ]) {
+        out.add(text.toLowerCase())
+      }
+    }
+    for (const detachment of faction.detachments ?? []) {
+      for (const option of detachment.musterKeyword?.options ?? []) out.add(option.toLowerCase())
+      for (const rule of detachment.rules ?? []) {
+        for (const grant of rule.keywordGrants ?? []) out.add(grant.keyword.toLowerCase())
+      }
+      for (const card of [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])]) {
+        for (const keyword of card.grantsKeywords ?? []) out.add(keyword.toLowerCase())
+      }
+    }
+  }
+  return out
+}
+
+const scopeNames = (scope?: UnitScope): string[] =>
+  scope
+    ? [
+        ...(scope.keywords ?? []),
+        ...(scope.allKeywords ?? []),
+        ...(scope.units ?? []),
+        ...(scope.anyOf ?? []).flatMap(scopeNames),
+      ]
+    : []

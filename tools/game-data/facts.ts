@@ -1,0 +1,22 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { FactionFacts } from './source/factions'
+
+/** The committed facts: one faction a file, one unit or detachment a line, so that a change shows as its lines. */
+
+const factsDir = join(import.meta.dirname, 'facts')
+
+export function writeFacts({ units, detachments, ...faction }: FactionFacts): void {
+  const lines = (list: unknown[]) => list.map((item) => JSON.stringify(item)).join(',\n')
+  const text = `{"faction":${JSON.stringify(faction)},\n"units":[\n${lines(units)}\n],\n"detachments":[\n${lines(detachments)}\n]}\n`
+  mkdirSync(factsDir, { recursive: true })
+  writeFileSync(join(factsDir, `${faction.id}.json`), text)
+}
+
+export const readFacts = (): FactionFacts[] =>
+  readdirSync(factsDir)
+    .filter((file) => file.endsWith('.json'))
+    .map((file) => {
+      const { faction, units, detachments } = JSON.parse(readFileSync(join(factsDir, file), 'utf8'))
+      return { ...faction, units, detachments }
+    })

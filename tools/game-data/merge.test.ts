@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest'
+import type { Faction } from '@/data/records'
+import { getEditionFactions } from '@/data/registry'
+import { checkEdition } from './breaches'
+import { mergeEdition } from './merge'
+import type { FactionFacts, SheetFacts } from './source/factions'
+import { parseTexts, textsOf } from './texts'
+
+test('the data set that the app carries is whole', () => {
+  expect(checkEdition(getEditionFactions('11e'))).toEqual([])
+})
+
+const sheet = (name: string, more: Partial<SheetFacts> = {}): SheetFacts => ({
+  id: name.toLowerCase(),
+  name,
+  keywords: ['Infantry', name],
+  statlines: [],
+  weapons: [],
+  abilities: [],
+  ruleRefs: [],
+  pricing: [{ models: 1, points: 10 }],
+  wordings: {},
+  ...more,
+})
+const facts = (...units: SheetFacts[]): FactionFacts[] => [
+  {
+    id: 'orks',
+    name: 'Orks',
+    edition: '11e',
+    hasDatasheets: true,
+    units,
+    detachments: [
+      { name: 'War Horde', rules: [{ name: 'Waaagh', description: '' }], wordings: { Waaagh: 'mark' } },
+    ],
+  },
+]
+const texts = (kind: 'ability' | 'detachment', source: string) =>
+  textsOf(parseTexts(source, { file: 'x.md', folder: 'orks', kind }))
+
+test('a leader is told whom it leads, in the names of their datasheets', () => {
+  const boss = sheet('Boss', { attachTo: ['BOYZ'], abilities: [{ name: 'Leader', description: '' }] })
+  const { factions, problems } = mergeEdition(facts(boss, sheet('Boyz')), texts('ability', ''), {})
+  expect(factions[0]?.units[0]?.abilities[0]?.description).toBe(
+    'This model can lead any one of these units:\n• Boyz',
+  )
+  expect(problems).toEqual([])
+  const lonely = mergeEdition(facts(sheet('Boss', { attachTo: ['Gits'] })), texts('ability', ''), {})
+  expect(lonely.problems).toEqual(['orks/boss: leads "Gits", which no faction has'])
+})
+
+test('a correction works on its datasheet, and one that changes nothing is a fault', () => {
+  const { factions, problems } = mergeEdition(facts(sheet('Boyz'), sheet('Nobz')), texts('ability', ''), {
+    'orks/boyz': (unit) => {
+      unit.role = 'Battleline'
+    },
+    nobz: (unit) => {
+      unit.name = 'Nobz'
+    },
+  })
+  expect(factions[0]?.units.map((unit) => unit.role)).toEqual(['Battleline', undefined])
+  expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
+})
+
+test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
+  const none = mergeEdition(facts(sheet('Vypers')), texts('detachment', ''), {})
+  expect(none.factions[0]?.detachments?.[0]?.rules?.[0]?.description).toBe('')
+  expect(none.untold.get('orks')).toEqual(['War Horde: Waaagh'])
+  const told = texts('detachment', '# War Horde\n## Waaagh\n{"appliesTo":{"keywords":["Vyper"]}}\nGo.\n')
+  const rule = mergeEdition(facts(sheet('Vypers')), told, {}).factions[0]?.detachments?.[0]?.rules?.[0]
+  expect(rule).toMatchObject({ description: 'Go.', appliesTo: { keywords: ['Vypers'] } })
+  const both = texts(
+    'detachment',
+    '# War Horde\n## Waaagh\n{"appliesTo":{"keywords":["Eldar Infantry Vyper"]}}\nGo.\n',
+  )
+  const units = sheet('Vypers', { cardFactionKeywords: ['Eldar'] })
+  expect(mergeEdition(facts(units), both, {}).factions[0]?.detachments?.[0]?.rules?.[0]?.appliesTo).toEqual({
+    anyOf: [{ allKeywords: ['Infantry', 'Vypers'] }],
+  })
+})
+
+test.each<[string, Partial<Faction>, string]>([
+  ['an unknown faction', { id: 'squats' }, 'the app knows no faction "squats"'],
+  ['doubled ids', { units: [sheet('Boyz'), sheet('Boyz')] }, 'orks: two units with the id "boyz"'],
+  [
+    'a leader of nobody',
+    { units: [sheet('Boss', { attachTo: ['Gits'] })] },
+    'orks: Boss: leads "Gits", which no faction has',
+  ],
+  [
+    'a model without a statline',
+    {
+      units: [
+        sheet('Boyz', {
+          composition: { singleModel: true, models: [{ name: 'Boy', fixedWeapons: [], weaponGroups: [] }] },
+        }),
+      ],
+    },
+    'orks: Boyz: Boy has no statline "Boy"',
+  ],
+  [
+    'defaults that clamping takes back',
+    {
+      units: [
+        sheet('Boyz', {
+          statlines: [{ label: 'Boy', M: '6"', T: '5', Sv: '5+', W: '1', Ld: '7+', OC: '2', base: '' }],
+          composition: {
+            singleModel: true,
+            models: [
+              {
+                name: 'Boy',
+                fixedWeapons: [],
+                weaponGroups: [
+                  {
+                    name: 'Guns',
+                    kind: 'multi',
+                    max: 1,
+                    defaults: ['A', 'A'],
+                    options: [{ name: 'A', weapons: [] }],
+                  },
+                ],
+              },
+            ],
+          },
+        }),
+      ],
+    },
+    'orks: Boyz: Boy at size 1: comes with [["A",2]], keeps [["A",1]]',
+  ],
+  [
+    'a card for a unit that names none',
+    { detachments: [{ name: 'D', upgrades: [{ name: 'U', onUnit: true }] }] },
+    'orks: D, U: a card for a whole unit says not for which',
+  ],
+  [
+    'a restriction that nobody meets',
+    {
+      units: [sheet('Boyz')],
+      detachments: [{ name: 'D', enhancements: [{ name: 'E', restrictedTo: ['grot -boyz'] }] }],
+    },
+    'orks: D, E: nobody is "grot -boyz"',
+  ],
+])('the data check finds %s', (_, part, breach) => {
+  const faction: Faction = {
+    id: 'orks',
+    name: 'Orks',
+    edition: '11e',
+    hasDatasheets: true,
+    units: [],
+    ...part,
+  }
+  expect(checkEdition([faction]).filter((line) => !/^the faction/.test(line))).toContain(breach)
+})
