@@ -3,39 +3,13 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
+import { enterCode, fill, press, signUp } from './accounts'
 import { PHONE, startProduct } from './harness'
 
 const product = startProduct()
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text)
-
-/** The newest code that the server would have sent. */
-async function newestCode(): Promise<string> {
-  const outbox = await (await fetch(`${product.url}/outbox`)).text()
-  return /<b>(\d+)<\/b>/.exec(outbox)![1]!
-}
-
-async function enterCode(page: Page, notice: string) {
-  await page.getByText(notice).waitFor()
-  await fill(page, 'Enter Code', await newestCode())
-  await press(page, 'Verify')
-}
-
-async function signUp(page: Page, email: string, name: string) {
-  await page.goto('/account')
-  await press(page, 'Create Account')
-  await fill(page, 'Email', email)
-  await fill(page, 'Password', 'secret-1')
-  await press(page, 'Create Account')
-  await enterCode(page, `We emailed a sign-in code to ${email}.`)
-  await fill(page, 'Your name', name)
-  await press(page, 'Continue')
-  await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
-}
 
 test('an account outlives the browser’s restart, and its deletion ends it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
@@ -46,7 +20,7 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
       viewport: PHONE,
     })
   let browser = await start()
-  await signUp(browser.pages()[0]!, 'ann@example.com', 'Ann')
+  await signUp(product, browser.pages()[0]!, 'ann@example.com', 'Ann')
   await browser.close()
 
   browser = await start()
@@ -67,7 +41,7 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
 
 test('a forgotten password is set anew before anything of the account is shown', async () => {
   const { page, errors, shot } = await product.device()
-  await signUp(page, 'bob@example.com', 'Bob')
+  await signUp(product, page, 'bob@example.com', 'Bob')
   await shot('account-signed-in')
   await press(page, 'Sign Out')
   await press(page, 'Forgot password?')
@@ -79,7 +53,7 @@ test('a forgotten password is set anew before anything of the account is shown',
       if (seen()) document.title = 'the account was shown'
     }).observe(document.body, { childList: true, subtree: true })
   })
-  await enterCode(page, 'We emailed a sign-in code to bob@example.com.')
+  await enterCode(product, page, 'We emailed a sign-in code to bob@example.com.')
   await fill(page, 'New password', 'secret-2')
   await fill(page, 'Confirm password', 'secret-2')
   expect(await page.title()).not.toBe('the account was shown')
@@ -101,7 +75,7 @@ test('a forgotten password is set anew before anything of the account is shown',
 
 test('saving a profile that could not be read empties none of its names', async () => {
   const { page } = await product.device()
-  await signUp(page, 'carl@example.com', 'Carl')
+  await signUp(product, page, 'carl@example.com', 'Carl')
   await fill(page, 'Username', 'carl_the_iron')
   await press(page, 'Save Profile')
   await page.getByText('Profile saved.').waitFor()

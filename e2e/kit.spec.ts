@@ -63,7 +63,7 @@ test('a sheet closes only from the top of its list', async () => {
   await page.waitForTimeout(600)
   expect(await page.getByTestId('closed').innerText()).toBe('0')
   await page.getByTestId('choices').evaluate((list) => list.scrollTo(0, 0))
-  await page.waitForTimeout(100)
+  await page.waitForTimeout(500)
   await drag(page, middle, 200, 50)
   await expect.poll(() => page.getByTestId('closed').innerText()).toBe('1')
 })

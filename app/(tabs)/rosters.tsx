@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function RostersScreen() {
-  return <ComingLater title={tr('Lists')} />
-}
+export { RostersScreen as default } from '@/screens/lists/RostersScreen'

@@ -124,8 +124,8 @@ export interface ModelKeyword {
 export interface KeywordChoice {
   name: string
   options: string[]
-  /** On derived datasheets only: what the chosen keyword changes. */
-  mods?: StatMod[]
+  /** On derived datasheets only: what each option changes. */
+  mods?: Record<string, StatMod[]>
 }
 
 export interface PricingTier {

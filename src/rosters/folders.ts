@@ -1,3 +1,4 @@
+import { cutText } from '@/i18n/cutText'
 import { isCustomColour, LEGION_COLOURS, LEGION_PREFIX } from '@/theme/listColour'
 import { type RosterSort, sortRosters } from './listSort'
 import { rosterPoints } from './loadout/points'
@@ -13,7 +14,7 @@ export function folderName(value: unknown): string | undefined {
   const text = String(value ?? '')
     .replace(/\s+/g, ' ')
     .trim()
-  return text.slice(0, FOLDER_NAME_MAX).trim() || undefined
+  return cutText(text, FOLDER_NAME_MAX).trim() || undefined
 }
 
 export const folderOf = (roster: Pick<Roster, 'folder'>): string | undefined => folderName(roster.folder)

@@ -1,5 +1,6 @@
 import { backend } from '@/backend/client'
 import { instant } from '@/backend/cloudSync'
+import { cutText } from '@/i18n/cutText'
 import { sha256 } from './archive'
 import { unitCount } from './listItems'
 import { rosterPoints } from './loadout/points'
@@ -53,7 +54,7 @@ export const rosterShareRow = (
 ): RosterShareRow => ({
   roster_id: roster.id,
   user_id: userId,
-  name: roster.name.slice(0, NAME_MAX),
+  name: cutText(roster.name, NAME_MAX),
   faction_id: roster.factionId,
   edition: roster.edition ?? SHAREABLE_EDITION,
   points: rosterPoints(roster),

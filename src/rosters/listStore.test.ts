@@ -150,6 +150,19 @@ describe('what the device keeps', () => {
     expect(app.ids()).toEqual(['a', 'b'])
   })
 
+  test('what a user did to lists that could not be read does not keep the next user from theirs', async () => {
+    const storage = stored()
+    storage.fail = true
+    const app = await start(storage, 'bob')
+    storage.fail = false
+    app.store.follow('ann', 'ann')
+    const made = app.createRoster(newList)
+    await vi.advanceTimersByTimeAsync(10)
+    expect([app.state().identity, app.ids()]).toEqual(['ann', ['a', 'b']])
+    await app.open('bob')
+    expect(app.ids()).toEqual([made])
+  })
+
   test('while the store cannot be read, restarts lose neither the stored lists nor the new ones', async () => {
     const storage = stored()
     const { getMany } = storage

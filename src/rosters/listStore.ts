@@ -102,7 +102,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     const keys = shelfKeys(identity)
     if (rosters !== before.rosters) queue.put(unreadKey ?? keys.lists, () => savedText(rosters))
     if (unreadKey) {
-      void load(identity)
+      readAgain()
       return
     }
     if (pending !== before.pending && identity !== ANON) queue.put(keys.deleted, pendingText(pending))
@@ -229,10 +229,12 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     syncAnew()
   }
 
-  const endForeground = onForeground(() => {
+  function readAgain() {
     const { identity } = data.getState()
-    if (unreadKey && identity) void load(identity)
-  })
+    // Another user's lists may be on their way; they come first.
+    if (unreadKey && identity && identity === wanted) void load(identity)
+  }
+  const endForeground = onForeground(readAgain)
 
   /** Takes the lists made signed out into the account, or leaves them where they are for good. */
   async function answerOffer(yes: boolean): Promise<void> {

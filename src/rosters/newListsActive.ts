@@ -1,3 +1,5 @@
+import { touchPrefs } from '@/backend/prefsSync'
+import { kvSet } from '@/platform/kv'
 import { createSignal } from '@/platform/signal'
 
 export const NEW_LISTS_ACTIVE_KEY = 'quorvel.prefs.newListsActive'
@@ -24,4 +26,11 @@ export const takesTheSeat = (activeId: string | null | undefined, exists: (id: s
 export const HELD_NEW_LISTS_ACTIVE = {
   key: NEW_LISTS_ACTIVE_KEY,
   read: (text: string | null) => setNewListsBecomeActive(readNewListsActive(text)),
+}
+
+/** Sets the switch and keeps it, on the device and for the account. */
+export function setNewListsActivePref(next: boolean): void {
+  setNewListsBecomeActive(next)
+  touchPrefs()
+  void kvSet(NEW_LISTS_ACTIVE_KEY, next ? '1' : '0')
 }

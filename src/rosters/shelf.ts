@@ -7,7 +7,7 @@ import { changeRows, mergeRosters } from './rosterSync'
 import { readSavedShelf, type SavedShelf, savedText, sideKey } from './savedLists'
 
 /** The active list of each edition. */
-export type ActiveIds = Readonly<Record<EditionId, string | null>>
+type ActiveIds = Readonly<Record<EditionId, string | null>>
 
 /** All that the device keeps for one user. */
 export interface Shelf {
@@ -22,8 +22,13 @@ export interface Shelf {
 
 export const ANON = 'anon'
 export const EDITIONS = ['11e', '10e'] as const
-export const NO_ACTIVE: ActiveIds = { '11e': null, '10e': null }
-export const EMPTY_SHELF: Shelf = { rosters: [], active: NO_ACTIVE, pending: [], offer: null, adopted: 0 }
+export const EMPTY_SHELF: Shelf = {
+  rosters: [],
+  active: { '11e': null, '10e': null },
+  pending: [],
+  offer: null,
+  adopted: 0,
+}
 
 /** Before lists were kept for each user. */
 const OLD_LISTS = 'quorvel.rosters.v1'
@@ -43,7 +48,7 @@ export const shelfKeys = (identity: string) => ({
 /** Where lists wait that were made while the stored ones could not be read; each time has a key of its own. */
 export const lateKey = (identity: string, time: string): string => `${LATE_LISTS}${time}:${identity}`
 
-export interface OpenedShelf extends Shelf {
+interface OpenedShelf extends Shelf {
   /** What has to be stored, all or nothing. */
   changes: [key: string, text: QueuedText][]
 }
@@ -58,7 +63,7 @@ function withLate(stored: Shelf, late: readonly Roster[], deleted: readonly Pend
 }
 
 /** What a store has done since it found that the stored lists cannot be read. */
-export interface Meanwhile extends Pick<Shelf, 'active' | 'pending'> {
+interface Meanwhile extends Pick<Shelf, 'active' | 'pending'> {
   /** The key under which it keeps its lists. */
   key: string
 }

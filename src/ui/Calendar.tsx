@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import {
   addMonths,
   type DateRange,
@@ -147,7 +147,7 @@ const Day = memo(function Day(props: DayProps) {
   useThemeRepaint()
   const faded = !inMonth || disabled
   let ink: string = Palette.text
-  if (picked) ink = Palette.void
+  if (picked) ink = inkOn(tint)
   else if (faded) ink = Palette.textMuted
   else if (between) ink = tint
   return (

@@ -15,21 +15,23 @@ interface ChoiceRowProps {
   accent?: string
   style?: StyleProp<ViewStyle>
   children?: ReactNode
+  /** Tells that the rows of its group exclude each other. */
+  radio?: boolean
   accessibilityLabel?: string
   testID?: string
 }
 
 /** One choice in the list of a sheet. */
 export function ChoiceRow(props: ChoiceRowProps) {
-  const { onPress, selected = false, dim = false, disabled = false, style, children, ...rest } = props
+  const { onPress, selected = false, dim = false, disabled = false, radio, style, children, ...rest } = props
   const { faction } = useFactionTheme()
   const { accent = faction.accent, ...labels } = rest
   const off = dim || disabled
   return (
     <Pressable
       {...labels}
-      accessibilityRole="button"
-      accessibilityState={{ selected, disabled: off }}
+      accessibilityRole={radio ? 'radio' : 'button'}
+      accessibilityState={radio ? { checked: selected, disabled: off } : { selected, disabled: off }}
       disabled={off}
       onPress={onPress}
       style={({ pressed }) => [

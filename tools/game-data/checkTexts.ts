@@ -80,6 +80,7 @@ const FORMS = [
   /\b(?:until|at) the (?:end|start) of (?:[\w', ]{0,40}? )?(?:phases?|turns?|rounds?|battle|step)\b/gi,
   /\b(?:[A-Z][\w'-]*,? (?:(?:or|and|with|of|in|the) )?){3,}/g,
   /\bto shoot or fight\b/gi,
+  /\bthis (?:unit|model) can use this ability\. If it does\b/gi,
   /\bif your army includes one or more units with this ability\b/g,
   /\bA unit cannot have both [^.]+ joined to it\b/g,
   /\bNo unit can have more than one [^.]+/g,

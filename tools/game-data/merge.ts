@@ -117,18 +117,20 @@ function sheetWithTexts(
   const ask = (name: string) =>
     texts.textFor({ faction: faction.id, kind: 'ability', owner: sheet.name, name })
   const fields: Record<string, unknown> = {}
-  out.abilities = sheet.abilities.map((ability): DatasheetAbility => {
+  out.abilities = sheet.abilities.flatMap((ability): DatasheetAbility[] => {
     const told = ability.description ? undefined : ask(ability.name)
     if (!told) {
       if (wordings[ability.name]) missing.push(`${sheet.name}: ${ability.name}`)
-      return ability
+      // A copy: the leader's list is written into it below, and the facts must stay as they are.
+      return [{ ...ability }]
     }
+    if (told.fields.omit) return []
     const row: DatasheetAbility = { ...ability, description: told.text }
     for (const [field, value] of Object.entries(told.fields)) {
       if (ABILITY_FIELDS.has(field)) Object.assign(row, { [field]: value })
       else fields[field] = value
     }
-    return row
+    return [row]
   })
   Object.assign(out, fields)
   tellLeader(out)
@@ -225,13 +227,15 @@ function detachmentWithTexts(
     return { ...item, text: told?.text ?? '', ...told?.fields }
   }
   const stratagems = texts.stratagemsFor({ faction, detachment: owner }).map(scoped)
-  const rules = detachment.rules?.map((rule) => {
+  const rules = (detachment.rules ?? []).flatMap((rule) => {
     const told = texts.textFor({ faction, kind: 'detachment', owner, name: rule.name })
     if (!told && wordings[rule.name]) missing.push(`${owner}: ${rule.name}`)
-    const { musterKeyword, bans, ...fields } = told?.fields ?? {}
+    const { musterKeyword, bans, omit, ...fields } = told?.fields ?? {}
+    if (omit) return []
     Object.assign(detachment, { ...(musterKeyword ? { musterKeyword } : {}), ...(bans ? { bans } : {}) })
-    return scoped({ ...rule, description: told?.text ?? '', ...fields })
+    return [scoped({ ...rule, description: told?.text ?? '', ...fields })]
   })
+  rules.push(...texts.addedRulesFor({ faction, detachment: owner }).map(scoped))
   return {
     ...detachment,
     rules,

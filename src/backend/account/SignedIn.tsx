@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/backend/AuthProvider'
-import { CentredCaption, Field, Form, Notice } from '@/backend/account/controls'
+import { CentredCaption, Form, Notice } from '@/backend/account/controls'
 import { backend } from '@/backend/client'
 import { entriesFollowName } from '@/backend/displayName'
 import { accountProblem } from '@/backend/errors'
@@ -15,6 +15,7 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
 
 const MAX_USERNAME = 24
 const MAX_DISPLAY_NAME = 40
@@ -99,7 +100,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
       </Panel>
       <Panel title={tr('Profile')}>
         <Form>
-          <Field
+          <TextField
             label={tr('Username')}
             value={username}
             onChangeText={(text) => setUsername(text.replace(/\s/g, ''))}
@@ -107,7 +108,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
             autoCapitalize="none"
             maxLength={MAX_USERNAME}
           />
-          <Field
+          <TextField
             label={tr('Display name')}
             value={displayName}
             onChangeText={setDisplayName}

@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from 'react'
-import { TextInput, type TextInputProps, View } from 'react-native'
+import { type TextInputProps, View } from 'react-native'
 import type { Outcome } from '@/backend/accounts'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { TextField, type TextFieldProps } from '@/ui/TextField'
 
 export const MIN_PASSWORD = 6
 export const MIN_CODE = 6
@@ -28,40 +28,9 @@ export function useOperation() {
   return { busy, error, run, clearError: () => setError(undefined) }
 }
 
-interface FieldProps extends TextInputProps {
-  label?: string
-  /** Drawn inside the frame, after the input. */
-  right?: ReactNode
-}
-
-export function Field({ label, right, style, ...input }: FieldProps) {
-  const { faction } = useFactionTheme()
-  const [focused, setFocused] = useState(false)
-  return (
-    <View style={styles.field}>
-      {label !== undefined && (
-        <Text variant="label" tone="muted">
-          {label}
-        </Text>
-      )}
-      <View style={[styles.frame, { borderColor: hexToRgba(faction.accent, focused ? 0.7 : 0.28) }]}>
-        <TextInput
-          accessibilityLabel={label}
-          placeholderTextColor={Palette.textMuted}
-          {...input}
-          onFocus={() => setFocused(true)}
-          onBlur={() => setFocused(false)}
-          style={[styles.input, style]}
-        />
-        {right}
-      </View>
-    </View>
-  )
-}
-
 export function EmailField({ value, onChangeText }: Pick<TextInputProps, 'value' | 'onChangeText'>) {
   return (
-    <Field
+    <TextField
       label={tr('Email')}
       value={value}
       onChangeText={onChangeText}
@@ -74,10 +43,10 @@ export function EmailField({ value, onChangeText }: Pick<TextInputProps, 'value'
   )
 }
 
-export function PasswordField({ label, placeholder, ...input }: Omit<FieldProps, 'right'>) {
+export function PasswordField({ label, placeholder, ...input }: Omit<TextFieldProps, 'right'>) {
   const [hidden, setHidden] = useState(true)
   return (
-    <Field
+    <TextField
       autoComplete="current-password"
       {...input}
       label={label ?? tr('Password')}
@@ -103,7 +72,7 @@ interface CodeFieldProps {
 
 export function CodeField({ value, onChangeText }: CodeFieldProps) {
   return (
-    <Field
+    <TextField
       value={value}
       onChangeText={(text) => onChangeText(text.replace(/[^0-9]/g, '').slice(0, MAX_CODE))}
       accessibilityLabel={tr('Enter Code')}
@@ -189,28 +158,6 @@ export const OfflineFooter = () => (
 
 const styles = themedSheet(() => ({
   form: { gap: Spacing.three },
-  field: { gap: Spacing.one },
-  frame: {
-    minHeight: 46,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.two,
-    paddingHorizontal: Spacing.three,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    backgroundColor: Palette.surface,
-  },
-  input: {
-    flex: 1,
-    minWidth: 0,
-    paddingVertical: Spacing.two,
-    color: Palette.text,
-    fontFamily: FontFamily.regular,
-    fontSize: 16,
-    // The frame shows the focus; the browser's own line ignores its width.
-    outlineStyle: 'solid',
-    outlineWidth: 0,
-  },
   code: { textAlign: 'center', fontSize: 26, letterSpacing: 8 },
   links: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.three },
   centred: { alignSelf: 'center' },

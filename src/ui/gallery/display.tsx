@@ -55,7 +55,7 @@ export const Buttons = () => (
         <AccentButton title="Danger" variant={variant} accentColor={Palette.danger} onPress={nothing} />
       </View>
     ))}
-    <AccentButton title="Add a unit" fullWidth left={<Icon name="plus" size={16} color={Palette.void} />} />
+    <AccentButton title="Add a unit" variant="outline" fullWidth left={<Icon name="plus" size={16} />} />
   </View>
 )
 

@@ -1,0 +1,31 @@
+import type { Page } from 'playwright-core'
+import type { Product } from './harness'
+
+export const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).last().click()
+export const fill = (page: Page, label: string, text: string) =>
+  page.getByLabel(label, { exact: true }).fill(text)
+
+/** Enters the newest code that the server would have sent. */
+export async function enterCode({ url }: Product, page: Page, notice: string) {
+  await page.getByText(notice).waitFor()
+  const outbox = await (await fetch(`${url}/outbox`)).text()
+  await fill(page, 'Enter Code', /<b>(\d+)<\/b>/.exec(outbox)![1]!)
+  await press(page, 'Verify')
+}
+
+export async function createAccount(product: Product, page: Page, email: string) {
+  await page.goto('/account')
+  await press(page, 'Create Account')
+  await fill(page, 'Email', email)
+  await fill(page, 'Password', 'secret-1')
+  await press(page, 'Create Account')
+  await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
+}
+
+export async function signUp(product: Product, page: Page, email: string, name: string) {
+  await createAccount(product, page, email)
+  await fill(page, 'Your name', name)
+  await press(page, 'Continue')
+  await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
+}

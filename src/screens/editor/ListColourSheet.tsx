@@ -1,0 +1,178 @@
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { FactionList, listTheme } from '@/theme/factionThemes'
+import { isCustomColour, LEGION_COLOURS } from '@/theme/listColour'
+import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CentredSheet } from '@/ui/CentredSheet'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { ColorWheel } from '@/ui/ColourWheel'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+
+const WHEEL_SIZE = 200
+
+type ListColour = string | undefined
+
+interface ListColourProps {
+  listName: string
+  factionId: string
+  factionName: string
+  /** The list's colour now; none for its faction's. */
+  current: ListColour
+  onPick: (colour: ListColour) => void
+  onClose: () => void
+}
+
+/** Gives one list its own accent in place of its faction's. */
+export function ListColourSheet({ visible, ...props }: ListColourProps & { visible: boolean }) {
+  return (
+    <CentredSheet visible={visible} onClose={props.onClose}>
+      <ColourForm {...props} />
+    </CentredSheet>
+  )
+}
+
+/** Made anew each time the sheet opens, so that it starts from the list's present colour. */
+function ColourForm({ listName, factionId, factionName, current, onPick, onClose }: ListColourProps) {
+  const { themePref } = useFactionTheme()
+  const [chosen, setChosen] = useState(current)
+  const [wheel, setWheel] = useState(
+    current && isCustomColour(current) ? current : listTheme(factionId).accent,
+  )
+  const [dragging, setDragging] = useState(false)
+  const custom = chosen !== undefined && isCustomColour(chosen)
+  const { accent, accentBright } = listTheme(factionId, chosen)
+  const pills = (colours: readonly Pick<PillProps, 'value' | 'name' | 'colour'>[]) => (
+    <View style={styles.pills}>
+      {colours.map((colour) => (
+        <ColourPill key={colour.value} {...colour} chosen={chosen === colour.value} onPress={setChosen} />
+      ))}
+    </View>
+  )
+  return (
+    <AccentScope accent={accentOnPage(accent)} bright={accentOnPage(accentBright)}>
+      <SheetHeader eyebrow={tr('LIST')} icon="palette" title={tr('List Colour')} caption={tg(listName)} />
+      <ScrollView style={styles.body} contentContainerStyle={styles.content} scrollEnabled={!dragging}>
+        <ChoiceRow selected={chosen === undefined} onPress={() => setChosen(undefined)}>
+          <Dot colour={listTheme(factionId).accent} />
+          <View style={styles.texts}>
+            <Text variant="subheading">{tr('Faction Colour')}</Text>
+            <Text variant="caption" tone="muted" numberOfLines={1}>
+              {tg(factionName)}
+            </Text>
+          </View>
+          <ChoiceCheck on={chosen === undefined} />
+        </ChoiceRow>
+        <Text variant="label" tone="secondary">
+          {tr('Legion Colours')}
+        </Text>
+        {pills(LEGION_COLOURS.map(({ key, name, pair }) => ({ value: key, name, colour: pair.accent })))}
+        <Text variant="label" tone="secondary">
+          {tr('Faction Colours')}
+        </Text>
+        {pills(
+          FactionList.filter(({ id }) => id !== factionId).map(({ id, name, accent: colour }) => ({
+            value: id,
+            name,
+            colour,
+          })),
+        )}
+        <Text variant="label" tone="secondary">
+          {tr('Your Own Colour')}
+        </Text>
+        <ChoiceRow selected={custom} onPress={() => setChosen(wheel.toUpperCase())}>
+          <Dot colour={wheel} />
+          <Text variant="subheading" style={styles.texts}>
+            {tr('Custom')}
+          </Text>
+          <ChoiceCheck on={custom} />
+        </ChoiceRow>
+        <ColorWheel
+          size={WHEEL_SIZE}
+          color={wheel}
+          onChange={(colour) => {
+            setWheel(colour)
+            setChosen(colour)
+          }}
+          onDragStart={() => setDragging(true)}
+          onDragEnd={() => setDragging(false)}
+        />
+      </ScrollView>
+      {themePref !== 'auto' && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Your accent in Settings is pinned, so the app keeps it and the list colour shows only on its card. Set the accent to Automatic to wear it everywhere.',
+          )}
+        </Text>
+      )}
+      <View style={styles.buttons}>
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={styles.button} />
+        <AccentButton
+          title={tr('Done')}
+          onPress={() => {
+            if (chosen !== current) onPick(chosen)
+            onClose()
+          }}
+          style={styles.button}
+        />
+      </View>
+    </AccentScope>
+  )
+}
+
+function Dot({ colour }: { colour: string }) {
+  return <View style={[styles.dot, { backgroundColor: accentOnPage(colour) }]} />
+}
+
+interface PillProps {
+  value: string
+  name: string
+  colour: string
+  chosen: boolean
+  onPress: (value: string) => void
+}
+
+function ColourPill({ value, name, colour, chosen, onPress }: PillProps) {
+  const shown = accentOnPage(colour)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected: chosen }}
+      hitSlop={{ top: 4, bottom: 4 }}
+      onPress={() => onPress(value)}
+      style={[styles.pill, chosen && { borderColor: shown, backgroundColor: hexToRgba(shown, 0.16) }]}
+    >
+      <Dot colour={colour} />
+      <Text variant="bodySm" tone={chosen ? 'primary' : 'secondary'}>
+        {tg(name)}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  body: { flexShrink: 1 },
+  content: { gap: Spacing.three, paddingBottom: Spacing.two },
+  texts: { flex: 1 },
+  dot: { width: 12, height: 12, borderRadius: 6 },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    minHeight: 36,
+    paddingHorizontal: Spacing.two + 4,
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+  button: { flex: 1, paddingHorizontal: Spacing.two },
+}))

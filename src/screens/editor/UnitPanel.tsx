@@ -1,0 +1,228 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { pricingFor } from '@/data/registry'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { isLocked } from '@/rosters/editGuard'
+import { isPatrol } from '@/rosters/formats/patrolLists'
+import { tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
+import { useRosters } from '@/rosters/RostersProvider'
+import type { Roster, RosterUnit } from '@/rosters/records'
+import { missingKeywordChoice } from '@/rosters/rules/muster'
+import { splitPlan, splitSourceLabel, splitToggleText } from '@/rosters/rules/split'
+import { compForTierChange } from '@/rosters/transactions'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AttachPicker } from '@/ui/LeaderPicker'
+import { Text } from '@/ui/Text'
+import { Chip } from './Chip'
+import { attachmentOf } from './entry/attachment'
+import { standingOf } from './entry/standing'
+import { SwitchRow } from './SwitchRow'
+
+interface PartProps {
+  roster: Roster
+  unit: RosterUnit
+}
+
+/** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
+const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
+  KeywordPart,
+  CharacterPart,
+  WarlordPart,
+  SplitPart,
+  AttachPart,
+  SizePart,
+]
+
+/** Everything that edits one unit. */
+export function UnitPanel({ id, uid }: { id: string; uid: string }) {
+  const roster = useRosters((state) => state.getRoster(id))
+  const unit = roster?.units.find((entry) => entry.uid === uid)
+  if (!roster || !unit) return null
+  return (
+    <View style={styles.panel}>
+      {PARTS.map((Part) => (
+        <Part key={Part.name} roster={roster} unit={unit} />
+      ))}
+    </View>
+  )
+}
+
+function Labelled({ label, danger, children }: { label: string; danger?: boolean; children: ReactNode }) {
+  return (
+    <View style={styles.part}>
+      <Text variant="label" tone={danger ? 'danger' : 'secondary'}>
+        {label}
+      </Text>
+      {children}
+    </View>
+  )
+}
+
+function KeywordPart({ roster, unit }: PartProps) {
+  const setKeywordChoice = useRosters((state) => state.setKeywordChoice)
+  const { data } = standingOf(roster, unit)
+  const choice = data?.keywordChoice
+  if (!choice) return null
+  const missing = missingKeywordChoice(data, unit) !== undefined
+  return (
+    <Labelled label={tg(choice.name) + (missing ? tr(' · required') : '')} danger={missing}>
+      <View style={styles.chips}>
+        {choice.options.map((option) => {
+          const chosen = option === unit.keywordChoice
+          return (
+            <Chip
+              key={option}
+              label={option}
+              chosen={chosen}
+              onPress={() => setKeywordChoice(roster.id, unit.uid, chosen ? undefined : option)}
+            />
+          )
+        })}
+      </View>
+    </Labelled>
+  )
+}
+
+function CharacterPart({ roster, unit }: PartProps) {
+  const setCharacterUpgrade = useRosters((state) => state.setCharacterUpgrade)
+  const standing = standingOf(roster, unit)
+  const { canBecomeCharacter, characterUpgradeOn: on, cuAtCap, cuCap, cuCount, characterGrantDet } = standing
+  if (!canBecomeCharacter) return null
+  const use = Number.isFinite(cuCap) ? ` (${cuCount}/${cuCap})` : ''
+  const offer = cuAtCap
+    ? tr('{characterGrantDet} cap reached ({cuCount}/{v})', { characterGrantDet, cuCount, v: cuCap })
+    : tr('Make a Character{v}', { v: use })
+  return (
+    <Labelled label={tr('Character Upgrade')}>
+      <SwitchRow
+        icon="spark"
+        on={on}
+        disabled={cuAtCap}
+        text={on ? tr('Character · May take an Enhancement / be Warlord') : offer}
+        onPress={() => setCharacterUpgrade(roster.id, unit.uid, !on)}
+      />
+    </Labelled>
+  )
+}
+
+function WarlordPart({ roster, unit }: PartProps) {
+  const setWarlord = useRosters((state) => state.setWarlord)
+  const { canBeWarlord, warlordBanReason } = standingOf(roster, unit)
+  const on = Boolean(unit.warlord)
+  const toggle = () => setWarlord(roster.id, unit.uid)
+  if (canBeWarlord) {
+    return <SwitchRow icon="star" on={on} text={on ? tr('Warlord') : tr('Set as Warlord')} onPress={toggle} />
+  }
+  if (!warlordBanReason) return null
+  const reason = tg(warlordBanReason)
+  return on ? (
+    <SwitchRow
+      icon="star"
+      on
+      colour={Palette.danger}
+      text={tr('Can’t be your Warlord ({warlordBanReason}). Tap to clear', { warlordBanReason: reason })}
+      onPress={toggle}
+    />
+  ) : (
+    <SwitchRow
+      icon="star"
+      disabled
+      text={tr('Can’t be your Warlord · {warlordBanReason}', { warlordBanReason: reason })}
+    />
+  )
+}
+
+function SplitPart({ roster, unit }: PartProps) {
+  const updateUnit = useRosters((state) => state.updateUnit)
+  const split = splitPlan(roster).get(unit.uid)
+  if (!split) return null
+  const on = Boolean(unit.split)
+  return (
+    <Labelled label={tr('Split Unit')}>
+      <SwitchRow
+        icon="split"
+        on={on}
+        disabled={isLocked(roster) || (!on && !split.source)}
+        colour={on && !split.source ? Palette.warning : undefined}
+        text={splitToggleText(on, split)}
+        onPress={() => updateUnit(roster.id, unit.uid, { split: on ? undefined : true })}
+      />
+      {split.source && (
+        <Text variant="caption" tone="muted">
+          {splitSourceLabel(split.source)}
+        </Text>
+      )}
+    </Labelled>
+  )
+}
+
+function AttachPart({ roster, unit }: PartProps) {
+  const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
+  const model = attachmentOf(roster, unit)
+  if (!model.attacher) return null
+  const label = model.support
+    ? tr('Attach to Unit · required')
+    : model.attachRole === 'Joined'
+      ? tr('Join a Unit')
+      : tr('Attach to Unit')
+  return (
+    <AttachPicker
+      label={label}
+      options={model.bgOptions}
+      attachedUid={unit.attachedToUid}
+      allowSolo={!model.support}
+      support={model.support}
+      advice={model.bgAdvice}
+      fullNames={model.bgFullNames}
+      fullWhy={model.bgFullWhy}
+      refused={model.bgRefused}
+      onChange={(target) => setUnitAttachment(roster.id, unit.uid, target)}
+    />
+  )
+}
+
+function SizePart({ roster, unit }: PartProps) {
+  const { setUnitTier, setUnitTierAndComp } = useRosters((state) => ({
+    setUnitTier: state.setUnitTier,
+    setUnitTierAndComp: state.setUnitTierAndComp,
+  }))
+  const { data } = standingOf(roster, unit)
+  const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
+  if (tiers.length < 2 || isPatrol(roster)) return null
+  const choose = (index: number, points: number) => {
+    if (index === unit.tierIndex) return
+    const fitted = compForTierChange(data, unit, index)
+    if (fitted) setUnitTierAndComp(roster.id, unit.uid, index, points, fitted.comp, fitted.wargearPoints)
+    else setUnitTier(roster.id, unit.uid, index, points)
+  }
+  return (
+    <Labelled label={tr('Size')}>
+      <View style={styles.chips}>
+        {tierOrder(tiers).map((index) => {
+          const tier = tiers[index]!
+          return (
+            <Chip
+              key={index}
+              label={`${tierMakeupLabel(data, tier)} · ${tier.points}`}
+              chosen={index === unit.tierIndex}
+              onPress={() => choose(index, tier.points)}
+            />
+          )
+        })}
+      </View>
+    </Labelled>
+  )
+}
+
+const styles = themedSheet(() => ({
+  panel: {
+    gap: Spacing.three,
+    padding: Spacing.two + 4,
+    paddingLeft: Spacing.two + 10,
+    borderTopWidth: 1,
+    borderColor: Palette.line,
+  },
+  part: { gap: Spacing.two },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

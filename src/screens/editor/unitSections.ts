@@ -1,0 +1,45 @@
+import { groupRosterByRole, rosterItems } from '@/rosters/listItems'
+import { datasheetOf } from '@/rosters/loadout/points'
+import { memoByRecord } from '@/rosters/memo'
+import type { Roster, RosterUnit } from '@/rosters/records'
+import { matchHint, unitMatch } from '@/rosters/unitSearch'
+
+/** Units that stand together: those who are attached first, their bodyguard last. */
+export type UnitFamily = RosterUnit[]
+
+export interface UnitSection {
+  label: string
+  families: UnitFamily[]
+}
+
+export const groupRosterUnitsByRole = memoByRecord((roster: Roster): UnitSection[] =>
+  groupRosterByRole(roster, rosterItems(roster)).map(([label, families]) => ({
+    label,
+    families: families.map((family) => family.map(({ ru }) => ru)),
+  })),
+)
+
+/** The matching units, with what matched where the name doesn't tell. */
+export function searchUnits(roster: Roster, key: string): Map<string, string> {
+  const hints = new Map<string, string>()
+  for (const unit of roster.units) {
+    const datasheet = datasheetOf(roster, unit)
+    const match = datasheet && unitMatch(datasheet, key)
+    if (match) hints.set(unit.uid, matchHint(match))
+  }
+  return hints
+}
+
+export function matchingSections(
+  sections: readonly UnitSection[],
+  matches: ReadonlyMap<string, string>,
+): UnitSection[] {
+  return sections
+    .map(({ label, families }) => ({
+      label,
+      families: families
+        .map((family) => family.filter((unit) => matches.has(unit.uid)))
+        .filter((family) => family.length > 0),
+    }))
+    .filter(({ families }) => families.length > 0)
+}

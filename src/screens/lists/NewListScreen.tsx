@@ -1,0 +1,226 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRef, useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useEdition } from '@/data/edition'
+import { getEditionFactions } from '@/data/registry'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { KOTC, KOTC_TYPE } from '@/rosters/formats/kotc'
+import { PATROL, PATROL_TYPE } from '@/rosters/formats/patrolLists'
+import { type CombatPatrol, patrolsFor, patrolUnits } from '@/rosters/formats/patrols'
+import { useRosters } from '@/rosters/RostersProvider'
+import type { Roster } from '@/rosters/records'
+import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/rosters/rules/sizes'
+import { FactionList } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CentredSheet } from '@/ui/CentredSheet'
+import { confirm } from '@/ui/confirm'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { FactionCard } from '@/ui/FactionCards'
+import { useFactionArt } from '@/ui/factionArt'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useLayout } from '@/ui/windowLayout'
+import { GameSizePicker } from '../shared/GameSizePicker'
+import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
+
+/** Starts a list: its name, its size and its faction. Nothing is stored before the player confirms it. */
+export function NewRosterScreen() {
+  const router = useRouter()
+  const { size } = useLocalSearchParams<{ size?: string }>()
+  const { edition } = useEdition()
+  const { faction, setFaction } = useFactionTheme()
+  const createRoster = useRosters((state) => state.createRoster)
+  const layout = useLayout()
+  const formats = edition === '11e'
+
+  const [factionId, setFactionId] = useState('')
+  const [points, setPoints] = useState(DEFAULT_POINTS_LIMIT)
+  const [gameType, setGameType] = useState<Roster['gameType']>(
+    formats && size === PATROL_TYPE ? PATROL_TYPE : undefined,
+  )
+  const [typedName, setTypedName] = useState('')
+  const [boxId, setBoxId] = useState<string>()
+  const [mustering, setMustering] = useState(false)
+  const created = useRef(false)
+
+  const kotc = formats && gameType === KOTC_TYPE
+  const patrol = formats && gameType === PATROL_TYPE
+  const offered = new Map(getEditionFactions(edition).map(({ id, name }) => [id, name]))
+  const shown = FactionList.filter(({ id }) => offered.has(id))
+  const factionName = offered.get(factionId) ?? ''
+  const boxes = patrol && factionId ? patrolsFor(edition, factionId) : []
+  const box = boxes.find(({ id }) => id === boxId) ?? boxes[0]
+
+  let usualName = ''
+  if (box) usualName = tg(box.name)
+  else if (factionId) usualName = `${factionName} ${kotc ? KOTC.short : points}`
+  const title = typedName.trim() || usualName
+
+  const choose = (id: string) => {
+    setFactionId(id)
+    setFaction(id)
+    setMustering(true)
+  }
+  const create = () => {
+    // A second tap may come before the page has gone.
+    if (!factionId || created.current) return
+    created.current = true
+    const id = createRoster({
+      name: title,
+      edition,
+      factionId,
+      factionName,
+      pointsLimit: box ? PATROL.points : points,
+      gameType: kotc ? KOTC_TYPE : box && PATROL_TYPE,
+      patrolId: box?.id,
+    })
+    setMustering(false)
+    router.replace({ pathname: '/roster/[id]', params: { id } })
+  }
+
+  const cardWidth = layout.gridCellWidth(layout.columnsFor(200, { min: 2, max: 3 }))
+  return (
+    <Screen>
+      <ScreenHeader title={tr('New List')} />
+      <Panel title={tr('Name')}>
+        <TextField
+          accessibilityLabel={tr('List name')}
+          placeholder={usualName || tr('List name')}
+          value={typedName}
+          onChangeText={setTypedName}
+          returnKeyType="done"
+        />
+      </Panel>
+      <Panel title={tr('Points limit')}>
+        <GameSizePicker
+          value={points}
+          onChange={setPoints}
+          accent={faction.accent}
+          sizes={pointsLimitsFor(edition)}
+          offerKotc={formats}
+          offerPatrol={formats}
+          gameType={gameType}
+          onGameType={setGameType}
+        />
+      </Panel>
+      <Text variant="label" tone="secondary">
+        {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
+      </Text>
+      <View style={styles.grid}>
+        {shown.map((theme) => {
+          const boxless = patrol && patrolsFor(edition, theme.id).length === 0
+          return (
+            <FactionCard
+              key={theme.id}
+              faction={theme}
+              selected={theme.id === factionId}
+              dimmed={boxless}
+              width={cardWidth}
+              onPress={boxless ? tellBoxless : () => choose(theme.id)}
+            />
+          )
+        })}
+      </View>
+      <CentredSheet visible={mustering} onClose={() => setMustering(false)} testID="muster">
+        <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
+        <MusterBanner
+          factionId={factionId}
+          overline={tg(factionName)}
+          title={title}
+          subtitle={
+            box
+              ? `${edition} · ${tr(PATROL.name)}`
+              : kotc
+                ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
+                : tr('{edition} · {limit} pts', { edition, limit: points })
+          }
+        />
+        {box && (
+          <ScrollView style={styles.scroll} contentContainerStyle={styles.box}>
+            <PatrolBoxPicker boxes={boxes} value={box.id} onChange={setBoxId} accent={faction.accent} />
+            <BoxContents box={box} />
+          </ScrollView>
+        )}
+        <View style={styles.buttons}>
+          <AccentButton
+            variant="outline"
+            title={tr('Cancel')}
+            style={styles.button}
+            onPress={() => setMustering(false)}
+          />
+          <AccentButton title={tr('Create List')} style={styles.button} onPress={create} />
+        </View>
+      </CentredSheet>
+    </Screen>
+  )
+}
+
+const tellBoxless = () =>
+  confirm({
+    eyebrow: tr('COMBAT PATROL'),
+    title: tr('Combat Patrol'),
+    message: tr('No Combat Patrol for this army.'),
+    buttons: [{ text: tr('OK'), style: 'cancel' }],
+  })
+
+interface MusterBannerProps {
+  factionId: string
+  overline: string
+  title: string
+  subtitle: string
+}
+
+function MusterBanner({ factionId, ...texts }: MusterBannerProps) {
+  const { image } = useFactionArt(factionId)
+  return <FactionBanner {...texts} image={image} showBack={false} compact={false} />
+}
+
+/** One row for each unit in the box. */
+function BoxContents({ box }: { box: CombatPatrol }) {
+  const names = new Map(patrolUnits(box).map(({ id, name }) => [id, name]))
+  return (
+    <View>
+      <Text variant="label" tone="secondary" style={styles.contentsHead}>
+        {tr('In The Box')}
+      </Text>
+      {box.box.flatMap(({ unitId, count, models }) =>
+        Array.from({ length: count }, (_, copy) => (
+          <View key={`${unitId}#${copy}`} style={styles.unit}>
+            <Text variant="bodySm" style={styles.unitName}>
+              {tg(names.get(unitId) ?? unitId)}
+            </Text>
+            <Text variant="caption" tone="muted">
+              {trn(models, '{n} model', '{n} models')}
+            </Text>
+          </View>
+        )),
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  scroll: { flexShrink: 1, flexGrow: 0 },
+  box: { gap: Spacing.three },
+  contentsHead: { marginBottom: Spacing.one },
+  unit: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    gap: Spacing.two,
+    paddingVertical: Spacing.one + 2,
+    borderBottomWidth: 1,
+    borderColor: Palette.line,
+  },
+  unitName: { flex: 1, minWidth: 0 },
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+  button: { flex: 1, paddingHorizontal: Spacing.two },
+}))

@@ -1,0 +1,44 @@
+import type { Composition, Datasheet, StatMod } from '@/data/records'
+import { equippedWargearNames } from '@/rosters/loadout/summary'
+import { rosterShape } from '@/rosters/loadout/tiers'
+import type { Roster, RosterUnit } from '@/rosters/records'
+import { chosenKeyword } from '@/rosters/rules/muster'
+import { activeMods, type FamilyContext } from './statMods'
+
+/** A unit whose figures are asked for: in a list, or just its datasheet. */
+export interface SheetUnit {
+  data: Datasheet
+  roster?: Roster
+  rosterUnit?: RosterUnit
+  family?: FamilyContext
+}
+
+export interface UnitShape {
+  composition: Composition | null
+  size: number
+}
+
+export const shapeOf = (data: Datasheet, unit: RosterUnit): UnitShape =>
+  rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+
+/** The changes in force for a unit, gathered from its entry in the list. */
+export function unitMods(
+  { data, roster, rosterUnit: unit, family }: SheetUnit,
+  more: { listTime?: boolean; alliedFactionId?: string; withoutUpgrade?: boolean } = {},
+): StatMod[] {
+  if (!roster) return []
+  if (!unit) return activeMods(roster, data, { family, alliedFactionId: more.alliedFactionId })
+  const { composition, size } = shapeOf(data, unit)
+  return activeMods(roster, data, {
+    alliedFactionId: unit.alliedFactionId,
+    enhancementName: unit.enhancementName,
+    enhancementDetachment: unit.enhancementDetachment,
+    upgradeName: more.withoutUpgrade ? undefined : unit.upgradeName,
+    keywordChoice: chosenKeyword(roster, unit),
+    wargearOptions: composition ? equippedWargearNames(composition, unit.comp, size) : undefined,
+    loadout: composition ? { comp: unit.comp, size, composition } : undefined,
+    family,
+    crusade: unit.crusade,
+    listTime: more.listTime,
+  })
+}

@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { KeyboardAvoidingView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
+import { Modal } from './Modal'
+import { SheetBackdrop } from './SwipeSheet'
+
+interface CentredSheetProps {
+  visible: boolean
+  /** Runs on a press beside the sheet and on the system's back action. */
+  onClose: () => void
+  children?: ReactNode
+  testID?: string
+}
+
+/** A window that holds a card in the middle of the darkened page. */
+export function CentredSheet({ visible, onClose, children, testID }: CentredSheetProps) {
+  useThemeRepaint()
+  const { top, bottom } = useSafeAreaInsets()
+  return (
+    <Modal visible={visible} transparent animationType="fade" statusBarTranslucent onRequestClose={onClose}>
+      <KeyboardAvoidingView
+        behavior="padding"
+        style={[styles.page, { paddingTop: top + Spacing.three, paddingBottom: bottom + Spacing.three }]}
+      >
+        <SheetBackdrop onPress={onClose} />
+        <View style={styles.card} testID={testID}>
+          {children}
+        </View>
+      </KeyboardAvoidingView>
+    </Modal>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: Spacing.three },
+  card: {
+    width: '100%',
+    maxWidth: SheetMaxWidth,
+    maxHeight: '86%',
+    gap: Spacing.three,
+    padding: Spacing.four,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.lg,
+    backgroundColor: Palette.surfaceElevated,
+  },
+}))

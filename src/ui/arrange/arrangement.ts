@@ -1,0 +1,64 @@
+import type { Arrangement } from '@/backend/prefs/sheetPrefs'
+
+export type { Arrangement, SheetLayout } from '@/backend/prefs/sheetPrefs'
+
+/**
+ * The player's own order of a screen's sections, and which of them are switched off. Each screen has a table of all
+ * its keys in their usual order; a key without content at the moment keeps its place.
+ */
+
+export const defaultArrangement = (keys: readonly string[]): Arrangement => ({ order: [...keys], hidden: [] })
+
+/** The known keys of a stored list, each at its first place. */
+export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
+  if (!Array.isArray(stored)) return []
+  return [...new Set(stored)].filter((key) => keys.includes(key))
+}
+
+/** What was stored, perhaps by another version of the app, as an arrangement of today's keys. */
+export function normalizeArrangement(stored: unknown, keys: readonly string[]): Arrangement {
+  const { order: storedOrder, hidden } = Object(stored) as Partial<Record<keyof Arrangement, unknown>>
+  const order = knownKeys(storedOrder, keys)
+  keys.forEach((key, place) => {
+    if (!order.includes(key)) order.splice(place && order.indexOf(keys[place - 1]!) + 1, 0, key)
+  })
+  return { order, hidden: knownKeys(hidden, keys) }
+}
+
+const sameKeys = (a: readonly string[], b: readonly string[]): boolean =>
+  a.length === b.length && a.every((key, place) => key === b[place])
+
+export const isDefaultArrangement = ({ order, hidden }: Arrangement, keys: readonly string[]): boolean =>
+  hidden.length === 0 && sameKeys(order, keys)
+
+export const shownKeys = ({ order, hidden }: Arrangement): string[] =>
+  order.filter((key) => !hidden.includes(key))
+
+/** Edits give the very same value when they change nothing. */
+export function moveBeforeKey<T extends Arrangement>(value: T, key: string, before: string | undefined): T {
+  const { order } = value
+  if (!order.includes(key) || key === before) return value
+  if (before !== undefined && !order.includes(before)) return value
+  const moved = order.filter((other) => other !== key)
+  moved.splice(before === undefined ? moved.length : moved.indexOf(before), 0, key)
+  return sameKeys(moved, order) ? value : { ...value, order: moved }
+}
+
+/** The key to stand before, when one of the listed keys is dropped at a place among the others. */
+export const keyAtSlot = (listed: readonly string[], key: string, slot: number): string | undefined =>
+  listed.filter((other) => other !== key)[slot]
+
+export const hideKey = <T extends Arrangement>(value: T, key: string): T =>
+  value.order.includes(key) && !value.hidden.includes(key)
+    ? { ...value, hidden: [...value.hidden, key] }
+    : value
+
+export const showKey = <T extends Arrangement>(value: T, key: string): T =>
+  value.hidden.includes(key) ? { ...value, hidden: value.hidden.filter((other) => other !== key) } : value
+
+export const toggleKey = <T extends Arrangement>(value: T, key: string): T =>
+  value.hidden.includes(key) ? showKey(value, key) : hideKey(value, key)
+
+/** Nothing is stored for what equals the usual order. */
+export const arrangementToSave = (value: Arrangement, keys: readonly string[]): Arrangement | undefined =>
+  isDefaultArrangement(value, keys) ? undefined : value

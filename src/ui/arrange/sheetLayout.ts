@@ -1,0 +1,48 @@
+import type { Arrangement, SheetLayout } from '@/backend/prefs/sheetPrefs'
+import { isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
+
+/** The sections of a datasheet, in their usual order. */
+export const SHEET_SECTIONS_40K = [
+  'threat',
+  'update',
+  'table',
+  'profile',
+  'weaponsByModel',
+  'points',
+  'leading',
+  'weapons',
+  'battlegear',
+  'abilities',
+  'forceRules',
+  'notes',
+  'crusade',
+  'stratagems',
+  'keywords',
+  'options',
+  'rules',
+  'lead',
+] as const
+
+export type SheetSection = (typeof SHEET_SECTIONS_40K)[number]
+
+/** The sections by game system. */
+const SECTIONS = { '11e': SHEET_SECTIONS_40K } as const
+export type SheetSystem = keyof typeof SECTIONS
+
+export function normalizeSheetLayout(stored: unknown, system: SheetSystem): SheetLayout {
+  const keys = SECTIONS[system]
+  const { folded } = Object(stored) as { folded?: unknown }
+  return { ...normalizeArrangement(stored, keys), folded: knownKeys(folded, keys) }
+}
+
+export const isDefaultSheetLayout = (layout: SheetLayout, system: SheetSystem): boolean =>
+  layout.folded.length === 0 && isDefaultArrangement(layout, SECTIONS[system])
+
+export const sheetLayoutToSave = (layout: SheetLayout, system: SheetSystem): SheetLayout | undefined =>
+  isDefaultSheetLayout(layout, system) ? undefined : layout
+
+export const withArrangement = ({ folded }: SheetLayout, { order, hidden }: Arrangement): SheetLayout => ({
+  order,
+  hidden,
+  folded,
+})
