@@ -60,21 +60,30 @@ test('without a list, Battle Sheets stays closed and the other tabs open', async
   await shot('shell/lists-tablet')
 })
 
+test('a page that cannot be drawn leads back to the HQ', async () => {
+  const { page, open, seed, shot } = await product.device()
+  await seed(SETTLED)
+  await open('/rosters?gallery=crash')
+  await page.getByText('Something went wrong').waitFor()
+  await page.getByText('A page that cannot be drawn').waitFor()
+  await shot('shell/error')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('Something went wrong').waitFor()
+  await page.getByText('Back to HQ').click()
+  await page.getByText('Forge New List').waitFor()
+  expect(new URL(page.url()).pathname).toBe('/')
+})
+
 test('an open page follows a change of the colour mode wholly', async () => {
-  const pictureOf = async (first: 'dark' | 'light', then?: 'dark' | 'light') => {
-    const { page, open, seed, context } = await product.device(PHONE, { colorScheme: first })
-    await seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
-    await open()
-    await page.getByText('Forge New List').waitFor()
-    await page.waitForTimeout(700)
-    if (then) {
-      await page.emulateMedia({ colorScheme: then })
-      await page.waitForTimeout(700)
-    }
-    const picture = await page.screenshot()
-    await context.close()
-    return picture
+  const standing = async (colorScheme: 'dark' | 'light') => {
+    const device = await product.device(PHONE, { colorScheme })
+    await device.seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
+    await device.open()
+    await device.page.getByText('Forge New List').waitFor()
+    return device.page
   }
-  const [changed, fresh] = [await pictureOf('dark', 'light'), await pictureOf('light')]
-  expect(changed.equals(fresh)).toBe(true)
+  const [changed, fresh] = [await standing('dark'), await standing('light')]
+  await changed.emulateMedia({ colorScheme: 'light' })
+  const same = async () => (await changed.screenshot()).equals(await fresh.screenshot())
+  await expect.poll(same, { timeout: 15_000, interval: 300 }).toBe(true)
 })

@@ -179,9 +179,10 @@ export function createAccounts(db: Database, secret: string, send: (mail: Mail) 
   async function verify(body: Body) {
     const email = addressIn(body)
     const key = [email, text(body.type)]
+    // The code of a browser sign-in has a challenge, and counts only with what answers it.
     const kept = await one<{ code: string }>(
       `update auth.codes set tries = tries + 1
-      where email = $1 and kind = $2 and expires_at > now() and tries < ${CODE_TRIES} returning code`,
+      where email = $1 and kind = $2 and challenge is null and expires_at > now() and tries < ${CODE_TRIES} returning code`,
       key,
     )
     const user =

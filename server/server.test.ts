@@ -295,6 +295,8 @@ describe('sign-in at a provider', () => {
     const code = (await comeBack(location)).get('code')!
     const thief = (await visit()).client
     expect((await thief.auth.exchangeCodeForSession(code)).error).not.toBeNull()
+    const asMailed = { email: 'carl@example.com', token: code, type: 'pkce' as 'email' }
+    expect((await thief.auth.verifyOtp(asMailed)).error).not.toBeNull()
     expect((await client.auth.exchangeCodeForSession(code)).data.user?.email).toBe('carl@example.com')
   })
 

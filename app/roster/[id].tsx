@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function RosterEditorScreen() {
-  return <ComingLater title={tr('List')} />
-}
+export { RosterEditorScreen as default } from '@/screens/editor/RosterEditorScreen'

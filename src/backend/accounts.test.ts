@@ -130,14 +130,17 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.rosters.v1:${id}`, '[{"id":"a"},{"id":"b"}]'],
     ['quorvel.rosters.v1:anon', '[{"id":"b","old":true},{"id":"c"}]'],
     [`quorvel.activeRoster.v1:${id}`, 'a'],
+    [`quorvel.activeRoster.v1:${id}@10e`, 'b'],
     [`quorvel.rosters.deleted.v1:${id}`, '[{"id":"x","at":"2026"}]'],
     ['quorvel.rosters.v1:somebody', '[]'],
   ])
   expect(await accounts.deleteAccount(id)).toEqual({})
-  expect((await storage.keys('quorvel.')).filter((key) => key.endsWith(id))).toEqual([])
-  expect(await storage.getMany(['quorvel.rosters.v1:anon', 'quorvel.activeRoster.v1:anon'])).toEqual([
+  expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
+  const active = 'quorvel.activeRoster.v1:anon'
+  expect(await storage.getMany(['quorvel.rosters.v1:anon', active, `${active}@10e`])).toEqual([
     '[{"id":"a"},{"id":"b"},{"id":"c"}]',
     'a',
+    'b',
   ])
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
   expect(await cachedUserId()).toBeNull()

@@ -23,12 +23,12 @@ function joined(account: string, anon: string | null): string {
 
 /**
  * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Holds for
- * every store whose keys end in ":" and the identity.
+ * every store whose keys end in ":" and the identity, or in these, "@" and an edition.
  */
 export async function handToDevice(userId: string): Promise<void> {
-  const ending = `:${userId}`
-  const keys = (await storage.keys('')).filter((key) => key.endsWith(ending))
-  const targets = keys.map((key) => key.slice(0, -userId.length) + ANON)
+  const owned = `:${userId}`
+  const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
+  const targets = keys.map((key) => key.replace(owned, `:${ANON}`))
   const texts = await storage.getMany([...keys, ...targets])
   const changes: [key: string, text: string | null][] = keys.map((key) => [key, null])
   keys.forEach((key, index) => {

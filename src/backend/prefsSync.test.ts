@@ -6,14 +6,17 @@ import { connect, signUp } from '../../server/testing'
 let server: Awaited<ReturnType<typeof startServer>>
 const realFetch = globalThis.fetch
 let offline = false
+let onWrite = () => {}
 
 beforeAll(async () => {
   server = await startServer()
   vi.stubEnv('EXPO_PUBLIC_BACKEND_URL', server.url)
-  globalThis.fetch = (input, init) =>
-    offline && init?.method === 'POST'
+  globalThis.fetch = (input, init) => {
+    if (init?.method === 'POST') onWrite()
+    return offline && init?.method === 'POST'
       ? Promise.reject(new TypeError('Network request failed'))
       : realFetch(input, init)
+  }
 })
 afterAll(async () => {
   globalThis.fetch = realFetch
@@ -76,6 +79,19 @@ test('a change whose sending failed is sent by the next run, not undone', async 
   expect(one.store.texts.get(SORT)).toBe('points')
   const { data } = await one.backend.from('user_prefs').select('value').eq('key', SORT).single()
   expect(data).toEqual({ value: 'points' })
+})
+
+test('what another phone has changed is told before the changes of this one are sent', async () => {
+  await signUp(server, connect(server), 'slow@example.com')
+  await phone('slow@example.com', { [SORT]: 'alpha' })
+  const told: unknown[] = []
+  const two = await phone('slow@example.com')
+  await two.backend.from('user_prefs').update({ value: 'points', updated_at: '2099-01-01' }).eq('key', SORT)
+  two.store.texts.set(LEGENDS, '0')
+  onWrite = () => told.push(two.taken.at(-1))
+  await two.syncPrefs('test')
+  onWrite = () => {}
+  expect(told).toEqual([[SORT]])
 })
 
 test('what was agreed with one account is not held against another', async () => {

@@ -171,7 +171,12 @@ async function run(reason: string): Promise<void> {
   const rows = new Map((read.data as PrefRow[]).map((row) => [row.key, row]))
   const meta = await readMeta(storage, userId)
   const now = timeOfRun(read.data)
-  const taken: string[] = []
+  let taken: string[] = []
+  const tellTaken = () => {
+    const keys = taken
+    taken = []
+    if (keys.length) for (const listener of [...listeners]) listener(keys)
+  }
   const toSend: { user_id: string; key: string; value: string | null; updated_at: string }[] = []
   // What was agreed before stays agreed, so that the next run sends the changes of this device again.
   const agreed = { ...meta }
@@ -192,6 +197,8 @@ async function run(reason: string): Promise<void> {
         toSend.push({ user_id: userId, key, value: decision.send, updated_at: now })
       if (decision.meta) meta[key] = decision.meta
     }
+    // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
+    tellTaken()
     if (toSend.length) {
       const write = await backend.from('user_prefs').upsert(toSend, { onConflict: 'user_id,key' })
       if (write.error) {
@@ -204,6 +211,6 @@ async function run(reason: string): Promise<void> {
     throw error
   } finally {
     await storage.set(META_KEY, JSON.stringify({ user: userId, keys: meta })).catch(() => {})
-    if (taken.length) for (const listener of [...listeners]) listener(taken)
+    tellTaken()
   }
 }

@@ -2,11 +2,24 @@ import { FACTIONS, type FactionEntry } from '@/data/editions/11e'
 import type { Edition, Faction } from '@/data/records'
 import { trk } from '@/i18n/tr'
 
-/** What a faction's data file holds: the faction without its units, then one text a unit. */
+/**
+ * What a faction's data file holds: the faction without its units, then one text a unit. There a model's weapons are
+ * numbers: places in the list of the datasheet's weapons.
+ */
 export type PackedFaction = string[]
 
 export function unpackFaction([head, ...units]: PackedFaction): Faction {
-  return { ...JSON.parse(head ?? '{}'), units: JSON.parse(`[${units.join()}]`) }
+  const faction: Faction = { ...JSON.parse(head ?? '{}'), units: JSON.parse(`[${units.join()}]`) }
+  for (const { weapons, composition } of faction.units) {
+    const full = (places: unknown) => (places as number[]).map((place) => weapons[place]!)
+    for (const model of composition?.models ?? []) {
+      model.fixedWeapons = full(model.fixedWeapons)
+      for (const group of model.weaponGroups) {
+        for (const option of group.options) option.weapons = full(option.weapons)
+      }
+    }
+  }
+  return faction
 }
 
 const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations', 'codexLender'] as const

@@ -1,8 +1,8 @@
 import type { Registration } from '@/rosters/editGuard'
 
-/** There are no events yet, so nobody is registered. */
+/** There are no events yet, so nothing is known of them: the locks of a list stay as they are. */
 export async function listMyRegistrations(
   _userId: string,
 ): Promise<{ data: Registration[] | null; error: string | null }> {
-  return { data: [], error: null }
+  return { data: null, error: null }
 }

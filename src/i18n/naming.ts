@@ -172,7 +172,7 @@ export function optionLabelIn(
 }
 
 // The phone's engine knows no Unicode classes in patterns; letters without case are left alone anyway.
-const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
+export const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
 
 function raised(word: string, atStart: boolean): string {
   const chars = [...word]

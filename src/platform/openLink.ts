@@ -1,8 +1,8 @@
-import { openURL } from 'expo-linking'
+import { Linking } from 'react-native'
 
 /** Opens a page outside the app. A failure is swallowed: the user sees that nothing opened. */
 export async function openLink(address: string): Promise<void> {
   try {
-    await openURL(address)
+    await Linking.openURL(address)
   } catch {}
 }

@@ -1,5 +1,6 @@
 import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite'
 import type { TextStore } from './textStore'
+import { createTurns } from './turns'
 
 let opening: Promise<SQLiteDatabase> | null = null
 
@@ -21,6 +22,9 @@ const SET =
   'INSERT INTO texts (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value'
 const REMOVE = 'DELETE FROM texts WHERE key = ?'
 
+/** A transaction has a connection of its own, and the database refuses who writes while another one does. */
+const inTurn = createTurns()
+
 export const storage: TextStore = {
   async get(key) {
     const row = await (await database()).getFirstAsync<{ value: string }>(
@@ -29,12 +33,8 @@ export const storage: TextStore = {
     )
     return row?.value ?? null
   },
-  async set(key, value) {
-    await (await database()).runAsync(SET, key, value)
-  },
-  async remove(key) {
-    await (await database()).runAsync(REMOVE, key)
-  },
+  set: (key, value) => storage.setMany([[key, value]]),
+  remove: (key) => storage.setMany([[key, null]]),
   async getMany(keys) {
     if (keys.length === 0) return []
     const marks = keys.map(() => '?').join(',')
@@ -45,15 +45,17 @@ export const storage: TextStore = {
     const found = new Map(rows.map((row) => [row.key, row.value]))
     return keys.map((key) => found.get(key) ?? null)
   },
-  async setMany(entries) {
-    const db = await database()
-    await db.withExclusiveTransactionAsync(async (tx) => {
-      for (const [key, value] of entries) {
-        if (value === null) await tx.runAsync(REMOVE, key)
-        else await tx.runAsync(SET, key, value)
+  setMany: (entries) =>
+    inTurn(async () => {
+      const db = await database()
+      const write = async (connection: SQLiteDatabase) => {
+        for (const [key, value] of entries) {
+          if (value === null) await connection.runAsync(REMOVE, key)
+          else await connection.runAsync(SET, key, value)
+        }
       }
-    })
-  },
+      await (entries.length > 1 ? db.withExclusiveTransactionAsync(write) : write(db))
+    }),
   async keys(prefix) {
     const rows = await (await database()).getAllAsync<{ key: string }>(
       'SELECT key FROM texts WHERE substr(key, 1, ?) = ? ORDER BY key',

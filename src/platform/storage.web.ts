@@ -18,8 +18,11 @@ function database(): Promise<IDBDatabase> {
     request.onsuccess = () => {
       const db = request.result
       // Another tab may want to upgrade; the next call opens the database anew.
-      db.onversionchange = () => db.close()
       db.onclose = () => {
+        opening = null
+      }
+      db.onversionchange = () => {
+        db.close()
         opening = null
       }
       resolve(db)

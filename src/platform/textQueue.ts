@@ -1,4 +1,5 @@
 import type { TextStore } from './textStore'
+import { createTurns } from './turns'
 
 /** A text, or the making of one that is only worth it when it is written; null removes the key. */
 export type QueuedText = string | null | (() => string)
@@ -21,16 +22,10 @@ const RETRY_MS = 5000
  */
 export function createTextQueue(storage: Pick<TextStore, 'getMany' | 'setMany'>): TextQueue {
   const waiting = new Map<string, QueuedText>()
-  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = createTurns()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const textOf = (text: QueuedText) => (typeof text === 'function' ? text() : text)
-
-  function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = last.then(work)
-    last = result.catch(() => {})
-    return result
-  }
 
   function writeIn(ms: number) {
     clearTimeout(timer)

@@ -1,5 +1,6 @@
 import { cutText } from '@/i18n/cutText'
 import { isCustomColour, LEGION_COLOURS, LEGION_PREFIX } from '@/theme/listColour'
+import { stampAside } from './ids'
 import { type RosterSort, sortRosters } from './listSort'
 import { rosterPoints } from './loadout/points'
 import type { Roster } from './records'
@@ -48,16 +49,12 @@ export function groupRostersByFolder(
   return { folders, unfiled }
 }
 
-/** Filing and colouring are no content edits: the time of the last one stays known. */
-const setAside = (roster: Roster, fields: Partial<Roster>, time: string): Roster =>
-  withFields(roster, { ...fields, updatedAt: time, editedAt: roster.editedAt ?? roster.updatedAt })
-
 export const setFolderTx = (roster: Roster, name: string | null | undefined, time: string): Roster =>
-  setAside(roster, { folder: folderName(name) }, time)
+  stampAside(withFields(roster, { folder: folderName(name) }), time)
 
 export function setColourTx(roster: Roster, colour: string | null | undefined, time: string): Roster {
   const value = colour && isCustomColour(colour) ? colour.toUpperCase() : colour
-  return setAside(roster, { colour: value || undefined }, time)
+  return stampAside(withFields(roster, { colour: value || undefined }), time)
 }
 
 export function isListColour(value: unknown, isFaction: (id: string) => boolean): value is string {

@@ -1,9 +1,12 @@
+import type { RosterSort } from '@/backend/prefs/rosterSort'
 import { trk } from '@/i18n/tr'
 
-export type RosterSort = 'newest' | 'edited' | 'alpha' | 'points' | 'disposition'
-
-export const ROSTER_SORT_KEY = 'quorvel.prefs.rosterSort'
-export const HIDE_UNFINISHED_KEY = 'quorvel.prefs.hideUnfinishedLists'
+export {
+  HIDE_UNFINISHED_KEY,
+  isRosterSort,
+  ROSTER_SORT_KEY,
+  type RosterSort,
+} from '@/backend/prefs/rosterSort'
 
 export interface SortRow {
   value: RosterSort
@@ -21,9 +24,6 @@ export const ROSTER_SORTS_40K: readonly SortRow[] = [
   ...ROSTER_SORTS,
   { value: 'disposition', label: trk('Disposition') },
 ]
-
-export const isRosterSort = (value: unknown): value is RosterSort =>
-  ROSTER_SORTS_40K.some((row) => row.value === value)
 
 /** The sort of Horus Heresy forces, which have no disposition. */
 export const heresySort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)

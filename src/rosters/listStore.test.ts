@@ -230,6 +230,21 @@ describe('lists made signed out', () => {
     ])
   })
 
+  test('an edit made while they are being read for the account comes along', async () => {
+    const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
+    const app = await start(storage)
+    const { getMany } = storage
+    storage.getMany = async (keys) => {
+      const texts = await getMany(keys)
+      storage.getMany = getMany
+      app.renameRoster('a', 'renamed')
+      return texts
+    }
+    await app.open('ann')
+    await vi.advanceTimersByTimeAsync(10)
+    expect([app.state().identity, app.getRoster('a')?.name]).toEqual(['ann', 'renamed'])
+  })
+
   test.each([
     ['yes', true, ['a', 'b', 'own'], []],
     ['no', false, ['own'], ['a', 'b']],

@@ -80,6 +80,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
   let unreadKey: string | null = null
   /** The versions that the cloud was last seen to hold. */
   let seen = new Map<string, string | undefined>()
+  /** The newest push; it never fails. */
+  let pushing: Promise<string[]> = Promise.resolve([])
 
   const get = (id: string) => data.getState().rosters.find((roster) => roster.id === id)
 
@@ -208,6 +210,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
       const meanwhile = same && unreadKey ? { key: unreadKey, pending, active } : undefined
       const { changes, ...shelf } = await openShelf(identity, storage, queue, meanwhile)
       if (own !== loads) return
+      // The former user's lists may have been read for adoption just before a last edit of them.
+      if (!same && data.getState().rosters !== before.rosters) return load(identity)
       unreadKey = null
       for (const [key, text] of changes) queue.put(key, text)
       data.setState({
@@ -302,7 +306,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     const changed = unsent(rosters, known)
     if (!changed.length) return
     const accepted = rosters.find((roster) => known.get(roster.id) === roster.updatedAt)
-    const landed = new Set(await cloud.pushRosters(userId, changed, accepted))
+    pushing = cloud.pushRosters(userId, changed, accepted)
+    const landed = new Set(await pushing)
     for (const { id, updatedAt } of changed) if (landed.has(id)) known.set(id, updatedAt)
   }
 
@@ -312,6 +317,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
   }
 
   async function sendDeletion(userId: string, entry: PendingDelete) {
+    // Ahead of a new list's own push the deletion would find no row, and the list would come back.
+    await pushing
     if (await cloud.softDeleteRoster(userId, entry)) dropDeletion(userId, entry.id)
     // The cloud may hold a version that this device has not seen: reading it tells which of the two counts.
     else if (runner.isSynced(userId)) syncAnew()

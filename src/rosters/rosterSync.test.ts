@@ -46,7 +46,7 @@ const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.
 function phone() {
   const storage = createMemoryStore()
   const calls = new Set<Promise<unknown>>()
-  const state = { online: true, bytes: 0 }
+  const state = { online: true, bytes: 0, slow: Promise.resolve() }
   const call = <T>(request: () => Promise<T>, failed: T): Promise<T> => {
     const answer = state.online ? request() : Promise.resolve(failed)
     calls.add(answer)
@@ -58,7 +58,7 @@ function phone() {
     pullRosters: (id) => call(() => rosterSync.pullRosters(id), null),
     pushRosters(id, lists, accepted) {
       state.bytes += JSON.stringify(lists).length
-      return call(() => rosterSync.pushRosters(id, lists, accepted), [])
+      return call(() => state.slow.then(() => rosterSync.pushRosters(id, lists, accepted)), [])
     },
     softDeleteRoster: (...args) => call(() => rosterSync.softDeleteRoster(...args), false),
   }
@@ -171,6 +171,22 @@ describe('two phones', () => {
     expect(await rows()).toMatchObject({ l: 'precious' })
     expect(a.names()).toMatchObject({ l: 'precious' })
   })
+})
+
+test('a list deleted while its first push is on the way does not come back', async () => {
+  const mine = phone()
+  await mine.restart()
+  let arrive = () => {}
+  mine.state.slow = new Promise((resolve) => {
+    arrive = resolve
+  })
+  mine.lists.importRoster(make('l'))
+  await vi.advanceTimersByTimeAsync(1200)
+  mine.lists.deleteRoster('l')
+  for (let request = 0; request < 5; request++) expect(await rows()).toEqual({})
+  arrive()
+  await mine.quiet()
+  expect(await rows()).toEqual({ l: 'deleted' })
 })
 
 test('a locked list that a deletion of old passes by is sent anew, with the time of its last edit', () => {

@@ -1,6 +1,7 @@
 import { sameEnhancementCard } from '@/data/codex'
 import type { Datasheet, Detachment } from '@/data/records'
 import { detachmentPicking, KOTC, KOTC_TYPE } from './formats/kotc'
+import { stampAside } from './ids'
 import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
 import { defaultDp } from './loadout/points'
@@ -246,11 +247,7 @@ function enhancementAfter(
 }
 
 export const setLockedTx = (roster: Roster, locked: boolean, time: string): Roster =>
-  withFields(roster, {
-    locked: locked || undefined,
-    updatedAt: time,
-    editedAt: roster.editedAt ?? roster.updatedAt,
-  })
+  stampAside(withFields(roster, { locked: locked || undefined }), time)
 
 const copyComp = (comp: UnitComp | undefined): UnitComp | undefined =>
   comp && JSON.parse(JSON.stringify(comp))

@@ -1,3 +1,4 @@
+import type { TurnKind } from '@/battle/turns'
 import {
   BATTLE_SCARS,
   BATTLE_TRAIT_TABLES,
@@ -25,7 +26,7 @@ export const INVULN_OFFERS: readonly number[] = [6, 5, 4, 3]
 export const FNP_OFFERS: readonly number[] = [6, 5, 4]
 
 export type EffectMoment = 'battle' | 'command' | 'movement' | 'shooting' | 'charge' | 'fight'
-export type EffectTurn = 'your' | 'opponent' | 'either'
+export type EffectTurn = TurnKind
 
 export const EFFECT_MOMENTS: readonly { id: EffectMoment; label: () => string }[] = [
   { id: 'battle', label: () => tr('Start of Battle') },
@@ -159,10 +160,7 @@ export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadeWindow[]> = new Ma
   ['Cleanse Infestation', [SHOOTING_START, TURN_END]],
   ['Forward Observers', [SHOOTING_START, { ...TURN_END, turn: 'opponent' }]],
   ['Recover Mission Archives', [SHOOTING_START, TURN_END]],
-  [
-    'Critical Strike',
-    [{ phase: 'charge', turn: 'your', timing: 'start', prompt: 'choice', once: 'battle' }],
-  ],
+  ['Critical Strike', [{ phase: 'charge', turn: 'your', timing: 'start', prompt: 'choice', once: 'battle' }]],
   ['Dedication to the Cause', [{ phase: 'command', turn: 'your' }]],
   ['Prepared Positions', [{ phase: 'shooting', turn: 'opponent', rounds: [1] }]],
 ])

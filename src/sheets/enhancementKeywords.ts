@@ -36,7 +36,9 @@ export function weaponKeywordCase(text: string): string {
     .trim()
     .toLowerCase()
     .split(/\s+/)
-    .map((word) => word.replace(/(^|-)([a-z])/g, (_, before: string, letter) => before + letter.toUpperCase()))
+    .map((word) =>
+      word.replace(/(^|-)([a-z])/g, (_, before: string, letter) => before + letter.toUpperCase()),
+    )
     .join(' ')
   return colon < 0 ? head : `${head}: ${text.slice(colon + 1).trim()}`
 }
@@ -121,11 +123,7 @@ const SUBJECTS: readonly Subject[] = [
       ? { keywords: [firstUpper(name.trim())] }
       : named(name),
   })),
-  subject(
-    `[Tt]his model${APOSTROPHE}s ([a-z]${NAME})(?=\\s+has\\b)`,
-    (name) => ({ scope: named(name) }),
-    '',
-  ),
+  subject(`[Tt]his model${APOSTROPHE}s ([a-z]${NAME})(?=\\s+has\\b)`, (name) => ({ scope: named(name) }), ''),
 ]
 
 /** Leaves out what has no value, so that equal changes look equal. */
@@ -205,7 +203,9 @@ function readSentence(sentence: string, source: string): StatMod[] {
     .split(CLAUSE_CUT)
     .map((clause) => clause.trim().replace(/[,.]$/, '').trim())
     .map((clause) =>
-      ofUnit ? clause.replace(/^its ((?:(?:ranged|melee) )?(?:attacks|weapons)\b)/i, 'this unit’s $1') : clause,
+      ofUnit
+        ? clause.replace(/^its ((?:(?:ranged|melee) )?(?:attacks|weapons)\b)/i, 'this unit’s $1')
+        : clause,
     )
     .flatMap((clause) => readClause(clause, source, leading))
 }
@@ -229,7 +229,9 @@ function readText(source: string, text: string): StatMod[] {
 
 const known = new Map<string, StatMod[]>()
 
-export function enhancementKeywordMods(item: Pick<Enhancement, 'name' | 'text'> | null | undefined): StatMod[] {
+export function enhancementKeywordMods(
+  item: Pick<Enhancement, 'name' | 'text'> | null | undefined,
+): StatMod[] {
   if (!item) return []
   const text = (item.text ?? '').replace(/\s+/g, ' ').trim()
   const key = `${item.name}\n${text}`

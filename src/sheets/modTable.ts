@@ -27,12 +27,12 @@ const MELEE = { kind: 'melee' } as const
 
 const whole = (scope: StatModScope): StatModScope => ({ ...scope, wholeAttachedUnit: true })
 
-const detachment = (
-  factions: string | string[],
-  name: string,
-  source: string,
-  mod: StatMod,
-): Row => ({ factions: [factions].flat(), holder: 'detachments', name, mod: { source, ...mod } })
+const detachment = (factions: string | string[], name: string, source: string, mod: StatMod): Row => ({
+  factions: [factions].flat(),
+  holder: 'detachments',
+  name,
+  mod: { source, ...mod },
+})
 
 const enhancement = (faction: string, name: string, mod: StatMod): Row => ({
   factions: [faction],

@@ -1,4 +1,5 @@
 import type { Datasheet, ModelProfile } from '@/data/records'
+import { isLetter } from '@/i18n/naming'
 import type { KitRule } from '@/rosters/loadout/summary'
 
 /**
@@ -58,12 +59,12 @@ const digitOf = (value: string | undefined): number | undefined => {
   const digit = /\d/.exec(value ?? '')?.[0]
   return digit === undefined ? undefined : Number(digit)
 }
-const valueOf = (digit: string | number, qualified: boolean) => `${digit}+${qualified ? '*' : ''}`
+const saveText = (digit: string | number, qualified: boolean) => `${digit}+${qualified ? '*' : ''}`
 
 function namedRow(rows: readonly SaveRow[], named: RegExp): string | undefined {
   for (const { name, description } of rows) {
     const digit = named.test(name) && /(\d)\+/.exec(`${name} ${description}`)?.[1]
-    if (digit) return valueOf(digit, QUALIFIER.test(description))
+    if (digit) return saveText(digit, QUALIFIER.test(description))
   }
   return undefined
 }
@@ -86,7 +87,7 @@ function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string 
   const best = found.sort(
     (a, b) => Number(a.digit) - Number(b.digit) || Number(a.qualified) - Number(b.qualified),
   )[0]
-  return best && valueOf(best.digit, best.qualified)
+  return best && saveText(best.digit, best.qualified)
 }
 
 export const invulnFromRows = (rows: readonly SaveRow[]): string | undefined =>
@@ -96,7 +97,10 @@ export const fnpFromRows = (rows: readonly SaveRow[]): string | undefined =>
   namedRow(rows, FNP_NAME) ?? statedSave(rows, FNP_FORMS)
 
 /** The save that the datasheet prints as an ability of such a name. */
-export const defensiveSave = ({ abilities }: Pick<Datasheet, 'abilities'>, named: RegExp): string | undefined =>
+export const defensiveSave = (
+  { abilities }: Pick<Datasheet, 'abilities'>,
+  named: RegExp,
+): string | undefined =>
   namedRow(
     abilities.filter((ability) => !ability.wargearConditional),
     named,
@@ -116,7 +120,7 @@ export function invulnOnlyValue(text: string): string | undefined {
 export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
   for (const { text } of abilities) {
     const [, digit, limit] = BEARER_SAVE.exec(text.trim()) ?? []
-    if (digit) return valueOf(digit, limit !== undefined)
+    if (digit) return saveText(digit, limit !== undefined)
   }
   return undefined
 }
@@ -129,13 +133,11 @@ export const foldProfile = (name: string): string =>
     .replace(/[‘’]/g, "'")
     .replace(/\s*\[legends\]$/, '')
 
-const isLetter = (char: string | undefined) => char !== undefined && char.toLowerCase() !== char.toUpperCase()
-
 function namedIn(text: string, name: string): boolean {
   for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1)) {
     const behind = text.slice(at + name.length)
     const plurals = [behind, behind.replace(/^s/, ''), behind.replace(/^es/, '')]
-    if (!isLetter(text[at - 1]) && plurals.some((rest) => !isLetter(rest[0]))) return true
+    if (!isLetter(text.charAt(at - 1)) && plurals.some((rest) => !isLetter(rest.charAt(0)))) return true
   }
   return false
 }
@@ -215,8 +217,7 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
 
 const INVULN_TEXT = /\d\+\s+invulnerable save/i
 const WHILE_LEADING = /\bwhile (?:this model|the equipped model|the bearer) (?:leads|is leading)\b/i
-const TO_UNIT =
-  /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b/i
+const TO_UNIT = /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b/i
 const TO_BEARER = /\b(?:the bearer|the equipped model|this model) has\b/i
 
 export type BearerCount = (name: string) => number

@@ -103,7 +103,10 @@ const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): PickedWounds[
 function woundsByModel(model: CompModel, comp: UnitComp, count: number, hasBearer: boolean): number[] {
   if (model.perModel) {
     return Array.from({ length: count }, (_, at) =>
-      pickedWounds(model, comp.inst?.[model.name]?.[at] ?? {}).reduce((sum, { each, n }) => sum + each * n, 0),
+      pickedWounds(model, comp.inst?.[model.name]?.[at] ?? {}).reduce(
+        (sum, { each, n }) => sum + each * n,
+        0,
+      ),
     )
   }
   const wounds = Array.from({ length: count }, () => 0)
@@ -182,10 +185,11 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
           { isBearer: false, wounds: wounds.slice(1), mods: others },
         ]
       : [{ isBearer: false, wounds, mods: others }]
-    const groups = parts.map((part) => ({ ...part, groups: groupWounds(part.wounds, Boolean(model.perModel)) }))
-    const boosted = model.perModel
-      ? undefined
-      : pickedWounds(model, modelAlloc(model, comp)).at(-1)?.label
+    const groups = parts.map((part) => ({
+      ...part,
+      groups: groupWounds(part.wounds, Boolean(model.perModel)),
+    }))
+    const boosted = model.perModel ? undefined : pickedWounds(model, modelAlloc(model, comp)).at(-1)?.label
     const differ = boosted !== undefined && groups.some((part) => part.groups.length > 1)
     for (const part of groups) {
       if (!part.wounds.length) continue

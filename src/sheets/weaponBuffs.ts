@@ -88,7 +88,9 @@ const isGrant = (mod: StatMod) => Boolean(mod.weaponKeywords?.length)
 
 export function weaponBuffer(args: BufferArgs): WeaponBuffer {
   const { data, roster, rosterUnit, alliedFactionId, keywords = false } = args
-  const mods = unitMods(args, { alliedFactionId }).filter((mod) => mod.weaponDelta || (keywords && isGrant(mod)))
+  const mods = unitMods(args, { alliedFactionId }).filter(
+    (mod) => mod.weaponDelta || (keywords && isGrant(mod)),
+  )
   const hasBearer = enhancementBearer(data, rosterUnit) !== undefined
   const edition = rosterEdition(roster)
 
@@ -209,7 +211,8 @@ export function bearerLoadout(
   unit: RosterUnit | undefined,
 ): BearerLoadout | undefined {
   const bearer = enhancementBearer(data, unit)
-  const model = unit && bearer && modelInstances(data, unit, bearer.size).find((one) => one.model === bearer.model)
+  const model =
+    unit && bearer && modelInstances(data, unit, bearer.size).find((one) => one.model === bearer.model)
   return model && { model: model.model, weapons: new Map([...model.weapons].map(([key, { n }]) => [key, n])) }
 }
 

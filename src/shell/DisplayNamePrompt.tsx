@@ -12,7 +12,17 @@ import { PromptCard } from './PromptCard'
 
 /** Asks a signed-in user without a usable name for one, and stays until it is saved or the user signs out. */
 export function DisplayNamePrompt() {
-  const { user, profile, refreshProfile, signOut } = useAuth()
+  const { user, profile } = useAuth()
+  return (
+    <PromptCard visible={user !== null && needsDisplayName(profile)} onRequestClose={() => {}}>
+      <NameForm />
+    </PromptCard>
+  )
+}
+
+/** Begins empty each time it is shown: the next user is not offered the last one's name. */
+function NameForm() {
+  const { user, refreshProfile, signOut } = useAuth()
   const { faction } = useFactionTheme()
   const [name, setName] = useState('')
   const [saving, setSaving] = useState(false)
@@ -29,7 +39,7 @@ export function DisplayNamePrompt() {
   }
 
   return (
-    <PromptCard visible={user !== null && needsDisplayName(profile)} onRequestClose={() => {}}>
+    <>
       <SheetHeader
         eyebrow={tr('ONE MORE THING')}
         title={tr('Choose A Display Name')}
@@ -70,7 +80,7 @@ export function DisplayNamePrompt() {
       >
         <Text tone="secondary">{tr('Sign out instead')}</Text>
       </Pressable>
-    </PromptCard>
+    </>
   )
 }
 

@@ -22,16 +22,15 @@ function useLookQuestion(): [open: boolean, close: () => void] {
   const [open, setOpen] = useState(false)
   useEffect(() => {
     let mounted = true
-    let stopWaiting = () => {}
-    const ask = () => {
-      if (mounted) setOpen(true)
+    // Another device's choice may have come since the start.
+    const ask = async () => {
+      if (!(await chosen()) && mounted) setOpen(true)
     }
-    void (async () => {
-      if ((await chosen()) || !mounted) return
-      // Listen first: the answer may come while the question is being read.
-      stopWaiting = onSystemChosen(ask)
-      if (!(await systemQuestionOpen())) ask()
-    })()
+    // Listen first: the answer may come while the question is being read.
+    const stopWaiting = onSystemChosen(() => void ask())
+    void systemQuestionOpen().then((waiting) => {
+      if (!waiting) void ask()
+    })
     const stopListening = onRemotePrefs(async (keys) => {
       if (keys.includes(LOOK_CHOSEN_KEY) && (await chosen()) && mounted) setOpen(false)
     })

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { StyleSheet, View, type ViewProps } from 'react-native'
+import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native'
+import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,7 +11,7 @@ import { Text } from './Text'
 
 /** Given by a reorderable list to its items. */
 export interface HoldHandlers {
-  onLongPress?: () => void
+  onLongPress?: (event: GestureResponderEvent) => void
   onPressOut?: () => void
   delayLongPress?: number
 }
@@ -137,7 +138,7 @@ export function Panel({
             accessibilityState={collapsible ? { expanded: !collapsed } : undefined}
             hitSlop={HEADER_SLOP}
             onPress={pressHeader}
-            style={headerStyle}
+            style={[headerStyle, hold && holdArea]}
           >
             {headerContent}
           </Pressable>
@@ -148,7 +149,7 @@ export function Panel({
       {!collapsed &&
         hasContent(children) &&
         (hold && !hasHeader ? (
-          <Pressable {...hold} style={padded && styles.body}>
+          <Pressable {...hold} style={[padded && styles.body, holdArea]}>
             {children}
           </Pressable>
         ) : (

@@ -1,4 +1,4 @@
-import type { CompModel, WeaponGroup, WeaponOption, WeaponProfile } from '@/data/records'
+import type { CompModel, Enhancement, WeaponGroup, WeaponOption, WeaponProfile } from '@/data/records'
 import type { Correction } from './merge'
 import type { SheetFacts } from './source/factions'
 import { combinedName } from './source/loadout'
@@ -94,6 +94,18 @@ export const CORRECTIONS: Record<string, Correction> = {
       ['Superkrak rocket launcher'],
       ['Vengor launcher'],
     ]),
+}
+
+const CONTAGION_ENGINES = 'foetid bloat drone/helbrute/myphitic blight hauler'
+
+/** The same for enhancements and upgrades, by detachment and name. */
+export const CARD_CORRECTIONS: Record<string, Partial<Enhancement>> = {
+  // Only the detachment itself gives the keyword by which the catalogue offers these.
+  'Contagion Engines: Lancet of the Worldsore': {
+    restrictedTo: ['helbrute/myphitic blight hauler'],
+    onUnit: true,
+  },
+  'Contagion Engines: Parasitic Woe-reaper': { restrictedTo: [CONTAGION_ENGINES], onUnit: true },
 }
 
 function kind(sheet: SheetFacts, name: string): CompModel {

@@ -7,7 +7,7 @@ import type {
   Faction,
   UnitScope,
 } from '@/data/records'
-import { CORRECTIONS } from './corrections'
+import { CARD_CORRECTIONS, CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { fold, foldPlural, listed } from './source/names'
 import type { Texts } from './texts'
@@ -21,10 +21,16 @@ export interface Merged {
   untold: Map<string, string[]>
 }
 
-export function mergeEdition(facts: FactionFacts[], texts: Texts, corrections = CORRECTIONS): Merged {
+export function mergeEdition(
+  facts: FactionFacts[],
+  texts: Texts,
+  corrections = CORRECTIONS,
+  cards = corrections === CORRECTIONS ? CARD_CORRECTIONS : {},
+): Merged {
   const problems: string[] = []
   const untold = new Map<string, string[]>()
   const corrected = correct(facts, corrections, problems)
+  correctCards(corrected, cards, problems)
   const names = new Map<string, string>()
   for (const faction of corrected) for (const unit of faction.units) names.set(fold(unit.name), unit.name)
   const factions = corrected.map((faction): Faction => {
@@ -75,6 +81,32 @@ function correct(
     if (!useful.has(key)) problems.push(`the correction of "${key}" changes nothing any more`)
   }
   return out
+}
+
+function correctCards(
+  facts: FactionFacts[],
+  cards: Record<string, Partial<Enhancement>>,
+  problems: string[],
+): void {
+  const useful = new Set<string>()
+  for (const faction of facts) {
+    faction.detachments = faction.detachments.map((detachment) => {
+      const corrected = (card: Enhancement): Enhancement => {
+        const key = `${detachment.name}: ${card.name}`
+        const after = { ...card, ...cards[key] }
+        if (JSON.stringify(after) !== JSON.stringify(card)) useful.add(key)
+        return after
+      }
+      return {
+        ...detachment,
+        enhancements: detachment.enhancements?.map(corrected),
+        upgrades: detachment.upgrades?.map(corrected),
+      }
+    })
+  }
+  for (const key of Object.keys(cards)) {
+    if (!useful.has(key)) problems.push(`the correction of "${key}" changes nothing any more`)
+  }
 }
 
 // ---- Datasheets ----
@@ -213,6 +245,7 @@ function detachmentWithTexts(
   missing: string[],
 ): Detachment {
   const { wordings, ...detachment } = facts
+  const own = new Map(units.map((unit) => [fold(unit.name), unit.name]))
   const keywords = units.flatMap((unit) => [unit.name, ...unit.keywords])
   const known: Keywords = {
     spelled: new Map(keywords.map((name) => [foldPlural(name), name])),
@@ -224,7 +257,10 @@ function detachmentWithTexts(
   const card = (item: Enhancement): Enhancement => {
     const told = texts.textFor({ faction, kind: 'enhancement', owner, name: item.name })
     if (!told && wordings[item.name]) missing.push(`${owner}: ${item.name}`)
-    return { ...item, text: told?.text ?? '', ...told?.fields }
+    const { units: led, keywords: kinds } = item.attachExtends ?? {}
+    const named = led?.map((unit) => unitNamed(unit, own) ?? unit)
+    const extended = named && { attachExtends: { units: named, ...(kinds && { keywords: kinds }) } }
+    return { ...item, ...extended, text: told?.text ?? '', ...told?.fields }
   }
   const stratagems = texts.stratagemsFor({ faction, detachment: owner }).map(scoped)
   const rules = (detachment.rules ?? []).flatMap((rule) => {

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Edition, Faction } from '../../src/data/records.ts'
+import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/data/records.ts'
 
 /** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
 const ascii = (value: unknown) =>
@@ -11,12 +11,39 @@ const ascii = (value: unknown) =>
 
 const line = (value: unknown) => ascii(ascii(value))
 
+/** A datasheet in which models name their weapons by their place on it. */
+function packed(sheet: Datasheet): unknown {
+  const weapons = [...sheet.weapons]
+  const places = new Map(
+    weapons.map((weapon, place) => [JSON.stringify({ ...weapon, ref: undefined }), place]),
+  )
+  const placesOf = (list: WeaponProfile[]) =>
+    list.map((weapon) => {
+      const key = JSON.stringify({ ...weapon, ref: undefined })
+      const place = places.get(key) ?? weapons.push(weapon) - 1
+      places.set(key, place)
+      return place
+    })
+  const models = sheet.composition?.models.map((model) => ({
+    ...model,
+    fixedWeapons: placesOf(model.fixedWeapons),
+    weaponGroups: model.weaponGroups.map((group) => ({
+      ...group,
+      options: group.options.map((option) => ({ ...option, weapons: placesOf(option.weapons) })),
+    })),
+  }))
+  return { ...sheet, weapons, ...(models && { composition: { ...sheet.composition, models } }) }
+}
+
 /** Writes the data files that the app packs: one a faction, a line a unit, and the index that finds them. */
 export function packEdition(dir: string, factions: Faction[]): void {
   mkdirSync(dir, { recursive: true })
   for (const file of readdirSync(dir)) if (file.endsWith('.json')) rmSync(join(dir, file))
   for (const { units, ...head } of factions) {
-    writeFileSync(join(dir, `${head.id}.json`), `[\n${[head, ...units].map(line).join(',\n')}\n]\n`)
+    writeFileSync(
+      join(dir, `${head.id}.json`),
+      `[\n${[head, ...units.map(packed)].map(line).join(',\n')}\n]\n`,
+    )
   }
   const quote = (text = '') => (text.includes("'") ? JSON.stringify(text) : `'${text}'`)
   const rows = factions.map((faction) =>

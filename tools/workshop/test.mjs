@@ -46,6 +46,7 @@ function suite(title, name, args, env) {
 
 check('Types', 'npx', ['tsc', '-p', '.'])
 check('Lint and import circles', 'npx', ['biome', 'ci', '--max-diagnostics=50', '.'])
+check('Translations', 'npx', ['tsx', 'tools/i18n/collect.ts', '--check'])
 suite('Rules, stores and server', 'units', [])
 check('Web app', 'node', ['tools/workshop/buildWeb.mjs', '--test'])
 suite('The app in a browser', 'browser', ['--config', 'vitest.browser.config.mts'], {

@@ -33,7 +33,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
     setDisplayName(profile?.displayName ?? '')
   }, [profile])
 
-  const initial = [displayName, username, user?.email, '?'].find((name) => name)!.trim()[0] ?? '?'
+  const [initial = '?'] = (displayName || username || user?.email || '?').trim()
 
   /** An empty field clears a name only where that name had been shown: before the first read both are empty. */
   async function saveProfile(userId: string): Promise<{ text?: string; success?: boolean }> {

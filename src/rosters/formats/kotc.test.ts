@@ -1,12 +1,23 @@
 import { expect, test } from 'vitest'
+import type { DatasheetAbility } from '@/data/records'
+import { model, unit } from '../loadout/testing'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
-import { detachmentPicking, isKotcSizeName, KOTC, kotcAddBar, kotcIssues } from './kotc'
+import { detachmentPicking, isKotcSizeName, kotcAddBar, kotcIssues } from './kotc'
 
-const tough = (name: string, T: string, keywords: string[] = []) =>
+const tough = (name: string, T: string, keywords: string[] = [], abilities: DatasheetAbility[] = []) =>
   sheet(name, keywords, {
+    pricing: [{ models: 1, points: 50 }],
     statlines: [{ label: name, M: '6"', T, Sv: '3+', W: '1', Ld: '6+', OC: '1', base: '' }],
+    composition: unit([model(name, [], { fill: true })]),
+    abilities,
   })
+const ironSkin = (n: number) => [
+  {
+    name: 'Iron Skin',
+    description: `While this model leads a unit, add ${n} to the Toughness characteristic of models in that unit.`,
+  },
+]
 
 stageFaction('space-marines', {
   units: [
@@ -16,6 +27,8 @@ stageFaction('space-marines', {
     tough('Walker', '9*'),
     tough('Transport', '9'),
     tough('Skimmer', '8'),
+    tough('Armourer', '4', ['Character'], ironSkin(1)),
+    tough('Smith', '4', ['Character'], ironSkin(2)),
     tough('Tank', '10'),
     tough('Hero', '4', ['Epic Hero', 'Character', 'Infantry']),
   ],
@@ -52,20 +65,17 @@ test.each<[string, Roster, string[]]>([
 })
 
 test('a Toughness raised while the list is built', () => {
-  const raised = (list: Roster, built: number) =>
-    kotcIssues(list, KOTC, (_, unit) => {
-      const printed = unit.unitId === 'Skimmer' ? 8 : unit.unitId === 'Walker' ? 9 : 4
-      return printed === 8
-        ? { printed, built, sources: ['Iron Skin'] }
-        : { printed, built: printed, sources: [] }
-    }).map(({ id, message, detail }) => [id, `${message} ${detail}`])
-  const over = raised(kotc([...legal, 'Skimmer']), 10)
-  expect(over).toEqual([
-    ['kotc-toughness-built-Skimmer', expect.stringContaining('Raised from 8 by Iron Skin')],
+  const raisedBy = (leader: string, ...more: string[]) =>
+    kotcIssues(kotc([...legal, { uid: leader, attachedToUid: 'Skimmer' }, 'Skimmer', ...more])).map(
+      ({ id, message, detail }) => [id, `${message} ${detail}`],
+    )
+  expect(raisedBy('Armourer')).toEqual([])
+  expect(raisedBy('Smith')).toEqual([
+    ['kotc-toughness-built-Skimmer', expect.stringContaining('Raised from 8 by Iron Skin while')],
   ])
-  expect(raised(kotc([...legal, 'Skimmer']), 9)).toEqual([])
-  const twice = raised(kotc([...legal, 'Skimmer', 'Walker']), 9)
-  expect(twice).toEqual([['kotc-toughness-raised-Skimmer', expect.stringContaining('Walker already counts')]])
+  expect(raisedBy('Armourer', 'Walker')).toEqual([
+    ['kotc-toughness-raised-Skimmer', expect.stringContaining('Walker already counts')],
+  ])
 })
 
 test('details name three detachments and allies', () => {

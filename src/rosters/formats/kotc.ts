@@ -9,7 +9,7 @@ import { fieldedDatasheet } from '../rules/muster'
 import { hasRole } from '../rules/roles'
 import { isCharacterUpgraded } from '../rules/warlord'
 import { isPatrol } from './patrolLists'
-import { printedToughness, type ToughnessReading } from './toughness'
+import { builtToughness, LIST_TIME, printedToughness, type ToughnessOptions } from './toughness'
 
 export const KOTC_TYPE = 'kotc'
 
@@ -123,14 +123,6 @@ function factionOffers(roster: Roster, rules: KotcRules) {
 
 // ---- Findings ----
 
-/** How the checks learn a unit's Toughness in its list. */
-export type ToughnessReader = (roster: Roster, unit: RosterUnit) => ToughnessReading
-
-const asPrinted: ToughnessReader = (roster, unit) => {
-  const printed = printedToughness(unitData(roster, unit))
-  return { printed, built: printed, sources: [] }
-}
-
 const nameList = (names: readonly string[]) => shown(once(names))
 
 function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): ValidationIssue[] {
@@ -156,13 +148,13 @@ function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): Valida
 function toughnessIssues(
   roster: Roster,
   rules: KotcRules,
-  read: ToughnessReader,
+  toughness: ToughnessOptions,
   alliedNote: string,
 ): ValidationIssue[] {
   const max = rules.maxToughness
   const readings = roster.units
     .filter((unit) => unitData(roster, unit))
-    .map((unit) => ({ unit, ...read(roster, unit) }))
+    .map((unit) => ({ unit, ...builtToughness(roster, unit, toughness) }))
   const issues: ValidationIssue[] = []
   for (const { unit, printed, built, sources } of readings) {
     if (Math.max(printed, built) <= max) continue
@@ -270,7 +262,7 @@ function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): Va
 export function kotcIssues(
   roster: Roster,
   rules: KotcRules = KOTC,
-  readToughness: ToughnessReader = asPrinted,
+  toughness: ToughnessOptions = LIST_TIME,
 ): ValidationIssue[] {
   if (!isKotc(roster)) return []
   const allied = roster.units.some((unit) => unit.alliedFactionId)
@@ -286,7 +278,7 @@ export function kotcIssues(
       ),
     )
   }
-  issues.push(...toughnessIssues(roster, rules, readToughness, alliedNote))
+  issues.push(...toughnessIssues(roster, rules, toughness, alliedNote))
   if (!roster.units.length) return issues
   return [
     ...issues,

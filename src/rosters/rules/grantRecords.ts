@@ -53,11 +53,7 @@ export interface LeaderKeywordGrant extends Grant {
 }
 
 export type LeaderGrant =
-  | LeaderWeaponGrant
-  | LeaderAbilityGrant
-  | LeaderStatGrant
-  | LeaderSaveGrant
-  | LeaderKeywordGrant
+  LeaderWeaponGrant | LeaderAbilityGrant | LeaderStatGrant | LeaderSaveGrant | LeaderKeywordGrant
 
 export interface DonorAbility {
   name: string
@@ -194,7 +190,7 @@ export function foldLead(sentence: string): FoldedSentence {
 
 const KIND_WORD = '(?:ranged |melee )?'
 const SUBJECT = `(?:(?:every |each )?models? in ${LED}|${KIND_WORD}weapons equipped by (?:them|models in ${LED})|(?:that unit's|their) ${KIND_WORD}weapons)\\b`
-const CHANGE = `(?:add \\d+${INCH} to|improve (?:by \\d+ )?)\\s?the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED}|(?:those |the )?bodyguard models|models in ${LED}|that unit['’]s models)`
+const CHANGE = `(?:add \\d+${INCH} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED}|(?:those |the )?bodyguard models|models in ${LED}|that unit['’]s models)`
 const JOINT = String.raw`,?\s+and\s+`
 const NEXT_CLAUSE = new RegExp(`${JOINT}(?=${SUBJECT}|${CHANGE})`, 'i')
 const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?)\\b)`, 'i')
@@ -290,7 +286,8 @@ export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUn
   const known = new Map<string, Found<G>[]>()
   const readText = (ability: DonorAbility, unitRules: boolean): Found<G>[] => {
     const { description = '', fromEnhancement, grantsKeywords = [] } = ability
-    const textKey = [unitRules, fromEnhancement ? grantsKeywords.join('|') : undefined, description].join('\n')
+    const card = fromEnhancement ? `card ${grantsKeywords.join('|')}` : ''
+    const textKey = [unitRules, card, description].join('\n')
     let found = known.get(textKey)
     if (!found) {
       found = clausesOf(description).flatMap((clause) => read(clause, unitRules, ability))

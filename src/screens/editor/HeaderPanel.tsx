@@ -202,7 +202,7 @@ function LockBar({ id }: { id: string }) {
 const styles = themedSheet(() => ({
   actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three + 2 },
   close: { gap: Spacing.two },
-  points: { gap: Spacing.two },
+  points: { gap: Spacing.two, marginTop: -Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   used: { fontSize: 32, lineHeight: 36 },
   size: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

@@ -51,7 +51,8 @@ export function PointsPill({ id, shown, top, onPress }: PointsPillProps) {
       aria-hidden={!shown}
       style={[
         styles.place,
-        { top, opacity: progress, transform: [{ translateY }], pointerEvents: shown ? 'box-none' : 'none' },
+        shown ? styles.touchable : styles.untouchable,
+        { top, opacity: progress, transform: [{ translateY }] },
       ]}
     >
       <Pressable
@@ -93,6 +94,8 @@ export function PointsPill({ id, shown, top, onPress }: PointsPillProps) {
 
 const styles = themedSheet(() => ({
   place: { position: 'absolute', left: 0, right: 0, alignItems: 'center' },
+  touchable: { pointerEvents: 'box-none' },
+  untouchable: { pointerEvents: 'none' },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',

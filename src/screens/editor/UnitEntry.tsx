@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useRosters } from '@/rosters/RostersProvider'
 import { hexToRgba } from '@/theme/colour'
@@ -17,36 +17,27 @@ interface UnitEntryProps {
   /** Why a search found it. */
   hint?: string
   hold?: HoldHandlers
-  /** Beside a detail pane, a tap selects the unit instead of opening it. */
-  onSelect?: (uid: string) => void
-  /** It is the one in the detail pane. */
+  open: boolean
+  /** Beside a detail pane: this is the unit that stands there. */
   active?: boolean
-  /** It stands in the detail pane itself, always open. */
-  pane?: boolean
+  /** Opens or selects the unit; without it, the unit stands in the detail pane itself. */
+  onPress?: (uid: string) => void
 }
 
 /** One unit of the list: its row, which opens into all that edits it. */
 export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
-  const { id, uid, hint, hold, onSelect, active = false, pane = false } = props
+  const { id, uid, hint, hold, open, active, onPress } = props
   const { accent } = useFactionTheme().faction
   const head = useRosters((state) => unitHeadIn(state.getRoster(id), uid))
-  const [opened, setOpened] = useState(false)
-  const open = pane || (!onSelect && opened)
+  const press = onPress && (() => onPress(uid))
   const { headRef, bodyRef } = useStickyHead({
     id: uid,
-    open: open && !pane,
+    open: open && onPress !== undefined,
     title: head?.name ?? '',
-    collapse: () => setOpened(false),
+    collapse: () => press?.(),
   })
   if (!head) return null
 
-  const press = {
-    ...hold,
-    onPress: () => {
-      if (onSelect) onSelect(uid)
-      else if (!pane) setOpened(!opened)
-    },
-  }
   const border = active ? hexToRgba(accent, 0.85) : open ? hexToRgba(accent, 0.5) : Palette.lineStrong
   return (
     <View
@@ -57,17 +48,18 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
       <View style={[styles.bar, { backgroundColor: accent }]} />
       <View ref={headRef} style={styles.head}>
         <Pressable
-          {...press}
-          accessibilityRole={pane ? undefined : 'button'}
-          accessibilityLabel={pane ? undefined : head.name}
-          accessibilityState={onSelect ? { selected: active } : pane ? undefined : { expanded: open }}
+          {...hold}
+          accessibilityRole={press && 'button'}
+          accessibilityLabel={press && head.name}
+          accessibilityState={active === undefined ? { expanded: open } : { selected: active }}
+          onPress={press}
           style={styles.summary}
         >
           <UnitSummary head={head} hint={hint} />
         </Pressable>
         {!head.boxFixed && (
           // Its buttons are to be reached one by one, so the area around them is none itself.
-          <Pressable {...press} accessible={false} tabIndex={-1} style={styles.side}>
+          <Pressable {...hold} accessible={false} tabIndex={-1} onPress={press} style={styles.side}>
             <UnitPrice head={head} />
             <UnitActions id={id} uid={uid} head={head} />
           </Pressable>

@@ -47,7 +47,7 @@ export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string
       )}
       {relations.map((line, at) =>
         line.startsWith(POINTER) ? (
-          <Text key={at} variant="bodySm" tone="secondary" numberOfLines={2}>
+          <Text key={at} variant="bodySm" tone="secondary" numberOfLines={1}>
             {line}
           </Text>
         ) : (

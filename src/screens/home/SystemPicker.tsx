@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { ScrollView, View } from 'react-native'
+import { ScrollView } from 'react-native'
 import { useEdition } from '@/data/edition'
 import {
   GAME_SYSTEMS,
@@ -12,10 +12,9 @@ import { tr } from '@/i18n/tr'
 import { getSystemBanner } from '@/theme/banners'
 import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
-import { Modal } from '@/ui/Modal'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { CentredSheet } from '@/ui/CentredSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetBackdrop } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { SystemCard } from './SystemCard'
 
@@ -35,34 +34,29 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   const dismiss = () => choose(GAME_SYSTEMS[0]!)
 
   return (
-    <Modal visible={visible} transparent animationType="fade" onRequestClose={dismiss}>
-      <View style={styles.page}>
-        <SheetBackdrop onPress={dismiss} />
-        <View style={styles.card}>
-          <SheetHeader
-            eyebrow="Quorvel"
-            title={tr('Choose Your Game System')}
-            caption={tr('Pick where you muster first.')}
+    <CentredSheet visible={visible} onClose={dismiss}>
+      <SheetHeader
+        eyebrow="Quorvel"
+        title={tr('Choose Your Game System')}
+        caption={tr('Pick where you muster first.')}
+      />
+      <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
+        {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
+          <SystemCard
+            key={system.id}
+            rounded
+            title={tr(system.title)}
+            sub={tr(system.sub)}
+            image={getSystemBanner(system.id)}
+            {...tintsOf(system)}
+            onPress={() => choose(system)}
           />
-          <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
-            {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
-              <SystemCard
-                key={system.id}
-                rounded
-                title={tr(system.title)}
-                sub={tr(system.sub)}
-                image={getSystemBanner(system.id)}
-                {...tintsOf(system)}
-                onPress={() => choose(system)}
-              />
-            ))}
-          </ScrollView>
-          <Text variant="caption" tone="muted">
-            {tr('You can change your game system at any time from the bottom of the HQ screen.')}
-          </Text>
-        </View>
-      </View>
-    </Modal>
+        ))}
+      </ScrollView>
+      <Text variant="caption" tone="muted">
+        {tr('You can change your game system at any time from the bottom of the HQ screen.')}
+      </Text>
+    </CentredSheet>
   )
 }
 
@@ -75,18 +69,6 @@ export function useSystemTints() {
 }
 
 const styles = themedSheet(() => ({
-  page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: Spacing.four },
-  card: {
-    width: '100%',
-    maxWidth: SheetMaxWidth,
-    maxHeight: '90%',
-    gap: Spacing.three,
-    padding: Spacing.three,
-    borderWidth: 1,
-    borderColor: Palette.lineStrong,
-    borderRadius: Radius.lg,
-    backgroundColor: Palette.surfaceElevated,
-  },
   scroll: { flexShrink: 1 },
   cards: { gap: Spacing.two },
 }))

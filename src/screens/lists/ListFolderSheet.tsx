@@ -83,7 +83,13 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
               onSubmitEditing={create}
             />
           </View>
-          <AccentButton size="sm" title={tr('Create')} disabled={!created} onPress={create} />
+          <AccentButton
+            size="sm"
+            title={tr('Create')}
+            disabled={!created}
+            onPress={create}
+            style={styles.button}
+          />
         </View>
       </View>
       <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={onClose} />
@@ -95,5 +101,6 @@ const styles = themedSheet(() => ({
   scroll: { flexShrink: 1, flexGrow: 0 },
   name: { flex: 1, minWidth: 0 },
   create: { gap: Spacing.two },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'stretch', gap: Spacing.two },
+  button: { paddingHorizontal: Spacing.three },
 }))

@@ -1,7 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useRef, useState } from 'react'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useEdition } from '@/data/edition'
+import type { EditionId } from '@/data/records'
 import { getEditionFactions } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -11,7 +12,7 @@ import { type CombatPatrol, patrolsFor, patrolUnits } from '@/rosters/formats/pa
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/rosters/rules/sizes'
-import { FactionList } from '@/theme/factionThemes'
+import { FactionList, type FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -37,7 +38,6 @@ export function NewRosterScreen() {
   const { edition } = useEdition()
   const { faction, setFaction } = useFactionTheme()
   const createRoster = useRosters((state) => state.createRoster)
-  const layout = useLayout()
   const formats = edition === '11e'
 
   const [factionId, setFactionId] = useState('')
@@ -52,9 +52,12 @@ export function NewRosterScreen() {
 
   const kotc = formats && gameType === KOTC_TYPE
   const patrol = formats && gameType === PATROL_TYPE
-  const offered = new Map(getEditionFactions(edition).map(({ id, name }) => [id, name]))
-  const shown = FactionList.filter(({ id }) => offered.has(id))
-  const factionName = offered.get(factionId) ?? ''
+  const factions = getEditionFactions(edition)
+  const shown = useMemo(
+    () => FactionList.filter(({ id }) => factions.some((faction) => faction.id === id)),
+    [factions],
+  )
+  const factionName = factions.find(({ id }) => id === factionId)?.name ?? ''
   const boxes = patrol && factionId ? patrolsFor(edition, factionId) : []
   const box = boxes.find(({ id }) => id === boxId) ?? boxes[0]
 
@@ -63,11 +66,14 @@ export function NewRosterScreen() {
   else if (factionId) usualName = `${factionName} ${kotc ? KOTC.short : points}`
   const title = typedName.trim() || usualName
 
-  const choose = (id: string) => {
-    setFactionId(id)
-    setFaction(id)
-    setMustering(true)
-  }
+  const choose = useCallback(
+    (id: string) => {
+      setFactionId(id)
+      setFaction(id)
+      setMustering(true)
+    },
+    [setFaction],
+  )
   const create = () => {
     // A second tap may come before the page has gone.
     if (!factionId || created.current) return
@@ -85,7 +91,6 @@ export function NewRosterScreen() {
     router.replace({ pathname: '/roster/[id]', params: { id } })
   }
 
-  const cardWidth = layout.gridCellWidth(layout.columnsFor(200, { min: 2, max: 3 }))
   return (
     <Screen>
       <ScreenHeader title={tr('New List')} />
@@ -113,21 +118,13 @@ export function NewRosterScreen() {
       <Text variant="label" tone="secondary">
         {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
       </Text>
-      <View style={styles.grid}>
-        {shown.map((theme) => {
-          const boxless = patrol && patrolsFor(edition, theme.id).length === 0
-          return (
-            <FactionCard
-              key={theme.id}
-              faction={theme}
-              selected={theme.id === factionId}
-              dimmed={boxless}
-              width={cardWidth}
-              onPress={boxless ? tellBoxless : () => choose(theme.id)}
-            />
-          )
-        })}
-      </View>
+      <FactionGrid
+        factions={shown}
+        selected={factionId}
+        edition={edition}
+        patrol={patrol}
+        onChoose={choose}
+      />
       <CentredSheet visible={mustering} onClose={() => setMustering(false)} testID="muster">
         <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
         <MusterBanner
@@ -161,6 +158,39 @@ export function NewRosterScreen() {
     </Screen>
   )
 }
+
+interface FactionGridProps {
+  factions: readonly FactionTheme[]
+  selected: string
+  edition: EditionId
+  /** The list is to be a boxed force, which not every faction has. */
+  patrol: boolean
+  onChoose: (factionId: string) => void
+}
+
+/** Apart from the page, which is drawn again with every letter of the name. */
+const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
+  const { factions, selected, edition, patrol, onChoose } = props
+  const { columnsFor, gridCellWidth } = useLayout()
+  const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
+  return (
+    <View style={styles.grid}>
+      {factions.map((faction) => {
+        const boxless = patrol && patrolsFor(edition, faction.id).length === 0
+        return (
+          <FactionCard
+            key={faction.id}
+            faction={faction}
+            selected={faction.id === selected}
+            dimmed={boxless}
+            width={width}
+            onPress={boxless ? tellBoxless : () => onChoose(faction.id)}
+          />
+        )
+      })}
+    </View>
+  )
+})
 
 const tellBoxless = () =>
   confirm({

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -9,7 +10,7 @@ import { rosterPoints } from '@/rosters/loadout/points'
 import type { Roster } from '@/rosters/records'
 import { hexToRgba } from '@/theme/colour'
 import { listTheme } from '@/theme/factionThemes'
-import { useAppearance } from '@/theme/ThemeProvider'
+import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, DarkPalette, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
@@ -51,7 +52,7 @@ export function RosterCard(props: RosterCardProps) {
   ].filter(Boolean) as string[]
 
   return (
-    <View style={[styles.card, minimalist ? styles.plainCard : styles.framedCard]}>
+    <View style={[styles.card, !minimalist && styles.framedCard]} testID="list-card">
       {image && <CoverImage source={image} style={StyleSheet.absoluteFill} onError={onError} />}
       {!minimalist && (
         <>
@@ -85,6 +86,7 @@ export function RosterCard(props: RosterCardProps) {
               color={onArt ? Palette.onArt : undefined}
               numberOfLines={2}
               style={[styles.name, shadow]}
+              testID="list-name"
             >
               {name}
             </Text>
@@ -163,7 +165,11 @@ function Size({ roster, onArt }: { roster: Roster; onArt: boolean }) {
   const over = points > roster.pointsLimit
   return (
     <Text variant="mono" color={quiet} style={[styles.points, shadow]}>
-      <Text variant="stat" color={over ? Palette.danger : onArt ? Palette.onArt : undefined} style={shadow}>
+      <Text
+        variant="stat"
+        color={over ? (onArt ? DarkPalette.danger : Palette.danger) : onArt ? Palette.onArt : undefined}
+        style={shadow}
+      >
         {points}
       </Text>
       {` ${tr('/ {pointsLimit} pts', { pointsLimit: roster.pointsLimit })}`}
@@ -182,7 +188,8 @@ interface ChipProps {
   checked?: boolean
 }
 
-function Chip({ icon, label, onPress, color = Palette.onArt, dim, checked }: ChipProps) {
+const Chip = memo(function Chip({ icon, label, onPress, color, dim, checked }: ChipProps) {
+  useThemeRepaint()
   return (
     <Pressable
       accessibilityRole={checked === undefined ? 'button' : 'switch'}
@@ -192,10 +199,10 @@ function Chip({ icon, label, onPress, color = Palette.onArt, dim, checked }: Chi
       onPress={onPress}
       style={({ pressed }) => [styles.chip, pressed && styles.pressedChip, dim && styles.dim]}
     >
-      <Icon name={icon} size={15} color={color} />
+      <Icon name={icon} size={15} color={color ?? Palette.onArt} />
     </Pressable>
   )
-}
+})
 
 const CHIP_SLOP = { top: 8, bottom: 8, left: 2, right: 2 }
 /** The chips stay dark on a light page as well. */
@@ -204,7 +211,6 @@ const DANGER_ON_DARK = DarkPalette.danger
 const styles = themedSheet(() => ({
   card: { overflow: 'hidden' },
   framedCard: { borderRadius: Radius.md, backgroundColor: Palette.surface },
-  plainCard: {},
   frame: { borderWidth: StyleSheet.hairlineWidth, borderRadius: Radius.md, borderColor: Palette.lineStrong },
   underline: { borderBottomWidth: StyleSheet.hairlineWidth, borderColor: Palette.lineStrong },
   bar: { position: 'absolute', top: 0, bottom: 0, left: 0, width: 5 },
@@ -215,7 +221,7 @@ const styles = themedSheet(() => ({
     paddingLeft: Spacing.three + 5,
     pointerEvents: 'box-none',
   },
-  plainBody: { paddingHorizontal: 0 },
+  plainBody: { paddingLeft: Spacing.two + 3, paddingRight: 0 },
   words: { gap: Spacing.one, pointerEvents: 'none' },
   nameRow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
   name: { flexShrink: 1 },
@@ -236,7 +242,7 @@ const styles = themedSheet(() => ({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: Radius.pill,
-    backgroundColor: hexToRgba(Palette.scrim, 0.62),
+    backgroundColor: hexToRgba(Palette.scrim, 0.7),
   },
   pressedChip: { backgroundColor: Palette.scrim },
   dim: { opacity: 0.4 },

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { memo, useCallback, useMemo, useState, useSyncExternalStore } from 'react'
+import { memo, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { useRosterSort } from '@/backend/PrefsProvider'
 import { useEdition } from '@/data/edition'
@@ -192,6 +192,21 @@ interface CardProps extends CardRow {
 }
 
 const Card = memo(function Card({ roster, active, showDisposition, actions, onFolder }: CardProps) {
+  // Scrolling shows other lists in the same card. With handlers that stay, its chips need not be drawn again.
+  const latest = useRef(roster)
+  latest.current = roster
+  const handlers = useMemo(() => {
+    const withList = (action: (roster: Roster) => void) => () => action(latest.current)
+    return {
+      onSetActive: withList(actions.setActive),
+      onPress: withList(actions.open),
+      onDuplicate: withList(actions.duplicate),
+      onRename: withList(actions.rename),
+      onFolder: withList(onFolder),
+      onToggleLock: withList(actions.toggleLock),
+      onDelete: withList(actions.remove),
+    }
+  }, [actions, onFolder])
   return (
     <View style={styles.card}>
       <RosterCard
@@ -200,13 +215,7 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
         showDisposition={showDisposition}
         locked={isLocked(roster)}
         inFolder={folderOf(roster) !== undefined}
-        onSetActive={() => actions.setActive(roster)}
-        onPress={() => actions.open(roster)}
-        onDuplicate={() => actions.duplicate(roster)}
-        onRename={() => actions.rename(roster)}
-        onFolder={() => onFolder(roster)}
-        onToggleLock={() => actions.toggleLock(roster)}
-        onDelete={() => actions.remove(roster)}
+        {...handlers}
       />
     </View>
   )

@@ -7,10 +7,14 @@ import { Spacing } from '@/theme/tokens'
 import { ChoiceToggle, Panel, Screen, ScreenHeader, Text } from '@/ui'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
+import { Arranging } from './arrange'
 import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
 import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
+import { Keywords, Profiles, Rules } from './sheets'
 
-const SECTIONS: Readonly<Record<string, () => ReactNode>> = {
+type Sections = Readonly<Record<string, () => ReactNode>>
+
+const SECTIONS: Sections = {
   texts: Texts,
   icons: Icons,
   buttons: Buttons,
@@ -28,19 +32,28 @@ const SECTIONS: Readonly<Record<string, () => ReactNode>> = {
   confirm: Questions,
   sheets: Sheets,
   windows: Windows,
+  arrange: Arranging,
+  profiles: Profiles,
+  rules: Rules,
+  keywords: Keywords,
 }
 
-/** Shows every component of the kit, for people and for the browser tests; never part of the product. */
-export function Gallery({ section }: { section?: string }) {
+/**
+ * Shows every component of the kit, and `more` from the floors above, for people and for the browser tests; never
+ * part of the product.
+ */
+export function Gallery({ section, more }: { section?: string; more?: Sections }) {
   if (section === 'split') return <SplitSample />
   if (section === 'sticky') return <StickySample />
-  const names = section ? [section] : Object.keys(SECTIONS)
+  if (section === 'crash') throw new Error('A page that cannot be drawn')
+  const sections = { ...SECTIONS, ...more }
+  const names = section ? [section] : Object.keys(sections)
   return (
     <Screen>
       <ScreenHeader overline="Gallery" title={section ?? 'All components'} />
       <Appearance />
       {names.map((name) => {
-        const Section = SECTIONS[name]
+        const Section = sections[name]
         return (
           <View key={name} testID={`section-${name}`} style={{ gap: Spacing.three }}>
             <Text variant="heading">{name}</Text>

@@ -1,0 +1,269 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const TIME = '2026-01-01T00:00:00.000Z'
+const PRICES: Record<string, number> = { boyz: 75, warboss: 85, painboy: 90, nobz: 105, stompa: 600 }
+
+/** An entry of an Ork list: a datasheet's id, or one with fields of its own. */
+type Entry = string | { unitId: string; [field: string]: unknown }
+
+const orks = (units: Entry[], more: object = {}) => ({
+  id: 'waaagh',
+  name: 'Da Green Wave',
+  factionId: 'orks',
+  factionName: 'Orks',
+  detachmentNames: [],
+  dpLimit: 3,
+  pointsLimit: 2000,
+  createdAt: TIME,
+  updatedAt: TIME,
+  ...more,
+  units: units.map((entry, at) => {
+    const fields = typeof entry === 'string' ? { unitId: entry } : entry
+    const name = fields.unitId.replace(/^./, (letter) => letter.toUpperCase())
+    return { uid: `u${at}`, name, tierIndex: 0, points: PRICES[fields.unitId] ?? 0, ...fields }
+  }),
+})
+
+async function editor(list: object, viewport = PHONE) {
+  const device = await product.device(viewport)
+  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await device.open('/roster/waaagh')
+  await device.page.getByRole('button', { name: 'Rename List' }).waitFor()
+  return device
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const issues = (page: Page) => page.getByTestId('issues')
+const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
+
+const storedList = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<Record<string, unknown>>((resolve) => {
+        const opening = indexedDB.open('quorvel', 1)
+        opening.onsuccess = () => {
+          const reading = opening.result
+            .transaction('texts')
+            .objectStore('texts')
+            .get('quorvel.rosters.v1:anon')
+          reading.onsuccess = () => {
+            opening.result.close()
+            resolve(JSON.parse(reading.result)[0])
+          }
+        }
+      }),
+  )
+
+test('the issues of a list vanish one by one as they are mended, and undo brings each back', async () => {
+  const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
+  const open = () => issues(page).innerText()
+  await shot('editor/issues')
+
+  await page.getByRole('checkbox', { name: /^War Horde/ }).click()
+  await expect.poll(open).not.toContain('No detachment selected')
+  // Its one disposition is taken by itself, and is no step to undo.
+  expect(await open()).not.toContain('No Force Disposition chosen')
+
+  await button(page, 'Warboss').click()
+  await shot('editor/unit-open')
+  await unit(page, 'u1').getByRole('switch', { name: 'Set as Warlord' }).click()
+  await expect.poll(open).not.toContain('No Warlord chosen')
+
+  await button(page, 'Painboy').click()
+  await unit(page, 'u2').getByText('Boyz', { exact: true }).click()
+  await expect.poll(() => issues(page).count()).toBe(0)
+  await shot('editor/mended')
+
+  for (const back of ['Painboy (Support) must be attached', 'No Warlord chosen', 'No detachment selected']) {
+    await button(page, 'Undo').click()
+    await expect.poll(open).toContain(back)
+  }
+  expect(errors).toEqual([])
+})
+
+test('a smaller size tells only the errors that it would bring, and removes nothing', async () => {
+  const { page, shot } = await editor(
+    orks(['stompa', 'stompa', 'boyz', 'warboss', 'warboss'], { pointsLimit: 2000 }),
+  )
+  await button(page, 'Game size, 2000 points. Change it.').click()
+  await page.getByText('500', { exact: true }).click()
+  await expect
+    .poll(() => page.getByTestId('size-caption').innerText())
+    .toBe('Combat Patrol · 1 DP · no Enhancements')
+  await page.getByText('1000', { exact: true }).click()
+  const errors = page.getByTestId('new-errors')
+  expect(await errors.innerText()).toMatch(
+    /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by 445\s/,
+  )
+  await shot('editor/game-size')
+  await button(page, 'Set Game Size').click()
+  await page.getByText('+445 OVER').first().waitFor()
+  expect(await page.getByText('Units · 5').count()).toBe(1)
+
+  // An error that the list has by now is not told again.
+  await button(page, 'Game size, 1000 points. Change it.').click()
+  await page.getByText('500', { exact: true }).click()
+  await expect.poll(() => errors.innerText()).not.toContain('Over points limit')
+})
+
+test('the 10th edition has sizes of its own, no Detachment Points and no Colosseum', async () => {
+  const { page } = await editor(orks([], { edition: '10e' }))
+  await button(page, 'Game size, 2000 points. Change it.').click()
+  const sizes = page.getByRole('radio')
+  await sizes.first().waitFor()
+  expect(await sizes.allInnerTexts()).toEqual(['1000', '2000', '3000', 'Custom'])
+  expect(await page.getByTestId('size-caption').innerText()).toBe('Strike Force · up to 3 Enhancements')
+})
+
+test('a detachment beyond the points asks first, and is reported when it is taken anyway', async () => {
+  const { page, shot } = await editor(orks(['boyz'], { detachmentNames: ['Blitz Brigade'] }))
+  const row = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) })
+  expect(await row('Bully Boyz').innerText()).toContain('NO DP')
+  await row('Bully Boyz').click()
+  await page.getByText(/takes this list past its 3 Detachment Points/).waitFor()
+  await shot('editor/beyond-points')
+  await button(page, 'Take It Anyway').click()
+  await issues(page).getByText('Detachments cost 4 DP, over the 3 DP budget').waitFor()
+
+  await row("Rollin' Deff").click()
+  await button(page, 'Take It Anyway').click()
+  await expect.poll(() => row('Blitz Brigade').innerText()).toContain('Wagons ✕')
+  expect(await row("Rollin' Deff").innerText()).toContain('Wagons ✕')
+  await issues(page).getByText("Detachments can't be combined (Wagons)").waitFor()
+})
+
+test('a disposition stays while a detachment offers it', async () => {
+  const { page } = await editor(orks(['boyz'], { detachmentNames: ['More Dakka!'] }))
+  const disposition = async () => (await storedList(page)).disposition
+  const toggle = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) }).click()
+  // The only one is taken by itself, and a tap does not clear it.
+  await button(page, 'Disruption').click()
+  await toggle('Taktikal Brigade')
+  await button(page, 'Reconnaissance').click()
+  await expect.poll(disposition).toBe('Reconnaissance')
+  await toggle('More Dakka!')
+  await page.waitForTimeout(300)
+  expect(await disposition()).toBe('Reconnaissance')
+  await toggle('Taktikal Brigade')
+  await expect.poll(disposition).toBe(undefined)
+})
+
+test('a locked list stands still, and its copy is free', async () => {
+  const { page, shot } = await editor(orks(['boyz', 'nobz'], { unitOrder: ['u1', 'u0'] }))
+  await button(page, 'Duplicate Nobz').click()
+  await page.getByText('Units · 3').waitFor()
+  await page.getByRole('switch', { name: 'Lock list' }).click()
+  await page.getByText('Unlock it to make changes.').waitFor()
+  await shot('editor/locked')
+  expect(await button(page, 'Undo').isDisabled()).toBe(true)
+  expect(await button(page, 'Redo').count()).toBe(0)
+
+  await button(page, 'Duplicate Boyz').click()
+  await page.getByText('Unlock “Da Green Wave” to change it.').waitFor()
+  await button(page, 'Cancel').click()
+
+  await button(page, 'Duplicate list').click()
+  await page.getByText('Da Green Wave (copy)').first().waitFor()
+  expect(new URL(page.url()).pathname).not.toBe('/roster/waaagh')
+  expect(await page.getByRole('switch', { name: 'Lock list' }).isChecked()).toBe(false)
+})
+
+test('the colour sheet stores a choice, and only a choice', async () => {
+  const { page, shot } = await editor(orks(['boyz']))
+  const colour = async () => (await storedList(page)).colour
+  await button(page, 'List Colour').click()
+  await page.getByText('Legion Colours').waitFor()
+  await shot('editor/colour')
+  await button(page, 'Done').click()
+  await page.getByText('Legion Colours').waitFor({ state: 'detached' })
+  expect(await colour()).toBe(undefined)
+  expect((await storedList(page)).updatedAt).toBe(TIME)
+
+  await button(page, 'List Colour').click()
+  await button(page, 'Custom').click()
+  await button(page, 'Done').click()
+  await expect.poll(colour).toBe('#6FAE2F')
+})
+
+test('leaving an over-limit list asks, by banner and by system back; Open Play lets go', async () => {
+  const strict = await editor(orks(['stompa', 'boyz'], { pointsLimit: 500 }))
+  await button(strict.page, 'Back').click()
+  await strict.page.getByText('LIST CHECK').waitFor()
+  await strict.shot('editor/leave')
+  await button(strict.page, 'Keep editing').click()
+  await strict.page.getByText('LIST CHECK').waitFor({ state: 'detached' })
+  await strict.page.keyboard.press('Escape')
+  await strict.page.getByText('LIST CHECK').waitFor()
+  await button(strict.page, 'Leave anyway').click()
+  await expect.poll(() => new URL(strict.page.url()).pathname).toBe('/')
+
+  const free = await editor(orks(['stompa', 'boyz'], { pointsLimit: 500, openPlay: true }))
+  await button(free.page, 'Back').click()
+  await expect.poll(() => new URL(free.page.url()).pathname).toBe('/')
+})
+
+/** Holds a place until it lifts, then drags it. */
+async function holdAndDrag(page: Page, from: { x: number; y: number }, down: number) {
+  const touches = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove', y: number) =>
+    touches.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: from.x, y }] })
+  await touch('touchStart', from.y)
+  await page.waitForTimeout(600)
+  for (let step = 1; step <= 10; step++) {
+    await touch('touchMove', from.y + (down * step) / 10)
+    await page.waitForTimeout(20)
+  }
+  await touches.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(600)
+}
+
+test('a held member moves its whole family, and nothing moves during a search', async () => {
+  const names = [
+    'boyz',
+    { unitId: 'warboss', attachedToUid: 'u0' },
+    'nobz',
+    'trukk',
+    'gretchin',
+    'lootas',
+    'stormboyz',
+    'kommandos',
+  ]
+  const order = ['u0', 'u2', 'u3', 'u4', 'u5', 'u6', 'u7']
+  const { page, shot } = await editor(orks(names, { unitOrder: order, detachmentNames: ['War Horde'] }))
+  const stored = async () => (await storedList(page)).unitOrder
+  const grab = async (uid: string) => {
+    await unit(page, uid).scrollIntoViewIfNeeded()
+    const box = (await unit(page, uid).boundingBox())!
+    return { x: box.x + 60, y: box.y + 20 }
+  }
+  const leader = await grab('u1')
+  const below = (await unit(page, 'u2').boundingBox())!
+  await holdAndDrag(page, leader, below.y + below.height - leader.y + 60)
+  await shot('editor/my-order')
+  await expect.poll(stored).not.toEqual(order)
+  const moved = (await stored()) as string[]
+  expect(moved.indexOf('u0')).toBeGreaterThan(moved.indexOf('u2'))
+  expect(moved.filter((uid) => uid !== 'u0')).toEqual(order.slice(1))
+
+  await page.getByRole('textbox', { name: 'Search' }).fill('ork')
+  await page.getByText('Showing 8 of 8').waitFor()
+  expect(await button(page, 'My Order').count()).toBe(0)
+  await holdAndDrag(page, await grab('u2'), 200)
+  expect(await stored()).toEqual(moved)
+})
+
+test('on a tablet the chosen unit stands beside the list', async () => {
+  const { page, shot, errors } = await editor(orks(['boyz', 'warboss']), TABLET)
+  await page.getByText('Pick a unit from the list and it opens here').waitFor()
+  await button(page, 'Warboss').click()
+  await page.getByText('Attach to Unit').waitFor()
+  await shot('editor/tablet')
+  await button(page, 'Remove Warboss').last().click()
+  await button(page, 'Remove').click()
+  await page.getByText('Pick a unit from the list and it opens here').waitFor()
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { list } from '../src/rosters/testing'
+import { createAccount, fill, press, signUp } from './accounts'
+import { type Device, SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+const named = (name: string, day = 1) =>
+  list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
+
+async function userId(email: string): Promise<string> {
+  const answer = await fetch(`${product.url}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    body: JSON.stringify({ email, password: 'secret-1' }),
+  })
+  return (await answer.json()).user.id
+}
+
+async function signIn({ page, open }: Device, email: string) {
+  await open('/account')
+  await fill(page, 'Email', email)
+  await fill(page, 'Password', 'secret-1')
+  await press(page, 'Sign In')
+  await page.getByText('Save Profile').waitFor()
+}
+
+test('a setting changed in one browser shows in the other when the user comes back to it', async () => {
+  const [one, two] = [await product.device(), await product.device()]
+  const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
+  await one.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': lists })
+  await createAccount(product, one.page, 'two@example.com')
+  await press(one.page, 'Got It')
+  await fill(one.page, 'Your name', 'Lia')
+  await press(one.page, 'Continue')
+
+  await two.seed(SETTLED)
+  await signIn(two, 'two@example.com')
+  const topOf = async ({ page }: Device, name: string) =>
+    (await page.getByText(name, { exact: true }).last().boundingBox())?.y ?? Number.NaN
+  const newestFirst = async (device: Device) => (await topOf(device, 'Zzz')) < (await topOf(device, 'Aaa'))
+  for (const { open } of [one, two]) await open('/rosters')
+  for (const device of [one, two]) await expect.poll(() => newestFirst(device)).toBe(true)
+
+  const sent = one.page.waitForResponse(
+    (answer) => answer.url().includes('/user_prefs') && answer.request().method() === 'POST',
+  )
+  await one.page.getByText('A-Z', { exact: true }).click()
+  await expect.poll(() => newestFirst(one)).toBe(false)
+  await sent
+  expect(await newestFirst(two)).toBe(true)
+  await two.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => newestFirst(two)).toBe(false)
+  expect([...one.errors, ...two.errors]).toEqual([])
+})
+
+test('questions that are due at once come one at a time, and none is lost', async () => {
+  const { page, seed, open, errors } = await product.device()
+  await seed(SETTLED)
+  await createAccount(product, page, 'asked@example.com')
+  await page.getByText('Choose A Display Name').waitFor()
+
+  const names = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
+  const [held, ...others] = names.map((name) => named(name))
+  const own = `quorvel.rosters.v1:${await userId('asked@example.com')}`
+  await seed({
+    'quorvel.gameSystem.v1': '',
+    'quorvel.prefs.lookChosen': '',
+    'quorvel.rosters.v1:anon': JSON.stringify([held, ...others]),
+    [own]: JSON.stringify([held]),
+  })
+  await open()
+
+  const answers = new Map([
+    ['Choose Your Game System', () => press(page, 'Switch to 11th Edition')],
+    ['Choose Your Look', () => press(page, 'Continue')],
+    [
+      'Choose A Display Name',
+      async () => {
+        await fill(page, 'Your name', 'Lia')
+        await press(page, 'Continue')
+      },
+    ],
+    [
+      'Keep Your Army Lists?',
+      async () => {
+        const offer = page.getByRole('dialog')
+        await offer.getByText('and 2 more').waitFor()
+        const shown = names.map((name) => offer.getByText(name, { exact: true }).count())
+        expect(await Promise.all(shown)).toEqual([1, 1, 1, 1, 0, 0])
+        await press(page, 'Add Them To My Account')
+      },
+    ],
+  ])
+  const due = async () => {
+    const shown: string[] = []
+    for (const title of answers.keys()) if (await page.getByText(title).isVisible()) shown.push(title)
+    return shown
+  }
+  while (answers.size) {
+    await expect.poll(due).toHaveLength(1)
+    const [title = ''] = await due()
+    await answers.get(title)!()
+    await page.getByText(title).waitFor({ state: 'hidden' })
+    answers.delete(title)
+  }
+
+  await open('/rosters')
+  for (const name of names) await page.getByText(name, { exact: true }).first().waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a look chosen on another device is not asked for, even where the game system still is', async () => {
+  const first = await product.device()
+  await first.seed(SETTLED)
+  await signUp(product, first.page, 'chosen@example.com', 'Lia')
+
+  const { page, ...fresh } = await product.device()
+  const taken = page.waitForResponse((answer) => answer.url().includes('/user_prefs'))
+  await signIn({ page, ...fresh }, 'chosen@example.com')
+  await (await taken).finished()
+  await press(page, 'Back')
+  await press(page, 'Switch to 11th Edition')
+  await page.getByText('Choose Your Game System').waitFor({ state: 'hidden' })
+  await page.waitForTimeout(1000)
+  expect(await page.getByText('Choose Your Look').count()).toBe(0)
+})

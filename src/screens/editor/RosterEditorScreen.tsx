@@ -1,0 +1,273 @@
+import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { type ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { rosterPatrol } from '@/rosters/formats/patrolLists'
+import { useRosters } from '@/rosters/RostersProvider'
+import type { Roster } from '@/rosters/records'
+import { rosterBlockers } from '@/rosters/rules/validate'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { takeBack } from '@/ui/backStack'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { useFactionArt } from '@/ui/factionArt'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
+import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
+import { Text } from '@/ui/Text'
+import { ArmyRulesPanel } from './ArmyRulesPanel'
+import { BannerButton } from './BannerButton'
+import { DetachmentPicker } from './DetachmentPicker'
+import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
+import { GameSizeSheet } from './GameSizeSheet'
+import { HeaderPanel } from './HeaderPanel'
+import { LeavePrompt } from './LeavePrompt'
+import { ListColourSheet } from './ListColourSheet'
+import { PointsPill } from './PointsPill'
+import { RenameSheet } from './RenameSheet'
+import { UnitEntry } from './UnitEntry'
+import { UnitList } from './UnitList'
+
+/** Scrolled further than this, the points show in a pill. */
+const PILL_FROM = 300
+
+/** Where a player builds one list. */
+export function RosterEditorScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const roster = useRosters((state) => state.getRoster(id))
+  const loaded = useRosters((state) => state.loaded)
+  if (roster) return <Editor key={id} roster={roster} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('List')} />
+      {loaded && <Text tone="muted">{tr('This list could not be found.')}</Text>}
+    </Screen>
+  )
+}
+
+type Sheet = 'rename' | 'colour' | 'size' | 'leave'
+
+function Editor({ roster }: { roster: Roster }) {
+  const { id, factionId, colour, name, factionName } = roster
+  const router = useRouter()
+  const goBack = useGoBack()
+  const split = useSplit()
+  const insets = useSafeAreaInsets()
+  const { setFaction } = useFactionTheme()
+  const { renameRoster, setRosterColour } = useRosters((state) => ({
+    renameRoster: state.renameRoster,
+    setRosterColour: state.setRosterColour,
+  }))
+  const [sheet, setSheet] = useState<Sheet>()
+  const [selected, setSelected] = useState<string>()
+  const [dragging, setDragging] = useState(false)
+  const [compact, setCompact] = useState(false)
+  const page = useRef<ScrollView>(null)
+  const scrollTo = (y: number) => page.current?.scrollTo({ y, animated: true })
+  const heads = useStickyHeadHost({ line: insets.top, scrollTo })
+  const closeSheet = useCallback(() => setSheet(undefined), [])
+
+  useSettledDisposition(id)
+  useRenameRequest(() => setSheet('rename'))
+  useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
+
+  const blockers = rosterBlockers(roster)
+  const held = blockers.length > 0
+  const leave = () => (held ? setSheet('leave') : goBack())
+  useFocusEffect(useCallback(() => (held ? takeBack(() => setSheet('leave')) : undefined), [held]))
+
+  const chosen = split ? roster.units.find(({ uid }) => uid === selected) : undefined
+  const list = (
+    <StickyHeadCtx value={split ? undefined : heads.ctx}>
+      <HeaderPanel roster={roster} onGameSize={() => setSheet('size')} />
+      <DetachmentPicker id={id} />
+      {!rosterPatrol(roster) && <DispositionPanel id={id} />}
+      <UnitList
+        roster={roster}
+        selected={chosen?.uid}
+        onSelect={split ? setSelected : undefined}
+        onDragging={setDragging}
+      />
+      <ListActions roster={roster} />
+      <ArmyRulesPanel id={id} />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Primary Missions')}
+        onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
+      />
+    </StickyHeadCtx>
+  )
+  const pinned = heads.shown ? STICKY_HEAD_HEIGHT + Spacing.one : 0
+  const overlays = split ? null : (
+    <>
+      {heads.bar}
+      <PointsPill
+        id={id}
+        shown={compact}
+        top={insets.top + Spacing.two + pinned}
+        onPress={() => scrollTo(0)}
+      />
+    </>
+  )
+
+  return (
+    <Screen
+      wide={split}
+      scroll={!split}
+      scrollEnabled={!dragging}
+      scrollViewRef={page}
+      onScroll={(offset) => {
+        heads.onScroll(offset)
+        setCompact(offset > PILL_FROM)
+      }}
+      overlays={overlays}
+    >
+      <ListBanner roster={roster} onBack={leave} onSheet={setSheet} />
+      {split ? (
+        <SplitView
+          list={list}
+          listScrollEnabled={!dragging}
+          detail={
+            chosen && (
+              <SplitPane key={chosen.uid}>
+                <UnitEntry id={id} uid={chosen.uid} open />
+              </SplitPane>
+            )
+          }
+          placeholder={
+            <Panel accent title={tr('Your units')}>
+              <Text tone="secondary">
+                {tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
+              </Text>
+            </Panel>
+          }
+        />
+      ) : (
+        list
+      )}
+      <LeavePrompt
+        visible={sheet === 'leave'}
+        blockers={blockers}
+        onClose={closeSheet}
+        onLeave={() => {
+          closeSheet()
+          goBack()
+        }}
+      />
+      <RenameSheet
+        visible={sheet === 'rename'}
+        name={name}
+        onClose={closeSheet}
+        onRename={(next) => renameRoster(id, next)}
+      />
+      <GameSizeSheet visible={sheet === 'size'} roster={roster} onClose={closeSheet} />
+      <ListColourSheet
+        visible={sheet === 'colour'}
+        listName={name}
+        factionId={factionId}
+        factionName={factionName}
+        current={colour}
+        onPick={(next) => {
+          setRosterColour(id, next)
+          setFaction(factionId, next)
+        }}
+        onClose={closeSheet}
+      />
+    </Screen>
+  )
+}
+
+/** Another page may ask to rename the list; the request counts once. */
+function useRenameRequest(rename: () => void) {
+  const router = useRouter()
+  const { rename: wanted } = useLocalSearchParams<{ rename?: string }>()
+  const handled = useRef(false)
+  const latest = useRef(rename)
+  latest.current = rename
+  useEffect(() => {
+    if (wanted !== '1' || handled.current) return
+    handled.current = true
+    latest.current()
+    router.setParams({ rename: undefined })
+  }, [wanted, router])
+}
+
+interface ListBannerProps {
+  roster: Roster
+  onBack: () => void
+  onSheet: (sheet: Sheet) => void
+}
+
+function ListBanner({ roster: { factionId, factionName, name }, onBack, onSheet }: ListBannerProps) {
+  const { image } = useFactionArt(factionId)
+  const onArt = image !== undefined
+  return (
+    <FactionBanner
+      compact
+      overline={tg(factionName)}
+      title={tg(name)}
+      image={image}
+      onBack={onBack}
+      right={
+        <View style={styles.buttons}>
+          <BannerButton
+            icon="palette"
+            label={tr('List Colour')}
+            onArt={onArt}
+            onPress={() => onSheet('colour')}
+          />
+          <BannerButton
+            icon="edit"
+            label={tr('Rename List')}
+            onArt={onArt}
+            onPress={() => onSheet('rename')}
+          />
+        </View>
+      }
+    />
+  )
+}
+
+/** What follows the units: more of them, or a game with them. */
+function ListActions({ roster }: { roster: Roster }) {
+  const { id, factionId, colour, units } = roster
+  const router = useRouter()
+  const { faction, setFaction } = useFactionTheme()
+  const setActiveRoster = useRosters((state) => state.setActiveRoster)
+  return (
+    <>
+      {!rosterPatrol(roster) && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Add Unit')}
+          onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
+        />
+      )}
+      {units.length > 0 && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          left={<Icon name="datasheets" size={16} color={faction.accentBright} />}
+          title={tr('Open in Battle Sheets')}
+          onPress={() => {
+            setActiveRoster(id)
+            setFaction(factionId, colour)
+            router.dismissTo('/datasheets')
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+}))

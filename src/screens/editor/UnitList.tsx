@@ -1,0 +1,181 @@
+import { useRouter } from 'expo-router'
+import { useCallback, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useLayoutLock } from '@/backend/PrefsProvider'
+import { tr, trk } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { isLocked } from '@/rosters/editGuard'
+import { rosterPatrol } from '@/rosters/formats/patrolLists'
+import { MY_ORDER } from '@/rosters/listItems'
+import { useRosters } from '@/rosters/RostersProvider'
+import type { Roster } from '@/rosters/records'
+import { isMyOrder } from '@/rosters/unitOrder'
+import { normalizeSearch } from '@/rosters/unitSearch'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ArrangeList } from '@/ui/arrange/ArrangeList'
+import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import type { HoldHandlers } from '@/ui/Panel'
+import { Panel } from '@/ui/Panel'
+import { SearchField } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import { ChoiceToggle } from '@/ui/Toggle'
+import { UnattachedSupportNote } from './UnattachedSupportNote'
+import { UnitEntry } from './UnitEntry'
+import { groupRosterUnitsByRole, matchingSections, searchUnits, type UnitFamily } from './unitSections'
+
+/** From this many units on, a list can be searched. */
+const SEARCH_FROM = 8
+
+const ORDERS = [
+  { value: 'role', label: trk('By Role') },
+  { value: 'own', label: MY_ORDER },
+] as const
+
+interface UnitListProps {
+  roster: Roster
+  /** Beside a detail pane: the unit that stands in it. */
+  selected?: string
+  onSelect?: (uid: string) => void
+  onDragging: (dragging: boolean) => void
+}
+
+/** The units of the list, by role or in the player's own order. */
+export function UnitList({ roster, selected, onSelect, onDragging }: UnitListProps) {
+  const { id, units } = roster
+  const { layoutLocked } = useLayoutLock()
+  const { setMyOrder, arrangeUnit } = useRosters((state) => ({
+    setMyOrder: state.setMyOrder,
+    arrangeUnit: state.arrangeUnit,
+  }))
+  const { isOpen, toggle } = useCollapsedGroups()
+  // Kept here, since a unit that is attached moves to another section, and stays open there.
+  const { isOpen: isUnitOpen, toggle: toggleUnit } = useCollapsedGroups()
+  const openUnit = useCallback((uid: string) => toggleUnit(uid, false), [toggleUnit])
+  const [query, setQuery] = useState('')
+  const searchable = units.length >= SEARCH_FROM
+  const key = searchable ? normalizeSearch(query) : ''
+  const matches = useMemo(() => (key ? searchUnits(roster, key) : undefined), [roster, key])
+  const all = groupRosterUnitsByRole(roster)
+  const sections = matches ? matchingSections(all, matches) : all
+
+  const familyOf = (family: UnitFamily, hold?: HoldHandlers) => (
+    <Family key={family.at(-1)?.uid} joined={family.length > 1}>
+      {family.map(({ uid }) => (
+        <UnitEntry
+          key={uid}
+          id={id}
+          uid={uid}
+          hint={matches?.get(uid)}
+          hold={hold}
+          open={!onSelect && isUnitOpen(uid, false)}
+          active={onSelect && uid === selected}
+          onPress={onSelect ?? openUnit}
+        />
+      ))}
+    </Family>
+  )
+
+  return (
+    <View style={styles.list}>
+      <UnitsHead id={id} count={units.length} mayAdd={!rosterPatrol(roster)} />
+      {searchable && (
+        <SearchField
+          value={query}
+          onChangeText={setQuery}
+          placeholder={tr('Search name, keyword or ability…')}
+          hint={tr('Showing {v} of {unitsCount}', {
+            v: matches?.size ?? units.length,
+            unitsCount: units.length,
+          })}
+        />
+      )}
+      <UnattachedSupportNote id={id} />
+      {units.length > 1 && !matches && (
+        <ChoiceToggle
+          options={ORDERS}
+          value={isMyOrder(roster) ? 'own' : 'role'}
+          onChange={(order) => setMyOrder(id, order === 'own')}
+        />
+      )}
+      {units.length === 0 && (
+        <Panel title={tr('Empty')}>
+          <Text tone="secondary">{tr('No units yet. Tap “Add Unit” to start building.')}</Text>
+        </Panel>
+      )}
+      {sections.map(({ label, families }) =>
+        label === MY_ORDER && !matches ? (
+          <ArrangeList
+            key={label}
+            gap={Spacing.two}
+            items={families.map((family) => ({
+              key: family.at(-1)?.uid ?? '',
+              node: (hold: HoldHandlers) => familyOf(family, hold),
+            }))}
+            locked={layoutLocked || isLocked(roster)}
+            onDragging={onDragging}
+            onMove={(uid, place) => arrangeUnit(id, uid, place)}
+          />
+        ) : (
+          <CollapsibleGroup
+            key={label}
+            label={tr(label)}
+            count={families.flat().length}
+            open={matches !== undefined || isOpen(label)}
+            onToggle={() => toggle(label)}
+          >
+            {families.map((family) => familyOf(family))}
+          </CollapsibleGroup>
+        ),
+      )}
+      {matches?.size === 0 && (
+        <Panel title={tr('No matches')}>
+          <Text tone="secondary">
+            {tr(
+              'No unit in this army matches “{query}”. The search looks at names, keywords, abilities and weapons.',
+              { query },
+            )}
+          </Text>
+        </Panel>
+      )}
+    </View>
+  )
+}
+
+function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: boolean }) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={styles.head}>
+      <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.title}>
+        {tr('Units · {unitsCount}', { unitsCount: count })}
+      </Text>
+      {mayAdd && (
+        <Pressable
+          accessibilityRole="button"
+          hitSlop={12}
+          onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
+        >
+          <Text variant="label" color={accent}>
+            {tr('+ ADD UNIT')}
+          </Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+/** Units that fight as one stand in one frame. */
+function Family({ joined, children }: { joined: boolean; children: React.ReactNode }) {
+  const { accent } = useFactionTheme().faction
+  if (!joined) return children
+  return <View style={[styles.family, { borderColor: hexToRgba(accent, 0.45) }]}>{children}</View>
+}
+
+const styles = themedSheet(() => ({
+  list: { gap: Spacing.three },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  title: { flex: 1 },
+  family: { gap: Spacing.one + 2, paddingLeft: Spacing.two, borderLeftWidth: 2 },
+}))

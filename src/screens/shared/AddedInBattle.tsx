@@ -1,0 +1,253 @@
+import type { ReactNode } from 'react'
+import { View, type ViewStyle } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/sheets/spawnedUnits'
+import { unitStatRows, unitStatSummary } from '@/sheets/statBlocks'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { CollapsibleGroup } from '@/ui/Collapsible'
+import { Icon } from '@/ui/Icon'
+import { MatchHint } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+
+/** Under which screens remember whether the group is open. */
+export const ADDED_IN_BATTLE_KEY = trk('Added In Battle')
+
+type Variant = 'editor' | 'list' | 'sheet'
+
+interface AddedInBattleGroupProps {
+  references: readonly SpawnedUnitRef[]
+  variant: 'editor' | 'list'
+  open: boolean
+  onToggle: () => void
+  onOpen: (reference: SpawnedUnitRef) => void
+  /** The one shown beside the list. */
+  activeKey?: string
+  /** Why a search found them, by key. */
+  hints?: ReadonlyMap<string, string>
+}
+
+/** The units that a list can create during a battle, after those that it buys. */
+export function AddedInBattleGroup(props: AddedInBattleGroupProps) {
+  const { references, variant, open, onToggle, onOpen, activeKey, hints } = props
+  if (!references.length) return null
+  return (
+    <CollapsibleGroup
+      label={tr(ADDED_IN_BATTLE_KEY)}
+      count={references.length}
+      open={open}
+      onToggle={onToggle}
+    >
+      {references.map((reference) => (
+        <AddedInBattleRow
+          key={reference.key}
+          reference={reference}
+          variant={variant}
+          hint={hints?.get(reference.key)}
+          active={reference.key === activeKey}
+          onPress={() => onOpen(reference)}
+        />
+      ))}
+    </CollapsibleGroup>
+  )
+}
+
+interface Tints {
+  /** Colours of the army's faction; those of the page when missing. */
+  tint?: string
+  tintBright?: string
+}
+
+interface AddedInBattleRowProps extends Tints {
+  reference: SpawnedUnitRef
+  variant: Variant
+  hint?: string
+  active?: boolean
+  onPress?: () => void
+}
+
+export function AddedInBattleRow(props: AddedInBattleRowProps) {
+  const { reference, variant, hint, active = false, onPress } = props
+  const { faction } = useFactionTheme()
+  const { tint = faction.accent, tintBright = faction.accentBright } = props
+  const { data, sources } = reference
+  const sheet = variant === 'sheet'
+  const lit = { borderColor: faction.accent, backgroundColor: hexToRgba(faction.accent, 0.1) }
+
+  const frame = (pressed: boolean): ViewStyle => {
+    if (sheet) {
+      return pressed
+        ? { borderColor: hexToRgba(tint, 0.6), backgroundColor: hexToRgba(tint, 0.1) }
+        : { borderColor: hexToRgba(tint, 0.22) }
+    }
+    if (active) return lit
+    if (!pressed) return {}
+    return {
+      backgroundColor: Palette.surfaceHigh,
+      ...(variant === 'list' && { borderColor: faction.accent }),
+    }
+  }
+
+  return (
+    <UnitRow
+      label={tr('{unit}, added in battle from {sources}, no points', {
+        unit: tg(data.name),
+        sources: sourcesLabel(sources),
+      })}
+      name={data.name}
+      rail={sheet ? { width: 3, backgroundColor: tint } : { width: 4, backgroundColor: faction.accent }}
+      frame={frame}
+      points={sheet ? tintBright : faction.accent}
+      chevron={variant === 'editor'}
+      onPress={onPress}
+    >
+      {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
+      {variant === 'list' &&
+        unitStatSummary({ data })
+          .split('\n')
+          .map((line) => (
+            <Text key={line} variant="caption" tone="muted" numberOfLines={3} style={styles.figures}>
+              {line}
+            </Text>
+          ))}
+      {sources.length > 0 && (
+        <Text variant="caption" tone="secondary" numberOfLines={2}>
+          {fromSourcesLabel(sources)}
+        </Text>
+      )}
+    </UnitRow>
+  )
+}
+
+/** A unit that the running battle has created. */
+export interface SpawnedUnit {
+  id: string
+  name: string
+  fromName: string
+  round: number
+}
+
+/** Tells of a unit that was created in the running battle. */
+export function SpawnedUnitRow({
+  unit,
+  onPress,
+  ...tints
+}: Tints & { unit: SpawnedUnit; onPress?: () => void }) {
+  const { faction } = useFactionTheme()
+  const { tint = faction.accent, tintBright = faction.accentBright } = tints
+  const values = { name: tg(unit.name), round: unit.round, from: tg(unit.fromName) }
+  return (
+    <UnitRow
+      label={tr('{name}, spawned in round {round} from {from}', values)}
+      name={unit.name}
+      rail={{ width: 4, backgroundColor: tint }}
+      frame={(pressed) => ({ borderColor: hexToRgba(tint, 0.35), opacity: pressed ? 0.75 : 1 })}
+      points={tintBright}
+      chevron
+      onPress={onPress}
+    >
+      <Text variant="caption" tone="muted">
+        {tr('Spawned in round {round} · from {from}', values)}
+      </Text>
+    </UnitRow>
+  )
+}
+
+interface UnitRowProps {
+  /** For screen readers. */
+  label: string
+  name: string
+  rail: { width: number; backgroundColor: string }
+  frame: (pressed: boolean) => ViewStyle
+  /** The colour of the points, which are always none. */
+  points: string
+  /** Shown while the row can be pressed. */
+  chevron: boolean
+  onPress?: () => void
+  children?: ReactNode
+}
+
+function UnitRow({ label, name, rail, frame, points, chevron, onPress, children }: UnitRowProps) {
+  return (
+    <Pressable
+      accessibilityRole={onPress ? 'button' : 'text'}
+      accessibilityLabel={label}
+      disabled={!onPress}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, frame(pressed)]}
+    >
+      <View style={[styles.rail, rail]} />
+      <View style={styles.body}>
+        <Text variant="subheading" numberOfLines={2}>
+          {tg(name)}
+        </Text>
+        {children}
+      </View>
+      <View style={styles.points}>
+        <Text variant="stat" color={points}>
+          0
+        </Text>
+        <Text variant="label" tone="muted">
+          {tr('PTS')}
+        </Text>
+      </View>
+      {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
+    </Pressable>
+  )
+}
+
+function StatChips({ reference, tint }: { reference: SpawnedUnitRef; tint: string }) {
+  const rows = unitStatRows({ data: reference.data })
+  return rows.map(({ label, parts }) => (
+    <View key={`${label} ${parts}`} style={styles.chips}>
+      {rows.length > 1 && label && <StatChip strong text={tg(label)} tint={tint} />}
+      {parts.map((part) => (
+        <StatChip key={part} text={part} tint={tint} />
+      ))}
+    </View>
+  ))
+}
+
+function StatChip({ text, tint, strong = false }: { text: string; tint: string; strong?: boolean }) {
+  return (
+    <View
+      style={[
+        styles.chip,
+        {
+          borderColor: hexToRgba(tint, strong ? 0.55 : 0.3),
+          backgroundColor: hexToRgba(tint, strong ? 0.14 : 0.07),
+        },
+      ]}
+    >
+      <Text variant="caption" tone={strong ? 'primary' : 'secondary'} style={styles.chipText}>
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    paddingVertical: Spacing.two + 2,
+    paddingRight: Spacing.two + 4,
+    paddingLeft: Spacing.three + 4,
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  rail: { position: 'absolute', top: 0, bottom: 0, left: 0 },
+  body: { flex: 1, minWidth: 0, gap: 2 },
+  figures: { fontFamily: FontFamily.mono },
+  points: { alignItems: 'flex-end' },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one, marginVertical: 2 },
+  chip: { paddingHorizontal: 5, paddingVertical: 1, borderWidth: 1, borderRadius: Radius.xs },
+  chipText: { fontFamily: FontFamily.mono, fontSize: 11, lineHeight: 15 },
+}))

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { getUnit } from '@/data/registry'
+import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
+import { Text } from '@/ui/Text'
+import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
+import { CodexViewPicker } from './CodexViewPicker'
+
+/** Samples for the gallery of components. */
+export const SHARED_SECTIONS = { 'added-in-battle': AddedInBattle, 'codex-view': CodexView }
+
+function reference(factionId: string, unitId: string, name: string): SpawnedUnitRef[] {
+  const data = getUnit('11e', factionId, unitId)
+  if (!data) return []
+  const source = { kind: 'unit', factionId, unitId: name, name, ability: '', uids: [] } as const
+  const key = `11e:${factionId}/${unitId}`
+  return [
+    { key, edition: '11e', factionId, unitId, data, relation: 'creates', sources: [{ ...source, uids: [] }] },
+  ]
+}
+
+function AddedInBattle() {
+  const [open, setOpen] = useState(true)
+  const [active, setActive] = useState<string>()
+  const references = [
+    ...reference('tyranids', 'spore-mines', 'Biovores'),
+    ...reference('death-guard', 'poxwalkers', 'Shamblerot Vectorium'),
+  ]
+  const group = { references, open, onToggle: () => setOpen(!open), activeKey: active }
+  return (
+    <>
+      <AddedInBattleGroup {...group} variant="list" onOpen={({ key }) => setActive(key)} />
+      <AddedInBattleGroup {...group} variant="editor" onOpen={({ key }) => setActive(key)} />
+      {references.map((row) => (
+        <AddedInBattleRow key={row.key} variant="sheet" reference={row} onPress={() => setActive(row.key)} />
+      ))}
+      <SpawnedUnitRow unit={{ id: '1', name: 'Spore Mines', fromName: 'Biovores', round: 2 }} />
+      <Text>{active ?? 'none'}</Text>
+    </>
+  )
+}
+
+function CodexView() {
+  const [view, setView] = useState<'all' | 'codex' | 'current'>('all')
+  return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
+}

@@ -1,0 +1,124 @@
+import { type ReactNode, use, useEffect, useRef, useState } from 'react'
+import { Dimensions, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tg } from '@/i18n/content'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Modal, ModalLayerContext } from '@/ui/Modal'
+import { Text } from '@/ui/Text'
+import { placeCard, type Rect } from './cardPlacement'
+import { RulesBody } from './RulesBody'
+import type { KeywordEntry } from './rulesKeywords'
+
+export interface KeywordCardProps {
+  /** The card shows while there is one. */
+  entry: KeywordEntry | null
+  /** What the card stands beside, in window coordinates. */
+  anchor: Rect | null
+  onClose: () => void
+  /** Stands in for the entry's text. */
+  body?: ReactNode
+}
+
+/** A card with the rule of a keyword: inside a window it lies on that window, else it takes one of its own. */
+export function KeywordCard(props: KeywordCardProps) {
+  const { entry, onClose } = props
+  if (use(ModalLayerContext)) return <CardInWindow {...props} />
+  return (
+    <Modal visible={entry !== null} transparent animationType="fade" onRequestClose={onClose}>
+      <KeywordCardLayer {...props} />
+    </Modal>
+  )
+}
+
+function CardInWindow({ entry, anchor, body, onClose }: KeywordCardProps) {
+  const setLayer = use(ModalLayerContext)
+  const latest = useRef(onClose)
+  latest.current = onClose
+  const shown = entry !== null
+  useEffect(() => {
+    if (!entry) return
+    const close = () => latest.current()
+    setLayer?.(<ClosingLayer entry={entry} anchor={anchor} body={body} onClose={close} />)
+  }, [entry, anchor, body, setLayer])
+  useEffect(() => {
+    if (shown) return () => setLayer?.(null)
+  }, [shown, setLayer])
+  return null
+}
+
+/** The window's back action takes the layer away without a word, so the layer tells its owner itself. */
+function ClosingLayer(props: KeywordCardProps) {
+  const latest = useRef(props.onClose)
+  latest.current = props.onClose
+  useEffect(() => () => latest.current(), [])
+  return <KeywordCardLayer {...props} />
+}
+
+/** The card on the backdrop that closes it. */
+export function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
+  const { accent } = useFactionTheme().faction
+  const window = useWindowDimensions()
+  const insets = useSafeAreaInsets()
+  const [screenHeight] = useState(() => Dimensions.get('screen').height)
+  const layer = useRef<View>(null)
+  const [measured, setMeasured] = useState<{ top: number; height: number }>()
+  const { top, height } = measured ?? { top: 0, height: window.height }
+  const measure = () =>
+    layer.current?.measureInWindow((_x, y, _width, tall) =>
+      setMeasured((now) => (now?.top === y && now.height === tall ? now : { top: y, height: tall })),
+    )
+  const place = placeCard(anchor, {
+    top,
+    height,
+    windowWidth: window.width,
+    insetTop: insets.top,
+    insetBottom: insets.bottom,
+    below: screenHeight - top - height,
+  })
+  return (
+    <View ref={layer} onLayout={measure} style={StyleSheet.absoluteFill}>
+      <Pressable
+        testID="card-backdrop"
+        onPress={onClose}
+        style={[StyleSheet.absoluteFill, { backgroundColor: Palette.veil }]}
+      />
+      {entry && (
+        <View
+          testID="keyword-card"
+          style={[styles.card, place, { borderColor: hexToRgba(accent, 0.5), opacity: measured ? 1 : 0 }]}
+        >
+          <View style={styles.head}>
+            <Text variant="subheading" color={accent}>
+              {tg(entry.title)}
+            </Text>
+          </View>
+          {body || entry.text ? (
+            <ScrollView style={styles.scroll} contentContainerStyle={styles.body}>
+              {body ?? <RulesBody text={entry.text} />}
+            </ScrollView>
+          ) : null}
+        </View>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  card: {
+    position: 'absolute',
+    overflow: 'hidden',
+    borderRadius: Radius.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  head: {
+    paddingHorizontal: Spacing.three,
+    paddingVertical: Spacing.two,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: Palette.line,
+  },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  body: { padding: Spacing.three },
+}))

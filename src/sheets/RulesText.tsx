@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { type StyleProp, StyleSheet, type TextStyle, type ViewStyle } from 'react-native'
+import type { Rect } from './cardPlacement'
+import { KeywordCard } from './KeywordCard'
+import { RulesBody, type RulesBodyProps } from './RulesBody'
+import type { KeywordEntry } from './rulesKeywords'
+
+export { Paragraph } from './RulesBody'
+
+export interface RulesTextProps
+  extends Pick<RulesBodyProps, 'text' | 'variant' | 'tone' | 'color' | 'numberOfLines'> {
+  style?: StyleProp<TextStyle>
+  /** No keyword becomes a link. */
+  inert?: boolean
+}
+
+const BOX_KEYS: readonly string[] = ['flex', 'flexGrow', 'flexShrink', 'flexBasis', 'alignSelf']
+
+/** What of a style is for the whole block, and what for each paragraph. */
+export function splitRulesStyle(style: TextStyle | undefined): { box?: ViewStyle; paragraph?: TextStyle } {
+  if (!style) return {}
+  const entries = Object.entries(style)
+  const box = entries.filter(([key, value]) => BOX_KEYS.includes(key) && value !== undefined)
+  return {
+    ...(box.length ? { box: Object.fromEntries(box) } : {}),
+    paragraph: Object.fromEntries(entries.filter(([key]) => !BOX_KEYS.includes(key))),
+  }
+}
+
+/** Rules prose, with a card for each keyword that has a rule. */
+export function RulesText({ style, inert = false, ...options }: RulesTextProps) {
+  const [card, setCard] = useState<{ entry: KeywordEntry; anchor: Rect | null }>()
+  const onKeyword: RulesBodyProps['onKeyword'] = (entry, paragraph) => {
+    if (!paragraph) return setCard({ entry, anchor: null })
+    paragraph.measureInWindow((x, y, width, height) => setCard({ entry, anchor: { x, y, width, height } }))
+  }
+  return (
+    <RulesBody
+      {...options}
+      {...splitRulesStyle(StyleSheet.flatten(style))}
+      onKeyword={inert ? undefined : onKeyword}
+    >
+      {card && <KeywordCard {...card} onClose={() => setCard(undefined)} />}
+    </RulesBody>
+  )
+}

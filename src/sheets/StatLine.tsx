@@ -1,0 +1,99 @@
+import { StyleSheet, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { profileLabel } from '@/i18n/weaponStrip'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { buffColor, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { baseSizeText } from './baseSizes'
+import type { Boosts } from './characteristics'
+import { buffGlyph } from './statBlocks'
+
+type Value = string | number | undefined
+
+export interface StatLineProps {
+  stats: Partial<Record<'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', Value>>
+  boosts?: Boosts
+  base?: string
+  /** The current faction's accent, unless given. */
+  accent?: string
+  inv?: string
+  fnp?: string
+}
+
+/** A unit's characteristics in one row. */
+export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLineProps) {
+  const { faction } = useFactionTheme()
+  const tint = accent ?? faction.accent
+  const cells = [
+    { key: 'M', label: 'M', value: stats.M },
+    { key: 'T', label: 'T', value: stats.T },
+    { key: 'Sv', label: 'SV', value: stats.Sv },
+    { key: 'inv', label: 'INV', value: inv },
+    { key: 'W', label: 'W', value: stats.W },
+    { key: 'Ld', label: 'LD', value: stats.Ld },
+    { key: 'OC', label: 'OC', value: stats.OC },
+    { key: 'fnp', label: 'FNP', value: fnp },
+  ] as const
+  return (
+    <View style={styles.block}>
+      <View style={styles.row}>
+        {cells.map(({ key, label, value }) => {
+          if (value === undefined || value === '') return null
+          const boost = key === 'inv' || key === 'fnp' ? undefined : boosts[key]
+          const buff = boost && buffColor(boost === 'down' ? 'down' : 'up', tint)
+          return (
+            <View
+              key={key}
+              testID={`stat-${key}`}
+              style={[styles.cell, { borderColor: buff ? hexToRgba(buff, 0.7) : hexToRgba(tint, 0.3) }]}
+            >
+              <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
+                {profileLabel(label)}
+              </Text>
+              <View style={styles.value}>
+                <Text variant="stat" color={buff ?? Palette.text} numberOfLines={1}>
+                  {value}
+                </Text>
+                {buff && (
+                  <Text color={buff} style={styles.glyph}>
+                    {buffGlyph(boost)}
+                  </Text>
+                )}
+              </View>
+            </View>
+          )
+        })}
+      </View>
+      {base ? (
+        <View style={styles.base}>
+          <Text variant="label" tone="muted" style={styles.label}>
+            {tr('BASE')}
+          </Text>
+          <Text variant="caption" tone="secondary" style={styles.size}>
+            {baseSizeText(base)}
+          </Text>
+        </View>
+      ) : null}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  block: { gap: Spacing.one },
+  row: { flexDirection: 'row', gap: Spacing.one },
+  cell: {
+    flex: 1,
+    minWidth: 0,
+    alignItems: 'center',
+    paddingVertical: Spacing.one,
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  label: { fontSize: 9, letterSpacing: 1.5 },
+  value: { flexDirection: 'row', alignItems: 'center' },
+  glyph: { fontSize: 10, lineHeight: 22 },
+  base: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  size: { flex: 1, flexShrink: 1 },
+}))

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { baseSizeText } from './baseSizes'
+import { type Layer, placeCard, type Rect } from './cardPlacement'
+
+test.each([
+  ['32mm', '32mm'],
+  [' 75  x 25mm ', '75 x 25mm'],
+  ['120 x 92mm FLYING base', '120 x 92mm flying base'],
+  ['60 x 35.5 mm Oval Base', '60 x 35.5 mm oval base'],
+  ['Use model', 'As supplied with the model'],
+  ['HULL', 'Hull'],
+  ['32mm (nob on 40mm)', '32mm (Nob on 40mm)'],
+  ['32mm (Ammo Runt 25mm)', '32mm (Ammo Runt 25mm)'],
+  ['Large flying base (Nob on 40mm) (see the box)', 'Large flying base (Nob on 40mm) (see the box)'],
+  ['about  32mm', 'about  32mm'],
+])('a base of %s', (printed, shown) => {
+  expect(baseSizeText(printed)).toBe(shown)
+})
+
+const layer: Layer = {
+  top: 0,
+  height: 800,
+  windowWidth: 400,
+  insetTop: 0,
+  insetBottom: 0,
+  below: 0,
+}
+const at = (x: number, y: number): Rect => ({ x, y, width: 40, height: 20 })
+
+test.each<[string, Rect | null, Partial<Layer>, object]>([
+  ['nothing to stand beside', null, {}, { left: 12, top: 12, width: 300, maxHeight: 776 }],
+  ['the left edge', at(0, 100), {}, { left: 12, top: 126, width: 300, maxHeight: 662 }],
+  ['the right edge', at(380, 100), {}, { left: 88, top: 126 }],
+  ['equal room on both sides', at(180, 390), {}, { left: 50, top: 416 }],
+  ['the bottom', at(180, 700), {}, { bottom: 106, maxHeight: 682 }],
+  ['a narrow window', at(300, 100), { windowWidth: 320 }, { left: 12, width: 296 }],
+  ['a layer that begins lower', at(0, 100), { top: 50 }, { top: 76 }],
+  [
+    'insets that the layer covers in part',
+    null,
+    { top: 10, insetTop: 30, insetBottom: 20, below: 5 },
+    { top: 32, maxHeight: 741 },
+  ],
+  [
+    'an anchor that fills the layer',
+    { x: 0, y: 0, width: 400, height: 790 },
+    {},
+    { top: 668, maxHeight: 120 },
+  ],
+])('a card beside %s', (_, anchor, more, place) => {
+  expect(placeCard(anchor, { ...layer, ...more })).toMatchObject(place)
+})

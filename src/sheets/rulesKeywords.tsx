@@ -1,0 +1,24 @@
+import { createContext, use } from 'react'
+import { type GlossaryEntry, glossaryNames, lookupKeyword } from '@/i18n/glossary'
+import type { FormatOptions } from './rulesFormat'
+
+/** What a rule card shows. */
+export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<GlossaryEntry>
+
+/** What marks keywords in rules texts, and explains them. */
+export interface KeywordSource {
+  names?: () => readonly string[]
+  /** Goes before `names`. */
+  runs?: FormatOptions['runs']
+  lookup: (keyword: string) => KeywordEntry | null
+}
+
+export const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
+
+/** Every rules text below it uses the source that is its value. */
+export const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)
+
+export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)
+
+export const keywordFormat = ({ names, runs }: KeywordSource): FormatOptions =>
+  runs ? { runs } : { names: names?.() ?? [] }

@@ -1,0 +1,263 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  Animated,
+  type GestureResponderHandlers,
+  type LayoutChangeEvent,
+  PanResponder,
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { holdArea, holdTouches } from '@/platform/dragHold'
+import { nativeDriver } from '@/platform/nativeDriver'
+import type { HoldHandlers } from '../Panel'
+import { landingAt, type Place, shiftAt, slotAt } from './slots'
+
+const HOLD_MS = 400
+const LIFT_MS = 120
+const LIFT_SCALE = 1.03
+const SLIDE_MS = 160
+const SETTLE_MS = 140
+/** A drag that begins with the same touch ends the hold as well: it gets this long to claim the item. */
+const CLAIM_MS = 40
+/** How long the owner may take to answer a move before the items go back to their places. */
+const ANSWER_MS = 250
+
+export interface ArrangeItem {
+  /** Unique in the list. */
+  key: string
+  /** Draws the item, nothing for one that is not shown; whatever lifts it gets the hold. */
+  node: (hold: HoldHandlers) => ReactNode
+}
+
+export interface ArrangeListProps {
+  items: readonly ArrangeItem[]
+  /** The item was dropped with `slot` other items above it. The owner answers with the items in their new order. */
+  onMove: (key: string, slot: number) => void
+  /** For turning off the scrolling around the list. */
+  onDragging?: (dragging: boolean) => void
+  /** Below each item. */
+  gap?: number
+  /** Nothing lifts. */
+  locked?: boolean
+}
+
+/** A list whose items are held for a moment, then dragged to another place. */
+export function ArrangeList(props: ArrangeListProps) {
+  const { items, gap = 8 } = props
+  const latest = useRef(props)
+  latest.current = props
+  const [lifted, setLifted] = useState<string>()
+  const [arranger] = useState(() => createArranger(() => latest.current, setLifted))
+  const motion = arranger.motionFor(items)
+
+  const list = useRef<View>(null)
+  useEffect(() => holdTouches(list.current, arranger.isActive), [arranger])
+  useEffect(() => arranger.stop, [arranger])
+
+  return (
+    <View ref={list}>
+      {items.map(({ key, node }) => {
+        const handlers = arranger.handlersOf(key)
+        const content = node(handlers.hold)
+        if (content === null || content === undefined || content === false) {
+          arranger.forget(key)
+          return null
+        }
+        const moved =
+          key === lifted
+            ? [styles.lifted, { transform: [{ translateY: motion.offset }, { scale: motion.scale }] }]
+            : { transform: [{ translateY: motion.shiftOf(key) }] }
+        return (
+          <Animated.View
+            key={key}
+            {...handlers.drag}
+            onLayout={handlers.onLayout}
+            style={[{ marginBottom: gap }, moved]}
+          >
+            {content}
+          </Animated.View>
+        )
+      })}
+    </View>
+  )
+}
+
+/** What an item's content puts around the part by which it is held. */
+export function HoldSection({
+  hold,
+  style,
+  children,
+}: {
+  hold: HoldHandlers
+  style?: StyleProp<ViewStyle>
+  children?: ReactNode
+}) {
+  return (
+    <Pressable {...hold} accessible={false} tabIndex={-1} style={[holdArea, style]}>
+      {children}
+    </Pressable>
+  )
+}
+
+/** Where the items are drawn, against their places. Each order has a motion of its own, which begins at rest. */
+function createMotion() {
+  const shifts = new Map<string, Animated.Value>()
+  const shiftOf = (key: string) => {
+    let shift = shifts.get(key)
+    if (!shift) {
+      shift = new Animated.Value(0)
+      shifts.set(key, shift)
+    }
+    return shift
+  }
+  return { offset: new Animated.Value(0), scale: new Animated.Value(1), shiftOf }
+}
+
+interface ItemHandlers {
+  hold: HoldHandlers
+  drag: GestureResponderHandlers
+  onLayout: (event: LayoutChangeEvent) => void
+}
+
+const animate = (value: Animated.Value, toValue: number, duration: number) =>
+  Animated.timing(value, { toValue, duration, useNativeDriver: nativeDriver })
+
+/** One item at a time: idle, lifted by a hold, dragged, settling. */
+function createArranger(props: () => ArrangeListProps, setLifted: (key: string | undefined) => void) {
+  const places = new Map<string, Place>()
+  const handlers = new Map<string, ItemHandlers>()
+  let motion = createMotion()
+  let order: readonly string[] = []
+  let active: string | undefined
+  let dragged = false
+  let settling = false
+  let slot: number | undefined
+  let touchedAt = 0
+  let claim: ReturnType<typeof setTimeout> | undefined
+  let answer: ReturnType<typeof setTimeout> | undefined
+
+  function motionFor(items: readonly ArrangeItem[]) {
+    if (items.length !== order.length || items.some(({ key }, index) => key !== order[index])) {
+      order = items.map(({ key }) => key)
+      motion = createMotion()
+      clearTimeout(answer)
+    }
+    return motion
+  }
+
+  function makeWay(distance: (index: number) => number) {
+    order.forEach((key, index) => {
+      if (key !== active) animate(motion.shiftOf(key), distance(index), SLIDE_MS).start()
+    })
+  }
+
+  function lift(key: string, y: number) {
+    if (props().locked || active !== undefined || settling) return
+    clearTimeout(answer)
+    active = key
+    touchedAt = y
+    dragged = false
+    slot = undefined
+    for (const other of order) motion.shiftOf(other).setValue(0)
+    motion.offset.setValue(0)
+    setLifted(key)
+    props().onDragging?.(true)
+    animate(motion.scale, LIFT_SCALE, LIFT_MS).start()
+  }
+
+  function drag(key: string, distance: number) {
+    if (active !== key || settling) return
+    motion.offset.setValue(distance)
+    const place = places.get(key)
+    if (!place) return
+    const next = slotAt(order, places, key, place.y + distance + place.height / 2)
+    if (next === slot) return
+    slot = next
+    const from = order.indexOf(key)
+    const step = place.height + (props().gap ?? 8)
+    makeWay((index) => shiftAt(index, from, next, step))
+  }
+
+  function settle(key: string, commit: boolean) {
+    if (active !== key || settling) return
+    settling = true
+    const from = order.indexOf(key)
+    const target = commit ? (slot ?? from) : from
+    const moves = from >= 0 && target !== from
+    const end = moves ? landingAt(order, places, key, target, props().gap ?? 8) : 0
+    const settled = motion
+    Animated.parallel([animate(settled.offset, end, SETTLE_MS), animate(settled.scale, 1, SETTLE_MS)]).start(
+      () => {
+        settling = false
+        dragged = false
+        active = undefined
+        slot = undefined
+        // From here on the item stands where it was dropped by its own shift, until the new order comes.
+        settled.shiftOf(key).setValue(end)
+        setLifted(undefined)
+        props().onDragging?.(false)
+        if (!moves) return
+        props().onMove(key, target)
+        answer = setTimeout(() => makeWay(() => 0), ANSWER_MS)
+      },
+    )
+  }
+
+  function handlersOf(key: string): ItemHandlers {
+    let own = handlers.get(key)
+    if (own) return own
+    own = {
+      hold: {
+        delayLongPress: HOLD_MS,
+        onLongPress: ({ nativeEvent }) => lift(key, nativeEvent.pageY),
+        onPressOut() {
+          if (active !== key || dragged) return
+          clearTimeout(claim)
+          claim = setTimeout(() => {
+            if (!dragged) settle(key, false)
+          }, CLAIM_MS)
+        },
+      },
+      drag: PanResponder.create({
+        onMoveShouldSetPanResponderCapture: () => active === key && !settling,
+        onPanResponderGrant: () => {
+          dragged = true
+        },
+        onPanResponderMove: (_, { moveY }) => drag(key, moveY - touchedAt),
+        onPanResponderTerminationRequest: () => false,
+        onPanResponderRelease: () => settle(key, true),
+        onPanResponderTerminate: () => settle(key, true),
+      }).panHandlers,
+      onLayout: ({ nativeEvent: { layout } }) => places.set(key, { y: layout.y, height: layout.height }),
+    }
+    handlers.set(key, own)
+    return own
+  }
+
+  return {
+    motionFor,
+    handlersOf,
+    /** The item is not drawn at the moment. */
+    forget: (key: string) => void places.delete(key),
+    isActive: () => active !== undefined,
+    stop() {
+      clearTimeout(claim)
+      clearTimeout(answer)
+      if (active !== undefined) props().onDragging?.(false)
+    },
+  }
+}
+
+const styles = StyleSheet.create({
+  lifted: {
+    zIndex: 5,
+    elevation: 10,
+    shadowColor: '#000000',
+    shadowOpacity: 0.35,
+    shadowRadius: 14,
+    shadowOffset: { width: 0, height: 8 },
+  },
+})

@@ -1,0 +1,201 @@
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useLayoutLock } from '@/backend/PrefsProvider'
+import type { Arrangement } from '@/backend/prefs/sheetPrefs'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '../AccentButton'
+import { CentredSheet } from '../CentredSheet'
+import { Icon, type IconName } from '../Icon'
+import { Segments } from '../Segments'
+import { SheetHeader } from '../SheetHeader'
+import { Switch } from '../Switch'
+import { Text } from '../Text'
+import { ArrangeList, HoldSection } from './ArrangeList'
+import { defaultArrangement, isDefaultArrangement, keyAtSlot, moveBeforeKey, toggleKey } from './arrangement'
+
+type Side = 'mine' | 'theirs'
+
+export interface ArrangeRow {
+  key: string
+  title: string
+  icon?: IconName
+}
+
+interface ArrangeSheetProps {
+  open: boolean
+  onClose: () => void
+  eyebrow: string
+  title: string
+  caption: string
+  /** By key; those without a row keep their place unseen. */
+  rows: Readonly<Record<string, ArrangeRow | undefined>>
+  /** All keys in their usual order. */
+  keys: readonly string[]
+  arrangement: Arrangement
+  onChange: (arrangement: Arrangement) => void
+  accent: string
+  /** For a screen that can keep an order for each player's turn. */
+  turns?: {
+    split: boolean
+    editing: Side
+    onEditing: (side: Side) => void
+    onSplit: (split: boolean) => void
+  }
+  switches?: readonly (Omit<SwitchRowProps, 'accent'> & { key: string })[]
+}
+
+/** Where a player orders the parts of a screen and switches them on and off. */
+export function ArrangeSheet(props: ArrangeSheetProps) {
+  const { open, onClose, eyebrow, title, caption, rows, keys, arrangement, onChange, accent } = props
+  const { turns, switches = [] } = props
+  const { layoutLocked, setLayoutLocked } = useLayoutLock()
+  const [dragging, setDragging] = useState(false)
+  const listed = arrangement.order.filter((key) => rows[key])
+
+  return (
+    <CentredSheet visible={open} onClose={onClose} testID="arrange-sheet">
+      <SheetHeader eyebrow={eyebrow} title={title} caption={caption} accent={accent} />
+      {turns?.split && (
+        <Segments
+          tabs
+          accent={accent}
+          options={[
+            { value: 'mine', label: tr('YOUR TURN') },
+            { value: 'theirs', label: tr('THEIR TURN') },
+          ]}
+          value={turns.editing}
+          onChange={turns.onEditing}
+        />
+      )}
+      <ScrollView style={styles.scroll} scrollEnabled={!dragging}>
+        <ArrangeList
+          gap={Spacing.one}
+          onDragging={setDragging}
+          onMove={(key, slot) => onChange(moveBeforeKey(arrangement, key, keyAtSlot(listed, key, slot)))}
+          items={listed.map((key) => ({
+            key,
+            node: (hold) => {
+              const row = rows[key]
+              const shown = !arrangement.hidden.includes(key)
+              return (
+                row && (
+                  <HoldSection hold={hold} style={[styles.row, !shown && styles.hidden]}>
+                    {row.icon && (
+                      <Icon name={row.icon} size={17} color={shown ? accent : Palette.textMuted} />
+                    )}
+                    <Text tone={shown ? 'primary' : 'muted'} numberOfLines={2} style={styles.texts}>
+                      {row.title}
+                    </Text>
+                    <Switch
+                      accent={accent}
+                      accessibilityLabel={
+                        shown
+                          ? tr('Hide {name}', { name: row.title })
+                          : tr('Show {name}', { name: row.title })
+                      }
+                      value={shown}
+                      onValueChange={() => onChange(toggleKey(arrangement, key))}
+                    />
+                  </HoldSection>
+                )
+              )
+            },
+          }))}
+        />
+      </ScrollView>
+      <View style={styles.options}>
+        {turns && (
+          <SwitchRow
+            accent={accent}
+            icon="split"
+            title={tr('Each Turn Its Own Order')}
+            caption={
+              turns.split ? tr('Their turn keeps an order of its own.') : tr('One order for both turns.')
+            }
+            value={turns.split}
+            onChange={turns.onSplit}
+          />
+        )}
+        {switches.map(({ key, ...row }) => (
+          <SwitchRow key={key} accent={accent} {...row} />
+        ))}
+        <SwitchRow
+          accent={accent}
+          icon={layoutLocked ? 'lock' : 'lock-open'}
+          title={tr('Lock Layout')}
+          caption={
+            layoutLocked
+              ? tr('Panels, sections and cards stay where they are.')
+              : tr('Hold a panel, section or card to move it.')
+          }
+          value={layoutLocked}
+          onChange={setLayoutLocked}
+        />
+      </View>
+      <View style={styles.actions}>
+        {!isDefaultArrangement(arrangement, keys) && (
+          <AccentButton
+            variant="ghost"
+            accentColor={accent}
+            title={tr('Reset')}
+            onPress={() => onChange(defaultArrangement(keys))}
+          />
+        )}
+        <AccentButton accentColor={accent} title={tr('Done')} onPress={onClose} />
+      </View>
+    </CentredSheet>
+  )
+}
+
+interface SwitchRowProps {
+  icon: IconName
+  title: string
+  caption: string
+  value: boolean
+  onChange: (value: boolean) => void
+  accent: string
+}
+
+function SwitchRow({ icon, title, caption, value, onChange, accent }: SwitchRowProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.option}>
+      <Icon name={icon} size={17} color={value ? accent : Palette.textMuted} />
+      <View style={styles.texts}>
+        <Text variant="bodySm">{title}</Text>
+        <Text variant="caption" tone="muted">
+          {caption}
+        </Text>
+      </View>
+      <Switch accent={accent} accessibilityLabel={title} value={value} onValueChange={onChange} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  scroll: { flexShrink: 1, flexGrow: 0, maxHeight: 420 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two + 2,
+    minHeight: 44,
+    paddingVertical: Spacing.one + 2,
+    paddingHorizontal: Spacing.two + 4,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  hidden: { opacity: 0.7 },
+  texts: { flex: 1, minWidth: 0 },
+  options: { gap: Spacing.two },
+  option: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two + 2,
+    paddingHorizontal: Spacing.two + 4,
+  },
+  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
+}))

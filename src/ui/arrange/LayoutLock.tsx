@@ -1,0 +1,57 @@
+import { useLayoutLock } from '@/backend/PrefsProvider'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, themedSheet } from '@/theme/tokens'
+import { Icon } from '../Icon'
+
+interface LayoutLockButtonProps {
+  accent: string
+  /** Colour of the open lock, for a head with art. */
+  ink?: string
+  /** Stands over a picture. */
+  backing?: boolean
+}
+
+/** For the heads of screens whose parts can be moved: keeps them where they are. */
+export function LayoutLockButton({ accent, ink, backing = false }: LayoutLockButtonProps) {
+  useThemeRepaint()
+  const { layoutLocked, setLayoutLocked } = useLayoutLock()
+  const face = backing ? hexToRgba(Palette.scrim, 0.55) : 'transparent'
+  return (
+    <Pressable
+      accessibilityRole="switch"
+      accessibilityState={{ checked: layoutLocked }}
+      accessibilityLabel={tr('Lock Layout')}
+      hitSlop={12}
+      onPress={() => setLayoutLocked(!layoutLocked)}
+      style={({ pressed }) => [
+        styles.button,
+        {
+          borderColor: hexToRgba(accent, layoutLocked ? 0.8 : 0.5),
+          backgroundColor: layoutLocked ? hexToRgba(accent, 0.18) : face,
+        },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Icon
+        name={layoutLocked ? 'lock' : 'lock-open'}
+        size={17}
+        color={layoutLocked ? accent : (ink ?? Palette.textMuted)}
+      />
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  button: {
+    width: 38,
+    height: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+  },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+}))

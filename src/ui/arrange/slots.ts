@@ -1,0 +1,42 @@
+/** Where an item stands in its list, as last laid out. */
+export interface Place {
+  y: number
+  height: number
+}
+
+/** Items that were never drawn have no place. */
+export type Places = ReadonlyMap<string, Place>
+
+/** Slots count the other items: an item in slot n has n of them above it. */
+export function slotAt(keys: readonly string[], places: Places, moved: string, centre: number): number {
+  return keys.filter((key) => {
+    const place = places.get(key)
+    return key !== moved && place && centre > place.y + place.height / 2
+  }).length
+}
+
+/** How far the item at `index` makes way while the one from `from` is held over `slot`. */
+export function shiftAt(index: number, from: number, slot: number, step: number): number {
+  if (index < from && index >= slot) return step
+  if (index > from && index - 1 < slot) return -step
+  return 0
+}
+
+/** How far the item has to travel from its old place to its new one. */
+export function landingAt(
+  keys: readonly string[],
+  places: Places,
+  moved: string,
+  slot: number,
+  gap: number,
+): number {
+  const own = places.get(moved)
+  if (!own) return 0
+  if (slot <= 0) return (places.get(keys[0] ?? '')?.y ?? 0) - own.y
+  const others = keys.filter((key) => key !== moved)
+  const above = others[Math.min(slot, others.length) - 1]
+  const place = above === undefined ? undefined : places.get(above)
+  if (!place) return 0
+  const madeWay = place.y > own.y ? own.height + gap : 0
+  return place.y + place.height + gap - madeWay - own.y
+}
