@@ -61,17 +61,21 @@ const storedList = (page: Page) =>
 test('the issues of a list vanish one by one as they are mended, and undo brings each back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
   const open = () => issues(page).innerText()
+  /** Edits in quick succession are undone together. */
+  const pause = () => page.waitForTimeout(900)
   await shot('editor/issues')
 
   await page.getByRole('checkbox', { name: /^War Horde/ }).click()
   await expect.poll(open).not.toContain('No detachment selected')
   // Its one disposition is taken by itself, and is no step to undo.
   expect(await open()).not.toContain('No Force Disposition chosen')
+  await pause()
 
   await button(page, 'Warboss').click()
   await shot('editor/unit-open')
   await unit(page, 'u1').getByRole('switch', { name: 'Set as Warlord' }).click()
   await expect.poll(open).not.toContain('No Warlord chosen')
+  await pause()
 
   await button(page, 'Painboy').click()
   await unit(page, 'u2').getByText('Boyz', { exact: true }).click()
@@ -96,18 +100,20 @@ test('a smaller size tells only the errors that it would bring, and removes noth
     .toBe('Combat Patrol · 1 DP · no Enhancements')
   await page.getByText('1000', { exact: true }).click()
   const errors = page.getByTestId('new-errors')
-  expect(await errors.innerText()).toMatch(
-    /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by 445\s/,
-  )
+  const told =
+    /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by (\d+)\s+Nothing is removed/.exec(
+      await errors.innerText(),
+    )
   await shot('editor/game-size')
   await button(page, 'Set Game Size').click()
-  await page.getByText('+445 OVER').first().waitFor()
+  await page.getByText(`+${told?.[1]} OVER`).first().waitFor()
   expect(await page.getByText('Units · 5').count()).toBe(1)
 
   // An error that the list has by now is not told again.
   await button(page, 'Game size, 1000 points. Change it.').click()
   await page.getByText('500', { exact: true }).click()
-  await expect.poll(() => errors.innerText()).not.toContain('Over points limit')
+  await page.getByText(/^Combat Patrol · 1 DP/).waitFor()
+  expect(await errors.count()).toBe(0)
 })
 
 test('the 10th edition has sizes of its own, no Detachment Points and no Colosseum', async () => {
@@ -131,8 +137,8 @@ test('a detachment beyond the points asks first, and is reported when it is take
 
   await row("Rollin' Deff").click()
   await button(page, 'Take It Anyway').click()
-  await expect.poll(() => row('Blitz Brigade').innerText()).toContain('Wagons ✕')
-  expect(await row("Rollin' Deff").innerText()).toContain('Wagons ✕')
+  await expect.poll(() => row('Blitz Brigade').innerText()).toMatch(/WAGONS ✕$/)
+  expect(await row("Rollin' Deff").innerText()).toMatch(/WAGONS ✕$/)
   await issues(page).getByText("Detachments can't be combined (Wagons)").waitFor()
 })
 

@@ -69,7 +69,7 @@ test('a page that cannot be drawn leads back to the HQ', async () => {
   await shot('shell/error')
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('Something went wrong').waitFor()
-  await page.getByText('Back to HQ').click()
+  await page.getByRole('link', { name: 'Back to HQ' }).click()
   await page.getByText('Forge New List').waitFor()
   expect(new URL(page.url()).pathname).toBe('/')
 })
