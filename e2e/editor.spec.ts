@@ -262,6 +262,33 @@ test('a held member moves its whole family, and nothing moves during a search', 
   expect(await stored()).toEqual(moved)
 })
 
+test('loadout and Enhancement are chosen in the open unit, priced, and still there after a restart', async () => {
+  const { page, shot } = await editor(orks(['warboss', 'boyz'], { detachmentNames: ['War Horde'] }))
+  const points = () => page.getByTestId('points-used').innerText()
+  await button(page, 'Warboss').click()
+  await page.getByRole('radio', { name: 'Power Klaw' }).click()
+  await unit(page, 'u0').getByText('Kombi-Weapon · Twin Slugga · Power Klaw').waitFor()
+  await unit(page, 'u0').getByText('Follow Me Ladz').click()
+  await expect.poll(points).toBe('185')
+  await shot('editor/enhancement')
+
+  await button(page, 'Boyz').click()
+  await unit(page, 'u1')
+    .getByRole('checkbox', { name: /^Boy w\/ Big shoota/ })
+    .click()
+  await unit(page, 'u1').getByText('×8').waitFor()
+  await unit(page, 'u1').getByRole('button', { name: '20 · 160' }).click()
+  await expect.poll(points).toBe('270')
+  await shot('editor/loadout')
+
+  await page.reload()
+  await unit(page, 'u0').getByText('Enhancement · Follow Me Ladz').waitFor()
+  await unit(page, 'u1')
+    .getByText(/Big Shoota/)
+    .waitFor()
+  expect(await points()).toBe('270')
+})
+
 test('on a tablet the chosen unit stands beside the list', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss']), TABLET)
   await page.getByText('Pick a unit from the list and it opens here').waitFor()

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function AddUnitScreen() {
-  return <ComingLater title={tr('Add Units')} />
-}
+export { AddUnitScreen as default } from '@/screens/add/AddUnitScreen'

@@ -5,7 +5,7 @@ import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
 
-interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays'> {
+interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays' | 'stickyHeader'> {
   rows: readonly Row[]
   /** Called again for a row only when the row, or this function, is another. */
   renderRow: (row: Row) => React.ReactElement
@@ -17,12 +17,12 @@ interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays'> {
 }
 
 /** A page with many rows, of which only the visible ones are drawn. */
-export function ListScreen<Row>({ rows, renderRow, keyOf, typeOf, head, overlays }: ListScreenProps<Row>) {
+export function ListScreen<Row>({ rows, renderRow, keyOf, typeOf, head, ...page }: ListScreenProps<Row>) {
   const { top, bottom } = useSafeAreaInsets()
   const { width, contentWidth } = useLayout()
   const renderItem: FlashListProps<Row>['renderItem'] = ({ item }) => renderRow(item)
   return (
-    <Screen scroll={false} padded={false} contentStyle={styles.content} overlays={overlays}>
+    <Screen scroll={false} padded={false} contentStyle={styles.content} {...page}>
       <FlashList
         data={rows}
         extraData={renderRow}
@@ -32,7 +32,7 @@ export function ListScreen<Row>({ rows, renderRow, keyOf, typeOf, head, overlays
         ListHeaderComponent={<View style={{ paddingBottom: Spacing.three }}>{head}</View>}
         // The list is as wide as the page, so that it scrolls wherever it is touched.
         contentContainerStyle={{
-          paddingTop: top + Spacing.three,
+          paddingTop: page.stickyHeader ? Spacing.three : top + Spacing.three,
           paddingBottom: bottom + BottomTabInset + Spacing.four,
           paddingHorizontal: (width - contentWidth) / 2,
         }}

@@ -36,7 +36,7 @@ const FORM_FAULTS: [RegExp, string][] = [
     new RegExp(`\\b(?:${UNIT_WORDS}) (?:units?|models?)\\b(?! add 1| in its unit)`),
     'keywords are written in capitals',
   ],
-  [/[^.:!?)"\]]$/, 'ends without a full stop'],
+  [/^(?!\d\+$).*[^.:!?)"\]]$/, 'ends without a full stop'],
   [/[a-z]\.[A-Z]/, 'a full stop without a blank after it'],
   [/ {2}|\t/, 'doubled blank'],
   [
@@ -68,6 +68,7 @@ export function formFaults(entry: TextEntry): string[] {
 
 /** The fixed sentences that rules code reads: common to all who write such rules, so they may coincide. */
 const FORMS = [
+  /\bthe Feel No Pain \d\+ ability against [^.]+/g,
   /\bwhile this model leads a(?:n [A-Z]\S+| [A-Z]\S+)* ?unit,?/gi,
   /\b(?:models in |each model in )?(?:this|that|your|the bearer's|the equipped model's) unit (?:has|have|can)\b/gi,
   /\bmodels in (?:this|that|your|the bearer's|the equipped model's) unit\b/gi,
@@ -84,6 +85,9 @@ const FORMS = [
   /\bif your army includes one or more units with this ability\b/g,
   /\bA unit cannot have both [^.]+ joined to it\b/g,
   /\bNo unit can have more than one [^.]+/g,
+  /\bYour army cannot include (?:more than one|both) [^.]+/g,
+  /\beach time an attack targets this (?:unit|model), if that attack's/gi,
+  /\bselect two [A-Z][^.]+ abilities\b/g,
   /\bThis unit can join one [^.]+/g,
   /\bIf an? (?:[\w' ]+ )?model from your army can be attached to an? [^,]+, it can instead be attached to this unit\b/g,
   /\bcan have up to two Leader units attached\b/g,

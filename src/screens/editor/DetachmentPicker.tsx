@@ -16,12 +16,12 @@ import { nextDetachmentNames } from '@/rosters/transactions'
 import { RulesText } from '@/sheets/RulesText'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
-import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
+import { Tick } from './Tick'
 
 /** Picks the list's detachments. What matched play does not allow can still be taken, for a friendly game. */
 export function DetachmentPicker({ id }: { id: string }) {
@@ -134,14 +134,6 @@ function askToBend(
   })
 }
 
-function TickBox({ on, colour }: { on: boolean; colour: string }) {
-  return (
-    <View style={[styles.box, { borderColor: colour }, on && { backgroundColor: colour }]}>
-      {on && <Icon name="check" size={13} color={inkOn(colour)} />}
-    </View>
-  )
-}
-
 /** A chosen detachment that the army's book no longer has. */
 function RetiredRow({ name, onPress }: { name: string; onPress: () => void }) {
   return (
@@ -151,7 +143,7 @@ function RetiredRow({ name, onPress }: { name: string; onPress: () => void }) {
       onPress={onPress}
       style={[styles.row, { backgroundColor: hexToRgba(Palette.danger, 0.1) }]}
     >
-      <TickBox on colour={Palette.danger} />
+      <Tick on colour={Palette.danger} />
       <View style={styles.texts}>
         <Text variant="subheading" tone="danger">
           {tg(name)}
@@ -203,7 +195,7 @@ function Row({ row, showDp, fixed, onPress }: RowProps) {
         pressed && styles.pressed,
       ]}
     >
-      <TickBox on={chosen} colour={accent} />
+      <Tick on={chosen} />
       <View style={styles.texts}>
         <Text variant="subheading" tone={chosen ? 'primary' : 'secondary'}>
           {tg(detachment.name)}
@@ -279,14 +271,6 @@ const styles = themedSheet(() => ({
   },
   barred: { opacity: 0.4 },
   pressed: { opacity: 0.7 },
-  box: {
-    width: 22,
-    height: 22,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1.5,
-    borderRadius: Radius.xs,
-  },
   texts: { flex: 1, gap: 1 },
   codex: { gap: 2, marginTop: Spacing.two, paddingHorizontal: Spacing.two },
   details: { gap: Spacing.two + 4, paddingHorizontal: Spacing.two, paddingVertical: Spacing.two },

@@ -1,22 +1,29 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useDeferredValue } from 'react'
 import { View } from 'react-native'
+import { enhancementCardKey } from '@/data/codex'
 import { pricingFor } from '@/data/registry'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { isLocked } from '@/rosters/editGuard'
 import { isPatrol } from '@/rosters/formats/patrolLists'
-import { tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
+import { rosterShape, tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { missingKeywordChoice } from '@/rosters/rules/muster'
+import { gameSizeName } from '@/rosters/rules/sizes'
 import { splitPlan, splitSourceLabel, splitToggleText } from '@/rosters/rules/split'
 import { compForTierChange } from '@/rosters/transactions'
+import { enhancementBearer } from '@/sheets/statBlocks'
+import { weaponBuffer } from '@/sheets/weaponBuffs'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AttachPicker } from '@/ui/LeaderPicker'
 import { Text } from '@/ui/Text'
 import { Chip } from './Chip'
+import { EnhancementPicker } from './EnhancementPicker'
 import { attachmentOf } from './entry/attachment'
+import { offersOf } from './entry/offers'
 import { standingOf } from './entry/standing'
+import { CompositionEditor } from './loadout/CompositionEditor'
 import { SwitchRow } from './SwitchRow'
 
 interface PartProps {
@@ -33,15 +40,18 @@ const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
   AttachPart,
   SizePart,
 ]
+/** These hold many weapons and texts: the unit opens without waiting for them. */
+const LONG_PARTS: typeof PARTS = [LoadoutPart, EnhancementPart, UpgradePart]
 
 /** Everything that edits one unit. */
 export function UnitPanel({ id, uid }: { id: string; uid: string }) {
   const roster = useRosters((state) => state.getRoster(id))
   const unit = roster?.units.find((entry) => entry.uid === uid)
+  const opened = useDeferredValue(true, false)
   if (!roster || !unit) return null
   return (
     <View style={styles.panel}>
-      {PARTS.map((Part) => (
+      {[...PARTS, ...(opened ? LONG_PARTS : [])].map((Part) => (
         <Part key={Part.name} roster={roster} unit={unit} />
       ))}
     </View>
@@ -212,6 +222,104 @@ function SizePart({ roster, unit }: PartProps) {
         })}
       </View>
     </Labelled>
+  )
+}
+
+function LoadoutPart({ roster, unit }: PartProps) {
+  const setUnitComp = useRosters((state) => state.setUnitComp)
+  const { data } = standingOf(roster, unit)
+  const { composition, size } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  if (!data || !composition || size <= 0 || isPatrol(roster)) return null
+  return (
+    <CompositionEditor
+      datasheet={data}
+      composition={composition}
+      size={size}
+      comp={unit.comp}
+      buff={weaponBuffer({ data, roster, rosterUnit: unit })}
+      bearer={enhancementBearer(data, unit)?.model}
+      onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, comp, wargearPoints)}
+    />
+  )
+}
+
+function Note({ text }: { text: string }) {
+  return (
+    <Text variant="caption" tone="muted">
+      {text}
+    </Text>
+  )
+}
+
+function EnhancementPart({ roster, unit }: PartProps) {
+  const setUnitEnhancement = useRosters((state) => state.setUnitEnhancement)
+  const offers = offersOf(roster, unit)
+  const { eligibleForEnh, atEnhCap, enhCap, attachedEnhBlock, enhBoundNote, availableUpgrades } = offers
+  const label = tr('Enhancement')
+  if (attachedEnhBlock && !unit.enhancementName && !unit.upgradeName) {
+    return offers.anyCards || availableUpgrades.length ? (
+      <Labelled label={label}>
+        <Note text={attachedEnhBlock} />
+      </Labelled>
+    ) : null
+  }
+  if (!eligibleForEnh || !offers.anyCards) return null
+  if (atEnhCap) {
+    return (
+      <Labelled label={label}>
+        <Note text={capText(roster, enhCap)} />
+      </Labelled>
+    )
+  }
+  return (
+    <View style={styles.part}>
+      <EnhancementPicker
+        label={label}
+        options={offers.enhancements}
+        selected={(card) => enhancementCardKey(card) === offers.pickedEnhKey}
+        onSelect={(card) => setUnitEnhancement(roster.id, unit.uid, card?.name, card?.points, card?.from)}
+        noPoints={isPatrol(roster)}
+        taken={roster.detachmentNames}
+      />
+      {enhBoundNote && <Note text={enhBoundNote} />}
+    </View>
+  )
+}
+
+function capText(roster: Roster, enhCap: number): string {
+  if (isPatrol(roster)) return tr('A Combat Patrol plays one of its two Enhancements.')
+  if (enhCap === 0) {
+    return tr('{size} allows no Enhancements or Upgrades.', { size: tr(gameSizeName(roster)) })
+  }
+  return trn(
+    enhCap,
+    'Army already has the maximum {n} Enhancement for this battle size.',
+    'Army already has the maximum {n} Enhancements for this battle size.',
+  )
+}
+
+function UpgradePart({ roster, unit }: PartProps) {
+  const setUnitUpgrade = useRosters((state) => state.setUnitUpgrade)
+  const { availableUpgrades, upgradeBlocked, upgradeHeldNote } = offersOf(roster, unit)
+  if (upgradeBlocked) {
+    return (
+      <Labelled label={tr('Upgrade')}>
+        <Note text={upgradeBlocked} />
+      </Labelled>
+    )
+  }
+  if (!availableUpgrades.length) return null
+  return (
+    <View style={styles.part}>
+      <EnhancementPicker
+        label={tr('Upgrade')}
+        options={availableUpgrades}
+        selected={({ name }) => name === unit.upgradeName}
+        onSelect={(card) => setUnitUpgrade(roster.id, unit.uid, card?.name, card?.points)}
+        taken={roster.detachmentNames}
+      />
+      {upgradeHeldNote && <Note text={upgradeHeldNote} />}
+    </View>
   )
 }
 

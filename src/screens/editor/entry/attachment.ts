@@ -16,7 +16,7 @@ import {
   unitLoadout,
 } from '@/rosters/rules/attachment'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
-import { memoByUnit } from './memoByUnit'
+import { memoByUnit, memoOfUnit } from './memoByUnit'
 
 /** Whom a unit fights with, whom it could join, and why not the others. */
 export interface AttachmentModel {
@@ -130,8 +130,8 @@ function listed(texts: readonly string[]): string {
 }
 
 /** A unit with what tells it from others of its name. */
-export function unitLabel(roster: Roster, unit: RosterUnit): string {
+export const unitLabel = memoOfUnit((roster, unit): string => {
   const marks = [...unitLoadout(roster, unit).weapons, unit.enhancementName, unit.upgradeName]
   const shown = marks.flatMap((mark) => (mark ? [tg(mark)] : []))
   return shown.length ? `${tg(unit.name)} (${shown.join(', ')})` : tg(unit.name)
-}
+})

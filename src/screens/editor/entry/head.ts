@@ -2,7 +2,7 @@ import type { Datasheet } from '@/data/records'
 import { tg } from '@/i18n/content'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import { isPatrol } from '@/rosters/formats/patrolLists'
-import { requisitionInfo, unitPointsInRoster } from '@/rosters/loadout/points'
+import { datasheetOf, requisitionInfo, unitPointsInRoster } from '@/rosters/loadout/points'
 import { loadoutSummary } from '@/rosters/loadout/summary'
 import { modelsFielded, rosterShape } from '@/rosters/loadout/tiers'
 import type { Roster, RosterUnit } from '@/rosters/records'
@@ -19,7 +19,7 @@ import {
 import { fieldedDatasheet } from '@/rosters/rules/muster'
 import { halvesShort, splitPlan, splitShown } from '@/rosters/rules/split'
 import { unitLabel } from './attachment'
-import { memoByUnit } from './memoByUnit'
+import { memoByUnit, memoOfUnit } from './memoByUnit'
 
 /** What the row of a unit shows: plain values, so that a row is drawn again only when one of them changes. */
 export interface UnitHeadModel {
@@ -58,10 +58,11 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
   return halves ? `${count} · ${halvesShort(halves)}` : count
 }
 
-function loadoutLine(unit: RosterUnit, data: Datasheet | undefined): string {
+const loadoutLine = memoOfUnit((roster, unit): string => {
+  const data = datasheetOf(roster, unit)
   const { composition, size } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
   return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
-}
+})
 
 function relationLines(roster: Roster, unit: RosterUnit): string[] {
   const target = bodyguardOf(roster, unit)
@@ -94,7 +95,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
     enhancement: unit.enhancementName && tg(unit.enhancementName),
     upgrade: unit.upgradeName && tg(unit.upgradeName),
     count: countLine(roster, unit, data),
-    loadout: loadoutLine(unit, data),
+    loadout: loadoutLine(roster, unit),
     relations: relationLines(roster, unit).join('\n'),
     alone: aloneMark(roster, unit),
     points: unitPointsInRoster(roster, unit),

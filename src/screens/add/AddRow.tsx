@@ -1,0 +1,218 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import type { Datasheet } from '@/data/records'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
+import { useRosters } from '@/rosters/RostersProvider'
+import { KeywordChip } from '@/sheets'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { MatchHint } from '@/ui/SearchField'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { type AddHead, addHeadIn } from './addHead'
+import { CardBody } from './CardBody'
+
+interface AddRowProps {
+  rosterId: string
+  unit: Datasheet
+  alliedFactionId?: string
+  alliedLabel?: string
+  /** Why a search found it. */
+  hint?: string
+  open: boolean
+  onToggle: () => void
+}
+
+/** A datasheet that may join the list: at a tap on "+", just as the row describes it. */
+export const AddRow = memo(function AddRow(props: AddRowProps) {
+  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle } = props
+  const { accent } = useFactionTheme().faction
+  const { getRoster, addUnit } = useRosters((state) => ({
+    getRoster: state.getRoster,
+    addUnit: state.addUnit,
+  }))
+  const head = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
+  if (!head) return null
+
+  const add = () => {
+    const roster = getRoster(rosterId)
+    // A second quick tap comes before the row is drawn again.
+    if (!roster || addHeadIn(roster, unit, alliedFactionId)?.atMax) return
+    addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
+  }
+  const name = tg(unit.name)
+  return (
+    <View
+      style={[styles.row, open && { borderColor: hexToRgba(accent, 0.5) }]}
+      testID={`add-${alliedFactionId ? `${alliedFactionId}-` : ''}${unit.id}`}
+    >
+      <View style={styles.head}>
+        {/* Its chips are to be reached one by one, so the area around them is no button itself. */}
+        <Pressable accessible={false} tabIndex={-1} onPress={onToggle} style={styles.main}>
+          <View style={styles.line}>
+            <Pressable
+              accessibilityRole="button"
+              accessibilityState={{ expanded: open }}
+              onPress={onToggle}
+              style={styles.name}
+            >
+              <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
+                {name}
+              </Text>
+              <Marks unit={unit} head={head} alliedLabel={alliedFactionId && (alliedLabel ?? '')} />
+            </Pressable>
+            <Text variant="stat" tone="secondary">
+              {head.price}
+            </Text>
+          </View>
+          <MatchHint hint={hint} />
+          <View style={styles.line}>
+            <Caption head={head} />
+            {head.sizes !== '' && (
+              <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
+                {head.sizes}
+              </Text>
+            )}
+          </View>
+          <SynergyChips head={head} />
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={tr('Add {name}', { name })}
+          accessibilityState={{ disabled: head.atMax }}
+          disabled={head.atMax}
+          hitSlop={8}
+          onPress={add}
+          style={({ pressed }) => [
+            styles.plus,
+            head.atMax ? styles.full : { borderColor: hexToRgba(accent, 0.6) },
+            pressed && { backgroundColor: hexToRgba(accent, 0.18) },
+          ]}
+        >
+          <Icon name="plus" size={18} color={head.atMax ? Palette.textMuted : accent} />
+        </Pressable>
+      </View>
+      {open && (
+        <CardBody rosterId={rosterId} unit={unit} alliedFactionId={alliedFactionId}>
+          {head.atMax ? (
+            <Text variant="label" tone="muted">
+              {(head.maxLabel ?? tr('max reached')).toUpperCase()}
+            </Text>
+          ) : (
+            <Pressable accessibilityRole="button" hitSlop={6} onPress={add} style={styles.add}>
+              <Text variant="label" color={accent}>
+                {tr('+ ADD TO LIST')}
+              </Text>
+            </Pressable>
+          )}
+        </CardBody>
+      )}
+    </View>
+  )
+})
+
+interface MarksProps {
+  unit: Datasheet
+  head: AddHead
+  /** For an ally: its faction. */
+  alliedLabel?: string
+}
+
+function Marks({ unit, head, alliedLabel }: MarksProps) {
+  const nameLength = unit.name.length
+  return (
+    <>
+      {alliedLabel !== undefined && (
+        <Tag accent nameLength={nameLength} label={alliedLabel ? tg(alliedLabel) : tr('Allied')} />
+      )}
+      {unit.legends && <Tag nameLength={nameLength} color={Palette.warning} label={tr('Legends')} />}
+      {head.ownDefault && <Tag accent nameLength={nameLength} label={tr('My default')} />}
+      {unit.keywords.includes('Summoned') && (
+        <Tag nameLength={nameLength} color={Palette.summoned} label={tr('Summoned')} />
+      )}
+    </>
+  )
+}
+
+function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) {
+  return (
+    <Text variant="caption" tone="secondary" style={styles.caption}>
+      {role}
+      {count > 0 && (
+        <Text variant="caption" tone="accent">
+          {tr(' · {count} in list', { count })}
+        </Text>
+      )}
+      {atMax && maxLabel && ` · ${tg(maxLabel)}`}
+    </Text>
+  )
+}
+
+function SynergyChips({ head }: { head: AddHead }) {
+  const { detachmentCard, leadsCount, leadsCard, ledByLabel, ledByCard } = head
+  if (!detachmentCard && !leadsCard && !ledByCard) return null
+  return (
+    <View style={styles.chips}>
+      {detachmentCard && (
+        <SynergyChip label={tr('Detachment')} title={tr('Detachment Bonus')} text={detachmentCard} />
+      )}
+      {leadsCard && (
+        <SynergyChip
+          label={tr('Leads {n}', { n: leadsCount })}
+          title={tr('Units It Can Lead')}
+          text={leadsCard}
+        />
+      )}
+      {ledByLabel && ledByCard && (
+        <SynergyChip label={ledByLabel} title={tr('Characters That Can Lead It')} text={ledByCard} />
+      )}
+    </View>
+  )
+}
+
+const SynergyChip = memo(function SynergyChip(props: { label: string; title: string; text: string }) {
+  const { label, title, text } = props
+  return <KeywordChip accent small label={label} entry={{ title, text }} />
+})
+
+const styles = themedSheet(() => ({
+  row: {
+    marginBottom: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.two + 4 },
+  main: { flex: 1, minWidth: 0, gap: 2, padding: Spacing.two + 4 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: Spacing.two },
+  name: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.two,
+    rowGap: 2,
+  },
+  nameText: { flexShrink: 1 },
+  caption: { flexShrink: 1 },
+  sizes: { marginLeft: 'auto' },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two, marginTop: Spacing.one },
+  plus: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  full: { borderColor: Palette.lineStrong, opacity: 0.4 },
+  add: { alignSelf: 'flex-start' },
+}))

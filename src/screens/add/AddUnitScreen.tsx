@@ -1,0 +1,267 @@
+import { useFocusEffect, useLocalSearchParams } from 'expo-router'
+import { memo, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
+import { type CodexView, codexViewLabel } from '@/data/codex'
+import type { Faction } from '@/data/records'
+import { getFactionData, rosterEdition } from '@/data/registry'
+import { tr, trn } from '@/i18n/tr'
+import { isPatrol } from '@/rosters/formats/patrolLists'
+import { offeredDetachments } from '@/rosters/formats/patrols'
+import { rosterPoints } from '@/rosters/loadout/points'
+import { defaultLoadoutsVersion, subscribeDefaultLoadouts } from '@/rosters/loadout/savedLoadouts'
+import { useRosters } from '@/rosters/RostersProvider'
+import type { Roster } from '@/rosters/records'
+import { normalizeSearch } from '@/rosters/unitSearch'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import { ListScreen } from '@/ui/ListScreen'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SearchField } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import { SortToggle } from '@/ui/Toggle'
+import { CodexViewPicker } from '../shared/CodexViewPicker'
+import { AddRow } from './AddRow'
+import { addCatalog } from './addCatalog'
+import { type AddListRow, addRows, keepRows } from './addRows'
+import { FilterChip } from './FilterChip'
+
+/** Everything that a list may take, each datasheet one tap away from it. */
+export function AddUnitScreen() {
+  const { id } = useLocalSearchParams<{ id?: string }>()
+  const { roster, loaded } = useRosters((state) => ({
+    roster: id === undefined ? undefined : state.getRoster(id),
+    loaded: state.loaded,
+  }))
+  const faction = roster && getFactionData(rosterEdition(roster), roster.factionId)
+  if (roster && faction) return <Catalog roster={roster} faction={faction} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Add Unit')} />
+      {loaded && <Text tone="muted">{tr('List not found.')}</Text>}
+    </Screen>
+  )
+}
+
+function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
+  const next = new Set(set)
+  if (!next.delete(value)) next.add(value)
+  return next
+}
+
+const NONE: ReadonlySet<string> = new Set()
+
+function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
+  const { id, factionId, colour, pointsLimit } = roster
+  const { setFaction } = useFactionTheme()
+  useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
+
+  const { unitSort } = useUnitSort()
+  const { legendsShown } = useLegendsShown()
+  const defaults = useSyncExternalStore(
+    subscribeDefaultLoadouts,
+    defaultLoadoutsVersion,
+    defaultLoadoutsVersion,
+  )
+  const [search, setSearch] = useState('')
+  const [codexView, setCodexView] = useState<CodexView>('all')
+  const [hiddenRoles, setHiddenRoles] = useState(NONE)
+  const [fitsOnly, setFitsOnly] = useState(false)
+  const [openUnits, setOpenUnits] = useState(NONE)
+  const { isOpen, toggle } = useCollapsedGroups()
+  const toggleUnit = useCallback((key: string) => setOpenUnits((open) => toggled(open, key)), [])
+
+  const searching = search.trim() !== ''
+  const query = normalizeSearch(search)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
+  const catalog = useMemo(
+    () =>
+      addCatalog(roster, faction, {
+        query,
+        sort: unitSort,
+        codexView,
+        hiddenRoles,
+        fitsOnly,
+        legendsShown,
+      }),
+    [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, defaults],
+  )
+  const drawn = useRef<AddListRow[]>([])
+  const rows = useMemo(
+    () =>
+      keepRows(
+        drawn.current,
+        addRows(roster, catalog, { codexView, searching, isGroupOpen: isOpen, openUnits }),
+      ),
+    [roster, catalog, codexView, searching, isOpen, openUnits],
+  )
+  drawn.current = rows
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows show prices that follow the saved defaults
+  const renderRow = useCallback(
+    (row: AddListRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
+    [id, toggle, toggleUnit, defaults],
+  )
+
+  const boxed = isPatrol(roster)
+  const used = rosterPoints(roster)
+  const left = pointsLimit - used
+  const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
+  const { shown, fitsHid, roles, doors } = catalog
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      stickyHeader={
+        <ScreenHeader
+          title={tr('Add Unit')}
+          right={<Points used={used} limit={pointsLimit} boxed={boxed} />}
+        />
+      }
+      head={
+        <View style={styles.controls}>
+          <SearchField
+            value={search}
+            onChangeText={setSearch}
+            placeholder={tr('Search name, keyword or ability…')}
+          />
+          {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}
+          <View style={styles.line}>
+            <Text variant="label" tone="secondary" style={styles.count}>
+              {trn(shown, '{n} unit', '{n} units')}
+            </Text>
+            {!boxed && (
+              <FilterChip
+                label={tr('Fits')}
+                hint={tr('Only units that still fit in this list')}
+                on={fitsOnly}
+                onPress={() => setFitsOnly(!fitsOnly)}
+              />
+            )}
+          </View>
+          {faction.hasDatasheets && <SortToggle withPoints />}
+          {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
+          {fitsOnly && shown === 0 && fitsHid > 0 && (
+            <Panel title={tr('Nothing Fits')}>
+              <Text tone="secondary">
+                {left > 0
+                  ? trn(
+                      left,
+                      'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
+                      'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
+                    )
+                  : tr('This list has no points left. Turn Fits off to see every unit.')}
+              </Text>
+            </Panel>
+          )}
+          {shown === 0 && searching && doors.length === 0 && (
+            <Panel title={tr('No matches')}>
+              <Text tone="secondary">{tr('No units match “{query}”{v}.', { query: search, v: '' })}</Text>
+            </Panel>
+          )}
+        </View>
+      }
+    />
+  )
+}
+
+const keyOf = (row: AddListRow) => row.key
+const typeOf = (row: AddListRow) => row.type
+
+interface RowProps {
+  row: AddListRow
+  rosterId: string
+  onToggleGroup: (key: string) => void
+  onToggleUnit: (key: string) => void
+}
+
+const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: RowProps) {
+  if (row.type === 'note') {
+    return (
+      <Text variant="caption" tone="secondary" style={styles.note}>
+        {row.text}
+      </Text>
+    )
+  }
+  if (row.type === 'group') {
+    return (
+      <CollapsibleGroup
+        label={row.label}
+        count={row.count}
+        open={row.open}
+        tint={row.tint && Palette[row.tint]}
+        onToggle={() => onToggleGroup(row.key)}
+      />
+    )
+  }
+  const { type, key, ...unit } = row
+  return <AddRow {...unit} rosterId={rosterId} onToggle={() => onToggleUnit(key)} />
+})
+
+/** The points of the list, and how far they are from its limit. */
+function Points({ used, limit, boxed }: { used: number; limit: number; boxed: boolean }) {
+  const left = limit - used
+  return (
+    <View style={styles.points} testID="add-points">
+      <View style={styles.used}>
+        <Text variant="stat" tone="accent">
+          {used}
+        </Text>
+        <Text variant="caption" tone="secondary">
+          {`/ ${limit}`}
+        </Text>
+      </View>
+      {!boxed && (
+        <Text variant="label" tone={left < 0 ? 'danger' : 'secondary'} numberOfLines={1}>
+          {left < 0 ? tr('+{v} OVER', { v: -left }) : tr('{v} LEFT', { v: left })}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+interface RoleChipsProps {
+  roles: readonly string[]
+  hidden: ReadonlySet<string>
+  onChange: (hidden: ReadonlySet<string>) => void
+}
+
+/** Shows and hides the sections of the roles. */
+function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.roles}
+    >
+      {hidden.size > 0 && (
+        <FilterChip label={tr('Show all')} hint={tr('Show all')} on={false} onPress={() => onChange(NONE)} />
+      )}
+      {roles.map((role) => (
+        <FilterChip
+          key={role}
+          label={tr(role)}
+          hint={tr('Show {r} units', { r: tr(role) })}
+          on={!hidden.has(role)}
+          onPress={() => onChange(toggled(hidden, role))}
+        />
+      ))}
+    </ScrollView>
+  )
+}
+
+const styles = themedSheet(() => ({
+  controls: { gap: Spacing.two + 4 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  count: { flex: 1 },
+  note: { marginBottom: Spacing.two },
+  points: { alignItems: 'flex-end' },
+  used: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.one },
+  roles: { gap: Spacing.two, paddingVertical: 1 },
+}))

@@ -1,0 +1,91 @@
+import type { Datasheet } from '@/data/records'
+import { pricingFor } from '@/data/registry'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { addedAt, asItComes } from '@/rosters/loadout/points'
+import { defaultLoadoutsVersion } from '@/rosters/loadout/savedLoadouts'
+import { memoByRecord } from '@/rosters/memo'
+import type { Roster } from '@/rosters/records'
+import { addLimitFor } from '@/rosters/rules/addLimits'
+import { rosterRole } from '@/rosters/rules/roles'
+import { detachmentRulesForSome, hasSynergy, synergyCards, unitSynergy } from './synergy'
+
+/** What a row of the catalog shows: plain values, so that it is drawn again only when one of them changes. */
+export interface AddHead {
+  role: string
+  /** Copies that the list holds. */
+  count: number
+  atMax: boolean
+  maxLabel?: string
+  price: string
+  sizes: string
+  /** It comes with the player's own default loadout. */
+  ownDefault: boolean
+  /** Texts of the cards behind the synergy chips. */
+  detachmentCard?: string
+  leadsCount: number
+  leadsCard?: string
+  ledByLabel?: string
+  ledByCard?: string
+}
+
+/** "5: 90 · 10: 180", for a datasheet of several sizes. */
+export function sizePrices(unit: Datasheet, allied: boolean): string {
+  const tiers = pricingFor(unit, allied)
+  return tiers.length < 2 ? '' : tiers.map(({ models, points }) => `${models}: ${points}`).join(' · ')
+}
+
+function priceText(unit: Datasheet, total: number | undefined): string {
+  if (unit.pointsTbd) return tr('TBD')
+  return total === undefined ? tr('n/a') : String(total)
+}
+
+function ledByText([first = '', ...others]: readonly string[]): string {
+  return others.length ? `${tg(first)} +${others.length}` : tg(first)
+}
+
+function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): AddHead {
+  const allied = alliedFactionId !== undefined
+  const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
+  const limit = addLimitFor(roster, unit, alliedFactionId)
+  const synergy = unitSynergy(roster, unit, detachmentRulesForSome(roster), alliedFactionId)
+  const cards = hasSynergy(synergy) ? synergyCards(roster, unit, synergy, alliedFactionId) : {}
+  return {
+    role: allied
+      ? unit.role
+        ? tg(unit.role)
+        : tr('Unit')
+      : tr(rosterRole(roster, { unitId: unit.id }, unit)),
+    count: roster.units.filter(
+      (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
+    ).length,
+    atMax: limit.atMax,
+    maxLabel: limit.label,
+    price: priceText(unit, comes.total),
+    sizes: sizePrices(unit, allied),
+    ownDefault: comes.saved === 'used',
+    detachmentCard: cards.detachment?.text,
+    leadsCount: synergy.leads.length,
+    leadsCard: cards.leads?.text,
+    ledByLabel: cards.ledBy && ledByText(synergy.ledBy),
+    ledByCard: cards.ledBy?.text,
+  }
+}
+
+const headsOf = memoByRecord((_roster: Roster) => new Map<string, AddHead>())
+
+export function addHeadIn(
+  roster: Roster | undefined,
+  unit: Datasheet,
+  alliedFactionId?: string,
+): AddHead | undefined {
+  if (!roster) return undefined
+  const heads = headsOf(roster)
+  const key = `${defaultLoadoutsVersion()}|${alliedFactionId ?? ''}|${unit.id}`
+  let head = heads.get(key)
+  if (!head) {
+    head = deriveHead(roster, unit, alliedFactionId)
+    heads.set(key, head)
+  }
+  return head
+}

@@ -1,0 +1,76 @@
+import type { Datasheet, DatasheetAbility } from '@/data/records'
+import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
+import { offeredDetachments } from '@/rosters/formats/patrols'
+import { asItComes } from '@/rosters/loadout/points'
+import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/rosters/loadout/summary'
+import { rosterShape } from '@/rosters/loadout/tiers'
+import type { Roster } from '@/rosters/records'
+import { norm } from '@/rosters/rules/names'
+import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/sheets/ruleScopes'
+
+type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
+
+/** The rules that a datasheet would carry in a list. */
+export interface CardRules {
+  innate: DatasheetAbility[]
+  rows: RuleRow[]
+}
+
+export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
+
+/** The datasheet has an ability of the rule's name, with or without a value behind it. */
+const carries = ({ abilities }: Datasheet, rule: string): boolean =>
+  abilities.some(({ name }) => norm(name) === norm(rule) || norm(name).startsWith(`${norm(rule)} (`))
+
+export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: string): CardRules {
+  const allied = alliedFactionId !== undefined
+  const faction = getFactionData(rosterEdition(list), alliedFactionId ?? list.factionId)
+  const detachments = offeredDetachments(faction, {})
+  const armyRules = armyRulesFor(faction, list.detachmentNames)
+  const common = new Set(
+    [...armyRules, ...detachments.flatMap(({ rules = [] }) => rules)].map(({ name }) => norm(name)),
+  )
+  const options = wargearOptionAbilityNames(unit.composition)
+  const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
+  const innate = unit.abilities.filter(
+    (ability) =>
+      !isWargear(ability) && (ability.cardSection || ability.ownRule || !common.has(norm(ability.name))),
+  )
+
+  const ownText = (rule: string) =>
+    unit.codexPreview && unit.abilities.find(({ name }) => norm(name) === norm(rule))?.description
+  const armyRow = ({ name, description }: { name: string; description: string }): RuleRow => ({
+    name,
+    description,
+    kind: 'Army',
+  })
+  const details = armyRules.filter((rule) => rule.detail)
+  const rows: RuleRow[] = [
+    ...armyRules.flatMap((rule) => {
+      if (rule.detail || (rule.selfScoped && !carries(unit, rule.name))) return []
+      const row = armyRow({ name: rule.name, description: ownText(rule.name) || rule.description })
+      return rule.selfScoped ? [row, ...details.filter(({ onCards }) => onCards).map(armyRow)] : [row]
+    }),
+    ...details.filter((rule) => rule.selfScoped && carries(unit, rule.name)).map(armyRow),
+    ...detachments
+      .filter(({ name }) => list.detachmentNames.includes(name))
+      .flatMap(({ rules = [] }) => rules)
+      .filter((rule) => detachmentRuleApplies(rule, unit))
+      .flatMap((rule) => detachmentRuleRows(rule)),
+    ...unit.abilities
+      .filter((ability) => isWargear(ability) && !common.has(norm(ability.name)))
+      .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
+  ]
+
+  const { index, comp } = asItComes(unit, allied, {
+    edition: list.edition,
+    factionId: alliedFactionId ?? list.factionId,
+  })
+  const { composition, size } = rosterShape(unit, index, allied)
+  const known = new Set([...innate, ...rows].map(({ name }) => norm(name)))
+  const kit = composition ? fieldedKitRules(composition, comp, size, unit.abilities) : []
+  for (const { name, text } of kit) {
+    if (!known.has(norm(name))) rows.push({ name, description: text, kind: 'Wargear' })
+  }
+  return { innate, rows }
+}
