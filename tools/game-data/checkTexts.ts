@@ -86,7 +86,7 @@ const FORMS = [
   /\bA unit cannot have both [^.]+ joined to it\b/g,
   /\bNo unit can have more than one [^.]+/g,
   /\bYour army cannot include (?:more than one|both) [^.]+/g,
-  /\beach time an attack targets this (?:unit|model), if that attack's/gi,
+  /\beach time an attack targets (?:this|your) (?:unit|model), if that attack's/gi,
   /\bselect two [A-Z][^.]+ abilities\b/g,
   /\bThis unit can join one [^.]+/g,
   /\bIf an? (?:[\w' ]+ )?model from your army can be attached to an? [^,]+, it can instead be attached to this unit\b/g,
@@ -149,7 +149,9 @@ function runs(text: string): string[][] {
 const shingles = (words: string[]) => words.slice(RUN - 1).map((_, at) => words.slice(at, at + RUN).join(' '))
 
 export function sharedRun(text: string, known: Set<string>): string | undefined {
-  const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), text.replace(/[|\n]/g, ' | '))
+  // When a stratagem is used, and on whom, is said in fixed forms.
+  const said = text.replace(/^(?:when|target): .*$/gm, '')
+  const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
   return runs(free)
     .flatMap(shingles)
     .find((run) => known.has(run))
@@ -187,6 +189,7 @@ export function lostValues(source: string, text: string): string[] {
   const ours = valuesOf(text)
   const bare = new Set([...ours].flatMap((value) => value.match(/\d+/g) ?? []))
   const digits = source
+    .replace(/,? instead of (?:only )?(?:on )?an? (?:unmodified )?6\b/gi, '')
     .replace(/\b(?:Example|Designer’s Note|Designer's Note):.*$/i, '')
     .replace(/\b[a-z]+\b/g, ' ')
   return [...valuesOf(digits)].filter(

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { enhancementCardKey } from '@/data/codex'
 import type { WeaponProfile } from '@/data/records'
@@ -6,12 +5,11 @@ import { tg } from '@/i18n/content'
 import { titleCaseWeapon, weaponProfileStrip } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { weaponStripLabels } from '@/i18n/weaponStrip'
-import { Pressable } from '@/platform/Pressable'
 import { RulesText } from '@/sheets/RulesText'
-import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { ChoiceBox } from './ChoiceBox'
 import type { OfferedCard } from './entry/offers'
 
 interface EnhancementPickerProps {
@@ -37,15 +35,20 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
       <Text variant="label" tone="secondary">
         {label}
       </Text>
-      <Card chosen={nothing} onPress={() => onSelect(undefined)}>
+      <ChoiceBox role="button" chosen={nothing} onPress={() => onSelect(undefined)}>
         <Text variant="bodySm" tone="secondary" color={nothing ? accent : undefined}>
           {tr('None')}
         </Text>
-      </Card>
+      </ChoiceBox>
       {options.map((card) => {
         const chosen = selected(card)
         return (
-          <Card key={enhancementCardKey(card)} chosen={chosen} onPress={() => onSelect(card)}>
+          <ChoiceBox
+            role="button"
+            key={enhancementCardKey(card)}
+            chosen={chosen}
+            onPress={() => onSelect(card)}
+          >
             <View style={styles.head}>
               <Text variant="subheading" color={chosen ? accent : undefined} style={styles.name}>
                 {tg(card.name)}
@@ -67,7 +70,7 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
                 {weaponLine(weapon)}
               </Text>
             ))}
-          </Card>
+          </ChoiceBox>
         )
       })}
     </View>
@@ -80,44 +83,8 @@ function weaponLine({ name, keywords, ...profile }: WeaponProfile): string {
   return `${tg(titleCaseWeapon(name))} · ${strip}${marks}`
 }
 
-interface CardProps {
-  chosen: boolean
-  onPress: () => void
-  children: ReactNode
-}
-
-function Card({ chosen, onPress, children }: CardProps) {
-  const { accent } = useFactionTheme().faction
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ selected: chosen }}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.card,
-        chosen && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) },
-        pressed && styles.pressed,
-      ]}
-    >
-      {children}
-    </Pressable>
-  )
-}
-
 const styles = themedSheet(() => ({
   list: { gap: Spacing.two },
-  card: {
-    minHeight: 44,
-    justifyContent: 'center',
-    gap: Spacing.one,
-    paddingHorizontal: Spacing.two + 4,
-    paddingVertical: Spacing.two,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
-  },
-  pressed: { opacity: 0.7 },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   name: { flex: 1 },
 }))

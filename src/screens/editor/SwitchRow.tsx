@@ -1,9 +1,9 @@
-import { Pressable } from 'react-native'
-import { hexToRgba } from '@/theme/colour'
+import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
+import { ChoiceBox } from './ChoiceBox'
 
 interface SwitchRowProps {
   icon: IconName
@@ -12,7 +12,7 @@ interface SwitchRowProps {
   disabled?: boolean
   /** In place of the accent, while on. */
   colour?: string
-  onPress?: () => void
+  onPress: () => void
 }
 
 /** A mark that a unit bears or not; the text says which, and why it can't be changed. */
@@ -20,42 +20,27 @@ export function SwitchRow({ icon, text, on = false, disabled = false, colour, on
   const { accent } = useFactionTheme().faction
   const tint = colour ?? accent
   return (
-    <Pressable
-      accessibilityRole="switch"
-      accessibilityLabel={text}
-      accessibilityState={{ checked: on, disabled }}
+    <ChoiceBox
+      role="switch"
+      label={text}
+      chosen={on}
+      colour={tint}
       disabled={disabled}
+      dim={disabled}
       onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        on && { borderColor: tint, backgroundColor: hexToRgba(tint, 0.14) },
-        disabled && styles.disabled,
-        pressed && styles.pressed,
-      ]}
     >
-      <Icon name={icon} size={16} color={on ? tint : Palette.textSecondary} />
-      <Text variant="bodySm" color={on ? tint : undefined} numberOfLines={3} style={styles.text}>
-        {text}
-      </Text>
-      {on && <Icon name="check" size={14} color={tint} />}
-    </Pressable>
+      <View style={styles.row}>
+        <Icon name={icon} size={16} color={on ? tint : Palette.textSecondary} />
+        <Text variant="bodySm" color={on ? tint : undefined} numberOfLines={3} style={styles.text}>
+          {text}
+        </Text>
+        {on && <Icon name="check" size={14} color={tint} />}
+      </View>
+    </ChoiceBox>
   )
 }
 
 const styles = themedSheet(() => ({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.two,
-    minHeight: 44,
-    paddingHorizontal: Spacing.two + 4,
-    paddingVertical: Spacing.two,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
-  },
-  disabled: { opacity: 0.5 },
-  pressed: { backgroundColor: Palette.surfaceHigh },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   text: { flex: 1 },
 }))

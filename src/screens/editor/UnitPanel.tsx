@@ -139,6 +139,7 @@ function WarlordPart({ roster, unit }: PartProps) {
       icon="star"
       disabled
       text={tr('Can’t be your Warlord · {warlordBanReason}', { warlordBanReason: reason })}
+      onPress={toggle}
     />
   )
 }

@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { StepButton } from './StepButton'
 
 interface ModelCountProps {
   /** Models still on the table, of those the unit started with. */
@@ -22,6 +21,7 @@ interface ModelCountProps {
 
 /** How many models of a unit still stand; each step takes one off the table or brings it back. */
 export function ModelCount({ left, total, label, head, name, onLose, onRestore }: ModelCountProps) {
+  useThemeRepaint()
   const model = name ?? tr('model')
   return (
     <View style={[styles.row, !head && styles.apart]}>
@@ -34,7 +34,8 @@ export function ModelCount({ left, total, label, head, name, onLose, onRestore }
           ))}
       </View>
       {onLose && (
-        <Step
+        <StepButton
+          size={28}
           sign="−"
           label={tr('One {name} destroyed', { name: model })}
           disabled={left <= 0}
@@ -45,7 +46,8 @@ export function ModelCount({ left, total, label, head, name, onLose, onRestore }
         {`${left}/${total}`}
       </Text>
       {onRestore && (
-        <Step
+        <StepButton
+          size={28}
           sign="+"
           label={tr('Bring back one {name}', { name: model })}
           disabled={left >= total}
@@ -56,48 +58,9 @@ export function ModelCount({ left, total, label, head, name, onLose, onRestore }
   )
 }
 
-interface StepProps {
-  sign: string
-  label: string
-  disabled: boolean
-  onPress: () => void
-}
-
-function Step({ sign, label, disabled, onPress }: StepProps) {
-  const { accent } = useFactionTheme().faction
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityState={{ disabled }}
-      disabled={disabled}
-      hitSlop={8}
-      onPress={onPress}
-      style={[
-        styles.step,
-        { borderColor: disabled ? Palette.lineStrong : hexToRgba(accent, 0.6) },
-        disabled && styles.disabled,
-      ]}
-    >
-      <Text variant="heading" color={accent}>
-        {sign}
-      </Text>
-    </Pressable>
-  )
-}
-
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   apart: { marginTop: Spacing.two },
   head: { flex: 1 },
   count: { minWidth: 44, textAlign: 'center' },
-  step: {
-    width: 28,
-    height: 28,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-  },
-  disabled: { opacity: 0.4 },
 }))

@@ -2,13 +2,12 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import type { CompModel, WeaponGroup, WeaponOption } from '@/data/records'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { optionOwnCount } from '@/rosters/loadout/summary'
 import { RulesText } from '@/sheets/RulesText'
-import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { ChoiceBox } from '../ChoiceBox'
 import { Tick } from '../Tick'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
@@ -62,8 +61,15 @@ export function OptionRow(props: OptionRowProps) {
   const rule = facts.ruleOf(option, sharedText)
   const label =
     optionLabelShown(model, group, option) + countTag(option.name, optionOwnCount(option), facts.countOf)
-  const content = (
-    <>
+  return (
+    <ChoiceBox
+      role={mark === 'one' ? 'radio' : 'checkbox'}
+      label={label}
+      chosen={on}
+      disabled={still}
+      dim={dim}
+      onPress={mark && onPress}
+    >
       <View style={styles.head}>
         {mark && <Tick round={mark === 'one'} on={on} />}
         <View style={styles.texts}>
@@ -92,42 +98,11 @@ export function OptionRow(props: OptionRowProps) {
           buff={facts.buff}
         />
       ))}
-    </>
-  )
-  const look = [
-    styles.row,
-    on && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.12) },
-    dim && styles.dim,
-  ]
-  if (!mark) return <View style={look}>{content}</View>
-  return (
-    <Pressable
-      accessibilityRole={mark === 'one' ? 'radio' : 'checkbox'}
-      accessibilityLabel={label}
-      accessibilityState={{ checked: on, disabled: still }}
-      disabled={still}
-      onPress={onPress}
-      style={({ pressed }) => [look, pressed && styles.pressed]}
-    >
-      {content}
-    </Pressable>
+    </ChoiceBox>
   )
 }
 
 const styles = themedSheet(() => ({
-  row: {
-    gap: Spacing.one + 2,
-    minHeight: 44,
-    justifyContent: 'center',
-    paddingHorizontal: Spacing.two + 4,
-    paddingVertical: Spacing.two,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
-  },
-  dim: { opacity: 0.4 },
-  pressed: { opacity: 0.7 },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   texts: { flex: 1 },
 }))

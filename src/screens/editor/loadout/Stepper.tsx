@@ -1,9 +1,8 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { StepButton } from '@/screens/shared/StepButton'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
 interface StepperProps {
@@ -18,12 +17,13 @@ interface StepperProps {
 
 /** Counts something up and down within its bounds. */
 export function Stepper({ value, min, max, name, small = false, onChange }: StepperProps) {
+  useThemeRepaint()
   return (
     <View style={styles.row}>
       <StepButton
         sign="−"
         label={tr('Fewer {name}', { name })}
-        small={small}
+        size={small ? 32 : 38}
         disabled={value <= min}
         onPress={() => onChange(value - 1)}
       />
@@ -33,7 +33,7 @@ export function Stepper({ value, min, max, name, small = false, onChange }: Step
       <StepButton
         sign="+"
         label={tr('More {name}', { name })}
-        small={small}
+        size={small ? 32 : 38}
         disabled={value >= max}
         onPress={() => onChange(value + 1)}
       />
@@ -41,51 +41,7 @@ export function Stepper({ value, min, max, name, small = false, onChange }: Step
   )
 }
 
-interface StepButtonProps {
-  sign: string
-  label: string
-  small: boolean
-  disabled: boolean
-  onPress: () => void
-}
-
-function StepButton({ sign, label, small, disabled, onPress }: StepButtonProps) {
-  const { accent } = useFactionTheme().faction
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityState={{ disabled }}
-      disabled={disabled}
-      hitSlop={small ? 6 : 4}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.button,
-        small && styles.small,
-        { borderColor: disabled ? Palette.lineStrong : hexToRgba(accent, 0.6) },
-        disabled && styles.disabled,
-        pressed && styles.pressed,
-      ]}
-    >
-      <Text variant="heading" color={accent}>
-        {sign}
-      </Text>
-    </Pressable>
-  )
-}
-
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
   value: { minWidth: 24, textAlign: 'center' },
-  button: {
-    width: 38,
-    height: 38,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-  },
-  small: { width: 32, height: 32 },
-  disabled: { opacity: 0.4 },
-  pressed: { backgroundColor: Palette.surfaceHigh },
 }))

@@ -1,0 +1,47 @@
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+
+interface StepButtonProps {
+  sign: '−' | '+'
+  label: string
+  size: number
+  disabled: boolean
+  onPress: () => void
+}
+
+/** What a finger needs. */
+const TOUCH_SIZE = 44
+
+/** One end of a counter. */
+export function StepButton({ sign, label, size, disabled, onPress }: StepButtonProps) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ disabled }}
+      disabled={disabled}
+      hitSlop={(TOUCH_SIZE - size) / 2}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.step,
+        { width: size, height: size, borderColor: disabled ? Palette.lineStrong : hexToRgba(accent, 0.6) },
+        disabled && styles.disabled,
+        pressed && styles.pressed,
+      ]}
+    >
+      <Text variant="heading" color={accent}>
+        {sign}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  step: { alignItems: 'center', justifyContent: 'center', borderWidth: 1, borderRadius: Radius.sm },
+  disabled: { opacity: 0.4 },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+}))
