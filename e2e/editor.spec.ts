@@ -195,6 +195,17 @@ test('the colour sheet stores a choice, and only a choice', async () => {
   await expect.poll(colour).toBe('#6FAE2F')
 })
 
+test('another page can ask for a new name, and only once', async () => {
+  const { page, open } = await editor(orks(['boyz']))
+  await open('/roster/waaagh?rename=1')
+  await page.getByRole('textbox', { name: 'List name' }).fill('  Gorzag’s Ladz ')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await storedList(page)).name).toBe('Gorzag’s Ladz')
+  await page.reload()
+  await page.getByText('Gorzag’s Ladz').first().waitFor()
+  expect(await page.getByText('Rename List').count()).toBe(0)
+})
+
 test('leaving an over-limit list asks, by banner and by system back; Open Play lets go', async () => {
   const strict = await editor(orks(['stompa', 'boyz'], { pointsLimit: 500 }))
   await button(strict.page, 'Back').click()

@@ -1,3 +1,6 @@
+// Reading the built-in game data. Measured with all 28 factions, 1,768 datasheets (5.4 MB, 0.67 MB on the wire):
+//   phone's engine: names and counts 0 ms, the largest faction 7 ms, all others 71 ms
+//   web start with a processor 4x slower: 1,910 ms with the data, 1,800 ms without; from the cache 1,330 and 1,140 ms
 import { builtinEdition } from '@/data/builtin'
 
 declare const print: (text: string) => void

@@ -10,6 +10,7 @@ import type {
 import { CARD_CORRECTIONS, CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { fold, foldPlural, listed } from './source/names'
+import { CORE_RULES } from './textSources'
 import type { Texts } from './texts'
 
 /** Joins facts, corrections and texts into the records that the app reads. */
@@ -152,7 +153,8 @@ function sheetWithTexts(
   out.abilities = sheet.abilities.flatMap((ability): DatasheetAbility[] => {
     const told = ability.description ? undefined : ask(ability.name)
     if (!told) {
-      if (wordings[ability.name]) missing.push(`${sheet.name}: ${ability.name}`)
+      if (wordings[ability.name] && !CORE_RULES.test(ability.name))
+        missing.push(`${sheet.name}: ${ability.name}`)
       // A copy: the leader's list is written into it below, and the facts must stay as they are.
       return [{ ...ability }]
     }

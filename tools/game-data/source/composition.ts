@@ -22,13 +22,15 @@ export interface Built {
   composition: Composition
   /** Which catalogue nodes stand behind each model kind, for its statline and keywords. */
   bearers: { model: CompModel; node: View; groups: View[] }[]
+  /** Sizes on sale for which the catalogue has no make-up. */
+  misfits: number[]
 }
 
 export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   const { tree, sizes } = reader
   const self: View = { ...entry, group: false, name: straight(entry.name ?? '') }
   const first: State = { ...base, size: sizes[0] ?? 1 }
-  const { kinds, crowds, loose } = makeUpOf(tree, entry, sizes, base)
+  const { kinds, crowds, loose, misfits } = makeUpOf(tree, entry, sizes, base)
   const caps: Caps = new Map()
 
   if (entry.type === 'model' || !kinds.length) {
@@ -36,7 +38,7 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     const alone = sizes.every((size) => size === 1)
     fillKind(reader, model, kitOf(reader, entry as View, first), caps, first, alone)
     if (!alone) Object.assign(model, { min: sizes[0], fill: true })
-    return finish([{ model, node: self, groups: [] }], caps, [], alone, sizes)
+    return { ...finish([{ model, node: self, groups: [] }], caps, [], alone, sizes), misfits: [] }
   }
 
   const merged = mergeAlternatives(kinds, crowds, sizes)
@@ -96,7 +98,7 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
         fill,
         sizes,
       )
-  return finish(bearers, caps, crowdCaps, single, sizes)
+  return { ...finish(bearers, caps, crowdCaps, single, sizes), misfits }
 }
 
 const capsOf = ({ wide, slots }: Kit): string[] => [
@@ -265,7 +267,7 @@ function finish(
   crowdCaps: SharedCap[],
   single: boolean,
   sizes: number[] = [1],
-): Built {
+): Omit<Built, 'misfits'> {
   const composition: Composition = { models: bearers.map(({ model }) => model) }
   if (single) composition.singleModel = true
   const itemCaps = [...caps.values()].map(({ maxes, ...cap }, i): SharedCap => {

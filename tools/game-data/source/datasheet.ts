@@ -110,6 +110,7 @@ export function datasheetOf(
   }
   const bare = marks ? withoutMarks(tree, entry) : entry
   const built = compositionOf(reader, bare, state)
+  for (const size of built.misfits) problems.push(`no make-up of ${size} models`)
   for (const { model, node } of built.bearers) {
     if (node.id === entry.id) continue
     const { profiles } = infoOf(tree, node, state)

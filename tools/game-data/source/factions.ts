@@ -119,25 +119,30 @@ export function withLinked(editions: Catalogues[], names: string[]): Node[] {
   return out
 }
 
-function entriesByName(tree: Tree, catalogues: Node[]): Map<string, Node> {
-  const out = new Map<string, Node>()
+const isLegends = (name: string) => /\[legends\]/i.test(name)
+
+/** Finds a unit's entry. A current unit and one of Legends can share their name. */
+function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: boolean) => Node | undefined {
+  const found = new Map<string, { legends: boolean; node: Node }[]>()
   const add = (name: string, node: Node | undefined) => {
     const isUnit =
       node &&
       (['unit', 'model'].includes(node.type ?? '') ||
         (node.categoryLinks ?? []).some((link) => /^faction: /i.test(link.name ?? '')))
-    if (isUnit && !out.has(fold(name))) out.set(fold(name), node)
+    if (!isUnit) return
+    const legends = isLegends(name) || isLegends(node.name ?? '')
+    found.set(fold(name), [...(found.get(fold(name)) ?? []), { legends, node }])
   }
   for (const catalogue of catalogues) {
-    for (const entry of [
-      ...(catalogue.sharedSelectionEntries ?? []),
-      ...(catalogue.selectionEntries ?? []),
-    ]) {
+    for (const entry of [...(catalogue.sharedSelectionEntries ?? []), ...(catalogue.selectionEntries ?? [])]) {
       add(entry.name ?? '', entry)
     }
     for (const link of catalogue.entryLinks ?? []) add(link.name ?? '', tree.resolve(link))
   }
-  return out
+  return (name, legends) => {
+    const named = [fold(name), foldPlural(name), `${fold(name)}s`].map((key) => found.get(key)).find(Boolean)
+    return (named?.find((entry) => entry.legends === legends) ?? named?.[0])?.node
+  }
 }
 
 export interface Conversion {
@@ -150,14 +155,14 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
   const points = sources.pointsFor(id)
   const catalogues = withLinked(editions, catalogueNames(id))
   const tree = new Tree(editions, catalogues[0]!.id)
-  const entries = entriesByName(tree, catalogues)
+  const entryOf = entryFinder(tree, catalogues)
   const problems: string[] = []
   const aids = { ...tables, wording: wordingMark }
 
   const listed: Listed[] = []
   const units = points.units.map((unit): SheetFacts => {
     const name = NAMED_OTHERWISE[unit.name] ?? unit.name
-    const entry = entries.get(fold(name)) ?? entries.get(foldPlural(name)) ?? entries.get(`${fold(name)}s`)
+    const entry = entryOf(name, unit.legends)
     if (!entry) {
       problems.push(`${unit.name}: no datasheet`)
       return bareSheet(unit.name, unit)

@@ -47,6 +47,8 @@ export interface MakeUp {
   crowds: Crowd[]
   /** Wargear that the catalogue hangs on the unit rather than on a model. */
   loose: View[]
+  /** Sizes that the points document sells and the catalogue does not know. */
+  misfits: number[]
 }
 
 const into = (state: State, node: Node): State => ({
@@ -159,23 +161,42 @@ function spread(
   return keys
 }
 
+/** The make-ups that number as many models as the state says; all of them where none does. */
+function waysAt(tree: Tree, entry: Node, state: State): { ways: Part[][]; found: View[]; fits: boolean } {
+  const found: View[] = []
+  const fitting = (ways: Part[][]) =>
+    ways.filter((parts) => {
+      const ranges = parts.map(rangeOf)
+      return sum(ranges.map((r) => r.min)) <= state.size && sum(ranges.map((r) => r.max)) >= state.size
+    })
+  const parts = partsOf(tree, entry, state, found)
+  const all = alternatives(parts)
+  let ways = fitting(all)
+  // Limits elsewhere in the unit can depend on which make-up is chosen.
+  if (!ways.length) {
+    ways = setsIn(parts).flatMap((id) =>
+      fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),
+    )
+  }
+  return { ways: ways.length ? ways : all, found, fits: ways.length > 0 }
+}
+
+const setsIn = (parts: Part[]): string[] =>
+  parts.flatMap((part) => [...(part.kind === 'set' ? [part.node.id] : []), ...setsIn(part.parts)])
+
 /** Which kinds of models a unit has, and how many of each fit at every size that the points document sells. */
 export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State): MakeUp {
   const kinds = new Map<string, Kind>()
   const crowds = new Map<string, Crowd>()
   const loose: View[] = []
+  const misfits: number[] = []
   const absent = (): Range => ({ min: 0, max: 0 })
   sizes.forEach((size, at) => {
-    const state = { ...base, size }
-    const found: View[] = []
-    const ways = alternatives(partsOf(tree, entry, state, found))
+    const { ways, found, fits } = waysAt(tree, entry, { ...base, size })
+    if (!fits) misfits.push(size)
     for (const item of found) if (!loose.some((other) => other.id === item.id)) loose.push(item)
-    const fits = ways.filter((parts) => {
-      const ranges = parts.map(rangeOf)
-      return sum(ranges.map((r) => r.min)) <= size && sum(ranges.map((r) => r.max)) >= size
-    })
     const seen = new Set<string>()
-    for (const parts of fits.length ? fits : ways) {
+    for (const [nth, parts] of ways.entries()) {
       const out = { models: [] as Placed[], crowds: new Map<string, Crowd>() }
       spread(parts, { min: size, max: size }, [], out)
       for (const { part, range, groups, key } of out.models) {
@@ -202,7 +223,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
         const first = !seen.has(key)
         seen.add(key)
         kind.ranges[at] = first
-          ? { ...range }
+          ? { min: nth ? 0 : range.min, max: range.max }
           : { min: Math.min(before.min, range.min), max: Math.max(before.max, range.max) }
         kind.wide[at] = part.wide
       }
@@ -231,7 +252,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
       range.min = Math.min(range.min, range.max)
     }
   }
-  return { kinds: [...kinds.values()], crowds: [...crowds.values()], loose }
+  return { kinds: [...kinds.values()], crowds: [...crowds.values()], loose, misfits }
 }
 
 /** Every number of models that the catalogue lets the unit have. */

@@ -1,8 +1,12 @@
 /** Spellings differ between the sources; these keys say when two names are one. */
 
+/** A name in the signs and the spelling that cards have. */
 export const straight = (text: string): string =>
   text
     .replace(/[’‘`´]/g, "'")
+    .replace(/[\u2010\u2011]/g, '-')
+    .replace(/\b([Aa])rmor(ed)?\b/g, '$1rmour$2')
+    .replace(/\bDefense\b/g, 'Defence')
     .replace(/\s+/g, ' ')
     .trim()
 

@@ -156,7 +156,11 @@ export class Tree {
     if (condition.field === 'forces') return condition.childId === ARMY_FORCE ? 1 : 0
     if (condition.field !== 'selections') return 0
     if (condition.childId === 'model') return state.size
-    if (state.counted && this.holdsModels(condition.childId)) return state.size
+    if (this.holdsModels(condition.childId)) {
+      // "While there are eight troopers" speaks of the unit's size; a small number of one kind does not.
+      const group = !this.target(condition.childId)?.type
+      if (state.counted || condition.value >= (group ? 3 : 6)) return state.size
+    }
     if (state.counted && SHOWN.test(this.target(condition.childId)?.name ?? '')) return 1
     return state.taken?.has(condition.childId) ? 1 : 0
   }
@@ -164,7 +168,7 @@ export class Tree {
   private asksForModels(holders: (Conditional & Partial<Modifier>)[]): boolean {
     return holders
       .flatMap((holder) => [...conditionsOf(holder), ...(holder.repeats ?? [])])
-      .some(({ childId }) => this.target(childId)?.type === 'model')
+      .some(({ childId }) => this.holdsModels(childId))
   }
 
   hidden(node: Node, state: State): boolean {
@@ -206,9 +210,12 @@ export class Tree {
     for (const [modifier, holders] of this.modifiersOf(node)) {
       if (modifier.field !== constraint.id) continue
       // "At least four, less one for every gunner" is no floor of its own: the unit's size sees to it.
-      if (constraint.type === 'min' && modifier.type === 'decrement' && this.asksForModels(holders)) return 0
-      if (!this.applies(holders, state)) continue
       const by = Number(modifier.value)
+      if (constraint.type === 'min' && this.asksForModels(holders)) {
+        if (modifier.type === 'decrement') return 0
+        if (modifier.type === 'set' && by < value) value = by
+      }
+      if (!this.applies(holders, state)) continue
       let times = 1
       for (const repeat of modifier.repeats ?? []) {
         const parts = this.count(repeat, state) / repeat.value
