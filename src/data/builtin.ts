@@ -1,4 +1,5 @@
 import { FACTIONS, type FactionEntry } from '@/data/editions/11e'
+import { packedFaction } from '@/data/packedFactions'
 import type { Edition, Faction } from '@/data/records'
 import { trk } from '@/i18n/tr'
 
@@ -25,10 +26,10 @@ export function unpackFaction([head, ...units]: PackedFaction): Faction {
 const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations', 'codexLender'] as const
 
 /** A faction whose records are parsed when one of them is first asked for; its name and counts stand at once. */
-function lazyFaction({ load, ...facts }: FactionEntry, onRead: (faction: Faction) => void): Faction {
+function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
   const faction = { ...facts, edition: '11e', hasDatasheets: true } as Faction
   const read = () => {
-    const full = unpackFaction(load())
+    const full = unpackFaction(packedFaction(facts.id))
     for (const field of READ_LATER) {
       Object.defineProperty(faction, field, { value: full[field], writable: true, enumerable: true })
     }

@@ -90,7 +90,7 @@ const ROWS: readonly Row[] = [
   wargear('adeptus-custodes', 'Vexilla', { unitWide: true, statDelta: { OC: 1 } }),
 
   detachment('adepta-sororitas', 'Sacred Champions', 'Holy Quest', {
-    unitScope: whole({ keywords: ['Celestian'] }),
+    unitScope: whole({ anyKeywords: ['Celestian', 'Celestian Sacresants'] }),
     weaponDelta: { skill: -1 },
   }),
   detachment('adepta-sororitas', 'Sanctified Orators', 'Hymns of Battle', {

@@ -5,6 +5,7 @@ import { detachmentRuleRows, scopeApplies } from './ruleScopes'
 const rider = {
   name: 'Rider (Codex)',
   keywords: ['Mounted', 'Imperium'],
+  cardFactionKeywords: ['Harlequins'],
   modelKeywords: [{ keyword: 'Psyker', models: ['Seer'] }],
 }
 
@@ -14,6 +15,8 @@ test.each<[UnitScope | undefined, boolean]>([
   [{ excludeKeywords: ['MOUNTED'] }, false],
   [{ units: ['rider'] }, true],
   [{ units: ['Walker'], keywords: ['Psyker'] }, true],
+  [{ keywords: ['HARLEQUINS'] }, true],
+  [{ keywords: ['Rider'] }, true],
   [{ allKeywords: ['Mounted', 'Walker'] }, false],
   [{ anyOf: [{ keywords: ['Mounted'] }], units: ['Walker'] }, true],
   [{ anyOf: [{ keywords: ['Walker'] }], units: ['Rider'] }, false],

@@ -1,11 +1,13 @@
 import { codexBaseName } from '@/data/codex'
 import type { DetachmentRule, ModelKeyword, UnitScope } from '@/data/records'
+import { cardKeywords } from '@/rosters/rules/cardKeywords'
 
 /** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
 
 export interface ScopedUnit {
   name: string
   keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
   modelKeywords?: readonly ModelKeyword[]
 }
 
@@ -14,7 +16,9 @@ const unitKey = (name: string) => fold(codexBaseName(name.trim()))
 
 export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
   if (!scope) return true
-  const words = new Set([...unit.keywords, ...(unit.modelKeywords ?? []).map((row) => row.keyword)].map(fold))
+  const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
+  // A card's own name is a keyword of it, whether or not the data repeats it among them.
+  const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(fold))
   const has = (keyword: string) => words.has(fold(keyword))
   const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
   const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords, excludeUnits } = scope

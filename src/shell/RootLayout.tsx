@@ -13,6 +13,7 @@ import { BattleEngineProvider, BattlesProvider } from '@/battle/BattlesProvider'
 import { CollectionProvider } from '@/collection/CollectionProvider'
 import { EditionProvider } from '@/data/edition'
 import { primeLastSystem } from '@/data/gameSystems'
+import { fetchFactions } from '@/data/packedFactions'
 import { initLanguage } from '@/i18n/language'
 import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
 import { setBrowserThemeColor } from '@/platform/browserTheme'
@@ -47,7 +48,7 @@ function usePreparations(): boolean {
   const [fontsLoaded, fontError] = useFonts(FONT_FACES)
   const [prepared, setPrepared] = useState(false)
   useEffect(() => {
-    void Promise.allSettled([preloadBanners(), initLanguage(), primeLastSystem()]).then(() =>
+    void Promise.allSettled([fetchFactions(), preloadBanners(), initLanguage(), primeLastSystem()]).then(() =>
       setPrepared(true),
     )
     lightNavigationBar()

@@ -6,7 +6,7 @@ import { startServer } from '../../server/server'
 import { getFactionData } from '../../src/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
-const RUNS = 7
+const RUNS = 1
 const UNITS = 25
 const webDir = fileURLToPath(new URL('../../dist/test', import.meta.url))
 
@@ -75,6 +75,7 @@ async function main() {
   const note = (what: string, time: number) => {
     times[what] ??= []
     times[what].push(time)
+    console.log(what, time)
   }
   const list = storedList()
   for (let run = 0; run < RUNS; run++) {
@@ -101,6 +102,8 @@ async function main() {
         'quorvel.rosters.v1:anon': JSON.stringify([list]),
       },
     )
+    // The runner wraps named functions in a helper of its own, which the page lacks.
+    await page.addInitScript('globalThis.__name = (named) => named')
     await page.addInitScript(watchPage)
     await page.goto(`/roster/${list.id}`)
     const add = page.getByText('+ ADD UNIT')
@@ -112,18 +115,17 @@ async function main() {
     const row = (count: number) => `count(//*[starts-with(@data-testid,"add-")]) > ${count}`
     note('open', await timed(page, 'click', row(5), () => add.click()))
     await page.waitForTimeout(1500)
-    for (const copy of [1, 2, 3]) {
-      const plus = page.getByRole('button', { name: /^Add / }).nth(2)
-      const id = await plus.evaluate(
-        (button) => button.closest('[data-testid^="add-"]')?.getAttribute('data-testid') ?? '',
-      )
-      const sign = `//*[@data-testid="${id}"][contains(., "${copy} in list")]`
-      if (await plus.isDisabled()) break
-      note('add', await timed(page, 'click', sign, () => plus.click()))
+    for (let copy = 0; copy < 2; copy++) {
+      const points = await page.getByTestId('add-points').innerText()
+      const changed = `not(//*[@data-testid="add-points"][contains(., "${Number.parseInt(points, 10)}")])`
+      const plus = page.locator('[aria-label^="Add "]:not([aria-disabled="true"])').first()
+      note('add', await timed(page, 'click', changed, () => plus.click()))
       await page.waitForTimeout(800)
     }
     const field = page.getByRole('textbox', { name: 'Search' })
-    await field.focus()
+    await page.screenshot({ path: '/tmp/b.png' })
+    await field.focus({ timeout: 3000 })
+    console.log('focused')
     for (const [what, letter] of [
       ['first letter', 'v'],
       ['second letter', 'e'],

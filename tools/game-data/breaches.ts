@@ -3,7 +3,7 @@ import { clampComp } from '@/rosters/loadout/clamp'
 import { effectiveMin, fillModel } from '@/rosters/loadout/composition'
 import { defaultComp, seedPicks } from '@/rosters/loadout/defaults'
 import { compositionAtTier } from '@/rosters/loadout/edit'
-import { fold } from './source/names'
+import { fold, wordsOf } from './source/names'
 
 /** What the app relies on in its game data. Returns the breaches; needs no source. */
 
@@ -213,14 +213,6 @@ function checkDetachments(faction: Faction, everywhere: Faction[], say: (text: s
     }
   }
 }
-
-/** The words of a restriction clause, and of the names and keywords that it is compared with. */
-const wordsOf = (text: string): string[] =>
-  text
-    .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .filter(Boolean)
-    .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
 
 /** The scope of a rule that reaches none of the army's own units. */
 const NO_UNIT = '-'

@@ -1,4 +1,11 @@
-import type { CompModel, Enhancement, WeaponGroup, WeaponOption, WeaponProfile } from '@/data/records'
+import type {
+  CompModel,
+  Enhancement,
+  SharedCap,
+  WeaponGroup,
+  WeaponOption,
+  WeaponProfile,
+} from '@/data/records'
 import type { Correction } from './merge'
 import type { SheetFacts } from './source/factions'
 import { combinedName } from './source/loadout'
@@ -73,6 +80,22 @@ export const CORRECTIONS: Record<string, Correction> = {
       second,
       ...ranged.flatMap((gun) => second.map((blade) => [gun, blade])),
     ])
+  },
+  // Each of these takes the place of another, so they are limited together.
+  'death-company-marines-with-jump-packs': (sheet) => {
+    const model = 'Death Company Marine w/ alternate weapons'
+    const together = (key: string, max: number, ofTen: number, names: string[]): SharedCap => ({
+      key,
+      max,
+      sizeRules: [{ op: 'atLeast', models: 10, setMax: ofTen }],
+      options: names.map((option) => ({ model, option })),
+    })
+    sheet.composition!.sharedCaps = [
+      together('special pistols', 2, 4, ['Plasma pistol', 'Hand flamer', 'Inferno pistol']),
+      together('short pistols', 1, 2, ['Hand flamer', 'Inferno pistol']),
+      together('power weapons', 2, 3, ['Power weapon', 'Power fist']),
+      together('eviscerators', 1, 2, ['Eviscerator']),
+    ]
   },
   // Items that the catalogue shows only once another model has them.
   'einhyr-hearthguard': (sheet) => {

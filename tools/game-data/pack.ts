@@ -54,13 +54,12 @@ export function packEdition(dir: string, factions: Faction[]): void {
       `    version: ${quote(faction.version)},`,
       `    generatedAt: ${quote(faction.generatedAt)},`,
       `    unitCount: ${faction.units.length},`,
-      `    load: () => require('./${faction.id}.json'),`,
       '  },',
     ].join('\n'),
   )
   writeFileSync(
     join(dir, 'index.ts'),
-    `// Written by tools/game-data. Each file is read when its faction is first asked for.
+    `// Written by tools/game-data.
 
 export interface FactionEntry {
   id: string
@@ -68,12 +67,21 @@ export interface FactionEntry {
   version: string
   generatedAt: string
   unitCount: number
-  load: () => string[]
 }
 
 export const FACTIONS: FactionEntry[] = [
 ${rows.join('\n')}
 ]
+`,
+  )
+  const files = factions.map(({ id }) => `  ['${id}', () => require('./${id}.json')],`)
+  writeFileSync(
+    join(dir, 'records.ts'),
+    `// Written by tools/game-data. Each file is read when its faction is first asked for.
+
+export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
+${files.join('\n')}
+])
 `,
   )
 }

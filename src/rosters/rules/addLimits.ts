@@ -17,6 +17,7 @@ import {
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { allyAdmitsArmy, detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies'
+import { cardKeywords } from './cardKeywords'
 import { norm } from './names'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { chosenDetachments, hasRole, isBattleline, type RoleContext } from './roles'
@@ -189,7 +190,7 @@ const agentReading = memoByRecord((roster: Roster) => {
   }))
   const agents = units.filter((unit) => unit.agent)
   const spelling = (among: typeof units, phrase: string) =>
-    among.filter(({ datasheet }) => datasheet && keywordsSpell(datasheet.keywords, phrase)).length
+    among.filter(({ datasheet }) => datasheet && keywordsSpell(cardKeywords(datasheet), phrase)).length
   return {
     taken: agents.map((unit) => agentCategory(unit.datasheet)),
     allowances: agentAllowances(rosterEdition(roster)).map((allowance) => ({
@@ -208,7 +209,7 @@ export const agentExempt = (roster: Roster, category: AgentCategory): number =>
 
 export const agentAllowanceOpen = (roster: Roster, datasheet: Datasheet): boolean =>
   agentReading(roster).allowances.some(
-    ({ exempt, exempted, enabled }) => exempted < enabled && keywordsSpell(datasheet.keywords, exempt),
+    ({ exempt, exempted, enabled }) => exempted < enabled && keywordsSpell(cardKeywords(datasheet), exempt),
   )
 
 /** The Agents of the category that count. */
@@ -273,11 +274,13 @@ export function exclusionBarring(
   })?.name
 }
 
-function bans(list: Bans | undefined, datasheet: Datasheet, fold: (keyword: string) => string): boolean {
+const asPrinted = (keyword: string) => keyword
+
+export function bans(list: Bans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
   if (!list) return false
-  const name = codexBaseName(datasheet.name)
+  const name = norm(codexBaseName(datasheet.name))
   const named = (names: readonly string[] | undefined) =>
-    names?.some((entry) => codexBaseName(entry) === name)
+    names?.some((entry) => norm(codexBaseName(entry)) === name)
   if (named(list.except)) return false
   const keywords = datasheet.keywords.map(fold)
   return Boolean(named(list.units) || list.keywords?.some((keyword) => keywords.includes(fold(keyword))))
@@ -294,7 +297,7 @@ export function detachmentBanning(
   return roster.detachmentNames.find((name) => {
     const own = chosen.find((detachment) => detachment.name === name)?.bans
     const rule = own || !allyRules ? undefined : detachmentAllyRule(roster.factionId, [name], edition)
-    return bans(own ?? (rule?.fromArmyRule ? undefined : rule?.bans), datasheet, (keyword) => keyword)
+    return bans(own ?? (rule?.fromArmyRule ? undefined : rule?.bans), datasheet)
   })
 }
 

@@ -1,9 +1,10 @@
 import { codexBaseName } from '@/data/codex'
 import type { Bans, Datasheet, EditionId } from '@/data/records'
-import { rosterEdition } from '@/data/registry'
+import { getFactionData, rosterEdition } from '@/data/registry'
 import { datasheetOf, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
+import { cardKeywords } from './cardKeywords'
 import { BATTLE_SIZES, type BattleSize, battleSizeFor, TENTH_BATTLE_SIZES } from './sizes'
 
 /** Points at Combat Patrol, Incursion, Strike Force and Onslaught. */
@@ -409,11 +410,21 @@ export function detachmentAllyRule(
   return undefined
 }
 
-export function allyRuleAdmits(rule: AllyRule, { name, keywords }: Datasheet): boolean {
+export function allyRuleAdmits(rule: AllyRule, datasheet: Datasheet): boolean {
+  const { name } = datasheet
+  const keywords = cardKeywords(datasheet)
   const has = (keyword: string) => keywords.includes(keyword)
   if (rule.excludeKeywords?.some(has) || rule.excludeUnits?.includes(name)) return false
   return rule.all === true || rule.units.includes(name) || Boolean(rule.keywords?.some(has))
 }
+
+/** The datasheets that the list's ally rule admits. */
+export const admittedAllies = memoByRecord((roster: Roster): Datasheet[] => {
+  const edition = rosterEdition(roster)
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)
+  const units = rule && getFactionData(edition, rule.factionId)?.units
+  return (units ?? []).filter((datasheet) => rule && allyRuleAdmits(rule, datasheet))
+})
 
 export interface AllySource {
   factionId: string

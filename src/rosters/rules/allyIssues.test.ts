@@ -30,7 +30,10 @@ stageFaction('space-marines', {
   ],
 })
 stageFaction('aeldari', {
-  units: [priced('Troupe', 90, ['Harlequins', 'Character']), priced('Guardians', 90)],
+  units: [
+    priced('Troupe', 90, ['Character'], { cardFactionKeywords: ['Harlequins'] }),
+    priced('Guardians', 90),
+  ],
 })
 
 const units = (factionId: string | undefined, names: string[], more: Partial<RosterUnit> = {}) =>
@@ -132,6 +135,16 @@ test('an own Captain counts with the allies he leads, and takes their detachment
     'Deathwatch Allies: Strike Force allows 500 pts of these units. Captain counts towards it, being attached to one of them.',
   )
   expect(source?.id).toBe('det-ally-enhancement-source')
+})
+
+test('a card for allies alone does not fall to the army’s own Characters', () => {
+  stageFaction('drukhari', {
+    units: [priced('Archon', 80, ['Character'])],
+    detachments: [{ name: "Reaper's Wager", enhancements: [{ name: 'Cowl', restrictedTo: ['harlequins'] }] }],
+  })
+  const entries = [{ uid: 'Archon', warlord: true, enhancementName: 'Cowl' }]
+  const list = army(entries, { factionId: 'drukhari', detachmentNames: ["Reaper's Wager"] })
+  expect(validateRoster(list).map((issue) => issue.id)).toEqual(['enh-keyword'])
 })
 
 test('in the 10th edition a detachment’s daemons are judged by its own rule', () => {

@@ -7,6 +7,7 @@ import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import {
   AGENT_CATEGORIES,
   agentsCounted,
+  bans,
   KNIGHT_ALLY_FACTIONS,
   knightTally,
   ownContext,
@@ -230,13 +231,10 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
 // ---- The allies of the list's ally rule ----
 
 function bannedIssue(roster: Roster, { rule }: AllyTally, detachment: string): ValidationIssue[] {
-  const { units = [], keywords = [], except = [] } = rule.bans ?? {}
+  const { units = [], except = [] } = rule.bans ?? {}
   const banned = roster.units.flatMap((unit) => {
     const sheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
-    if (!sheet || except.includes(sheet.name)) return []
-    return units.includes(sheet.name) || keywords.some((keyword) => sheet.keywords.includes(keyword))
-      ? [sheet.name]
-      : []
+    return sheet && bans(rule.bans, sheet) ? [sheet.name] : []
   })
   if (!banned.length) return []
   const values = { rule: tg(rule.label), detachment, units: shown(units), allowed: shown(except) }

@@ -25,6 +25,7 @@ import {
 } from './attachClauses'
 import { keywordCondHolds, keywordCondShown } from './keywordConditions'
 import { norm } from './names'
+import { subjectNamesUnit, subjectTokens } from './warlord'
 
 export type AttachRole = 'Leader' | 'Support' | 'Joined'
 
@@ -119,7 +120,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
   const join = joinFor(datasheet)
   const conds = datasheet ? leads(datasheet).conds : []
   const moreNames = (extension?.units ?? []).map(norm)
-  const moreKeywords = (extension?.keywords ?? []).map(norm)
+  const moreKeywords = extension?.keywords ?? []
   return roster.units.filter((target) => {
     const bodyguard = target.uid === unit.uid ? undefined : unitData(roster, target)
     if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
@@ -131,7 +132,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     if (keywords.includes('character')) return false
     return (
       conds.some((cond) => keywordCondHolds(cond, keywords)) ||
-      moreKeywords.some((keyword) => keywords.includes(keyword))
+      moreKeywords.some((keyword) => subjectNamesUnit(keyword, subjectTokens(bodyguard)))
     )
   })
 }

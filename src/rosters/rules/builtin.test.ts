@@ -7,11 +7,17 @@ import { addedAt, rosterPoints, unitAsAdded } from '../loadout/points'
 import type { Roster } from '../records'
 import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
+import { ARMY_RULE_ALLIES, admittedAllies, DETACHMENT_ALLIES } from './allies'
 import { isSupport } from './attachClauses'
 import { leadTargets } from './attachment'
 import { army } from './testing'
 import { validateRoster } from './validate'
-import { datasheetBans, requiresWarlord } from './warlord'
+import {
+  CHARACTER_GRANT_DETACHMENTS,
+  datasheetBans,
+  grantsCharacterKeyword,
+  requiresWarlord,
+} from './warlord'
 
 const factions = getEditionFactions('11e')
 
@@ -25,6 +31,19 @@ test('every built-in leader can lead a unit that is named for it', () => {
       .map((unit) => `${faction.id}: ${unit.name}`),
   )
   expect(gaps).toEqual([...KNOWN_GAPS.keys()])
+})
+
+test('the tables of allies and of granted Characters reach datasheets', () => {
+  const closed = [...DETACHMENT_ALLIES, ...ARMY_RULE_ALLIES].flatMap(([factionId, rules]) =>
+    [...rules.keys()].filter(
+      (source) => !admittedAllies(army([], { factionId, detachmentNames: [source] })).length,
+    ),
+  )
+  const units = factions.flatMap((faction) => faction.units)
+  const idle = [...CHARACTER_GRANT_DETACHMENTS.keys()].filter(
+    (name) => !units.some((unit) => grantsCharacterKeyword([name], unit)),
+  )
+  expect([...closed, ...idle]).toEqual([])
 })
 
 /** Takes one more of each datasheet in turn, as long as the add screen would let it in. */

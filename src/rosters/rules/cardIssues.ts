@@ -8,6 +8,7 @@ import { carriedWeaponCounts } from '../loadout/summary'
 import { rosterShape } from '../loadout/tiers'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { grantedEnhancementNames } from './addLimits'
+import { admittedAllies } from './allies'
 import {
   attachersOf,
   bodyguardOf,
@@ -129,6 +130,8 @@ function armyReading(roster: Roster) {
   const edition = rosterEdition(roster)
   const faction = getFactionData(edition, roster.factionId)
   const units = faction?.units ?? []
+  // Some cards are for allies alone: those do not fall to the army's own Characters.
+  const bearers = [...units, ...admittedAllies(roster)]
   const armyPhrases = armyKeywordPhrases(roster.factionId, faction?.name)
   const detachments = enhancementDetachments(roster)
   const warlord = rosterWarlord(roster)
@@ -139,8 +142,8 @@ function armyReading(roster: Roster) {
       ...armyPhrases,
       ...conferredKeywords(detachments, datasheet, armyPhrases, warlord),
     ],
-    resolvers: restrictionResolvers(units, roster.detachmentNames, edition),
-    epicHeroes: units.filter(
+    resolvers: restrictionResolvers(bearers, roster.detachmentNames, edition),
+    epicHeroes: bearers.filter(
       (sheet) => sheet.keywords.includes('Character') && sheet.keywords.includes('Epic Hero'),
     ),
   }

@@ -15,10 +15,11 @@ import {
 import { army, sheet, stageFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
+// The price list may name models that the datasheet tells apart further.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,
-  counts: { Rider, Driver },
+  counts: { Rider, Driver, Initiate: 1 },
 })
 
 stageFaction('space-marines', {
@@ -97,7 +98,7 @@ test('a size that now buys other models', () => {
   expect(tierMakeupIssues(saved(2))).toEqual([])
   expect(tierMakeupIssues(saved(3))).toMatchObject([
     {
-      message: 'Bikes: 100 pts buys 2× Rider, 1× Driver',
+      message: 'Bikes: 100 pts buys 2× Rider, 1× Driver, 1× Initiate',
       detail: expect.stringContaining('3× Rider, which is the 120 pts'),
     },
   ])

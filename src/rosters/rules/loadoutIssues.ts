@@ -136,8 +136,9 @@ export function bookChangedIssues(
 
 type Counts = Readonly<Record<string, number>>
 
+/** `counts` holds all model types of the datasheet; a name that is none of them was never chosen. */
 const sameCounts = (wanted: Counts, counts: Counts) =>
-  Object.entries(wanted).every(([model, n]) => (counts[model] ?? 0) === n)
+  Object.entries(wanted).every(([model, n]) => (counts[model] ?? n) === n)
 
 export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {

@@ -5,6 +5,7 @@ import { unitLoadout } from '../loadout/defaults'
 import { datasheetOf } from '../loadout/points'
 import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from '../records'
+import { cardKeywords } from './cardKeywords'
 import { lowerKey, straightQuotes } from './names'
 import { chosenDetachments } from './roles'
 import { armyKeywordPhrases, conferredKeywords, isCharacterUpgraded, rosterWarlord } from './warlord'
@@ -24,7 +25,7 @@ export function musterChoiceFor(
   armyPhrases: readonly string[],
 ): KeywordChoice | undefined {
   if (!datasheet || datasheet.keywordChoice) return undefined
-  const own = new Set([...datasheet.keywords, ...armyPhrases, datasheet.role ?? ''].map(lower))
+  const own = new Set([...cardKeywords(datasheet), ...armyPhrases, datasheet.role ?? ''].map(lower))
   const has = (keyword: string) => own.has(lower(keyword))
   for (const { musterKeyword: choice } of detachments) {
     if (!choice || (choice.units && !choice.units.every(has))) continue

@@ -7,7 +7,7 @@ stageFaction('space-marines', {
     sheet('Squad', ['Infantry']),
     sheet('Wolves', ['SPACE WOLVES']),
     sheet('Angels', ['Blood Angels']),
-    sheet('Drakes', ['Salamanders']),
+    sheet('Drakes', [], { cardFactionKeywords: ['Adeptus Astartes', 'Salamanders'] }),
   ],
   detachments: [
     { name: 'Gladius' },

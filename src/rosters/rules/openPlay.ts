@@ -8,6 +8,7 @@ import { offeredDetachments } from '../formats/patrols'
 import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, ValidationIssue } from '../records'
+import { cardKeywords } from './cardKeywords'
 import { error, once, shown } from './findings'
 import { chosenDetachments } from './roles'
 
@@ -51,7 +52,7 @@ export const chapterOf = (
   datasheet: Datasheet | undefined,
   chapters: readonly string[],
 ): string | undefined =>
-  chapters.find((chapter) => datasheet?.keywords.some((keyword) => same(keyword, chapter)))
+  datasheet && chapters.find((chapter) => cardKeywords(datasheet).some((keyword) => same(keyword, chapter)))
 
 export function chapterHolds(roster: Roster): ChapterHold[] {
   const detachments = getFactionData(rosterEdition(roster), roster.factionId)?.detachments ?? []

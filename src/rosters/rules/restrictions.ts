@@ -1,4 +1,5 @@
 import type { DatasheetAbility, Enhancement, ModelKeyword } from '@/data/records'
+import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { depluralize, normPhrase, spelledBy } from './warlord'
 
 /**
@@ -10,6 +11,7 @@ import { depluralize, normPhrase, spelledBy } from './warlord'
 export interface Bearer {
   name: string
   keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
   modelKeywords?: readonly ModelKeyword[]
   abilities?: readonly DatasheetAbility[]
   weapons?: readonly { name: string }[]
@@ -82,15 +84,6 @@ export const phraseInWords = (
   own: ReadonlySet<string>,
   owned: ReadonlySet<string> = NOTHING,
 ): boolean => alternativesIn(alternative).some((entry) => met(entry, own, owned))
-
-/** The keywords that models of the unit carry who are its Characters. */
-export function bearerKeywords(unit: Pick<Bearer, 'modelKeywords'>): string[] {
-  const rows = unit.modelKeywords ?? []
-  const characters = new Set(
-    rows.filter((row) => row.keyword.toLowerCase() === 'character').flatMap((row) => row.models),
-  )
-  return rows.filter((row) => row.models.some((model) => characters.has(model))).map((row) => row.keyword)
-}
 
 const ownedSet = (unit: Bearer, carried: readonly string[] | undefined) =>
   new Set(
@@ -190,7 +183,7 @@ interface Words {
 }
 
 function wordsOf(unit: Bearer, extra: Phrases, carried?: readonly string[]): Words {
-  const sequences = [unit.name, ...unit.keywords, ...bearerKeywords(unit), ...extra].map(tokens)
+  const sequences = [unit.name, ...cardKeywords(unit), ...bearerKeywords(unit), ...extra].map(tokens)
   return {
     own: new Set(sequences.flat()),
     owned: ownedSet(unit, carried),

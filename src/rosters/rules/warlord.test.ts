@@ -77,6 +77,8 @@ test('a phrase names a unit by whole keywords, the army’s among them', () => {
     subjectNamesUnit(text, tokens),
   )
   expect(named).toEqual([true, true, false, false])
+  const dead = subjectTokens(sheet('Incubi', ['Infantry'], { cardFactionKeywords: ['Ynnari'] }))
+  expect(subjectNamesUnit('YNNARI INFANTRY', dead)).toBe(true)
 })
 
 test('detachment rules confer keywords', () => {
@@ -102,6 +104,9 @@ test('detachment rules confer keywords', () => {
   const bikers = sheet('Warbikers', ['MOUNTED'])
   expect(conferredKeywords(detachments, bikers)).toEqual(['Loud'])
   expect(conferredKeywords(detachments, bikers, [], sheet('Wazdakka'))).toEqual(['Battleline', 'Loud'])
+  // The keyword may be that of one model of a Character unit.
+  const ride = sheet('Riders', ['Character'], { modelKeywords: [{ keyword: 'Wazdakka', models: ['Boss'] }] })
+  expect(conferredKeywords(detachments, bikers, [], ride)).toEqual(['Battleline', 'Loud'])
 })
 
 test('a detachment makes Characters of units that use it', () => {

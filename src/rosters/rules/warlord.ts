@@ -2,9 +2,10 @@ import type { Datasheet, Detachment, EditionId } from '@/data/records'
 import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
+import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { norm } from './names'
 
-type Named = Pick<Datasheet, 'name' | 'keywords'>
+type Named = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
 
 // ---- Words ----
 
@@ -33,7 +34,7 @@ export const SENTENCES = (text: string): string[] => text.replace(/\.\s+/g, '.\n
 
 /** The folded words of the unit's name, of each keyword and of each further phrase that it carries. */
 export function subjectTokens(datasheet: Named, extraPhrases: readonly string[] = []): string[][] {
-  return [datasheet.name, ...(datasheet.keywords ?? []), ...extraPhrases]
+  return [datasheet.name, ...cardKeywords(datasheet), ...extraPhrases]
     .map(foldWords)
     .filter((words) => words.length > 0)
 }
@@ -70,7 +71,7 @@ export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = 
   ],
   ['Houndpack Lance', { require: ['War Dog'], exclude: [], cap: 3 }],
   ['Subterranean Assault', { require: ['Trygon'], exclude: [], cap: 2 }],
-  ['Solar Spearhead', { require: ['AC Walker'], exclude: [], cap: 2 }],
+  ['Solar Spearhead', { require: ['Walker'], exclude: [], cap: 2 }],
   ['Steel Hammer', { require: ['Titanic'], exclude: [], cap: Number.POSITIVE_INFINITY }],
 ])
 
@@ -172,7 +173,7 @@ export function restrictionResolvers(
     ...datasheets.filter((sheet) => isCharacter(sheet) && !sheet.keywords.includes('Epic Hero')),
     ...datasheets
       .filter((sheet) => !isCharacter(sheet) && grantsCharacterKeyword(detachmentNames, sheet, edition))
-      .map((sheet) => ({ name: sheet.name, keywords: [...sheet.keywords, 'Character'] })),
+      .map((sheet) => ({ name: sheet.name, keywords: [...cardKeywords(sheet), 'Character'] })),
   ]
 }
 
@@ -332,8 +333,8 @@ export function conferredKeywords(
   )
   if (!datasheet || !grants.length) return []
   const own = subjectTokens(datasheet, armyPhrases)
-  const lord = warlord ? subjectTokens(warlord, armyPhrases) : []
-  const printed = new Set((datasheet.keywords ?? []).map((keyword) => keyword.toLowerCase()))
+  const lord = warlord ? subjectTokens(warlord, [...bearerKeywords(warlord), ...armyPhrases]) : []
+  const printed = new Set(cardKeywords(datasheet).map((keyword) => keyword.toLowerCase()))
   const conferred = grants.filter(
     (grant) =>
       !printed.has(grant.keyword.toLowerCase()) &&

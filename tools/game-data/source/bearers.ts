@@ -1,6 +1,6 @@
 import type { Datasheet } from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { fold } from './names.ts'
+import { fold, wordsOf } from './names.ts'
 import type { State, Tree } from './tree.ts'
 
 /** Who may take an enhancement or upgrade, where only the catalogue's own choices show it. */
@@ -43,13 +43,6 @@ export function bearersOf(
   }
   return out
 }
-
-const wordsOf = (text: string): string[] =>
-  text
-    .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .filter(Boolean)
-    .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
 
 const plain = (text: string) =>
   text

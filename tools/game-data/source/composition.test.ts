@@ -105,6 +105,27 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1, 20: 2-2: Pistol', 'Trooper fill: Rifle'],
   ],
   [
+    'a limit elsewhere that depends on the chosen make-up',
+    unit({
+      selectionEntryGroups: [
+        group('Troopers', limits(1, 1), {
+          selectionEntries: [
+            item('8 Troopers', { selectionEntries: [trooper(limits(8, 8))] }),
+            item('16 Troopers', { id: 'sixteen', selectionEntries: [trooper(limits(16, 16))] }),
+          ],
+        }),
+      ],
+      selectionEntries: [
+        gunner({
+          constraints: [limit('min', 2, 'parent', 'few'), limit('max', 2, 'parent', 'many')],
+          modifiers: ['few', 'many'].map((id) => change(id, 4, { conditions: atLeast(1, 'sixteen') })),
+        }),
+      ],
+    }),
+    [10, 20],
+    ['Gunner 2-2, 20: 4-4: Cannon', 'Trooper fill: Rifle'],
+  ],
+  [
     'one of two sergeants is one kind with a choice',
     unit({
       selectionEntries: [trooper(limits(4, 4))],

@@ -219,13 +219,18 @@ const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 const limited = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
 
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {
-  if (wargear || !/^\*?invulnerable save/i.test(title)) return false
+  if (!/^\*?invulnerable save/i.test(title)) return false
   const value = /\b(\d\+)/.exec(`${text} ${title}`)?.[1]
   const simple =
     /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? \d\+ invulnerable save( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
   if (!value || !simple.test(straight(text))) return false
   const against = limited(text)
   const row = sheet.abilities.find((each) => each.name === 'Invulnerable Save')
+  if (wargear) {
+    const description = `The bearer has a ${value} invulnerable save${against ? ` against ${against} attacks` : ''}.`
+    if (!row) sheet.abilities.push({ name: 'Invulnerable Save', description, wargearConditional: true })
+    return true
+  }
   const description = against ? `${value} against ${against} attacks.` : value
   if (row) row.description = description
   else sheet.abilities.push({ name: 'Invulnerable Save', description })

@@ -134,7 +134,10 @@ function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: bo
     found.set(fold(name), [...(found.get(fold(name)) ?? []), { legends, node }])
   }
   for (const catalogue of catalogues) {
-    for (const entry of [...(catalogue.sharedSelectionEntries ?? []), ...(catalogue.selectionEntries ?? [])]) {
+    for (const entry of [
+      ...(catalogue.sharedSelectionEntries ?? []),
+      ...(catalogue.selectionEntries ?? []),
+    ]) {
       add(entry.name ?? '', entry)
     }
     for (const link of catalogue.entryLinks ?? []) add(link.name ?? '', tree.resolve(link))

@@ -1,4 +1,4 @@
-// Written by tools/game-data. Each file is read when its faction is first asked for.
+// Written by tools/game-data.
 
 export interface FactionEntry {
   id: string
@@ -6,7 +6,6 @@ export interface FactionEntry {
   version: string
   generatedAt: string
   unitCount: number
-  load: () => string[]
 }
 
 export const FACTIONS: FactionEntry[] = [
@@ -16,7 +15,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 38,
-    load: () => require('./adepta-sororitas.json'),
   },
   {
     id: 'adeptus-custodes',
@@ -24,7 +22,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 31,
-    load: () => require('./adeptus-custodes.json'),
   },
   {
     id: 'adeptus-mechanicus',
@@ -32,7 +29,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 38,
-    load: () => require('./adeptus-mechanicus.json'),
   },
   {
     id: 'aeldari',
@@ -40,7 +36,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 95,
-    load: () => require('./aeldari.json'),
   },
   {
     id: 'astra-militarum',
@@ -48,7 +43,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 134,
-    load: () => require('./astra-militarum.json'),
   },
   {
     id: 'black-templars',
@@ -56,7 +50,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 90,
-    load: () => require('./black-templars.json'),
   },
   {
     id: 'blood-angels',
@@ -64,7 +57,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 109,
-    load: () => require('./blood-angels.json'),
   },
   {
     id: 'chaos-daemons',
@@ -72,7 +64,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 63,
-    load: () => require('./chaos-daemons.json'),
   },
   {
     id: 'chaos-knights',
@@ -80,7 +71,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 20,
-    load: () => require('./chaos-knights.json'),
   },
   {
     id: 'chaos-space-marines',
@@ -88,7 +78,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 85,
-    load: () => require('./chaos-space-marines.json'),
   },
   {
     id: 'dark-angels',
@@ -96,7 +85,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 103,
-    load: () => require('./dark-angels.json'),
   },
   {
     id: 'death-guard',
@@ -104,7 +92,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 41,
-    load: () => require('./death-guard.json'),
   },
   {
     id: 'deathwatch',
@@ -112,7 +99,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 89,
-    load: () => require('./deathwatch.json'),
   },
   {
     id: 'drukhari',
@@ -120,7 +106,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 30,
-    load: () => require('./drukhari.json'),
   },
   {
     id: 'emperors-children',
@@ -128,7 +113,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 23,
-    load: () => require('./emperors-children.json'),
   },
   {
     id: 'genestealer-cults',
@@ -136,7 +120,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 25,
-    load: () => require('./genestealer-cults.json'),
   },
   {
     id: 'grey-knights',
@@ -144,7 +127,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 31,
-    load: () => require('./grey-knights.json'),
   },
   {
     id: 'imperial-agents',
@@ -152,7 +134,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 46,
-    load: () => require('./imperial-agents.json'),
   },
   {
     id: 'imperial-knights',
@@ -160,7 +141,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 22,
-    load: () => require('./imperial-knights.json'),
   },
   {
     id: 'leagues-of-votann',
@@ -168,7 +148,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 22,
-    load: () => require('./leagues-of-votann.json'),
   },
   {
     id: 'necrons',
@@ -176,7 +155,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 64,
-    load: () => require('./necrons.json'),
   },
   {
     id: 'orks',
@@ -184,7 +162,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 88,
-    load: () => require('./orks.json'),
   },
   {
     id: 'space-marines',
@@ -192,7 +169,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 179,
-    load: () => require('./space-marines.json'),
   },
   {
     id: 'space-wolves',
@@ -200,7 +176,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 119,
-    load: () => require('./space-wolves.json'),
   },
   {
     id: 'tau-empire',
@@ -208,7 +183,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 62,
-    load: () => require('./tau-empire.json'),
   },
   {
     id: 'thousand-sons',
@@ -216,7 +190,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 34,
-    load: () => require('./thousand-sons.json'),
   },
   {
     id: 'tyranids',
@@ -224,7 +197,6 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 57,
-    load: () => require('./tyranids.json'),
   },
   {
     id: 'world-eaters',
@@ -232,6 +204,5 @@ export const FACTIONS: FactionEntry[] = [
     version: '1.1',
     generatedAt: '2026-07-22T00:00:00.000Z',
     unitCount: 30,
-    load: () => require('./world-eaters.json'),
   },
 ]

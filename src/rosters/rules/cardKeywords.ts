@@ -1,0 +1,26 @@
+import type { ModelKeyword } from '@/data/records'
+
+interface Card {
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
+}
+
+/** All keywords of a card. The data keeps its faction keywords apart, and rules ask for HARLEQUINS or ULTRAMARINES too. */
+export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): string[] => [
+  ...keywords,
+  ...cardFactionKeywords,
+]
+
+const isCharacter = (keyword: string) => keyword.toLowerCase() === 'character'
+
+/** The keywords that only some models of the unit carry, and such models are Characters. */
+export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[] {
+  if (keywords.some(isCharacter)) return modelKeywords.map((row) => row.keyword)
+  const characters = new Set(
+    modelKeywords.filter((row) => isCharacter(row.keyword)).flatMap((row) => row.models),
+  )
+  return modelKeywords
+    .filter((row) => row.models.some((model) => characters.has(model)))
+    .map((row) => row.keyword)
+}
