@@ -8,6 +8,10 @@ export default defineConfig({
         find: '@/platform/storage',
         replacement: fileURLToPath(new URL('./src/platform/testing/storage.ts', import.meta.url)),
       },
+      {
+        find: '@/data/packedFactions',
+        replacement: fileURLToPath(new URL('./src/data/packedFactions.ts', import.meta.url)),
+      },
       { find: /^@\//, replacement: fileURLToPath(new URL('./src/', import.meta.url)) },
       { find: /^react-native$/, replacement: 'react-native-web' },
     ],

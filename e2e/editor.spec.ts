@@ -300,6 +300,33 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
   expect(await points()).toBe('270')
 })
 
+test('a unit and its models get names, and its loadout becomes the usual one', async () => {
+  const { page, shot } = await editor(orks(['boyz', 'boyz'], { detachmentNames: ['War Horde'] }))
+  const boyz = unit(page, 'u0')
+  const stored = async () => ((await storedList(page)).units as Record<string, unknown>[])[0]
+  await boyz.getByRole('button', { name: 'Boyz', exact: true }).click()
+  await boyz.getByRole('button', { name: 'Name Unit' }).click()
+  await page.keyboard.type(' Da Red Ladz ')
+  await boyz.getByRole('button', { name: 'Name Models' }).click()
+  await boyz.getByRole('textbox', { name: 'Name for Boss Nob' }).fill('Gorzag')
+  // Closing the unit keeps the name that is still being typed.
+  await boyz.getByRole('button', { name: 'Boyz', exact: true }).click()
+  await expect.poll(stored).toMatchObject({ nickname: 'Da Red Ladz', modelNames: { 'Boss Nob': ['Gorzag'] } })
+
+  await boyz.getByRole('button', { name: 'Boyz', exact: true }).click()
+  await boyz.getByRole('button', { name: 'Name Models, 1 named' }).waitFor()
+  await boyz.getByRole('button', { name: '20 · 160' }).click()
+  await boyz.getByRole('button', { name: 'Save as my default' }).click()
+  await boyz.getByText('My default', { exact: true }).waitFor()
+  await shot('editor/names')
+
+  await page.reload()
+  const other = unit(page, 'u1')
+  await other.getByRole('button', { name: 'Boyz', exact: true }).click()
+  await other.getByRole('button', { name: 'Clear my default' }).click()
+  await expect.poll(() => other.getByRole('button', { name: 'Clear my default' }).count()).toBe(0)
+})
+
 test('on a tablet the chosen unit stands beside the list', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss']), TABLET)
   await page.getByText('Pick a unit from the list and it opens here').waitFor()

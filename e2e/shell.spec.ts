@@ -49,6 +49,17 @@ test('nobody is stuck in a game system that has nothing yet', async () => {
   await page.getByText('Forge New List').waitFor()
 })
 
+test('an app that cannot fetch its game data says so, and starts once it can', async () => {
+  const { page, seed } = await product.device()
+  await seed(SETTLED)
+  await page.route('**/records-*.js', (route) => route.abort())
+  await page.goto(product.url)
+  await page.getByText('Something went wrong').waitFor()
+  await page.unroute('**/records-*.js')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('Forge New List').waitFor()
+})
+
 test('without a list, Battle Sheets stays closed and the other tabs open', async () => {
   const { page, open, seed, shot } = await product.device(TABLET)
   await seed(SETTLED)

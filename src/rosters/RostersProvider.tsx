@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect } from 'react'
+import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useAuth } from '@/backend/AuthProvider'
@@ -52,31 +52,69 @@ function viewOf(data: ListData, edition: EditionId): RostersState {
 }
 
 /** Many components look at each change; they share one view of it. */
-let latest: { data: ListData; edition: EditionId; view: RostersState } | undefined
+const views = new WeakMap<ListData, { edition: EditionId; view: RostersState }>()
 
 function sharedView(data: ListData, edition: EditionId): RostersState {
-  if (latest?.data !== data || latest.edition !== edition)
-    latest = { data, edition, view: viewOf(data, edition) }
-  return latest.view
+  let entry = views.get(data)
+  if (entry?.edition !== edition) {
+    entry = { edition, view: viewOf(data, edition) }
+    views.set(data, entry)
+  }
+  return entry.view
 }
 
-const Provided = createContext(false)
+type ReadableLists = Pick<typeof lists.data, 'getState' | 'getInitialState' | 'subscribe'>
+
+const ListsContext = createContext<ReadableLists | null>(null)
 
 export function RostersProvider({ children }: { children: ReactNode }) {
   const { identity, user } = useAuth()
   const userId = user?.id ?? null
   useEffect(() => lists.follow(identity, userId), [identity, userId])
-  return <Provided value={true}>{children}</Provided>
+  return <ListsContext value={lists.data}>{children}</ListsContext>
+}
+
+/** The lists as one page sees them: they stand still while it is covered. */
+function listsOfPage() {
+  const waiting = new Set<() => void>()
+  let still: ListData | undefined
+  const data: ReadableLists = {
+    getState: () => still ?? lists.data.getState(),
+    getInitialState: lists.data.getInitialState,
+    subscribe(listener) {
+      const tell = () => listener(data.getState(), data.getState())
+      waiting.add(tell)
+      const stop = lists.data.subscribe(() => still ?? tell())
+      return () => {
+        waiting.delete(tell)
+        stop()
+      }
+    },
+  }
+  const cover = (covered: boolean) => {
+    const before = data.getState()
+    still = covered ? before : undefined
+    if (data.getState() !== before) for (const tell of [...waiting]) tell()
+  }
+  return { data, cover }
+}
+
+/** A page under another one need not be drawn again at every change of a list: it catches up once it is seen. */
+export function ListsOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
+  const [{ data, cover }] = useState(listsOfPage)
+  useLayoutEffect(() => cover(covered), [cover, covered])
+  return <ListsContext value={data}>{children}</ListsContext>
 }
 
 /** With a selector, the caller is redrawn only when what it selects changes. */
 export function useRosters(): RostersState
 export function useRosters<T>(select: (state: RostersState) => T): T
 export function useRosters<T>(select?: (state: RostersState) => T): RostersState | T {
-  if (!use(Provided)) throw new Error('useRosters must be used within a RostersProvider')
+  const shown = use(ListsContext)
+  if (!shown) throw new Error('useRosters must be used within a RostersProvider')
   const edition = useEditionId()
   return useStore(
-    lists.data,
+    shown,
     useShallow((data: ListData) => {
       const view = sharedView(data, edition)
       return select ? select(view) : view

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { onRemotePrefs, touchPrefs } from '@/backend/prefsSync'
 import { onSystemChosen, systemQuestionOpen } from '@/data/gameSystems'
 import { tr } from '@/i18n/tr'
@@ -62,7 +62,7 @@ export function LookChooser() {
             title={tr('Choose Your Look')}
             caption={tr('Tap one to try it. Change it any time in Settings.')}
           />
-          <View style={styles.rows}>
+          <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
             {lookChoiceRows().map(({ key, label, sub }) => (
               <OptionRowBody
                 key={key}
@@ -72,7 +72,7 @@ export function LookChooser() {
                 onPress={() => applyLookChoice(key, theme)}
               />
             ))}
-          </View>
+          </ScrollView>
           <View style={styles.foot}>
             <AccentButton title={tr('Continue')} onPress={close} />
           </View>
@@ -87,6 +87,7 @@ const styles = themedSheet(() => ({
   card: {
     width: '100%',
     maxWidth: SheetMaxWidth,
+    maxHeight: '100%',
     gap: Spacing.three,
     padding: Spacing.three,
     borderWidth: 1,
@@ -94,6 +95,7 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.lg,
     backgroundColor: Palette.surfaceElevated,
   },
+  list: { flexGrow: 0, flexShrink: 1 },
   rows: { gap: Spacing.one },
   foot: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end' },
 }))

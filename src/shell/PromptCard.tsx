@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { KeyboardAvoidingView, View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Modal } from '@/ui/Modal'
 
@@ -12,6 +13,7 @@ interface PromptCardProps {
 
 /** A dialog that opens by itself: a card in the middle, which takes its turn with the others. */
 export function PromptCard({ visible, onRequestClose, children }: PromptCardProps) {
+  useThemeRepaint()
   return (
     <Modal
       visible={visible}

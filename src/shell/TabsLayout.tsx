@@ -7,7 +7,7 @@ import { tr, trc } from '@/i18n/tr'
 import { useRosters } from '@/rosters/RostersProvider'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette } from '@/theme/tokens'
+import { FontFamily, Palette } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { TenthDataState } from './TenthDataState'
 
@@ -38,7 +38,7 @@ function EditionTabs() {
         headerShown: false,
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,
-        tabBarLabelStyle: { fontSize: 11, letterSpacing: 1 },
+        tabBarLabelStyle: { fontFamily: FontFamily.medium, fontSize: 11, letterSpacing: 1 },
         tabBarStyle: {
           height: BAR_HEIGHT + bottom,
           paddingBottom: bottom,

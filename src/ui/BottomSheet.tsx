@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { KeyboardAvoidingView, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -22,7 +22,7 @@ export function BottomSheet({ onClose, children, dismissible = true, style, test
   useThemeRepaint()
   const { top, bottom } = useSafeAreaInsets()
   return (
-    <View style={[styles.page, { paddingTop: top + Spacing.four }]}>
+    <KeyboardAvoidingView behavior="padding" style={[styles.page, { paddingTop: top + Spacing.four }]}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={tr('Close')}
@@ -40,7 +40,7 @@ export function BottomSheet({ onClose, children, dismissible = true, style, test
       >
         {children}
       </SwipeSheet>
-    </View>
+    </KeyboardAvoidingView>
   )
 }
 

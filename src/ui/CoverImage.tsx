@@ -29,7 +29,14 @@ function isBanded(source: CoverSource): source is BandedImageSource {
 /** A picture that fills its box, moved to the band that the user chose, if any. */
 export function CoverImage({ source, style, onError }: CoverImageProps) {
   if (isBanded(source)) return <BandedImage source={source} style={style} onError={onError} />
-  return <Image source={source} style={style as StyleProp<ImageStyle>} resizeMode="cover" onError={onError} />
+  return (
+    <Image
+      source={source}
+      style={[styles.boxSize, style as StyleProp<ImageStyle>]}
+      resizeMode="cover"
+      onError={onError}
+    />
+  )
 }
 
 function BandedImage({ source, style, onError }: CoverImageProps & { source: BandedImageSource }) {
@@ -66,4 +73,8 @@ export function useSize() {
   return { size, onLayout }
 }
 
-const styles = StyleSheet.create({ clip: { overflow: 'hidden' } })
+const styles = StyleSheet.create({
+  clip: { overflow: 'hidden' },
+  // A picture that comes with the app would else keep its own size, whatever the box.
+  boxSize: { width: 'auto', height: 'auto' },
+})

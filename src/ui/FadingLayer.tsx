@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { Animated, StyleSheet, View } from 'react-native'
 import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { nativeDriver } from '@/platform/nativeDriver'
@@ -11,6 +11,19 @@ export const OverlayLeavingContext = createContext(false)
 
 /** True where a child that fills its parent covers the whole page. */
 export const PageTopContext = createContext(false)
+
+/** A layer tells the page below that it covers it; the returned function ends that. */
+export const CoverContext = createContext<() => () => void>(() => () => {})
+
+/** Whether layers cover what lies below them: screen readers skip it then. */
+export function useCovered() {
+  const [layers, setLayers] = useState(0)
+  const [cover] = useState(() => () => {
+    setLayers((count) => count + 1)
+    return () => setLayers((count) => count - 1)
+  })
+  return { covered: layers > 0, cover }
+}
 
 export interface LayerProps {
   visible: boolean
@@ -61,17 +74,20 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
     }).start()
   }, [opacity, visible])
 
+  const cover = use(CoverContext)
   const close = useRef(onRequestClose)
   close.current = onRequestClose
   useEffect(() => {
     if (!visible) return
     const releaseFocus = holdFocus(layer.current)
     const giveBack = takeBack(() => close.current?.())
+    const uncover = cover()
     return () => {
+      uncover()
       giveBack()
       releaseFocus()
     }
-  }, [visible])
+  }, [visible, cover])
 
   return (
     <Animated.View style={[styles.layer, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}>

@@ -17,12 +17,19 @@ interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays' | 'stickyHea
 }
 
 /** A page with many rows, of which only the visible ones are drawn. */
-export function ListScreen<Row>({ rows, renderRow, keyOf, typeOf, head, ...page }: ListScreenProps<Row>) {
+export function ListScreen<Row>(props: ListScreenProps<Row>) {
+  const { rows, renderRow, keyOf, typeOf, head, stickyHeader, overlays } = props
   const { top, bottom } = useSafeAreaInsets()
   const { width, contentWidth } = useLayout()
   const renderItem: FlashListProps<Row>['renderItem'] = ({ item }) => renderRow(item)
   return (
-    <Screen scroll={false} padded={false} contentStyle={styles.content} {...page}>
+    <Screen
+      scroll={false}
+      padded={false}
+      contentStyle={styles.content}
+      overlays={overlays}
+      stickyHeader={stickyHeader && <View style={{ paddingHorizontal: Spacing.three }}>{stickyHeader}</View>}
+    >
       <FlashList
         data={rows}
         extraData={renderRow}
@@ -32,7 +39,7 @@ export function ListScreen<Row>({ rows, renderRow, keyOf, typeOf, head, ...page 
         ListHeaderComponent={<View style={{ paddingBottom: Spacing.three }}>{head}</View>}
         // The list is as wide as the page, so that it scrolls wherever it is touched.
         contentContainerStyle={{
-          paddingTop: page.stickyHeader ? Spacing.three : top + Spacing.three,
+          paddingTop: stickyHeader ? Spacing.three : top + Spacing.three,
           paddingBottom: bottom + BottomTabInset + Spacing.four,
           paddingHorizontal: (width - contentWidth) / 2,
         }}

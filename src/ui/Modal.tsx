@@ -13,7 +13,7 @@ import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, 
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
-import { PageTopContext } from './FadingLayer'
+import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
 export { SETTLE_MS } from './modalSlots'
@@ -55,6 +55,7 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
   const [layer, setLayer] = useState<ReactNode>(null)
   const entry = useMemo(() => slots.entry(setGranted), [])
   const showing = visible && granted
+  const { covered, cover } = useCovered()
 
   useEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
   useEffect(() => entry.setVisible(visible), [visible, entry])
@@ -85,13 +86,15 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
   return (
     <NativeModal supportedOrientations={ORIENTATIONS} {...options} visible={showing} onRequestClose={goBack}>
       <GestureHandlerRootView style={styles.fill}>
-        <PageTopContext value={true}>
-          <ModalLayerContext value={setLayer}>
-            {children}
-            {layer ? <View style={StyleSheet.absoluteFill}>{layer}</View> : null}
-          </ModalLayerContext>
-        </PageTopContext>
-        {showing && <ConfirmHost />}
+        <View aria-hidden={covered} style={styles.fill}>
+          <PageTopContext value={true}>
+            <ModalLayerContext value={setLayer}>
+              {children}
+              {layer ? <View style={StyleSheet.absoluteFill}>{layer}</View> : null}
+            </ModalLayerContext>
+          </PageTopContext>
+        </View>
+        <CoverContext value={cover}>{showing && <ConfirmHost />}</CoverContext>
       </GestureHandlerRootView>
     </NativeModal>
   )

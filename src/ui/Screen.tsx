@@ -1,11 +1,18 @@
 import type { ReactNode, Ref } from 'react'
-import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import {
+  KeyboardAvoidingView,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
 import { ConfirmHost } from './confirm'
-import { PageTopContext } from './FadingLayer'
+import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
 import { ThemedGradient } from './ThemedGradient'
 import { useKeyboardUp } from './useKeyboardUp'
 import { useLayout } from './windowLayout'
@@ -42,6 +49,7 @@ export function Screen(props: ScreenProps) {
   const insets = useSafeAreaInsets()
   const keyboardUp = useKeyboardUp(Boolean(stickyFooter))
   const footerShown = Boolean(stickyFooter) && !keyboardUp
+  const { covered, cover } = useCovered()
 
   const sides = padded && { paddingHorizontal: Spacing.three }
   const content = (
@@ -64,55 +72,60 @@ export function Screen(props: ScreenProps) {
 
   return (
     <View style={[styles.page, { backgroundColor: paletteFor(mode, plain).background }]}>
-      <PageBackdrop />
-      <Glow height={GLOW_HEIGHT} />
-      {stickyHeader ? (
-        <View style={[styles.bar, { paddingTop: insets.top + Spacing.three, paddingBottom: Spacing.two }]}>
-          <PageBackdrop />
-          <Glow />
-          <View style={[styles.column, styles.barColumn, sides]}>{stickyHeader}</View>
-          <Hairline edge="bottom" />
-        </View>
-      ) : null}
-      {scroll ? (
-        <ScrollView
-          ref={props.scrollViewRef}
-          style={styles.area}
-          contentContainerStyle={[
-            styles.scrolled,
-            {
-              paddingBottom: footerShown ? Spacing.four : insets.bottom + BottomTabInset + Spacing.four,
-            },
-          ]}
-          keyboardShouldPersistTaps="handled"
-          keyboardDismissMode="on-drag"
-          showsVerticalScrollIndicator={false}
-          scrollEnabled={props.scrollEnabled}
-          scrollEventThrottle={onScroll && SCROLL_EVENTS_MS}
-          onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
-        >
-          {content}
-        </ScrollView>
-      ) : (
-        <View style={[styles.area, styles.centred]}>{content}</View>
-      )}
-      {footerShown && (
-        <View
-          style={[
-            styles.bar,
-            {
-              backgroundColor: paletteFor(mode, plain).background,
-              paddingTop: Spacing.two,
-              paddingBottom: insets.bottom + Spacing.two,
-            },
-          ]}
-        >
-          <Hairline edge="top" />
-          <View style={[styles.column, styles.barColumn, sides]}>{stickyFooter}</View>
-        </View>
-      )}
-      <PageTopContext value={true}>{props.overlays}</PageTopContext>
-      <ConfirmHost />
+      {/* The app draws behind the system's bars, so no system makes room for the keyboard. */}
+      <KeyboardAvoidingView behavior="padding" aria-hidden={covered} style={styles.area}>
+        <PageBackdrop />
+        <Glow height={GLOW_HEIGHT} />
+        {stickyHeader ? (
+          <View style={[styles.bar, { paddingTop: insets.top + Spacing.three, paddingBottom: Spacing.two }]}>
+            <PageBackdrop />
+            <Glow />
+            <View style={[styles.column, styles.barColumn, sides]}>{stickyHeader}</View>
+            <Hairline edge="bottom" />
+          </View>
+        ) : null}
+        {scroll ? (
+          <ScrollView
+            ref={props.scrollViewRef}
+            style={styles.area}
+            contentContainerStyle={[
+              styles.scrolled,
+              {
+                paddingBottom: footerShown ? Spacing.four : insets.bottom + BottomTabInset + Spacing.four,
+              },
+            ]}
+            keyboardShouldPersistTaps="handled"
+            keyboardDismissMode="on-drag"
+            showsVerticalScrollIndicator={false}
+            scrollEnabled={props.scrollEnabled}
+            scrollEventThrottle={onScroll && SCROLL_EVENTS_MS}
+            onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
+          >
+            {content}
+          </ScrollView>
+        ) : (
+          <View style={[styles.area, styles.centred]}>{content}</View>
+        )}
+        {footerShown && (
+          <View
+            style={[
+              styles.bar,
+              {
+                backgroundColor: paletteFor(mode, plain).background,
+                paddingTop: Spacing.two,
+                paddingBottom: insets.bottom + Spacing.two,
+              },
+            ]}
+          >
+            <Hairline edge="top" />
+            <View style={[styles.column, styles.barColumn, sides]}>{stickyFooter}</View>
+          </View>
+        )}
+      </KeyboardAvoidingView>
+      <CoverContext value={cover}>
+        <PageTopContext value={true}>{props.overlays}</PageTopContext>
+        <ConfirmHost />
+      </CoverContext>
     </View>
   )
 }

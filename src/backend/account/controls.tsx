@@ -159,7 +159,7 @@ export const OfflineFooter = () => (
 const styles = themedSheet(() => ({
   form: { gap: Spacing.three },
   code: { textAlign: 'center', fontSize: 26, letterSpacing: 8 },
-  links: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.three },
+  links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: Spacing.three },
   centred: { alignSelf: 'center' },
   brand: { alignItems: 'center', gap: Spacing.one, paddingVertical: Spacing.three },
   wordmark: { letterSpacing: 6 },

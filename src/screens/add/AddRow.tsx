@@ -71,15 +71,15 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
             </Text>
           </View>
           <MatchHint hint={hint} />
-          <View style={styles.line}>
+          <View style={styles.facts}>
             <Caption head={head} />
+            <SynergyChips head={head} />
             {head.sizes !== '' && (
               <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
                 {head.sizes}
               </Text>
             )}
           </View>
-          <SynergyChips head={head} />
         </Pressable>
         <Pressable
           accessibilityRole="button"
@@ -157,7 +157,7 @@ function SynergyChips({ head }: { head: AddHead }) {
   const { detachmentCard, leadsCount, leadsCard, ledByLabel, ledByCard } = head
   if (!detachmentCard && !leadsCard && !ledByCard) return null
   return (
-    <View style={styles.chips}>
+    <>
       {detachmentCard && (
         <SynergyChip label={tr('Detachment')} title={tr('Detachment Bonus')} text={detachmentCard} />
       )}
@@ -171,13 +171,13 @@ function SynergyChips({ head }: { head: AddHead }) {
       {ledByLabel && ledByCard && (
         <SynergyChip label={ledByLabel} title={tr('Characters That Can Lead It')} text={ledByCard} />
       )}
-    </View>
+    </>
   )
 }
 
 const SynergyChip = memo(function SynergyChip(props: { label: string; title: string; text: string }) {
   const { label, title, text } = props
-  return <KeywordChip accent small label={label} entry={{ title, text }} />
+  return <KeywordChip accent label={label} entry={{ title, text }} />
 })
 
 const styles = themedSheet(() => ({
@@ -190,7 +190,14 @@ const styles = themedSheet(() => ({
   },
   head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.two + 4 },
   main: { flex: 1, minWidth: 0, gap: 2, padding: Spacing.two + 4 },
-  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: Spacing.two },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
+  facts: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.two,
+    rowGap: Spacing.one,
+  },
   name: {
     flex: 1,
     minWidth: 0,
@@ -203,7 +210,6 @@ const styles = themedSheet(() => ({
   nameText: { flexShrink: 1 },
   caption: { flexShrink: 1 },
   sizes: { marginLeft: 'auto' },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two, marginTop: Spacing.one },
   plus: {
     width: 40,
     height: 40,

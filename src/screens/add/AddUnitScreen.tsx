@@ -1,5 +1,5 @@
 import { useFocusEffect, useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
 import { type CodexView, codexViewLabel } from '@/data/codex'
@@ -53,6 +53,7 @@ function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
 }
 
 const NONE: ReadonlySet<string> = new Set()
+const NO_ROWS: AddListRow[] = []
 
 function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const { id, factionId, colour, pointsLimit } = roster
@@ -75,7 +76,8 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const toggleUnit = useCallback((key: string) => setOpenUnits((open) => toggled(open, key)), [])
 
   const searching = search.trim() !== ''
-  const query = normalizeSearch(search)
+  // What is typed shows at once, what it finds a moment later.
+  const query = useDeferredValue(normalizeSearch(search))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
   const catalog = useMemo(
     () =>
@@ -90,7 +92,7 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
     [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, defaults],
   )
   const drawn = useRef<AddListRow[]>([])
-  const rows = useMemo(
+  const allRows = useMemo(
     () =>
       keepRows(
         drawn.current,
@@ -98,7 +100,9 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
       ),
     [roster, catalog, codexView, searching, isOpen, openUnits],
   )
-  drawn.current = rows
+  drawn.current = allRows
+  // The page opens before its rows are drawn.
+  const rows = useDeferredValue(allRows, NO_ROWS)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows show prices that follow the saved defaults
   const renderRow = useCallback(

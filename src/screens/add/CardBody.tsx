@@ -105,7 +105,7 @@ function Weapon({ unit, weapon, name, count }: WeaponProps) {
       {weapon.keywords.length > 0 && (
         <View style={styles.chips}>
           {weapon.keywords.map((keyword) => (
-            <KeywordChip key={keyword} accent small label={keyword} abilities={unit.abilities} />
+            <KeywordChip key={keyword} accent label={keyword} abilities={unit.abilities} />
           ))}
         </View>
       )}

@@ -68,15 +68,15 @@ export function unitSynergy(
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
-  const free = roster.units.filter((other) => !other.attachedToUid)
+  // Nobody is attached to the probe yet, so that the others of the list have no say in who may lead it.
+  const mayLeadIt = (other: RosterUnit) =>
+    !other.attachedToUid && eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {
     detachmentRules: alliedFactionId
       ? []
       : once(rulesForSome.filter((rule) => detachmentRuleApplies(rule, unit)).map(({ name }) => name)),
     leads: once(eligibleBodyguards(withProbe, probe).map(({ name }) => name)),
-    ledBy: once(
-      free.filter((other) => eligibleBodyguards(withProbe, other).includes(probe)).map(({ name }) => name),
-    ),
+    ledBy: once(roster.units.filter(mayLeadIt).map(({ name }) => name)),
   }
   return hasSynergy(synergy) ? synergy : NO_SYNERGY
 }

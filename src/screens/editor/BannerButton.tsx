@@ -26,7 +26,9 @@ export function BannerButton({ icon, label, onArt, onPress }: BannerButtonProps)
           borderColor: hexToRgba(faction.accent, 0.5),
           backgroundColor: pressed
             ? Palette.surfaceHigh
-            : hexToRgba(onArt ? Palette.scrim : Palette.well, 0.5),
+            : onArt
+              ? hexToRgba(Palette.scrim, 0.78)
+              : hexToRgba(Palette.well, 0.5),
         },
       ]}
     >

@@ -32,8 +32,8 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePrompt
         ))}
       </ScrollView>
       <View style={styles.buttons}>
-        <AccentButton fullWidth title={tr('Keep editing')} onPress={onClose} />
         <AccentButton fullWidth variant="outline" title={tr('Leave anyway')} onPress={onLeave} />
+        <AccentButton fullWidth title={tr('Keep editing')} onPress={onClose} />
       </View>
     </CentredSheet>
   )

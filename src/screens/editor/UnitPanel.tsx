@@ -19,11 +19,13 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AttachPicker } from '@/ui/LeaderPicker'
 import { Text } from '@/ui/Text'
 import { Chip } from './Chip'
+import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { EnhancementPicker } from './EnhancementPicker'
 import { attachmentOf } from './entry/attachment'
 import { offersOf } from './entry/offers'
 import { standingOf } from './entry/standing'
 import { CompositionEditor } from './loadout/CompositionEditor'
+import { NamesPart } from './NamesPart'
 import { SwitchRow } from './SwitchRow'
 
 interface PartProps {
@@ -33,6 +35,7 @@ interface PartProps {
 
 /** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
 const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
+  NamesPart,
   KeywordPart,
   CharacterPart,
   WarlordPart,
@@ -41,7 +44,7 @@ const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
   SizePart,
 ]
 /** These hold many weapons and texts: the unit opens without waiting for them. */
-const LONG_PARTS: typeof PARTS = [LoadoutPart, EnhancementPart, UpgradePart]
+const LONG_PARTS: typeof PARTS = [LoadoutPart, DefaultLoadoutPart, EnhancementPart, UpgradePart]
 
 /** Everything that edits one unit. */
 export function UnitPanel({ id, uid }: { id: string; uid: string }) {
@@ -51,8 +54,8 @@ export function UnitPanel({ id, uid }: { id: string; uid: string }) {
   if (!roster || !unit) return null
   return (
     <View style={styles.panel}>
-      {[...PARTS, ...(opened ? LONG_PARTS : [])].map((Part) => (
-        <Part key={Part.name} roster={roster} unit={unit} />
+      {[...PARTS, ...(opened ? LONG_PARTS : [])].map((Part, at) => (
+        <Part key={at} roster={roster} unit={unit} />
       ))}
     </View>
   )

@@ -74,7 +74,7 @@ export function ActiveForce() {
 function Figure({ label, value }: { label: string; value: string }) {
   return (
     <View style={styles.figure}>
-      <Text variant="label" tone="muted" numberOfLines={1}>
+      <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
         {label}
       </Text>
       <Text variant="stat" numberOfLines={1}>

@@ -352,7 +352,7 @@ function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
     if (!next.delete(at)) next.add(at)
     setOpen(next)
   }
-  return list.map((picks, at) => {
+  const models = list.map((picks, at) => {
     const label = count > 1 ? `${tg(name)} ${at + 1}` : tg(name)
     const shown = !folded || open.has(at)
     return (
@@ -374,7 +374,7 @@ function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
         {shown && onCopy && at === 0 && <CopyButton onPress={onCopy} />}
         {shown && (
           <ModelLoadout
-            choicesOnly={at > 0}
+            choicesOnly
             model={model}
             picks={picks}
             facts={factsOf(model)}
@@ -385,6 +385,13 @@ function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
       </View>
     )
   })
+  return (
+    <>
+      {/* What all of them carry stands once above them. */}
+      <KitSections model={{ ...model, weaponGroups: [] }} facts={factsOf(model)} slot={() => null} />
+      {models}
+    </>
+  )
 }
 
 function pickedNames({ weaponGroups }: CompModel, picks: Readonly<PickMap>): string {

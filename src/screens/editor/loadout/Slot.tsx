@@ -115,7 +115,8 @@ interface FixedWeaponProps {
 }
 
 function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {
-  const count = countTag(weapon.name, fixedCountOf(undefined, model, weapon.name), facts.countOf)
+  const own = fixedCountOf(undefined, model, weapon.name)
+  const count = countTag(weapon.name, own > 1 ? own : undefined, facts.countOf)
   return (
     <View style={styles.fixed}>
       <Text variant="subheading" tone="secondary">
