@@ -116,6 +116,17 @@ test('a smaller size tells only the errors that it would bring, and removes noth
   expect(await errors.count()).toBe(0)
 })
 
+test('a size that is still being typed is made legal and set by one tap', async () => {
+  const { page } = await editor(orks(['stompa', 'stompa'], { pointsLimit: 500 }))
+  await button(page, 'Game size, 500 points. Change it.').click()
+  await page.getByRole('radio', { name: 'Custom' }).click()
+  await page.getByRole('textbox', { name: 'Custom game size in points' }).fill('')
+  await page.keyboard.type('99999')
+  const { x, y, width, height } = (await button(page, 'Set Game Size').boundingBox())!
+  await page.mouse.click(x + width / 2, y + height / 2, { delay: 80 })
+  await button(page, 'Game size, 20000 points. Change it.').waitFor()
+})
+
 test('the 10th edition has sizes of its own, no Detachment Points and no Colosseum', async () => {
   const { page } = await editor(orks([], { edition: '10e' }))
   await button(page, 'Game size, 2000 points. Change it.').click()
@@ -193,6 +204,16 @@ test('the colour sheet stores a choice, and only a choice', async () => {
   await button(page, 'Custom').click()
   await button(page, 'Done').click()
   await expect.poll(colour).toBe('#6FAE2F')
+})
+
+test('from the Battle Sheets the browser leads back to where the list was opened', async () => {
+  const { page, open } = await editor(orks(['boyz']))
+  await open('/')
+  await page.getByText('Edit List').click()
+  await button(page, 'Open in Battle Sheets').click()
+  await page.waitForURL('**/datasheets')
+  await page.goBack()
+  await page.getByText('Edit List').waitFor()
 })
 
 test('another page can ask for a new name, and only once', async () => {

@@ -26,6 +26,7 @@ test.each([
 ])('from an empty app to a legal list of 1000 points, on a %s', async (size, viewport) => {
   const device = await product.device(viewport)
   const { page, open, errors } = device
+  page.setDefaultTimeout(10_000)
   let step = 0
   const shot = async (name: string) => {
     // What slides and fades has come to rest.
@@ -81,15 +82,18 @@ test.each([
     .getByText('Boyz', { exact: true })
     .first()
     .click()
-  await page.getByText('Attached Units · 1').waitFor()
+  await page.getByText('Attached Units · 2').waitFor()
   await shot('attached')
   await expect.poll(() => issues.count()).toBe(0)
 
   await open('/rosters')
-  await page.getByTestId('list-name').getByText(NAME).click()
-  const leader = page.getByTestId(/^unit-/).filter({ hasText: 'Warboss' }).first()
+  await button(NAME).click({ position: { x: 60, y: 20 } })
+  const leader = page
+    .getByTestId(/^unit-/)
+    .filter({ hasText: 'Warboss' })
+    .first()
   await expect.poll(() => leader.innerText()).toMatch(/WARLORD[\s\S]*LEADING\s+↳ Boyz/i)
-  await page.getByText('0 LEFT', { exact: true }).first().waitFor()
+  await page.getByText(`Units · ${ARMY.length}`).waitFor()
   expect(await issues.count()).toBe(0)
   await shot('restarted')
   expect(errors).toEqual([])

@@ -11,12 +11,19 @@ async function gallery(section: string, viewport?: { width: number; height: numb
   return device
 }
 
-/** Drags a finger down from a point, in steps; without pauses it is a flick. */
+const FLICK_STEP_MS = 8
+
+/**
+ * Drags a finger down from a point, in steps; without pauses it is a flick. The events carry their own times, so
+ * that a busy machine does not slow the finger down.
+ */
 async function drag(page: Page, from: { x: number; y: number }, down: number, pause: number) {
   const touches = await page.context().newCDPSession(page)
+  const began = Date.now() - 5 * FLICK_STEP_MS
   const touch = (type: 'touchStart' | 'touchMove', step: number) =>
     touches.send('Input.dispatchTouchEvent', {
       type,
+      timestamp: (began + step * (pause || FLICK_STEP_MS)) / 1000,
       touchPoints: [{ x: from.x, y: from.y + (down * step) / 5 }],
     })
   await touch('touchStart', 0)
@@ -101,6 +108,13 @@ test('the wheel follows a finger, and the bar darkens the colour', async () => {
   const bar = (await page.getByTestId('brightness-bar').boundingBox())!
   await page.mouse.click(bar.x + 1, bar.y + 10)
   await expect.poll(() => colour.innerText()).toMatch(/^#4\d0\d0\d$/)
+})
+
+test('art fills the card of a faction', async () => {
+  const { page } = await gallery('cards')
+  const card = page.getByRole('button', { name: 'Orks' })
+  const width = async (of: typeof card) => (await of.boundingBox())!.width
+  expect(await width(card.locator('img').locator('..'))).toBeCloseTo(await width(card), -1)
 })
 
 test('on a tablet the chosen item stands beside its list', async () => {

@@ -39,6 +39,7 @@ test('a player chooses German: the app comes back in German, and nothing else ha
   await page.getByText('Deutsch', { exact: true }).first().click()
   await page.getByText('Sprache der App').waitFor()
   await page.getByText('Einheitennamen').first().waitFor()
+  expect(await page.locator('html').getAttribute('lang')).toBe('de')
   const after = await stored(page)
   expect(after).toMatchObject({ ...before, 'quorvel.prefs.language': 'de' })
   expect(JSON.parse(after['file:i18n-content-de.json'] ?? '{}')).toHaveProperty('t')

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
@@ -28,6 +29,7 @@ test.each([
   ['killteam', '/rules', '/rules'],
   ['w40k-10e', '/missions', '/missions'],
   ['no system', '/', '/'],
+  ['w40k-11e', '/D/Necrons/Warriors/', '/unit/warriors'],
 ])('with the last system %s, an app opened at %s stands at %s', async (system, at, path) => {
   const { page, open, seed } = await product.device()
   await seed({ ...SETTLED, 'quorvel.gameSystem.v1': system })
@@ -93,8 +95,14 @@ test('an open page follows a change of the colour mode wholly', async () => {
     await device.page.getByText('Forge New List').waitFor()
     return device.page
   }
+  const colours = (page: Page) =>
+    page.evaluate(() =>
+      Array.from(document.querySelectorAll('#root *'), (element) => {
+        const style = getComputedStyle(element)
+        return `${style.color} ${style.backgroundColor} ${style.backgroundImage} ${style.borderColor}`
+      }),
+    )
   const [changed, fresh] = [await standing('dark'), await standing('light')]
   await changed.emulateMedia({ colorScheme: 'light' })
-  const same = async () => (await changed.screenshot()).equals(await fresh.screenshot())
-  await expect.poll(same, { timeout: 15_000, interval: 300 }).toBe(true)
+  await expect.poll(() => colours(changed), { timeout: 15_000 }).toEqual(await colours(fresh))
 })

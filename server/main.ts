@@ -27,6 +27,9 @@ const server = await startServer({
   webDir,
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },
+}).catch((error: Error) => {
+  console.error(`Quorvel can't start: ${error.message}`)
+  process.exit(1)
 })
 
 console.log(`Quorvel  ${server.url}`)

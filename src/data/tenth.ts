@@ -5,7 +5,8 @@ export interface TenthData {
   loading: boolean
   /** The text to show after a failed load. */
   error: string | null
-  retry: () => void
+  /** Missing where a second try can't help. */
+  retry?: () => void
 }
 
 /** The 10th-edition datasheets come as a download, which is not offered yet. */
@@ -13,7 +14,6 @@ export function useTenthData(): TenthData {
   return {
     ready: false,
     loading: false,
-    error: tr('The 10th Edition data could not be loaded.'),
-    retry: () => {},
+    error: tr('This page isn’t part of the app yet.'),
   }
 }

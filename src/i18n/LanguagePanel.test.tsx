@@ -14,7 +14,11 @@ const { prefetched, restart } = vi.hoisted(() => ({
 }))
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
-vi.mock('@/platform/environment', () => ({ locale: () => 'nl-NL', pageLanguage: () => null }))
+vi.mock('@/platform/environment', () => ({
+  locale: () => 'nl-NL',
+  pageLanguage: () => null,
+  tellLanguage: () => {},
+}))
 vi.mock('./contentPack', () => ({
   loadContentPack: async () => null,
   prefetchContentPack: async (language: string) => void prefetched.push(language),

@@ -7,7 +7,11 @@ const pack = {
   n: [contentKey('warlord')],
 }
 
-vi.mock('@/platform/environment', () => ({ locale: () => device.locale, pageLanguage: () => null }))
+vi.mock('@/platform/environment', () => ({
+  locale: () => device.locale,
+  pageLanguage: () => null,
+  tellLanguage: () => {},
+}))
 vi.mock('./contentPack', () => ({
   loadContentPack: vi.fn(async (code: string) => (code === 'en' ? null : pack)),
 }))

@@ -1,5 +1,5 @@
 import { touchPrefs } from '@/backend/prefsSync'
-import { locale, pageLanguage } from '@/platform/environment'
+import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
 import { kvGet, kvSet } from '@/platform/kv'
 import { storage } from '@/platform/storage'
 import { installContent } from './content'
@@ -68,6 +68,7 @@ async function start(): Promise<Lang> {
   chosen.data = !page && isDataLangPref(data) ? data : 'same'
   chosen.englishNames = englishNames === '1'
   await activate(resolveLanguagePref(chosen.language), resolveDataLanguage(chosen.data, chosen.language))
+  tellLanguage(currentLanguage())
   return currentLanguage()
 }
 

@@ -33,6 +33,10 @@ export const locale = (): string | undefined => dateFormatting()?.locale
 
 /** The language of the page that hosts the app, where one does. */
 export const pageLanguage = (): string | null => null
+
+/** Only a browser asks which language the app speaks. */
+export function tellLanguage(_language: string): void {}
+
 export const readSetting = kvGet
 export const writeSetting = kvSet
 export const isAutomated = (): boolean => false

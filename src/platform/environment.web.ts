@@ -22,6 +22,12 @@ export const timezone = (): string | undefined => dateFormatting()?.timeZone
 export const locale = (): string | undefined => navigator.language || dateFormatting()?.locale
 
 export const pageLanguage = (): string | null => null
+
+/** Screen readers pronounce the page in this language, and no browser offers to translate it. */
+export function tellLanguage(language: string): void {
+  document.documentElement.lang = language
+}
+
 export const readSetting = kvGet
 export const writeSetting = kvSet
 export const isAutomated = (): boolean => navigator.webdriver === true

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { act, Profiler, type ReactNode } from 'react'
+import { act, Profiler, type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { EditionProvider, useEdition } from '@/data/edition'
-import { RostersProvider, type RostersState, useRosters } from './RostersProvider'
+import { ListsOfPage, RostersProvider, type RostersState, useRosters } from './RostersProvider'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/backend/AuthProvider', () => ({ useAuth: () => ({ identity: 'anon', user: null }) }))
@@ -13,7 +13,8 @@ afterEach(() => unmount())
 
 async function draw(children: ReactNode) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
-  const root = createRoot(document.createElement('div'))
+  const view = document.createElement('div')
+  const root = createRoot(view)
   unmount = () => act(() => root.unmount())
   await act(async () =>
     root.render(
@@ -22,6 +23,7 @@ async function draw(children: ReactNode) {
       </EditionProvider>,
     ),
   )
+  return view
 }
 
 let lists: RostersState
@@ -63,4 +65,30 @@ test('a component is redrawn only for what it selects, and sees the lists of its
   expect(drawn).toHaveBeenCalledTimes(before)
   await act(async () => void lists.renameRoster(id, 'renamed'))
   expect(drawn).toHaveBeenCalledTimes(before + 1)
+})
+
+let setCovered: (covered: boolean) => void
+const page = <Names />
+function Page() {
+  const [covered, cover] = useState(false)
+  setCovered = cover
+  return <ListsOfPage covered={covered}>{page}</ListsOfPage>
+}
+
+test('a page stands still while it is covered, and catches up once it is seen', async () => {
+  const view = await draw(
+    <>
+      <Whole />
+      <Page />
+    </>,
+  )
+  const before = view.textContent
+  await act(async () => setCovered(true))
+  await act(async () => {
+    lists.createRoster({ name: 'new', factionId: 'orks', factionName: 'Orks', pointsLimit: 500 })
+  })
+  expect(lists.rosters).toHaveLength(1)
+  expect(view.textContent).toBe(before)
+  await act(async () => setCovered(false))
+  expect(view.textContent).toBe('new')
 })

@@ -16,7 +16,6 @@ import { primeLastSystem } from '@/data/gameSystems'
 import { fetchFactions } from '@/data/packedFactions'
 import { initLanguage } from '@/i18n/language'
 import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
-import { rewriteAddress } from '@/platform/address'
 import { setBrowserThemeColor } from '@/platform/browserTheme'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
@@ -34,7 +33,6 @@ import { LockedListNotice } from './LockedListNotice'
 import { LookChooser } from './LookChooser'
 import { GameSystemGate, SplashGate } from './launchGates'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
-import { redirectSystemPath } from './redirectSystemPath'
 import { SubmissionsWatch } from './SubmissionsWatch'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
@@ -42,7 +40,6 @@ export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 const SPLASH_AT_MOST_MS = 8000
 
 installCrashLogger()
-rewriteAddress((path) => redirectSystemPath({ path }))
 SplashScreen.preventAutoHideAsync().catch(() => {})
 setTimeout(() => SplashScreen.hideAsync().catch(() => {}), SPLASH_AT_MOST_MS)
 

@@ -8,7 +8,7 @@ import { useBackToEleventh } from './backToEleventh'
 interface TenthDataStateProps {
   loading: boolean
   error: string | null
-  onRetry: () => void
+  onRetry?: () => void
 }
 
 /** Stands in place of the 10th edition's pages while its datasheets are not there. */
@@ -25,7 +25,7 @@ export function TenthDataState({ loading, error, onRetry }: TenthDataStateProps)
       ) : (
         <Panel accent title={tr('Datasheets Unavailable')}>
           <Text>{error}</Text>
-          <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} />
+          {onRetry ? <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} /> : null}
         </Panel>
       )}
       <AccentButton variant="outline" title={tr('Back to 11th Edition')} onPress={backToEleventh} />

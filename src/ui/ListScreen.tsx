@@ -1,9 +1,12 @@
 import { FlashList, type FlashListProps } from '@shopify/flash-list'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
+
+const SCROLL_EVENTS_MS = 32
 
 interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays' | 'stickyHeader'> {
   rows: readonly Row[]
@@ -22,6 +25,8 @@ export function ListScreen<Row>(props: ListScreenProps<Row>) {
   const { top, bottom } = useSafeAreaInsets()
   const { width, contentWidth } = useLayout()
   const renderItem: FlashListProps<Row>['renderItem'] = ({ item }) => renderRow(item)
+  const headHeight = useRef(0)
+  const [headSeen, setHeadSeen] = useState(true)
   return (
     <Screen
       scroll={false}
@@ -36,7 +41,21 @@ export function ListScreen<Row>(props: ListScreenProps<Row>) {
         renderItem={renderItem}
         keyExtractor={keyOf}
         getItemType={typeOf}
-        ListHeaderComponent={<View style={{ paddingBottom: Spacing.three }}>{head}</View>}
+        ListHeaderComponent={
+          <View
+            style={{ paddingBottom: Spacing.three }}
+            onLayout={({ nativeEvent }) => {
+              headHeight.current = nativeEvent.layout.height
+            }}
+          >
+            {head}
+          </View>
+        }
+        // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
+        // filters begins below it.
+        maintainVisibleContentPosition={{ disabled: headSeen }}
+        scrollEventThrottle={SCROLL_EVENTS_MS}
+        onScroll={({ nativeEvent }) => setHeadSeen(nativeEvent.contentOffset.y < headHeight.current)}
         // The list is as wide as the page, so that it scrolls wherever it is touched.
         contentContainerStyle={{
           paddingTop: stickyHeader ? Spacing.three : top + Spacing.three,

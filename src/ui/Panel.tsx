@@ -106,7 +106,7 @@ export function Panel({
         ) : null}
       </View>
       <View style={[styles.right, headerRightWraps && styles.wrappingRight]}>
-        {typeof headerRight === 'string' || typeof headerRight === 'number' ? (
+        {isText(headerRight) ? (
           <Text variant="label" tone="muted" numberOfLines={1}>
             {headerRight}
           </Text>
@@ -135,6 +135,7 @@ export function Panel({
             {...hold}
             accessibilityRole={pressHeader ? 'button' : undefined}
             accessibilityLabel={pressHeader ? title : undefined}
+            aria-valuetext={pressHeader && isText(headerRight) ? String(headerRight) : undefined}
             accessibilityState={collapsible ? { expanded: !collapsed } : undefined}
             hitSlop={HEADER_SLOP}
             onPress={pressHeader}
@@ -160,8 +161,10 @@ export function Panel({
   )
 }
 
-const HEADER_SLOP = { top: 6, bottom: 6 }
+/** Down to where the body's content begins. */
+const HEADER_SLOP = { top: 6, bottom: 10 }
 
+const isText = (node: ReactNode) => typeof node === 'string' || typeof node === 'number'
 const hasContent = (node: ReactNode) => node !== undefined && node !== null && node !== false && node !== ''
 
 type CornerPosition = 'tl' | 'tr' | 'bl' | 'br'

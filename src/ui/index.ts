@@ -1,3 +1,4 @@
+export { KeywordChip, RulesText, StatLine } from '@/sheets'
 export { AccentButton } from './AccentButton'
 export { DayCalendar, RangeCalendar } from './Calendar'
 export { ChoiceCheck, ChoiceRow, choiceListStyle } from './ChoiceRow'

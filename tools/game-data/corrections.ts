@@ -18,29 +18,9 @@ import { weaponKey } from './source/names'
 export const CORRECTIONS: Record<string, Correction> = {
   // The catalogues lack this datasheet; its figures stand in the tables of the 10th edition.
   'adeptus-mechanicus/x-101': (sheet) => {
-    const weapons: WeaponProfile[] = [
-      {
-        name: 'Grav-gun',
-        kind: 'ranged',
-        range: '18"',
-        a: '2',
-        skill: '3+',
-        s: '5',
-        ap: '-1',
-        d: '2',
-        keywords: ['Anti-Vehicle 4+'],
-      },
-      {
-        name: 'Hydraulic claw',
-        kind: 'melee',
-        range: 'Melee',
-        a: '2',
-        skill: '4+',
-        s: '8',
-        ap: '-2',
-        d: '3',
-        keywords: [],
-      },
+    const weapons = [
+      row('Grav-gun', '18" 2 3+ 5 -1 2', 'Anti-Vehicle 4+'),
+      row('Hydraulic claw', 'Melee 2 4+ 8 -2 3'),
     ]
     const label = 'X-101 [Legends]'
     Object.assign(sheet, {
@@ -68,7 +48,8 @@ export const CORRECTIONS: Record<string, Correction> = {
       .map((row) => row.keyword)
     sheet.keywords = [...sheet.keywords, ...own]
     delete sheet.modelKeywords
-    for (const line of sheet.statlines) if (line.label !== knight.name) line.ref = true
+    for (const line of sheet.statlines)
+      if (line.label !== knight.name) Object.assign(line, { ref: true, base: '25mm' })
     const carried = new Set(knight.fixedWeapons.map((weapon) => weapon.name))
     for (const weapon of sheet.weapons) if (!carried.has(weapon.name)) weapon.ref = true
   },
@@ -97,6 +78,153 @@ export const CORRECTIONS: Record<string, Correction> = {
       together('eviscerators', 1, 2, ['Eviscerator']),
     ]
   },
+  // The catalogue has an entry for each god, the points document one for all.
+  'chaos-daemons/soul-grinder': (sheet) => {
+    const gifts: Record<string, WeaponProfile> = {
+      Khorne: sheet.weapons.find(({ name }) => name === 'Torrent of burning blood')!,
+      Nurgle: row('Phlegm bombardment', '36" D6+1 3+ 7 -1 2', 'Blast', 'Indirect Fire', 'Lethal Hits'),
+      Slaanesh: row('Scream of despair', '24" 6 3+ 9 -2 2', 'Devastating Wounds', 'Sustained Hits 1'),
+      Tzeentch: row('Warp gaze', '48" D3 3+ 12 -2 D6+2', 'Blast'),
+    }
+    const rows = Object.values(gifts)
+    const model = kind(sheet, 'Soul Grinder')
+    model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== gifts.Khorne?.name)
+    model.weaponGroups.unshift({
+      name: 'Allegiance',
+      kind: 'one',
+      options: Object.entries(gifts).map(([god, weapon]) => ({
+        name: weapon.name,
+        weapons: [weapon],
+        confersKeyword: god,
+      })),
+    })
+    sheet.weapons = [...rows, ...sheet.weapons.filter(({ name }) => name !== gifts.Khorne?.name)]
+    sheet.keywords = sheet.keywords.filter((keyword) => keyword !== 'Khorne')
+    for (const line of sheet.statlines) line.base = '160mm'
+  },
+  // Sergeants stand there as kinds of their own beside kinds that a sergeant can be too.
+  'deathwatch/deathwatch-veterans': (sheet) => {
+    const composition = sheet.composition!
+    const isSergeant = (name: string) => name.startsWith('Sgt ')
+    composition.models = composition.models.filter(({ name }) => !isSergeant(name))
+    composition.models.unshift({
+      name: 'Watch Sergeant',
+      min: 1,
+      max: 1,
+      fixedWeapons: [],
+      weaponGroups: [],
+    })
+    const shield = 'Astartes shield'
+    const arms = ['Boltgun', 'Combi-weapon', shield].flatMap((first) =>
+      ['Power weapon', 'Xenophase blade'].map((second) => [first, second]),
+    )
+    const shielded = ['Boltgun', 'Combi-weapon'].map((gun) => [gun, shield])
+    offer(sheet, 'Watch Sergeant', 'Wargear', [...arms, ...shielded])
+    for (const cap of composition.sharedCaps ?? []) {
+      cap.models = cap.models?.filter((name) => !isSergeant(name))
+      cap.options = groupOf(sheet, 'Watch Sergeant', 'Wargear')
+        .options.filter((option) => option.grantsAbility)
+        .map((option) => ({ model: 'Watch Sergeant', option: option.name }))
+    }
+  },
+  // An option without a thing of its own: the plain choices stand beside it.
+  lieutenant: (sheet) => {
+    const group = groupOf(sheet, 'Lieutenant', 'Wargear')
+    group.kind = 'optional'
+    group.options = group.options.filter((option) => option.weapons.length)
+  },
+  inquisitor: (sheet) => psychicGifts(sheet, row('Force weapon', 'Melee 4 3+ 5 -2 D3', 'Psychic')),
+  'inquisitor-in-terminator-armour': (sheet) => {
+    psychicGifts(sheet, row('Force weapon', 'Melee 4 3+ 5 -2 D3', 'Psychic'))
+    psychicGifts(sheet, row('Psycannon', '24" 3 3+ 8 -1 2', 'Psychic'))
+    const wave = row('Psychic Shock Wave', '18" 2D6 N/A 3 -2 1', 'Devastating Wounds', 'Psychic', 'Torrent')
+    sheet.weapons.unshift(wave)
+    groupOf(sheet, sheet.name, 'Wargear').options.find(({ name }) => name === 'Psychic gifts')!.weapons = [
+      wave,
+    ]
+  },
+  'deathwatch/fortis-kill-team': (sheet) => {
+    offer(sheet, 'Kill Team Sergeant', 'Grenade launcher', [['Astartes grenade launcher']], 'optional')
+    for (const option of groupOf(sheet, 'Kill Team Sergeant', 'Grenade launcher').options)
+      option.requires = ['Deathwatch bolt rifle']
+  },
+  'deathwing-strikemaster': (sheet) => {
+    groupOf(sheet, sheet.name, 'Wargear').defaults = ['Storm bolter', 'Master-crafted power weapon']
+  },
+  'death-guard-chaos-lord-in-terminator-armour': (sheet) =>
+    offer(sheet, sheet.name, 'Replace combi-bolter', [
+      ['Combi-bolter'],
+      ['Combi-weapon'],
+      ['Plague-encrusted exalted weapon'],
+    ]),
+  // Core abilities that the catalogues forgot.
+  'chaplain-cassius': has('Feel No Pain 5+'),
+  'librarian-with-jump-pack': has('Deep Strike'),
+  'sanguinary-priest-with-jump-pack': has('Deep Strike'),
+  'sergeant-telion': has('Scouts 6"'),
+  'tycho-the-lost': has('Feel No Pain 6+'),
+  'wolf-guard-pack-leader-in-terminator-armour': has('Deep Strike'),
+  'wolf-guard-pack-leader-with-jump-pack': has('Deep Strike'),
+  // An invulnerable save that the sources give to the wrong models.
+  'gaunts-ghosts': saves('5+', 'Ibram Gaunt'),
+  'pteraxii-skystalkers': saves('5+'),
+  'pteraxii-sterylizors': saves('5+'),
+  'servitor-battleclade': saves('6+'),
+  'traitor-enforcer': saves('5+', 'Traitor Enforcer'),
+  'wolf-guard-terminators': saves('4+'),
+  // It has one storm bolter and can take a second.
+  repressor: (sheet) => {
+    delete groupOf(sheet, 'Repressor', 'Storm bolter').defaults
+  },
+  decimator: (sheet) => {
+    const feet = row('Armoured feet', 'Melee 5 3+ 6 0 1')
+    sheet.weapons.push(feet)
+    kind(sheet, 'Decimator').fixedWeapons = [feet]
+  },
+  'chaos-lord-on-steed-of-slaanesh': (sheet) => {
+    const model = kind(sheet, sheet.name)
+    model.fixedWeapons = model.fixedWeapons.filter(({ kind: type }) => type === 'melee')
+    model.weaponGroups = []
+    const blades = ['Accursed weapon', 'Power fist']
+    const guns = ['Bolt pistol', 'Plasma pistol', 'Combi-bolter', 'Combi-weapon']
+    offer(
+      sheet,
+      sheet.name,
+      'Pistol',
+      [...guns, ...blades].map((name) => [name]),
+    )
+    offer(
+      sheet,
+      sheet.name,
+      'Melee weapon',
+      ['Astartes chainsword', ...blades, 'Paired accursed weapons'].map((name) => [name]),
+    )
+    for (const option of groupOf(sheet, sheet.name, 'Melee weapon').options)
+      if (option.name.startsWith('Paired')) option.clearsGroups = ['Pistol']
+  },
+  // Every fist holds one of these.
+  'relic-contemptor-dreadnought': (sheet) => {
+    const held = [
+      row('Combi-bolter', '24" 2 3+ 4 0 1', 'Rapid Fire 2'),
+      row('➤ Plasma blaster - standard', '18" 2 3+ 7 -2 1'),
+      row('➤ Plasma blaster - supercharge', '18" 2 3+ 8 -3 2', 'Hazardous'),
+      row('Graviton blaster', '18" 2 3+ 5 -1 1', 'Anti-Vehicle 2+'),
+      row('Heavy flamer', '12" D6 N/A 5 -1 1', 'Ignores Cover', 'Torrent'),
+    ]
+    sheet.weapons.push(...held)
+    const group = groupOf(sheet, sheet.name, 'Arm weapons')
+    const isFist = ({ name }: WeaponOption) => /chainfist|combat weapon/.test(name)
+    const fists = group.options.filter(isFist).flatMap((fist) =>
+      ['Combi-bolter', 'Plasma blaster', 'Graviton blaster', 'Heavy flamer'].map(
+        (gun): WeaponOption => ({
+          ...fist,
+          name: combinedName([fist.name, gun]),
+          weapons: [...fist.weapons, ...held.filter(({ name }) => weaponKey(name) === weaponKey(gun))],
+        }),
+      ),
+    )
+    group.options = [...group.options.filter((option) => !isFist(option)), ...fists]
+  },
   // Items that the catalogue shows only once another model has them.
   'einhyr-hearthguard': (sheet) => {
     const hesyr = kind(sheet, 'Hesyr')
@@ -119,6 +247,31 @@ export const CORRECTIONS: Record<string, Correction> = {
     ]),
 }
 
+function has(ability: string): Correction {
+  return (sheet) => {
+    sheet.ruleRefs.push(ability)
+    sheet.abilities.unshift({ name: ability, description: '' })
+  }
+}
+
+/** The invulnerable save of one model, or of the whole unit. */
+function saves(value: string, model?: string): Correction {
+  return (sheet) => {
+    sheet.abilities = sheet.abilities.filter(({ name }) => name !== 'Invulnerable Save')
+    for (const line of sheet.statlines) delete line.InvSv
+    const line = sheet.statlines.find(({ label }) => label === model)
+    if (line) line.InvSv = value
+    else sheet.abilities.push({ name: 'Invulnerable Save', description: value })
+  }
+}
+
+/** Adds a weapon that only an Inquisitor with psychic gifts can take. */
+function psychicGifts(sheet: SheetFacts, weapon: WeaponProfile): void {
+  sheet.weapons.push(weapon)
+  const group = groupOf(sheet, sheet.name, weapon.kind === 'melee' ? 'Melee weapon' : 'Ranged weapon')
+  group.options.push({ name: weapon.name, weapons: [weapon], requires: ['Psychic gifts'] })
+}
+
 const CONTAGION_ENGINES = 'foetid bloat drone/helbrute/myphitic blight hauler'
 
 /** The same for enhancements and upgrades, by detachment and name. */
@@ -131,13 +284,36 @@ export const CARD_CORRECTIONS: Record<string, Partial<Enhancement>> = {
   'Contagion Engines: Parasitic Woe-reaper': { restrictedTo: [CONTAGION_ENGINES], onUnit: true },
 }
 
+/** A weapon from its figures as a datasheet prints them: range, A, skill, S, AP, D. */
+function row(name: string, figures: string, ...keywords: string[]): WeaponProfile {
+  const [range = '', a = '', skill = '', s = '', ap = '', d = ''] = figures.split(' ')
+  return { name, kind: range === 'Melee' ? 'melee' : 'ranged', range, a, skill, s, ap, d, keywords }
+}
+
+/** Whose detachment it is, where the points document lists those of several Chapters together. */
+export const CHAPTERS: Record<string, string> = {
+  'Blade of Ultramar': 'Ultramarines',
+  "Emperor's Shield": 'Imperial Fists',
+  "Forgefather's Seekers": 'Salamanders',
+  'Hammer of Avernii': 'Iron Hands',
+  'Reclamation Force': 'Ultramarines',
+  'Shadowmark Talon': 'Raven Guard',
+  'Spearpoint Task Force': 'White Scars',
+}
+
 function kind(sheet: SheetFacts, name: string): CompModel {
   const found = sheet.composition?.models.find((model) => model.name === name)
   if (!found) throw new Error(`${sheet.name} has no model kind "${name}"`)
   return found
 }
 
-/** Replaces or adds a group whose options are made of weapons that stand on the datasheet. */
+const groupOf = (sheet: SheetFacts, model: string, name: string): WeaponGroup => {
+  const found = kind(sheet, model).weaponGroups.find((group) => group.name === name)
+  if (!found) throw new Error(`${sheet.name}: ${model} has no group "${name}"`)
+  return found
+}
+
+/** Replaces or adds a group whose options are made of weapons and wargear that stand on the datasheet. */
 function offer(
   sheet: SheetFacts,
   model: string,
@@ -154,11 +330,18 @@ function offer(
     kind: as,
     options: options.map((names): WeaponOption => {
       const weapons = names.flatMap((each) =>
-        sheet.weapons.filter((row) => weaponKey(row.name) === weaponKey(each)),
+        sheet.weapons.filter((other) => weaponKey(other.name) === weaponKey(each)),
       )
-      if (weapons.length < names.length) throw new Error(`${sheet.name} has not all of ${names.join(', ')}`)
+      const gear = names.filter((each) => sheet.abilities.some((ability) => ability.name === each))
+      if (weapons.length + gear.length < names.length)
+        throw new Error(`${sheet.name} has not all of ${names.join(', ')}`)
       const title = combinedName(names)
-      return { name: title, ...(taken.includes(title) && { key: `${name}: ${title}` }), weapons }
+      return {
+        name: title,
+        ...(taken.includes(title) && { key: `${name}: ${title}` }),
+        weapons,
+        ...(gear.length && { grantsAbility: gear }),
+      }
     }),
   }
   const at = weaponGroups.findIndex((other) => other.name === name)

@@ -7,7 +7,7 @@ import type {
   Faction,
   UnitScope,
 } from '@/data/records'
-import { CARD_CORRECTIONS, CORRECTIONS } from './corrections'
+import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { fold, foldPlural, listed } from './source/names'
 import { CORE_RULES } from './textSources'
@@ -32,6 +32,7 @@ export function mergeEdition(
   const untold = new Map<string, string[]>()
   const corrected = correct(facts, corrections, problems)
   correctCards(corrected, cards, problems)
+  const printedFor = new Set(corrected.find(({ id }) => id === LENDER)?.detachments.map(({ name }) => name))
   const names = new Map<string, string>()
   for (const faction of corrected) for (const unit of faction.units) names.set(fold(unit.name), unit.name)
   const factions = corrected.map((faction): Faction => {
@@ -45,7 +46,13 @@ export function mergeEdition(
       units: units.map((unit) =>
         sheetWithTexts(unit, faction, texts, { own, all: names }, missing, problems),
       ),
-      detachments: detachments.map((detachment) => detachmentWithTexts(detachment, faction, texts, missing)),
+      detachments: detachments.map((detachment) => ({
+        ...detachmentWithTexts(detachment, faction, texts, missing),
+        ...(CHAPTERS[detachment.name] && { chapter: CHAPTERS[detachment.name] }),
+        ...(ONE_BOOK.includes(faction.id) &&
+          faction.id !== LENDER &&
+          printedFor.has(detachment.name) && { offeredFrom: LENDER }),
+      })),
       armyRules: texts.armyRulesFor(faction.id) as ArmyRule[],
     }
   })
@@ -114,15 +121,11 @@ function correctCards(
 
 const ABILITY_FIELDS = new Set(['ownRule', 'cardSection', 'section', 'wargearConditional'])
 
+/** The faction whose datasheets and detachments others take too. */
+const LENDER = 'space-marines'
+
 /** Factions that share one book of datasheets: a leader's list there names units of all of them. */
-const ONE_BOOK = [
-  'space-marines',
-  'black-templars',
-  'blood-angels',
-  'dark-angels',
-  'deathwatch',
-  'space-wolves',
-]
+const ONE_BOOK = [LENDER, 'black-templars', 'blood-angels', 'dark-angels', 'deathwatch', 'space-wolves']
 
 function sheetWithTexts(
   facts: SheetFacts,
@@ -224,6 +227,14 @@ function tellLeader(sheet: Datasheet): void {
   if (!sheet.attachTo?.length && !sheet.attachToKeywords?.length) return
   const name = sheet.support ? 'Support' : 'Leader'
   let ability = sheet.abilities.find((each) => each.name === name)
+  const leader = sheet.abilities.find((each) => each.name === 'Leader')
+  if (leader && sheet.support) {
+    // The sources print the list of a Support character under "Leader".
+    if (ability) sheet.abilities = sheet.abilities.filter((each) => each !== leader)
+    else leader.name = name
+    ability ??= leader
+    ability.description ||= leader.description
+  }
   if (!ability) {
     ability = { name, description: '' }
     sheet.abilities = [ability, ...sheet.abilities]

@@ -6,14 +6,18 @@ import { collectFrom } from './sourceTexts'
 test('the texts of a component', () => {
   const found = { keys: new Set<string>(), unread: [] }
   const code = `
+    import { phraseN } from '@/i18n/phrase'
+    import { tr, trc, trk, trn as counted } from '@/i18n/tr'
+    import { phrase } from './rules'
+    const pattern = phrase('of another module')
     const label = trk('Two ' + 'parts')
     const said = phraseN(n, '{n} game', '{n} games')
-    export const View = () => <Text>{tr(on ? 'On' : \`Off\`)} {trc('nav', 'Lists')} {tr(label)} {trn(2, 'a', 'b')}</Text>
+    export const View = () => <Text>{tr(on ? 'On' : \`Off\`)} {trc('nav', 'Lists')} {tr(label)} {counted(2, 'a', 'b')}</Text>
     trk(other)
   `
   collectFrom(code, 'View.tsx', found)
   expect([...found.keys]).toEqual(['Two parts', '~{n} games', 'On', 'Off', 'nav::Lists', '~b'])
-  expect(found.unread).toEqual(['View.tsx:5 trk'])
+  expect(found.unread).toEqual(['View.tsx:9 trk'])
 })
 
 test.each<[string, Lang, string, Entry, number]>([

@@ -55,16 +55,31 @@ const plural = (other: Node | undefined) => textsOf(other)?.map((text) => PLURAL
 export function collectFrom(code: string, file: string, found: SourceTexts): void {
   const plugins = file.endsWith('x') ? ['typescript', 'jsx'] : ['typescript']
   const tree = parseSync(code, { filename: file, babelrc: false, configFile: false, parserOpts: { plugins } })
+  const functions = translationFunctions(tree, file)
   visit(tree, (node) => {
     if (node.type !== 'CallExpression') return
     const callee = node.callee as Node
-    const name = callee.type === 'Identifier' ? (callee.name as string) : ''
-    for (const keys of KEYS.get(name)?.(node.arguments as Node[]) ?? []) {
+    const name = callee.type === 'Identifier' ? functions.get(callee.name as string) : undefined
+    for (const keys of KEYS.get(name ?? '')?.(node.arguments as Node[]) ?? []) {
       if (keys) for (const key of keys) found.keys.add(key)
       else if (!file.startsWith(join('src', 'i18n')))
         found.unread.push(`${file}:${node.loc?.start.line} ${name}`)
     }
   })
+}
+
+/** The translation functions of a file, by the names that it gives them; others may be called the same. */
+function translationFunctions(tree: Node, file: string): Map<string, string> {
+  const functions = new Map<string, string>()
+  // Their own modules use them without an import.
+  if (file.startsWith(join('src', 'i18n'))) for (const name of KEYS.keys()) functions.set(name, name)
+  visit(tree, (node) => {
+    if (node.type !== 'ImportDeclaration') return
+    if (!/^@\/i18n\/(tr|phrase)$/.test((node.source as Node).value as string)) return
+    for (const { imported, local } of node.specifiers as { imported?: Node; local: Node }[])
+      if (imported) functions.set(local.name as string, imported.name as string)
+  })
+  return functions
 }
 
 function visit(value: unknown, callback: (node: Node) => void): void {

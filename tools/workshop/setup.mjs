@@ -22,6 +22,8 @@ export function installPackages() {
     .digest('hex')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
   console.log('Installing packages …')
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  // `ci` empties the folder first, which would pull the packages away from whatever runs beside this.
+  const way = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  run('npm', [way, '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(mark, wanted)
 }

@@ -6,6 +6,7 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
 import { useRosters } from '@/rosters/RostersProvider'
+import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
 import { KeywordChip } from '@/sheets'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -36,6 +37,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
     getRoster: state.getRoster,
     addUnit: state.addUnit,
   }))
+  useDefaultLoadouts()
   const head = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
   if (!head) return null
 

@@ -1,5 +1,5 @@
 import { useFocusEffect, useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
 import { type CodexView, codexViewLabel } from '@/data/codex'
@@ -9,10 +9,10 @@ import { tr, trn } from '@/i18n/tr'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { offeredDetachments } from '@/rosters/formats/patrols'
 import { rosterPoints } from '@/rosters/loadout/points'
-import { defaultLoadoutsVersion, subscribeDefaultLoadouts } from '@/rosters/loadout/savedLoadouts'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { normalizeSearch } from '@/rosters/unitSearch'
+import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
@@ -37,7 +37,15 @@ export function AddUnitScreen() {
     loaded: state.loaded,
   }))
   const faction = roster && getFactionData(rosterEdition(roster), roster.factionId)
-  if (roster && faction) return <Catalog roster={roster} faction={faction} />
+  // The page answers the tap at once, and its rows follow.
+  const opened = useDeferredValue(true, false)
+  if (roster && faction) {
+    return opened ? (
+      <Catalog roster={roster} faction={faction} />
+    ) : (
+      <Screen stickyHeader={<Head roster={roster} />} />
+    )
+  }
   return (
     <Screen>
       <ScreenHeader title={tr('Add Unit')} />
@@ -53,7 +61,6 @@ function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
 }
 
 const NONE: ReadonlySet<string> = new Set()
-const NO_ROWS: AddListRow[] = []
 
 function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const { id, factionId, colour, pointsLimit } = roster
@@ -62,11 +69,7 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
 
   const { unitSort } = useUnitSort()
   const { legendsShown } = useLegendsShown()
-  const defaults = useSyncExternalStore(
-    subscribeDefaultLoadouts,
-    defaultLoadoutsVersion,
-    defaultLoadoutsVersion,
-  )
+  const defaults = useDefaultLoadouts()
   const [search, setSearch] = useState('')
   const [codexView, setCodexView] = useState<CodexView>('all')
   const [hiddenRoles, setHiddenRoles] = useState(NONE)
@@ -92,7 +95,7 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
     [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, defaults],
   )
   const drawn = useRef<AddListRow[]>([])
-  const allRows = useMemo(
+  const rows = useMemo(
     () =>
       keepRows(
         drawn.current,
@@ -100,19 +103,21 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
       ),
     [roster, catalog, codexView, searching, isOpen, openUnits],
   )
-  drawn.current = allRows
-  // The page opens before its rows are drawn.
-  const rows = useDeferredValue(allRows, NO_ROWS)
+  drawn.current = rows
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: rows show prices that follow the saved defaults
+  // A row that has gone comes back closed.
+  useEffect(() => {
+    const left = rows.flatMap((row) => (row.type === 'unit' && row.open ? [row.key] : []))
+    setOpenUnits((open) => (left.length === open.size ? open : new Set(left)))
+  }, [rows])
+
   const renderRow = useCallback(
     (row: AddListRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
-    [id, toggle, toggleUnit, defaults],
+    [id, toggle, toggleUnit],
   )
 
   const boxed = isPatrol(roster)
-  const used = rosterPoints(roster)
-  const left = pointsLimit - used
+  const left = pointsLimit - rosterPoints(roster)
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
   const { shown, fitsHid, roles, doors } = catalog
   return (
@@ -121,12 +126,7 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
       renderRow={renderRow}
       keyOf={keyOf}
       typeOf={typeOf}
-      stickyHeader={
-        <ScreenHeader
-          title={tr('Add Unit')}
-          right={<Points used={used} limit={pointsLimit} boxed={boxed} />}
-        />
-      }
+      stickyHeader={<Head roster={roster} />}
       head={
         <View style={styles.controls}>
           <SearchField
@@ -207,26 +207,28 @@ const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: Ro
   return <AddRow {...unit} rosterId={rosterId} onToggle={() => onToggleUnit(key)} />
 })
 
-/** The points of the list, and how far they are from its limit. */
-function Points({ used, limit, boxed }: { used: number; limit: number; boxed: boolean }) {
-  const left = limit - used
-  return (
+/** Tells the points of the list, and how far they are from its limit. */
+function Head({ roster }: { roster: Roster }) {
+  const used = rosterPoints(roster)
+  const left = roster.pointsLimit - used
+  const points = (
     <View style={styles.points} testID="add-points">
       <View style={styles.used}>
         <Text variant="stat" tone="accent">
           {used}
         </Text>
         <Text variant="caption" tone="secondary">
-          {`/ ${limit}`}
+          {`/ ${roster.pointsLimit}`}
         </Text>
       </View>
-      {!boxed && (
+      {!isPatrol(roster) && (
         <Text variant="label" tone={left < 0 ? 'danger' : 'secondary'} numberOfLines={1}>
           {left < 0 ? tr('+{v} OVER', { v: -left }) : tr('{v} LEFT', { v: left })}
         </Text>
       )}
     </View>
   )
+  return <ScreenHeader title={tr('Add Unit')} right={points} />
 }
 
 interface RoleChipsProps {

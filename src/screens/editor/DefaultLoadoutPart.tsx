@@ -1,18 +1,13 @@
-import { useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { pricingFor } from '@/data/registry'
 import { tr } from '@/i18n/tr'
 import { isCrucibleId } from '@/rosters/formats/crucibleIds'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { datasheetOf, defaultLoadoutFor } from '@/rosters/loadout/points'
-import {
-  clearDefaultLoadout,
-  defaultLoadoutsVersion,
-  saveDefaultLoadout,
-  subscribeDefaultLoadouts,
-} from '@/rosters/loadout/savedLoadouts'
+import { clearDefaultLoadout, saveDefaultLoadout } from '@/rosters/loadout/savedLoadouts'
 import { rosterShape } from '@/rosters/loadout/tiers'
 import type { Roster, RosterUnit } from '@/rosters/records'
+import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -22,7 +17,7 @@ import { Text } from '@/ui/Text'
 /** Makes the unit's size and loadout those with which new copies of its datasheet come. */
 export function DefaultLoadoutPart({ roster, unit }: { roster: Roster; unit: RosterUnit }) {
   const { accent, accentBright } = useFactionTheme().faction
-  useSyncExternalStore(subscribeDefaultLoadouts, defaultLoadoutsVersion, defaultLoadoutsVersion)
+  useDefaultLoadouts()
   const data = datasheetOf(roster, unit)
   const allied = Boolean(unit.alliedFactionId)
   const { composition, size } = rosterShape(data, unit.tierIndex, allied)

@@ -29,7 +29,8 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
   const { accent } = useFactionTheme().faction
   const nothing = !options.some(selected)
   const needsSource = ({ name, from }: OfferedCard) =>
-    options.filter((other) => other.name === name).length > 1 || (taken && !taken.includes(from))
+    from !== '' &&
+    (options.filter((other) => other.name === name).length > 1 || (taken && !taken.includes(from)))
   return (
     <View style={styles.list}>
       <Text variant="label" tone="secondary">

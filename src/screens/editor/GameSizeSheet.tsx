@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { rosterEdition, takesOneDetachment } from '@/data/registry'
 import { tr, trk, trn } from '@/i18n/tr'
@@ -80,6 +80,21 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
   return tr('{name} · {dp} DP · {v}', { name, dp: defaultDp(points), v })
 }
 
+const SETTLE_MS = 200
+
+/**
+ * The value as it was a moment ago. A tap on a button ends the typing of a size, which may change what the sheet
+ * tells and with it the sheet's height: the button must not move away before the tap has landed.
+ */
+function useLater<T>(value: T): T {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), SETTLE_MS)
+    return () => clearTimeout(timer)
+  }, [value])
+  return settled
+}
+
 /** Made anew each time the sheet opens, so that it starts from the list's present size. */
 function GameSizeForm({ roster, onClose }: GameSizeProps) {
   const { accent } = useFactionTheme().faction
@@ -94,9 +109,10 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
   const edition = rosterEdition(roster)
   const kotc = gameType === KOTC_TYPE
   const changes = useMemo(
-    () => draftChanges(roster, { points, gameType, openPlay }),
-    [roster, points, gameType, openPlay],
+    () => ({ points, kotc, ...draftChanges(roster, { points, gameType, openPlay }) }),
+    [roster, points, kotc, gameType, openPlay],
   )
+  const told = useLater(changes)
 
   const save = () => {
     const done = !changes.size || setPointsLimit(roster.id, points, gameType)
@@ -139,14 +155,14 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
             </Text>
           </View>
         )}
-        {changes.newErrors.length > 0 && (
+        {told.newErrors.length > 0 && (
           <View style={styles.errors} testID="new-errors">
             <Text variant="label" tone="danger">
-              {kotc
+              {told.kotc
                 ? tr('IN KING OF THE COLOSSEUM THIS LIST WOULD BE ILLEGAL')
-                : tr('AT {draftLimit} PTS THIS LIST WOULD BE ILLEGAL', { draftLimit: points })}
+                : tr('AT {draftLimit} PTS THIS LIST WOULD BE ILLEGAL', { draftLimit: told.points })}
             </Text>
-            {changes.newErrors.map(({ id, message }) => (
+            {told.newErrors.map(({ id, message }) => (
               <Text key={id} variant="caption" tone="secondary">
                 {message}
               </Text>

@@ -11,6 +11,12 @@ interface IssueRowProps {
   children?: ReactNode
 }
 
+/** Findings of one kind stand together and explain themselves once, under the last of them. */
+export const explainedOnce = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
+  issues.map((issue, at) =>
+    issues[at + 1]?.detail === issue.detail ? { ...issue, detail: undefined } : issue,
+  )
+
 /** One finding of the list checks. */
 export function IssueRow({ issue: { severity, message, detail }, children }: IssueRowProps) {
   useThemeRepaint()

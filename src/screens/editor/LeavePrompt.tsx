@@ -5,7 +5,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CentredSheet } from '@/ui/CentredSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { IssueRow } from './IssueRow'
+import { explainedOnce, IssueRow } from './IssueRow'
 
 interface LeavePromptProps {
   visible: boolean
@@ -27,7 +27,7 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePrompt
         )}
       />
       <ScrollView style={styles.list} contentContainerStyle={styles.issues}>
-        {blockers.map((issue) => (
+        {explainedOnce(blockers).map((issue) => (
           <IssueRow key={issue.id} issue={issue} />
         ))}
       </ScrollView>

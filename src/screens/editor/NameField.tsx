@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { cutText } from '@/i18n/cutText'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
-import { shortName } from './entry/modelNames'
+import { LONGEST_NAME, shortName } from './entry/modelNames'
 
 interface NameFieldProps extends Pick<TextFieldProps, 'label' | 'accessibilityLabel' | 'placeholder'> {
   name: string
@@ -33,8 +34,9 @@ function NameLine({ name, locked, onName, ...field }: NameFieldProps) {
       returnKeyType="done"
       value={draft}
       onChangeText={(text) => {
-        typing.current.draft = text
-        setDraft(text)
+        const next = cutText(text, LONGEST_NAME)
+        typing.current.draft = next
+        setDraft(next)
       }}
       onBlur={() => {
         const kept = keep(typing.current)

@@ -4,6 +4,7 @@ import { type ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { afterDismissal } from '@/platform/afterDismissal'
 import { rosterPatrol } from '@/rosters/formats/patrolLists'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
@@ -260,7 +261,9 @@ function ListActions({ roster }: { roster: Roster }) {
           onPress={() => {
             setActiveRoster(id)
             setFaction(factionId, colour)
-            router.dismissTo('/datasheets')
+            if (!router.canDismiss()) return router.dismissTo('/datasheets')
+            router.dismissAll()
+            afterDismissal(() => router.navigate('/datasheets'))
           }}
         />
       )}

@@ -22,10 +22,10 @@ export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string
         <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
           {head.name}
         </Text>
-        {head.warlord && <Tag small accent label={tr('Warlord')} />}
         {head.allied && <Tag small label={tr('Allied')} />}
         {head.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
         {head.summoned && <Tag small color={Palette.summoned} label={tr('Summoned')} />}
+        {head.warlord && <Tag small accent label={tr('Warlord')} />}
       </View>
       {head.nickname && (
         <Text variant="bodySm" tone="accent" numberOfLines={1}>

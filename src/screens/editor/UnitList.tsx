@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useLayoutLock } from '@/backend/PrefsProvider'
 import { tr, trk } from '@/i18n/tr'
@@ -55,7 +55,8 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
   const openUnit = useCallback((uid: string) => toggleUnit(uid, false), [toggleUnit])
   const [query, setQuery] = useState('')
   const searchable = units.length >= SEARCH_FROM
-  const key = searchable ? normalizeSearch(query) : ''
+  // The typed letter shows at once; the units follow.
+  const key = normalizeSearch(useDeferredValue(searchable ? query : ''))
   const matches = useMemo(() => (key ? searchUnits(roster, key) : undefined), [roster, key])
   const all = groupRosterUnitsByRole(roster)
   const sections = matches ? matchingSections(all, matches) : all

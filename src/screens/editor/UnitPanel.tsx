@@ -3,9 +3,12 @@ import { View } from 'react-native'
 import { enhancementCardKey } from '@/data/codex'
 import { pricingFor } from '@/data/registry'
 import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import { isLocked } from '@/rosters/editGuard'
 import { isPatrol } from '@/rosters/formats/patrolLists'
+import { costKey } from '@/rosters/loadout/composition'
+import { compositionPricedKeys } from '@/rosters/loadout/summary'
 import { rosterShape, tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster, RosterUnit } from '@/rosters/records'
@@ -44,7 +47,7 @@ const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
   SizePart,
 ]
 /** These hold many weapons and texts: the unit opens without waiting for them. */
-const LONG_PARTS: typeof PARTS = [LoadoutPart, DefaultLoadoutPart, EnhancementPart, UpgradePart]
+const LONG_PARTS: typeof PARTS = [LoadoutPart, DefaultLoadoutPart, EnhancementPart, UpgradePart, WargearPart]
 
 /** Everything that edits one unit. */
 export function UnitPanel({ id, uid }: { id: string; uid: string }) {
@@ -184,7 +187,7 @@ function AttachPart({ roster, unit }: PartProps) {
     <AttachPicker
       label={label}
       options={model.bgOptions}
-      attachedUid={unit.attachedToUid}
+      attachedUid={model.attachedBg?.uid}
       allowSolo={!model.support}
       support={model.support}
       advice={model.bgAdvice}
@@ -324,6 +327,30 @@ function UpgradePart({ roster, unit }: PartProps) {
       />
       {upgradeHeldNote && <Note text={upgradeHeldNote} />}
     </View>
+  )
+}
+
+/** Priced kit that the loadout doesn't offer. */
+function WargearPart({ roster, unit }: PartProps) {
+  const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
+  const { data } = standingOf(roster, unit)
+  const { composition } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const inLoadout = compositionPricedKeys(composition)
+  const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
+  if (!items.length || isPatrol(roster)) return null
+  return (
+    <Labelled label={tr('Wargear')}>
+      <View style={styles.chips}>
+        {items.map((item) => (
+          <Chip
+            key={item.name}
+            label={tr('{name} +{points} pts', { name: tg(titleCaseWeapon(item.name)), points: item.points })}
+            chosen={unit.wargear?.some(({ name }) => name === item.name) ?? false}
+            onPress={() => toggleUnitWargear(roster.id, unit.uid, item)}
+          />
+        ))}
+      </View>
+    </Labelled>
   )
 }
 

@@ -6,7 +6,7 @@ import { validateRoster } from '@/rosters/rules/validate'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import { IssueRow } from './IssueRow'
+import { explainedOnce, IssueRow } from './IssueRow'
 
 interface ValidationSummaryProps {
   roster: Roster
@@ -21,7 +21,7 @@ export const ValidationSummary = memo(function ValidationSummary(props: Validati
   if (!issues.length) return null
   return (
     <View style={styles.list} testID="issues">
-      {issues.map((issue) => (
+      {explainedOnce(issues).map((issue) => (
         <IssueRow key={issue.id} issue={issue}>
           {issue.id === 'patrol-box' && onRebuild ? (
             <AccentButton

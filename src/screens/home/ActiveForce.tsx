@@ -87,5 +87,6 @@ function Figure({ label, value }: { label: string; value: string }) {
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two, padding: Spacing.three },
   row: { flexDirection: 'row', gap: Spacing.three },
-  figure: { flex: 1 },
+  // As wide as its text needs: the points are the longest by far.
+  figure: { flexGrow: 1, flexShrink: 1 },
 }))

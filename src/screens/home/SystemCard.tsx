@@ -82,7 +82,9 @@ export function SystemCard({
         </Text>
       </View>
       {chip ? (
-        <View style={[styles.chip, { borderColor: hexToRgba(tint, 0.65) }]}>
+        <View
+          style={[styles.chip, art ? styles.chipOnArt : undefined, { borderColor: hexToRgba(tint, 0.65) }]}
+        >
           {chipDot ? <View style={[styles.dot, { backgroundColor: tintBright }]} /> : null}
           <Text variant="label" color={art ? Palette.onArt : tintBright}>
             {chip}
@@ -116,5 +118,6 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.pill,
     backgroundColor: hexToRgba(Palette.well, 0.62),
   },
+  chipOnArt: { backgroundColor: hexToRgba(Palette.scrim, 0.62) },
   dot: { width: 6, height: 6, borderRadius: 3 },
 }))

@@ -24,7 +24,7 @@ export interface Node {
   rules?: Node[]
   infoLinks?: Node[]
   infoGroups?: Node[]
-  characteristics?: { name: string; $text?: string | number }[]
+  characteristics?: { name: string; typeId?: string; $text?: string | number }[]
   categoryLinks?: Node[]
   selectionEntries?: Node[]
   sharedSelectionEntries?: Node[]

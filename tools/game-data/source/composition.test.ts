@@ -359,3 +359,46 @@ test('prices: a weapon inside an option, models on top of the size, sizes sold a
     { Trooper: 10, Herder: 1 },
   ])
 })
+
+test('a link changes the figures of its target, and a shield the wounds of its bearer', () => {
+  const figures = (rows: Record<string, string>) =>
+    Object.entries(rows).map(([name, $text]) => ({ name, $text, typeId: name }))
+  const pistol = {
+    id: 'pistol',
+    name: 'Pistol',
+    typeName: 'Ranged Weapons',
+    characteristics: figures({ Range: '12"', A: '1', BS: '3+', S: '4', AP: '0', D: '1' }),
+  }
+  const shield = {
+    id: 'shield',
+    name: 'Shield',
+    typeName: 'Abilities',
+    characteristics: figures({ Description: 'The bearer has a Wounds characteristic of 6.' }),
+  }
+  const line = {
+    id: 'line',
+    name: 'Hero',
+    typeName: 'Unit',
+    characteristics: figures({ M: '6"', T: '4', SV: '3+', W: '5', LD: '6+', OC: '1' }),
+  }
+  const entry = hero({
+    profiles: [line],
+    selectionEntries: [
+      item('Pistol', limits(1, 1), {
+        infoLinks: [
+          {
+            id: 'l',
+            name: 'Pistol',
+            targetId: 'pistol',
+            type: 'profile',
+            modifiers: [change('BS', '2+'), change('A', 1, { type: 'increment' })],
+          },
+        ],
+      }),
+      item('Shield', limits(0, 1), { profiles: [shield] }),
+    ],
+  })
+  const { weapons, composition } = convert(entry, [1], [item('Armoury', { profiles: [pistol] })])
+  expect(weapons).toMatchObject([{ name: 'Pistol', skill: '2+', a: '2' }])
+  expect(composition?.models[0]?.weaponGroups[0]?.options).toMatchObject([{ name: 'Shield', addWounds: 1 }])
+})

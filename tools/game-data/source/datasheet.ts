@@ -4,7 +4,7 @@ import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'
 import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
-import { characteristics, explainsWeapons, infoOf, WEAPON } from './profiles.ts'
+import { characteristics, explainsOthers, infoOf, WEAPON } from './profiles.ts'
 import type { State, Tree } from './tree.ts'
 import { toldFacts } from './wordings.ts'
 
@@ -64,18 +64,22 @@ export function datasheetOf(
     wordings: {},
   }
   const problems: string[] = []
-  const told: { name: string; text: string }[] = []
+  const wordings: { name: string; text: string }[] = []
   if (unit.legends) sheet.legends = true
   readKeywords(tree, entry, sheet)
 
   const ability = (profile: Node, wargear: boolean): string => {
-    const title = profile.typeName === 'Transport' ? 'Transport' : abilityName(profile.name)
-    const text =
+    const named = profile.typeName === 'Transport' ? 'Transport' : abilityName(profile.name)
+    const told =
       profile.description ??
       characteristics(profile).description ??
       Object.values(characteristics(profile)).join(' ')
+    // The value of a core ability belongs to its name.
+    const value = explainsOthers(named) && /^\S+$/.exec(told.trim().replace(/\.$/, ''))?.[0]
+    const title = value ? `${named} ${value}` : named
+    const text = value ? '' : told
     if (readInvulnerable(title, text, sheet, wargear)) return title
-    told.push({ name: title, text })
+    wordings.push({ name: title, text })
     if (!sheet.abilities.some((row) => row.name === title)) {
       sheet.abilities.push({ name: title, description: '', ...(wargear && { wargearConditional: true }) })
       if (text.trim()) sheet.wordings[title] = aids.wording(text)
@@ -86,7 +90,7 @@ export function datasheetOf(
     const { profiles, rules } = infoOf(tree, node, state)
     for (const rule of rules) {
       const title = abilityName(rule.name)
-      if (explainsWeapons(title)) continue
+      if (explainsOthers(title)) continue
       if (!sheet.ruleRefs.includes(title)) sheet.ruleRefs.push(title)
       if (!sheet.abilities.some((row) => row.name === title))
         sheet.abilities.push({ name: title, description: '' })
@@ -139,9 +143,10 @@ export function datasheetOf(
   }
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
   readStatlines(tree, entry, built, sheet, aids, problems)
+  readAddedWounds(sheet, wordings)
   readModelKeywords(tree, built, sheet)
   readPrices(unit, sheet, problems)
-  Object.assign(sheet, toldFacts(told))
+  Object.assign(sheet, toldFacts(wordings))
   nameHalves(sheet)
   if (unit.support) sheet.support = true
   return { sheet, problems }
@@ -317,6 +322,40 @@ function settleInvulnerable(sheet: SheetFacts): void {
   if (row) return
   const against = /[*(]/.test(saves[0]) ? ` against ${limited(saves[0]) ?? 'ranged'} attacks.` : ''
   sheet.abilities.push({ name: 'Invulnerable Save', description: `${value}${against}` })
+}
+
+/** A shield or drone that gives its bearer wounds tells so in its wording only. */
+function readAddedWounds(
+  { composition, statlines }: Datasheet,
+  told: { name: string; text: string }[],
+): void {
+  const given = new Map<string, { total?: number; more?: number }>()
+  for (const { name, text } of told) {
+    const total = /bearer has a Wounds characteristic of (\d+)/i.exec(text)?.[1]
+    const more =
+      /add (\d+) to (?:the bearer's Wounds characteristic|the Wounds characteristic of the bearer)/i.exec(
+        straight(text),
+      )?.[1]
+    if (total) given.set(name, { total: Number(total) })
+    else if (more) given.set(name, { more: Number(more) })
+  }
+  for (const model of composition?.models ?? []) {
+    const printed = Number(statlines.find(({ label }) => label === (model.statMatch ?? model.name))?.W)
+    const added = (names: string[]) =>
+      Math.max(
+        0,
+        ...names.map((name) => {
+          const { total, more = 0 } = given.get(name) ?? {}
+          return total === undefined ? more : total - printed
+        }),
+      )
+    const fixed = added((model.fixedAbilities ?? []).map(({ name }) => name))
+    if (fixed) model.statSet = { W: printed + fixed }
+    for (const option of model.weaponGroups.flatMap((group) => group.options)) {
+      const wounds = added(option.grantsAbility ?? [])
+      if (wounds) option.addWounds = wounds
+    }
+  }
 }
 
 // ---- Prices ----

@@ -6,8 +6,8 @@ import type {
   WeaponProfile,
 } from '../../../src/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { listed, straight, weaponKey } from './names.ts'
-import { explainsWeapons, infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponOf } from './profiles.ts'
+import { fold, listed, straight, weaponKey } from './names.ts'
+import { explainsOthers, infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponOf } from './profiles.ts'
 import { itemKey } from './tables.ts'
 import type { State, Tree, View } from './tree.ts'
 
@@ -96,7 +96,7 @@ function gainOf(reader: Reader, node: View, state: State, times = 1): Gain {
   // Beside a weapon, rules explain its abilities; beside other wargear they are what it gives.
   if (!gain.weapons.length) {
     for (const rule of rules)
-      if (!explainsWeapons(straight(rule.name ?? '')))
+      if (!explainsOthers(straight(rule.name ?? '')))
         gain.abilities.push(reader.ability({ ...rule, description: '' }))
   }
   if (gain.weapons.length || gain.abilities.length) {
@@ -271,7 +271,11 @@ const lowerFirst = (name: string, at: number) =>
     ? name[0]!.toLowerCase() + name.slice(1)
     : name
 
-export const combinedName = (names: string[]): string => {
+export const combinedName = (all: string[]): string => {
+  // "Relic shield and close combat weapon" already names the weapon beside it.
+  const within = (name: string) =>
+    all.some((other) => other !== name && / and | & /.test(other) && fold(other).includes(fold(name)))
+  const names = all.filter((name) => !within(name))
   const counted = [...new Set(names)].map((name) => {
     const times = names.filter((other) => other === name).length
     return times > 1 ? `${times} ${name}` : name
@@ -302,7 +306,9 @@ function combinations(choice: Choice): Choice[] | undefined {
     )
     if (ways.length > MOST_COMBINATIONS) return undefined
   }
-  return ways.map((way) => ({
+  // Nobody carries the same shield twice.
+  const sensible = ways.filter(({ gain }) => new Set(gain.abilities).size === gain.abilities.length)
+  return sensible.map((way) => ({
     ...choice,
     ...way,
     name: combinedName(way.gain.names) || choice.name,

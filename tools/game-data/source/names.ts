@@ -1,9 +1,18 @@
 /** Spellings differ between the sources; these keys say when two names are one. */
 
+const MISSPELT: [RegExp, string][] = [
+  [/\bChirugeon's/, "Chirurgeon's"],
+  [/\bGenestealers claws/, 'Genestealer claws'],
+  [/\bToxinjecter\b/, 'Toxinjector'],
+  [/\bAgonizer\b/, 'Agoniser'],
+  [/\bCommisar's/, "Commissar's"],
+  [/\bZealot's vindicator\b/i, "Zealot's vindictor"],
+  [/\bDistendible\b/, 'Distensible'],
+]
+
 /** A name in the signs and the spelling that cards have. */
 export const straight = (text: string): string =>
-  text
-    .replace(/[’‘`´]/g, "'")
+  MISSPELT.reduce((out, [wrong, right]) => out.replace(wrong, right), text.replace(/[’‘`´]/g, "'"))
     .replace(/[\u2010\u2011]/g, '-')
     .replace(/\b([Aa])rmor(ed)?\b/g, '$1rmour$2')
     .replace(/\bDefense\b/g, 'Defence')

@@ -18,7 +18,7 @@ export const characteristics = (profile: Node): Record<string, string> =>
 export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]; rules: Node[] } {
   const profiles: Node[] = []
   const rules: Node[] = []
-  const named = (item: Node): Node => ({ ...item, name: tree.nameOf(item, state) })
+  const named = (item: Node): Node => ({ ...tree.figured(item, state), name: tree.nameOf(item, state) })
   const visit = (at: Node) => {
     for (const profile of at.profiles ?? []) if (!tree.hidden(profile, state)) profiles.push(named(profile))
     for (const rule of at.rules ?? []) if (!tree.hidden(rule, state)) rules.push(named(rule))
@@ -34,8 +34,11 @@ export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]
   return { profiles, rules }
 }
 
-/** The bare name of a weapon ability, which a catalogue hangs on a unit to explain its weapons. */
-export const explainsWeapons = (name: string): boolean => WEAPON_WORDS.exec(name)?.[0].length === name.length
+/** A core ability without its value, or a weapon ability, hangs on a unit only to explain other rules of it. */
+export const explainsOthers = (name: string): boolean =>
+  VALUED.test(name) || WEAPON_WORDS.exec(name)?.[0].length === name.length
+
+const VALUED = /^(Feel No Pain|Deadly Demise|Scouts|Firing Deck)$/i
 
 const WEAPON_WORDS =
   /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire)\b/i

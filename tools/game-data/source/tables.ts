@@ -63,8 +63,9 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   }
   return {
     spelled: (name) => {
-      const parts = /^(➤\s*)?(.*?)(\s+[–-]\s+.*)?$/.exec(name)
-      return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${(parts?.[3] ?? '').replace(/^\s+[–-]\s+/, ' - ')}`
+      const parts = /^(➤\s*)?(.*?)(?:\s+[–-]\s+(.*))?$/.exec(name)
+      const profile = parts?.[3] && (PROPER_PROFILE.test(parts[3]) ? parts[3] : parts[3].toLowerCase())
+      return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${profile ? ` - ${profile}` : ''}`
     },
     usualFor: (unit) => usual.get(fold(unit)) ?? new Map(),
     statsOf: profileOf,
@@ -74,6 +75,9 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
     },
   }
 }
+
+/** Profiles of a weapon are printed in small letters ("supercharge"), but for names and short forms ("AP shells"). */
+const PROPER_PROFILE = /[A-Z]{2}|^(Behemor|Hurricanis|Icarus|Victus)\b/
 
 const countOf = (item: string): number => {
   const word = /^\s*(\d+|two|three|four) /i.exec(item)?.[1]?.toLowerCase() ?? '1'

@@ -4,7 +4,7 @@ import type { Node } from './catalogue.ts'
 import { readCatalogues } from './catalogue.ts'
 import { catalogueNames, type Sources, withLinked } from './factions.ts'
 import { sizesOf } from './makeup.ts'
-import { fold, straight, withoutLegends } from './names.ts'
+import { fold, foldPlural, straight, withoutLegends } from './names.ts'
 import type { PointsDocument, PricedDetachment, PricedUnit, Tier } from './points.ts'
 import { readTables, rowsOf } from './tables.ts'
 import { type State, Tree } from './tree.ts'
@@ -23,9 +23,6 @@ const PRINTED_WITH: Record<string, string> = {
   'space-wolves': 'Space Marines',
 }
 
-/** Catalogues that list daemons though an army takes them as allies only. */
-const DAEMONS_AS_ALLIES = /Chaos Space Marines|Chaos Knights/
-
 const NAMES: Record<string, string> = {
   'tau-empire': "T'au Empire",
   'emperors-children': "Emperor's Children",
@@ -43,6 +40,11 @@ export function tenthSources(dir: string): Sources {
   const rows = (file: string) => rowsOf(readFileSync(join(dir, '10e-tables', file), 'utf8'))
   const factionIds = new Map(rows('Factions.tsv').map((row) => [row.name, row.id]))
   const sheetNames = new Map(rows('Datasheets.tsv').map((row) => [row.id, row.name ?? '']))
+  const printedIn = new Map<string, Set<string>>()
+  for (const { name = '', faction_id = '' } of rows('Datasheets.tsv')) {
+    const key = foldPlural(name)
+    printedIn.set(key, (printedIn.get(key) ?? new Set()).add(faction_id))
+  }
   const leads = new Map<string, Set<string>>()
   for (const row of rows('Datasheets_leader.tsv')) {
     const leader = fold(sheetNames.get(row.leader_id ?? '') ?? '')
@@ -59,7 +61,9 @@ export function tenthSources(dir: string): Sources {
       name: named(id),
       version: '10',
       firstSeen: '2026-06-14',
-      units: unitsOf(tree, catalogues, leads),
+      units: unitsOf(tree, catalogues, catalogueNames(id).length, leads, (name) =>
+        printedIn.get(foldPlural(name))?.has(faction ?? ''),
+      ),
       detachments: detachments
         .filter((row) => row.faction_id === faction)
         .map(
@@ -76,24 +80,37 @@ export function tenthSources(dir: string): Sources {
   return { editions, tables: readTables(join(dir, '10e-tables')), pointsFor }
 }
 
-/** What an army of the faction can take: the entries of its catalogue, and those that linked catalogues lend it. */
-function unitsOf(tree: Tree, [own, ...linked]: Node[], leads: Map<string, Set<string>>): PricedUnit[] {
+/** What an army of the faction can take: the entries of its catalogues, and those that linked ones lend it. */
+function unitsOf(
+  tree: Tree,
+  catalogues: Node[],
+  ownCount: number,
+  leads: Map<string, Set<string>>,
+  isPrinted: (name: string) => boolean | undefined,
+): PricedUnit[] {
+  const [own] = catalogues
   const lent = (own?.catalogueLinks ?? [])
     .filter((link) => link.importRootEntries)
     .map((link) => link.targetId)
   const lends = ({ id, name = '' }: Node) => lent.includes(id) && !/unaligned|titan/i.test(name)
-  const roots = [own, ...linked.filter(lends)].flatMap((catalogue) => [
-    ...(catalogue?.selectionEntries ?? []),
-    ...(catalogue?.entryLinks ?? []).flatMap((link) => tree.resolve(link) ?? []),
-  ])
+  const roots = catalogues
+    .filter((catalogue, place) => place < ownCount || lends(catalogue))
+    .flatMap((catalogue) => [
+      ...(catalogue.selectionEntries ?? []),
+      ...(catalogue.entryLinks ?? []).flatMap((link) => tree.resolve(link) ?? []),
+    ])
+  // Catalogues list allies too. What the tables do not know yet is told by its faction keywords.
+  const cardsOf = (entry: Node) =>
+    (entry.categoryLinks ?? []).flatMap(({ name = '' }) => (/^faction: /i.test(name) ? [name] : []))
+  const cards = new Set(roots.filter((entry) => isPrinted(withoutLegends(entry.name ?? ''))).flatMap(cardsOf))
   const units = new Map<string, PricedUnit>()
   for (const entry of roots) {
     const name = straight(withoutLegends(entry.name ?? ''))
     const isUnit = ['unit', 'model'].includes(entry.type ?? '') && !/crucible|unbound/i.test(name)
     const state: State = { size: 1, ancestors: new Set([entry.id]), counted: true }
-    if (!isUnit || units.has(fold(name)) || tree.costOf(entry, state) === 0) continue
-    const daemon = entry.categoryLinks?.some((link) => link.name === 'Faction: Legiones Daemonica')
-    if (tree.hidden(entry, state) || (daemon && DAEMONS_AS_ALLIES.test(own?.name ?? ''))) continue
+    if (!isUnit || units.has(fold(name)) || priceOf(tree, entry, state) === 0) continue
+    if (tree.hidden(entry, state)) continue
+    if (!(isPrinted(name) ?? cardsOf(entry).some((card) => cards.has(card)))) continue
     units.set(fold(name), {
       name,
       legends: /\[legends\]/i.test(entry.name ?? ''),
@@ -107,12 +124,26 @@ function unitsOf(tree: Tree, [own, ...linked]: Node[], leads: Map<string, Set<st
   return [...units.values()].sort((a, b) => a.name.localeCompare(b.name))
 }
 
+/** Some units cost nothing themselves, but each of their models does. */
+function priceOf(tree: Tree, entry: Node, state: State): number {
+  const prices = (node: Node): number[] =>
+    tree.children(node, state).flatMap((child) => {
+      if (child.type !== 'model') return child.group ? prices(child) : []
+      const price = tree.costOf(child, state)
+      return price ? [price] : []
+    })
+  const own = tree.costOf(entry, state)
+  if (own) return own
+  const each = prices(entry)
+  return each.length ? state.size * Math.min(...each) : 0
+}
+
 /** A unit is sold at the smallest size of its first price, and at the largest of every later one. */
 function tiersOf(tree: Tree, entry: Node, state: State): Tier[] {
   const sizes = sizesOf(tree, entry, state)
   const tiers: Tier[] = []
   for (const models of sizes) {
-    const points = tree.costOf(entry, { ...state, size: models })
+    const points = priceOf(tree, entry, { ...state, size: models })
     const last = tiers.at(-1)
     if (last?.points === points && (tiers.length > 1 || last.models !== sizes[0])) last.models = models
     else tiers.push({ models, points })

@@ -61,6 +61,13 @@ const conditionsOf = (holder: Conditional): Condition[] => [
   ...(holder.conditionGroups ?? []).flatMap(conditionsOf),
 ]
 
+/** Whether something depends on what else the army holds. */
+const asksForArmy = (holder: Conditional): boolean =>
+  conditionsOf(holder).some(
+    ({ field, scope }) =>
+      field === 'forces' || (field === 'selections' && ['roster', 'force'].includes(scope)),
+  )
+
 export class Tree {
   /** Newest edition first: what one lacks is looked up in the next, since ids are stable between editions. */
   constructor(
@@ -155,7 +162,7 @@ export class Tree {
   private count(condition: Condition, state: State): number {
     if (condition.field === 'forces') return condition.childId === ARMY_FORCE ? 1 : 0
     if (condition.field !== 'selections') return 0
-    if (condition.childId === 'model') return state.size
+    if (condition.childId === 'model' || condition.childId === 'any') return state.size
     if (this.holdsModels(condition.childId)) {
       // "While there are eight troopers" speaks of the unit's size; a small number of one kind does not.
       const group = !this.target(condition.childId)?.type
@@ -174,8 +181,10 @@ export class Tree {
   hidden(node: Node, state: State): boolean {
     let hidden = Boolean(node.hidden)
     for (const [modifier, holders] of this.modifiersOf(node)) {
-      if (modifier.field === 'hidden' && this.applies(holders, state))
-        hidden = String(modifier.value) === 'true'
+      if (modifier.field !== 'hidden' || !this.applies(holders, state)) continue
+      const hides = String(modifier.value) === 'true'
+      if (hides && state.counted && holders.some(asksForArmy)) continue
+      hidden = hides
     }
     return hidden
   }
@@ -188,6 +197,25 @@ export class Tree {
       if (modifier.type === 'append') name += `${modifier.join ?? ' '}${modifier.value}`
     }
     return name.replace(/\s+/g, ' ').trim()
+  }
+
+  /** A profile with the characteristics that it has where it stands: a link can change those of its target. */
+  figured(profile: Node, state: State): Node {
+    const changes = [...this.modifiersOf(profile)].filter(
+      ([modifier, holders]) => !modifier.affects && this.applies(holders, state),
+    )
+    if (!changes.length || !profile.characteristics) return profile
+    const characteristics = profile.characteristics.map((characteristic) => {
+      let text = String(characteristic.$text ?? '')
+      for (const [{ field, type, value }] of changes) {
+        if (field !== characteristic.typeId) continue
+        if (type === 'set') text = String(value)
+        const step = type === 'increment' ? Number(value) : type === 'decrement' ? -Number(value) : 0
+        if (step) text = text.replace(/\d+/, (number) => String(Number(number) + step))
+      }
+      return { ...characteristic, $text: text }
+    })
+    return { ...profile, characteristics }
   }
 
   private holdsModels(id: string): boolean {

@@ -4,6 +4,7 @@ import type { Roster, RosterUnit } from '@/rosters/records'
 import {
   type AttachRole,
   attachAdviceForUnit,
+  attachedGroups,
   attachersOf,
   attachRoleOf,
   bodyguardOf,
@@ -61,11 +62,7 @@ function choicesOf(roster: Roster, unit: RosterUnit): Choices {
   if (eligible.length) {
     return {
       ...NO_CHOICES,
-      bgOptions: eligible.map((target) => ({
-        uid: target.uid,
-        name: target.name,
-        ...unitLoadout(roster, target),
-      })),
+      bgOptions: eligible.map((target) => optionOf(roster, unit, target)),
       bgRefused: candidates
         .filter((target) => !eligible.includes(target))
         .map((target) => ({
@@ -81,6 +78,17 @@ function choicesOf(roster: Roster, unit: RosterUnit): Choices {
     bgFullNames: [...new Set(candidates.map(({ name }) => name))],
     bgFullWhy: whyFull(roster, unit, first),
   }
+}
+
+/** Squads of one kind are told apart by their own name and by who is with them already. */
+function optionOf(roster: Roster, unit: RosterUnit, target: RosterUnit): AttachOption {
+  const { uid, name, nickname } = target
+  const others = attachersOf(roster, uid).filter((other) => other.uid !== unit.uid)
+  const company = attachedGroups(roster, others).map(
+    ({ label, units }) => `${label} ${units.map((other) => tg(other.name)).join(', ')}`,
+  )
+  const { weapons, upgrade } = unitLoadout(roster, target)
+  return { uid, name, upgrade, weapons: [...(nickname ? [nickname] : []), ...company, ...weapons] }
 }
 
 const fullText = (name: string) =>

@@ -83,6 +83,20 @@ test.each<[string, Roster, string, object]>([
   }).toEqual({ refused: [], full: [], why: undefined, advice: undefined, ...expected })
 })
 
+test('squads of one kind are told apart by their names and by who is with them', () => {
+  const twin = (uid: string, more: Partial<RosterUnit> = {}) => ({
+    uid,
+    unitId: 'Squad',
+    name: 'Squad',
+    ...more,
+  })
+  const roster = army([twin('a'), twin('b', { nickname: 'Old Guard' }), to('Medic', 'a'), 'Captain'])
+  expect(attachmentOf(roster, find(roster, 'Captain')).bgOptions.map(({ weapons }) => weapons)).toEqual([
+    ['Supported by Medic'],
+    ['Old Guard'],
+  ])
+})
+
 const tanks = (marked: number, more: Partial<Roster> = {}) =>
   army(
     Array.from({ length: 4 }, (_, at) => ({

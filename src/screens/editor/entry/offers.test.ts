@@ -81,6 +81,11 @@ test.each<[string, unknown, unknown]>([
     offer(list(full, { openPlay: true, detachmentNames: ['First', 'Second'] })).offered,
     ['Banner Second', 'Gift First'],
   ],
+  [
+    'what a unit may hold no more can still be given up',
+    offer(list([unit('Squad', 'x', { enhancementName: 'Relic', upgradeName: 'Lost' })]), 'x'),
+    expect.objectContaining({ offered: ['Relic First'], upgrades: ['Lost '] }),
+  ],
   ['an Epic Hero is offered nothing', offer(list([unit('Hero', 'h')]), 'h').offered, []],
   ['a squad takes Upgrades, a Character only by its card', offer(list([]), 's').upgrades, ['Drill First']],
   [

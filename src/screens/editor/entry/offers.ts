@@ -102,6 +102,10 @@ function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
   return found?.kind === 'Enhancement' ? enhancementCardKey(found.item) : name
 }
 
+/** A card that a unit holds though the list has none such any more: it must be seen to be given up. */
+const strayCard = (name: string | undefined, points?: number, from = ''): OfferedCard | undefined =>
+  name === undefined ? undefined : { name, points, from }
+
 // ---- What a unit may take of it ----
 
 function carriedWeapons(data: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
@@ -179,7 +183,12 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
   // ---- How many there are ----
 
   const enhCap = patrol ? PATROL.enhancements : enhancementCapFor(roster.pointsLimit, rosterEdition(roster))
-  const pickedEnhKey = pickKey(roster, unit)
+  const pickedKey = pickKey(roster, unit)
+  const known = pool.enhancements.find((card) => enhancementCardKey(card) === pickedKey)
+  const stray = known
+    ? undefined
+    : strayCard(unit.enhancementName, unit.enhancementPoints, unit.enhancementDetachment)
+  const own = known ?? stray
   const usedKeys = new Set(others.flatMap((other) => pickKey(roster, other) ?? []))
   const counted = (name: string | undefined): name is string => name !== undefined && !free.has(name)
   const slotsUsed =
@@ -208,9 +217,10 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
   const bearable = pool.enhancements.filter(mayBear)
   const offered = bearable.filter((card) => admitted(card) && hasRoom(card))
   const elsewhere = enhancementsElsewhereInUnit(roster, unit)
-  const mayTake = !standing.plainAlly && !unit.upgradeName && !bindingRule?.enhancementsBanned
+  const barredAlly = standing.detachmentAlly && bindingRule?.enhancementsBanned
+  const mayTake = !standing.plainAlly && !unit.upgradeName && !barredAlly
   const byExceptionOnly = isEpicHero || ally || isSummoned || bans.enhancements
-  const eligibleForEnh =
+  const mayChoose =
     mayTake &&
     (isCharacter || pool.enhancements.some(fitsUnit)) &&
     (!elsewhere.length || Boolean(unit.enhancementName)) &&
@@ -233,9 +243,10 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
   const spent = (card: OfferedCard) => holders(card) >= most(card)
   const isAvailable = (card: OfferedCard) =>
     isOwn(card) || openPlay || (!spent(card) && (holders(card) > 0 || slotsUsed < enhCap))
-  const upgradable = eligibleForUpgrade ? pool.upgrades.filter((card) => isOwn(card) || mayUpgrade(card)) : []
+  const strayUpgrade = pool.upgrades.some(isOwn) ? undefined : strayCard(unit.upgradeName, unit.upgradePoints)
+  const upgradable = pool.upgrades.filter((card) => isOwn(card) || (eligibleForUpgrade && mayUpgrade(card)))
   const qualifying = upgradable.filter((card) => isOwn(card) || admitted(card))
-  const availableUpgrades = qualifying.filter(isAvailable)
+  const availableUpgrades = [...(strayUpgrade ? [strayUpgrade] : []), ...qualifying.filter(isAvailable)]
   const held = {
     once: qualifying.filter((card) => !isAvailable(card) && spent(card) && card.onePerArmy),
     most: qualifying.filter((card) => !isAvailable(card) && spent(card) && !card.onePerArmy),
@@ -244,17 +255,23 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
 
   const keptBack = bound
     ? [
-        ...bearable.filter((card) => !admitted(card) && !isUsed(card)),
+        ...bearable.filter((card) => card !== own && !admitted(card) && !isUsed(card)),
         ...upgradable.filter((card) => !isOwn(card) && !admitted(card)),
       ]
     : []
   return {
-    anyCards: pool.enhancements.length > 0,
+    anyCards: pool.enhancements.length > 0 || own !== undefined,
     enhCap,
-    eligibleForEnh,
-    atEnhCap: noRoom && !offered.some((card) => card.granted && !isUsed(card)),
-    enhancements: offered.filter((card) => enhancementCardKey(card) === pickedEnhKey || !isUsed(card)),
-    pickedEnhKey,
+    // Whatever a unit holds can be given up, also what it may hold no more.
+    eligibleForEnh: mayChoose || own !== undefined,
+    atEnhCap: noRoom && !own && !offered.some((card) => card.granted && !isUsed(card)),
+    enhancements: [
+      ...(stray ? [stray] : []),
+      ...pool.enhancements.filter(
+        (card) => card === own || (mayChoose && offered.includes(card) && !isUsed(card)),
+      ),
+    ],
+    pickedEnhKey: own && enhancementCardKey(own),
     attachedEnhBlock: elsewhereText(elsewhere),
     enhBoundNote:
       bound && boundTo && keptBack.length

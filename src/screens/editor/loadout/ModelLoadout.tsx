@@ -87,5 +87,8 @@ export function ModelLoadout(props: ModelLoadoutProps) {
       </Slot>
     )
   }
-  return <KitSections model={model} facts={facts} choicesOnly={choicesOnly} slot={slot} />
+  const weaponGroups = [...model.weaponGroups].sort((a, b) => a.name.localeCompare(b.name))
+  return (
+    <KitSections model={{ ...model, weaponGroups }} facts={facts} choicesOnly={choicesOnly} slot={slot} />
+  )
 }

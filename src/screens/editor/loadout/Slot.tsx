@@ -62,8 +62,8 @@ interface KitSectionsProps {
 
 function kindOf({ battlegear, options }: WeaponGroup): 'ranged' | 'melee' | 'gear' {
   const weapons = options.flatMap((option) => option.weapons)
-  if (battlegear) return 'gear'
-  return weapons.length > 0 && weapons.every(({ kind }) => kind === 'melee') ? 'melee' : 'ranged'
+  if (battlegear || !weapons.length) return 'gear'
+  return weapons.every(({ kind }) => kind === 'melee') ? 'melee' : 'ranged'
 }
 
 /** What models of a type carry and may carry: ranged, then melee, then battlegear. */

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Roster } from '../src/rosters/records'
+import { list as emptyList } from '../src/rosters/testing'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+/** Opens the catalog for a list. */
+async function catalog(more: Partial<Roster>, viewport = PHONE, prefs: Record<string, string> = {}) {
+  const device = await product.device(viewport)
+  device.page.setDefaultTimeout(8000)
+  const list = emptyList([], { id: 'raid', name: 'Raid', ...more })
+  await device.seed({ ...SETTLED, ...prefs, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await device.open('/roster/add?id=raid')
+  await device.page.getByTestId('add-points').waitFor()
+  return device
+}
+
+const drukhari = { factionId: 'drukhari', factionName: 'Drukhari' }
+const orks = { factionId: 'orks', factionName: 'Orks' }
+
+const row = (page: Page, id: string) => page.getByTestId(`add-${id}`)
+const plus = (page: Page, name: string) => page.getByRole('button', { name: `Add ${name}`, exact: true })
+const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
+const group = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}, `) })
+
+test('a row tells every size, counts the copies and stops at the limit; points never stop it', async () => {
+  const { page, shot, errors } = await catalog({ ...drukhari, pointsLimit: 250 })
+  await search(page, 'incubi')
+  await row(page, 'incubi').getByText('5: 90 · 10: 180').waitFor()
+  await plus(page, 'Incubi').click()
+  await plus(page, 'Incubi').click()
+  await row(page, 'incubi').getByText(' · 2 in list').waitFor()
+
+  await search(page, 'lelith')
+  await plus(page, 'Lelith Hesperax').click()
+  await row(page, 'lelith-hesperax')
+    .getByText(/1 in list · max 1/)
+    .waitFor()
+  expect(await plus(page, 'Lelith Hesperax').isDisabled()).toBe(true)
+  // Two squads and a hero are more than the list may cost.
+  await page
+    .getByTestId('add-points')
+    .getByText(/^\+\d+ OVER$/)
+    .waitFor()
+  await shot('add/over')
+  expect(errors).toEqual([])
+})
+
+test('a search looks into other groups, says why it found a unit, and tells when it found none', async () => {
+  const { page, shot } = await catalog(orks)
+  await group(page, 'Epic Hero').click()
+  await row(page, 'boss-snikrot').waitFor({ state: 'detached' })
+  await search(page, 'snikrot')
+  await row(page, 'boss-snikrot').waitFor()
+  await search(page, 'kustom')
+  await shot('add/search')
+  await search(page, 'submarine')
+  await page.getByText('No units match “submarine”.').waitFor()
+  await page.getByRole('button', { name: 'Clear search' }).click()
+  await group(page, 'Character').waitFor()
+  expect(await row(page, 'boss-snikrot').count()).toBe(0)
+})
+
+test('roles are switched off one by one, and the order outlives the page', async () => {
+  const { page, shot } = await catalog(orks, TABLET)
+  await page.getByRole('switch', { name: 'Show Epic Hero units' }).click()
+  await group(page, 'Epic Hero').waitFor({ state: 'detached' })
+  await page.getByRole('switch', { name: 'Show all' }).click()
+  await group(page, 'Epic Hero').waitFor()
+  await page.getByRole('button', { name: 'Points', exact: true }).click()
+  await group(page, 'Epic Hero').waitFor({ state: 'detached' })
+  await shot('add/by-points')
+  // The cheapest stand where the player looks.
+  expect((await page.getByRole('textbox', { name: 'Search' }).boundingBox())?.y).toBeGreaterThan(0)
+  await page.reload()
+  await plus(page, 'Gretchin').waitFor()
+  expect(await group(page, 'Epic Hero').count()).toBe(0)
+})
+
+test('with "Fits" a full list offers nothing and says so', async () => {
+  const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
+  const { page, shot } = await catalog({ ...orks, pointsLimit: 75, units: [boyz] })
+  await page.getByText('0 LEFT', { exact: true }).waitFor()
+  await page.getByRole('switch', { name: 'Only units that still fit in this list' }).click()
+  await page.getByText('This list has no points left. Turn Fits off to see every unit.').waitFor()
+  await shot('add/nothing-fits')
+})
+
+test('an open row shows the datasheet, its chips say who leads whom, and it adds as the "+" does', async () => {
+  const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
+  const { page, shot, errors } = await catalog({ ...orks, units: [boyz], detachmentNames: ['War Horde'] })
+  await search(page, 'warboss')
+  await row(page, 'warboss').getByText('Leads 1').click()
+  await page.getByText('In your list now:').waitFor()
+  await page.waitForTimeout(300)
+  await shot('add/leads')
+  await page.keyboard.press('Escape')
+  await page.getByText('In your list now:').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Warboss', exact: true }).click()
+  await row(page, 'warboss').getByText('Get Stuck In').first().waitFor()
+  await shot('add/datasheet')
+  await page.getByText('+ ADD TO LIST').click()
+  await row(page, 'warboss').getByText(' · 1 in list').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a locked list takes nothing and says why', async () => {
+  const { page } = await catalog({ ...orks, locked: true })
+  await plus(page, 'Boss Snikrot').click()
+  await page.getByText('Unlock “Raid” to change it.').waitFor()
+  await page.getByText('2000 LEFT').waitFor()
+})
