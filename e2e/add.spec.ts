@@ -67,6 +67,7 @@ test('roles are switched off one by one, and the order outlives the page', async
   const { page, shot } = await catalog(orks, TABLET)
   await page.getByRole('switch', { name: 'Show Epic Hero units' }).click()
   await group(page, 'Epic Hero').waitFor({ state: 'detached' })
+  await shot('add/roles')
   await page.getByRole('switch', { name: 'Show all' }).click()
   await group(page, 'Epic Hero').waitFor()
   await page.getByRole('button', { name: 'Points', exact: true }).click()

@@ -289,7 +289,7 @@ test('a held member moves its whole family, and nothing moves during a search', 
 
   await page.getByRole('textbox', { name: 'Search' }).fill('ork')
   await page.getByText('Showing 8 of 8').waitFor()
-  expect(await button(page, 'My Order').count()).toBe(0)
+  await expect.poll(() => button(page, 'My Order').count()).toBe(0)
   await holdAndDrag(page, await grab('u2'), 200)
   expect(await stored()).toEqual(moved)
 })

@@ -37,6 +37,14 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(path)
 })
 
+test('a link that names no page leads to the HQ', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(SETTLED)
+  await open('/no/such/page')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByText('Forge New List').waitFor()
+})
+
 test('nobody is stuck in a game system that has nothing yet', async () => {
   const { page, open, seed } = await product.device()
   await seed({ ...SETTLED, 'quorvel.gameSystem.v1': 'w40k-10e' })

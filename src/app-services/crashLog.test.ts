@@ -39,8 +39,16 @@ test('a stored log that cannot be read is not overwritten, and joins in at the n
 test('the six newest errors stay, thrown values of any kind have a message', async () => {
   const { log } = await fresh('not json')
   log.recordCrash('first', new Error('dropped'))
-  for (const thrown of [null, 'a text', 3, undefined, new Error('five'), { message: 'six' }]) log.recordCrash('boundary', thrown)
-  expect(log.getCrashLog().map((entry) => entry.message)).toEqual(['six', 'five', 'unknown error', '3', 'a text', 'unknown error'])
+  for (const thrown of [null, 'a text', 3, undefined, new Error('five'), { message: 'six' }])
+    log.recordCrash('boundary', thrown)
+  expect(log.getCrashLog().map((entry) => entry.message)).toEqual([
+    'six',
+    'five',
+    'unknown error',
+    '3',
+    'a text',
+    'unknown error',
+  ])
   expect(log.getCrashLog()[1]!.stack!.split('\n').length).toBeLessThanOrEqual(12)
   expect(log.crashLogText()).toMatch(/^\[.+Z\] \(boundary\) six\n\n\[/)
 })

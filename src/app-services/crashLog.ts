@@ -30,7 +30,8 @@ function entryOf(source: string, error: unknown): CrashEntry {
     source,
     message: String(thrown?.message ?? error ?? 'unknown error'),
   }
-  if (typeof thrown?.stack === 'string') entry.stack = thrown.stack.split('\n').slice(0, STACK_LINES).join('\n')
+  if (typeof thrown?.stack === 'string')
+    entry.stack = thrown.stack.split('\n').slice(0, STACK_LINES).join('\n')
   return entry
 }
 

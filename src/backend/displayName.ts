@@ -1,4 +1,5 @@
 import { backend } from '@/backend/client'
+import { accountProblem } from '@/backend/errors'
 import { tr } from '@/i18n/tr'
 
 export const DISPLAY_NAME_MIN = 2
@@ -36,10 +37,10 @@ export async function saveDisplayName(userId: string, name: string): Promise<{ e
     const { error } = await backend
       .from('profiles')
       .upsert({ id: userId, display_name }, { onConflict: 'id' })
-    if (error) return { error: error.message }
+    if (error) return { error: accountProblem(error) ?? tr('Could not save that right now.') }
     await entriesFollowName(userId, display_name)
     return { error: null }
   } catch (thrown) {
-    return { error: thrown instanceof Error ? thrown.message : tr('Could not save that right now.') }
+    return { error: accountProblem(thrown) ?? tr('Could not save that right now.') }
   }
 }

@@ -14,6 +14,9 @@ export function genId(): string {
   return `${Date.now().toString(BASE_36)}-${randomText(6)}`
 }
 
+/** How much of a list's name a player can type. */
+export const LIST_NAME_MAX = 60
+
 /** The name for a copy of `name` that none of the `taken` names equals. */
 export function copyName(name: string, taken: readonly string[]): string {
   const first = `${name} (copy)`

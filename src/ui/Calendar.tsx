@@ -136,6 +136,8 @@ function MonthButton({ months, tint, onPress }: { months: 1 | -1; tint: string; 
   )
 }
 
+const DAY_SLOP = { top: 2, bottom: 2 }
+
 interface DayProps extends MonthDay, DayLook {
   disabled: boolean
   tint: string
@@ -156,6 +158,7 @@ const Day = memo(function Day(props: DayProps) {
       accessibilityLabel={iso}
       accessibilityState={{ selected: picked, disabled }}
       disabled={disabled}
+      hitSlop={DAY_SLOP}
       onPress={() => onPick(iso)}
       style={[styles.day, faded && styles.faded]}
     >

@@ -20,7 +20,7 @@ export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
       accessibilityRole="checkbox"
       accessibilityState={{ checked: on }}
       accessibilityLabel={label}
-      hitSlop={6}
+      hitSlop={HIT_SLOP}
       onPress={onToggle}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
@@ -33,6 +33,8 @@ export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
     </Pressable>
   )
 }
+
+const HIT_SLOP = { top: 12, bottom: 12, left: 6, right: 6 }
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, maxWidth: '100%' },

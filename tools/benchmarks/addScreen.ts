@@ -6,9 +6,12 @@ import { startServer } from '../../server/server'
 import { getFactionData } from '../../src/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
-const RUNS = 1
+const RUNS = 3
 const UNITS = 25
 const webDir = fileURLToPath(new URL('../../dist/test', import.meta.url))
+
+const HEAD = 'count(//*[@data-testid="add-points"]) > 0'
+const ROWS = 'count(//*[starts-with(@data-testid,"add-")]) > 5'
 
 /** A list of the faction with the most datasheets. */
 function storedList() {
@@ -31,7 +34,7 @@ function storedList() {
 
 /** Notes when an event reaches the page and when the frame with its effect is painted. */
 function watchPage() {
-  const page = window as unknown as { effect: (type: string, done: string) => Promise<number> }
+  const page = window as unknown as Watched
   page.effect = (type, done) =>
     new Promise((resolve) => {
       window.addEventListener(
@@ -53,17 +56,23 @@ function watchPage() {
     })
 }
 
+interface Watched {
+  effect: (type: string, done: string) => Promise<number>
+  latest: Promise<number>
+}
+
 async function timed(page: Page, type: string, done: string, act: () => Promise<void>): Promise<number> {
-  const effect = page.evaluate(
-    ([event, sign]) =>
-      (window as unknown as { effect: (type: string, done: string) => Promise<number> }).effect(
-        event!,
-        sign!,
-      ),
+  // An event would overtake the call that waits for it.
+  await page.evaluate(
+    ([event, sign]) => {
+      const watched = window as unknown as Watched
+      watched.latest = watched.effect(event!, sign!)
+      return true
+    },
     [type, done],
   )
   await act()
-  return effect
+  return page.evaluate(() => (window as unknown as Watched).latest)
 }
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
@@ -75,7 +84,6 @@ async function main() {
   const note = (what: string, time: number) => {
     times[what] ??= []
     times[what].push(time)
-    console.log(what, time)
   }
   const list = storedList()
   for (let run = 0; run < RUNS; run++) {
@@ -112,8 +120,11 @@ async function main() {
     const slow = await context.newCDPSession(page)
     await slow.send('Emulation.setCPUThrottlingRate', { rate: 4 })
 
-    const row = (count: number) => `count(//*[starts-with(@data-testid,"add-")]) > ${count}`
-    note('open', await timed(page, 'click', row(5), () => add.click()))
+    note('opening: the page', await timed(page, 'click', HEAD, () => add.click()))
+    await page.waitForTimeout(1500)
+    await page.getByRole('button', { name: 'Back' }).last().click()
+    await page.waitForTimeout(1500)
+    note('opening again: the rows', await timed(page, 'click', ROWS, () => add.click()))
     await page.waitForTimeout(1500)
     for (let copy = 0; copy < 2; copy++) {
       const points = await page.getByTestId('add-points').innerText()
@@ -123,9 +134,7 @@ async function main() {
       await page.waitForTimeout(800)
     }
     const field = page.getByRole('textbox', { name: 'Search' })
-    await page.screenshot({ path: '/tmp/b.png' })
-    await field.focus({ timeout: 3000 })
-    console.log('focused')
+    await field.focus()
     for (const [what, letter] of [
       ['first letter', 'v'],
       ['second letter', 'e'],

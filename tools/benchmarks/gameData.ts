@@ -1,6 +1,7 @@
-// Reading the built-in game data. Measured with all 28 factions, 1,768 datasheets (5.4 MB, 0.67 MB on the wire):
-//   phone's engine: names and counts 0 ms, the largest faction 7 ms, all others 71 ms
-//   web start with a processor 4x slower: 1,910 ms with the data, 1,800 ms without; from the cache 1,330 and 1,140 ms
+// Reading the built-in game data. Measured with all 28 factions, 1,768 datasheets (5.9 MB, 0.75 MB on the wire):
+//   phone's engine: names and counts 0 ms, the largest faction 8 ms, all others 69 ms
+//   web start with a processor 4x slower: 1,740 ms with the data, 1,690 ms without; from the cache 1,220 and 1,150 ms
+//   (110 and 190 ms more while the data stood in the first script)
 import { builtinEdition } from '@/data/builtin'
 
 declare const print: (text: string) => void

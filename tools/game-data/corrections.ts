@@ -161,7 +161,12 @@ export const CORRECTIONS: Record<string, Correction> = {
   'chaplain-cassius': has('Feel No Pain 5+'),
   'librarian-with-jump-pack': has('Deep Strike'),
   'sanguinary-priest-with-jump-pack': has('Deep Strike'),
-  'sergeant-telion': has('Scouts 6"'),
+  // Its catalogue leaves only the value of the name.
+  'sergeant-telion': (sheet) => {
+    sheet.abilities = sheet.abilities.filter(({ name }) => name !== '6"')
+    sheet.ruleRefs = sheet.ruleRefs.filter((name) => name !== '6"')
+    has('Scouts 6"')(sheet)
+  },
   'tycho-the-lost': has('Feel No Pain 6+'),
   'wolf-guard-pack-leader-in-terminator-armour': has('Deep Strike'),
   'wolf-guard-pack-leader-with-jump-pack': has('Deep Strike'),

@@ -240,25 +240,28 @@ interface RoleChipsProps {
 /** Shows and hides the sections of the roles. */
 function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
   return (
-    <ScrollView
-      horizontal
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={styles.roles}
-    >
+    <View style={styles.line}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        style={styles.roles}
+        contentContainerStyle={styles.roleRow}
+      >
+        {roles.map((role) => (
+          <FilterChip
+            key={role}
+            label={tr(role)}
+            hint={tr('Show {r} units', { r: tr(role) })}
+            on={!hidden.has(role)}
+            onPress={() => onChange(toggled(hidden, role))}
+          />
+        ))}
+      </ScrollView>
       {hidden.size > 0 && (
         <FilterChip label={tr('Show all')} hint={tr('Show all')} on={false} onPress={() => onChange(NONE)} />
       )}
-      {roles.map((role) => (
-        <FilterChip
-          key={role}
-          label={tr(role)}
-          hint={tr('Show {r} units', { r: tr(role) })}
-          on={!hidden.has(role)}
-          onPress={() => onChange(toggled(hidden, role))}
-        />
-      ))}
-    </ScrollView>
+    </View>
   )
 }
 
@@ -269,5 +272,6 @@ const styles = themedSheet(() => ({
   note: { marginBottom: Spacing.two },
   points: { alignItems: 'flex-end' },
   used: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.one },
-  roles: { gap: Spacing.two, paddingVertical: 1 },
+  roles: { flex: 1 },
+  roleRow: { gap: Spacing.two, paddingVertical: 1 },
 }))

@@ -5,10 +5,12 @@ import { useEdition } from '@/data/edition'
 import type { EditionId } from '@/data/records'
 import { getEditionFactions } from '@/data/registry'
 import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
 import { tr, trn } from '@/i18n/tr'
 import { KOTC, KOTC_TYPE } from '@/rosters/formats/kotc'
 import { PATROL, PATROL_TYPE } from '@/rosters/formats/patrolLists'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/rosters/formats/patrols'
+import { LIST_NAME_MAX } from '@/rosters/ids'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/rosters/rules/sizes'
@@ -99,7 +101,7 @@ export function NewRosterScreen() {
           accessibilityLabel={tr('List name')}
           placeholder={usualName || tr('List name')}
           value={typedName}
-          onChangeText={setTypedName}
+          onChangeText={(text) => setTypedName(cutText(text, LIST_NAME_MAX))}
           returnKeyType="done"
         />
       </Panel>
@@ -127,24 +129,26 @@ export function NewRosterScreen() {
       />
       <CentredSheet visible={mustering} onClose={() => setMustering(false)} testID="muster">
         <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
-        <MusterBanner
-          factionId={factionId}
-          overline={tg(factionName)}
-          title={title}
-          subtitle={
-            box
-              ? `${edition} · ${tr(PATROL.name)}`
-              : kotc
-                ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
-                : tr('{edition} · {limit} pts', { edition, limit: points })
-          }
-        />
-        {box && (
-          <ScrollView style={styles.scroll} contentContainerStyle={styles.box}>
-            <PatrolBoxPicker boxes={boxes} value={box.id} onChange={setBoxId} accent={faction.accent} />
-            <BoxContents box={box} />
-          </ScrollView>
-        )}
+        <ScrollView style={styles.scroll} contentContainerStyle={styles.muster}>
+          <MusterBanner
+            factionId={factionId}
+            overline={tg(factionName)}
+            title={title}
+            subtitle={
+              box
+                ? `${edition} · ${tr(PATROL.name)}`
+                : kotc
+                  ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
+                  : tr('{edition} · {limit} pts', { edition, limit: points })
+            }
+          />
+          {box && (
+            <>
+              <PatrolBoxPicker boxes={boxes} value={box.id} onChange={setBoxId} accent={faction.accent} />
+              <BoxContents box={box} />
+            </>
+          )}
+        </ScrollView>
         <View style={styles.buttons}>
           <AccentButton
             variant="outline"
@@ -238,8 +242,9 @@ function BoxContents({ box }: { box: CombatPatrol }) {
 
 const styles = themedSheet(() => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  scroll: { flexShrink: 1, flexGrow: 0 },
-  box: { gap: Spacing.three },
+  // Leaves the banner's glow room, which a scroll view cuts off at its edges.
+  scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
+  muster: { gap: Spacing.three, padding: Spacing.three },
   contentsHead: { marginBottom: Spacing.one },
   unit: {
     flexDirection: 'row',

@@ -38,7 +38,7 @@ export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]
 export const explainsOthers = (name: string): boolean =>
   VALUED.test(name) || WEAPON_WORDS.exec(name)?.[0].length === name.length
 
-const VALUED = /^(Feel No Pain|Deadly Demise|Scouts|Firing Deck)$/i
+const VALUED = /^(Anti|Feel No Pain|Deadly Demise|Scouts|Firing Deck)$/i
 
 const WEAPON_WORDS =
   /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire)\b/i
