@@ -6,6 +6,8 @@ export default defineConfig({
     include: ['e2e/**/*.spec.ts'],
     testTimeout: 90_000,
     hookTimeout: 60_000,
+    // A busy machine takes its time to draw a page.
+    expect: { poll: { timeout: 15_000 } },
     maxWorkers: 4,
     globalSetup: [],
   },

@@ -22,5 +22,6 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
     server: { deps: { inline: [/react-native/] } },
     testTimeout: 20_000,
+    hookTimeout: 60_000,
   },
 })

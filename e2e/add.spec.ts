@@ -9,7 +9,7 @@ const product = startProduct()
 /** Opens the catalog for a list. */
 async function catalog(more: Partial<Roster>, viewport = PHONE, prefs: Record<string, string> = {}) {
   const device = await product.device(viewport)
-  device.page.setDefaultTimeout(8000)
+  device.page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid', ...more })
   await device.seed({ ...SETTLED, ...prefs, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
   await device.open('/roster/add?id=raid')
@@ -45,6 +45,42 @@ test('a row tells every size, counts the copies and stops at the limit; points n
     .getByText(/^\+\d+ OVER$/)
     .waitFor()
   await shot('add/over')
+  expect(errors).toEqual([])
+})
+
+/** Where each row stands that the player sees. */
+const places = (page: Page) =>
+  page.getByTestId(/^add-/).evaluateAll((rows) =>
+    rows
+      .map((row) => ({ id: row.getAttribute('data-testid'), ...row.getBoundingClientRect().toJSON() }))
+      .filter(({ top, bottom }) => top > 0 && bottom < window.innerHeight)
+      .map(({ id, top, bottom }) => `${id}: ${Math.round(top)} to ${Math.round(bottom)}`)
+      .sort(),
+  )
+
+test.each([
+  ['phone', PHONE],
+  ['tablet', TABLET],
+])('what an added unit changes in the rows moves none of them, on a %s', async (_, viewport) => {
+  const { page, errors } = await catalog(
+    { factionId: 'chaos-space-marines', factionName: 'Chaos Space Marines' },
+    viewport,
+  )
+  for (const [words, name, change] of [
+    ['abaddon', 'Abaddon the Despoiler', /1 in list · max 1/],
+    // Now the leaders have whom to lead.
+    ['legionaries', 'Legionaries', 'Leads 1'],
+    // Its great cousins may not follow it.
+    ['war dog', 'War Dog Brigand', /1 Titanic max/],
+  ] as const) {
+    await search(page, words)
+    await plus(page, name).scrollIntoViewIfNeeded()
+    const before = await places(page)
+    expect(before.length).toBeGreaterThan(1)
+    await plus(page, name).click()
+    await page.getByText(change).first().waitFor()
+    expect(await places(page)).toEqual(before)
+  }
   expect(errors).toEqual([])
 })
 

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { readTexts } from './deviceTexts'
 import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -40,23 +41,8 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
 
-const storedList = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<Record<string, unknown>>((resolve) => {
-        const opening = indexedDB.open('quorvel', 1)
-        opening.onsuccess = () => {
-          const reading = opening.result
-            .transaction('texts')
-            .objectStore('texts')
-            .get('quorvel.rosters.v1:anon')
-          reading.onsuccess = () => {
-            opening.result.close()
-            resolve(JSON.parse(reading.result)[0])
-          }
-        }
-      }),
-  )
+const storedList = async (page: Page): Promise<Record<string, unknown>> =>
+  JSON.parse((await page.evaluate(readTexts))['quorvel.rosters.v1:anon']!)[0]
 
 test('the issues of a list vanish one by one as they are mended, and undo brings each back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
@@ -244,19 +230,31 @@ test('leaving an over-limit list asks, by banner and by system back; Open Play l
   await expect.poll(() => new URL(free.page.url()).pathname).toBe('/')
 })
 
-/** Holds a place until it lifts, then drags it. */
-async function holdAndDrag(page: Page, from: { x: number; y: number }, down: number) {
+/** Whether the unit is drawn above the others, as an item is that the player drags. */
+const isLifted = (page: Page, uid: string) =>
+  unit(page, uid).evaluate((entry) => {
+    let at: Element | null = entry
+    while (at && getComputedStyle(at).zIndex !== '5') at = at.parentElement
+    return at !== null
+  })
+
+/** Holds a unit as long as `held` takes, then drags it. */
+async function holdAndDrag(page: Page, uid: string, down: number, held: () => Promise<unknown>) {
+  await unit(page, uid).scrollIntoViewIfNeeded()
+  const box = (await unit(page, uid).boundingBox())!
   const touches = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove', y: number) =>
-    touches.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: from.x, y }] })
-  await touch('touchStart', from.y)
-  await page.waitForTimeout(600)
+  const touch = (type: 'touchStart' | 'touchMove', by: number) =>
+    touches.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [{ x: box.x + 60, y: box.y + 20 + by }],
+    })
+  await touch('touchStart', 0)
+  await held()
   for (let step = 1; step <= 10; step++) {
-    await touch('touchMove', from.y + (down * step) / 10)
+    await touch('touchMove', (down * step) / 10)
     await page.waitForTimeout(20)
   }
   await touches.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await page.waitForTimeout(600)
 }
 
 test('a held member moves its whole family, and nothing moves during a search', async () => {
@@ -273,14 +271,13 @@ test('a held member moves its whole family, and nothing moves during a search', 
   const order = ['u0', 'u2', 'u3', 'u4', 'u5', 'u6', 'u7']
   const { page, shot } = await editor(orks(names, { unitOrder: order, detachmentNames: ['War Horde'] }))
   const stored = async () => (await storedList(page)).unitOrder
-  const grab = async (uid: string) => {
-    await unit(page, uid).scrollIntoViewIfNeeded()
-    const box = (await unit(page, uid).boundingBox())!
-    return { x: box.x + 60, y: box.y + 20 }
-  }
-  const leader = await grab('u1')
-  const below = (await unit(page, 'u2').boundingBox())!
-  await holdAndDrag(page, leader, below.y + below.height - leader.y + 60)
+  // The leader is held; its squad stands below it and has to pass the next unit.
+  await unit(page, 'u1').scrollIntoViewIfNeeded()
+  const top = (await unit(page, 'u1').boundingBox())!.y
+  const next = (await unit(page, 'u2').boundingBox())!
+  await holdAndDrag(page, 'u1', next.y + next.height - top + 40, () =>
+    expect.poll(() => isLifted(page, 'u1')).toBe(true),
+  )
   await shot('editor/my-order')
   await expect.poll(stored).not.toEqual(order)
   const moved = (await stored()) as string[]
@@ -290,8 +287,25 @@ test('a held member moves its whole family, and nothing moves during a search', 
   await page.getByRole('textbox', { name: 'Search' }).fill('ork')
   await page.getByText('Showing 8 of 8').waitFor()
   await expect.poll(() => button(page, 'My Order').count()).toBe(0)
-  await holdAndDrag(page, await grab('u2'), 200)
+  await holdAndDrag(page, 'u2', 200, () => page.waitForTimeout(600))
+  expect(await isLifted(page, 'u2')).toBe(false)
   expect(await stored()).toEqual(moved)
+})
+
+test('a unit that joins another, or leaves it, stays under the finger', async () => {
+  const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'battlewagon']
+  const { page } = await editor(orks(['warboss', ...squads]))
+  const warboss = unit(page, 'u0')
+  const top = async () => Math.round((await warboss.boundingBox())!.y)
+  await button(page, 'Warboss').click()
+  for (const choice of ['Nobz', 'Fight alone']) {
+    const row = warboss.getByText(choice, { exact: true })
+    await row.scrollIntoViewIfNeeded()
+    const before = await top()
+    await row.click()
+    await page.getByText(choice === 'Nobz' ? /^Attached Units · 2/i : /^Character · 1/i).waitFor()
+    await expect.poll(top).toBe(before)
+  }
 })
 
 test('loadout and Enhancement are chosen in the open unit, priced, and still there after a restart', async () => {

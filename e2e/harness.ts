@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { startServer } from '../server/server'
+import { writeTexts } from './deviceTexts'
 
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
@@ -111,22 +112,4 @@ async function device(
       await page.screenshot({ path })
     },
   }
-}
-
-/** Runs in the page. */
-function writeTexts(texts: Record<string, string>): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const opening = indexedDB.open('quorvel', 1)
-    opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
-    opening.onerror = () => reject(opening.error)
-    opening.onsuccess = () => {
-      const writing = opening.result.transaction('texts', 'readwrite')
-      for (const [key, value] of Object.entries(texts)) writing.objectStore('texts').put(value, key)
-      writing.oncomplete = () => {
-        opening.result.close()
-        resolve()
-      }
-      writing.onabort = () => reject(writing.error)
-    }
-  })
 }

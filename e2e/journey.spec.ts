@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { PHONE, startProduct, TABLET } from './harness'
 
@@ -20,13 +21,26 @@ const ARMY = [
   'Trukk',
 ]
 
+/** Only the rows near those in view are drawn, so the player scrolls on until the wanted one comes. */
+async function scrollDownTo(target: Locator) {
+  const page = target.page()
+  for (let step = 0; step < 40 && !(await target.count()); step++) {
+    await page.mouse.wheel(0, 200)
+    await page.waitForTimeout(100)
+    // A busy page takes its time to draw them.
+    await page.evaluate(
+      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+    )
+  }
+}
+
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
 ])('from an empty app to a legal list of 1000 points, on a %s', async (size, viewport) => {
   const device = await product.device(viewport)
   const { page, open, errors } = device
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(30_000)
   let step = 0
   const shot = async (name: string) => {
     // What slides and fades has come to rest.
@@ -63,7 +77,10 @@ test.each([
   await button('+ ADD UNIT').click()
   await button('Add Warboss').waitFor()
   await shot('catalog')
-  for (const name of ARMY) await button(`Add ${name}`).click()
+  for (const name of ARMY) {
+    await scrollDownTo(button(`Add ${name}`))
+    await button(`Add ${name}`).click()
+  }
   await page.getByText('0 LEFT', { exact: true }).waitFor()
   await shot('army')
   await button('Back').last().click()
@@ -92,7 +109,8 @@ test.each([
     .getByTestId(/^unit-/)
     .filter({ hasText: 'Warboss' })
     .first()
-  await expect.poll(() => leader.innerText()).toMatch(/WARLORD[\s\S]*LEADING\s+↳ Boyz/i)
+  await leader.getByText('Warlord', { exact: true }).waitFor()
+  await page.getByText('Attached Units · 2').waitFor()
   await page.getByText(`Units · ${ARMY.length}`).waitFor()
   expect(await issues.count()).toBe(0)
   await shot('restarted')

@@ -96,6 +96,44 @@ test('windows take turns, and a question asked in one shows above it', async () 
   expect(errors).toEqual([])
 })
 
+/** Presses the browser's own back button. Looking at the page in between would count as a touch of it. */
+async function browserBack(page: Page, times: number) {
+  const browser = await page.context().newCDPSession(page)
+  for (let press = 0; press < times; press++) {
+    const { entries, currentIndex } = await browser.send('Page.getNavigationHistory')
+    await browser.send('Page.navigateToHistoryEntry', { entryId: entries[currentIndex - 1]!.id })
+    await new Promise((resolve) => setTimeout(resolve, 600))
+  }
+}
+
+test('the browser’s back button closes what lies over the page, and leaves the page only then', async () => {
+  const { page, errors } = await gallery('windows')
+  const open = page.getByRole('button', { name: 'Open two windows' })
+  const address = page.url()
+  await open.click()
+  await page.getByTestId('window-first').waitFor()
+  await page.getByRole('button', { name: 'Ask here' }).click()
+  await page.waitForTimeout(300)
+  await browserBack(page, 3)
+  expect(page.url()).toBe(address)
+  for (const text of ['Asked over a window', 'The first window', 'The second window']) {
+    expect(await page.getByText(text).count()).toBe(0)
+  }
+  await page.reload()
+  await open.waitFor()
+  await browserBack(page, 1)
+  expect(page.url()).toBe('about:blank')
+  expect(errors).toEqual([])
+})
+
+test('a question with much to say keeps its answer in sight', async () => {
+  const { page } = await gallery('confirm', { width: 640, height: 300 })
+  await page.getByRole('button', { name: 'Tell much' }).click()
+  await page.waitForTimeout(300)
+  const answer = (await page.getByRole('button', { name: 'OK' }).boundingBox())!
+  expect(answer.y + answer.height).toBeLessThan(300)
+})
+
 test('the wheel follows a finger, and the bar darkens the colour', async () => {
   const { page } = await gallery('colours')
   const colour = page.getByTestId('colour')

@@ -101,6 +101,26 @@ test('a list is copied, hidden while unfinished, and deleted', async () => {
   await expect.poll(async () => (await shownNames(page)).length).toBe(2)
 })
 
+test('scrolling shows further lists in the cards that are there', async () => {
+  const { page } = await listsTab(Array.from({ length: 60 }, (_, n) => list(`l${n}`, `List ${n}`, 1)))
+  const cards = page.getByTestId('list-card')
+  await cards.first().waitFor()
+  await cards.evaluateAll((shown) => {
+    for (const card of shown) card.setAttribute('data-seen', '')
+  })
+  const { width, height } = page.viewportSize()!
+  await page.mouse.move(width / 2, height / 2)
+  for (let step = 0; step < 12; step++) {
+    await page.mouse.wheel(0, 300)
+    await page.waitForTimeout(60)
+  }
+  await page.getByText('List 40', { exact: true }).waitFor()
+  const seen = await cards.evaluateAll(
+    (shown) => shown.filter((card) => card.hasAttribute('data-seen')).length,
+  )
+  expect(seen).toBeGreaterThan(5)
+})
+
 test('a new list gets a name of its own, and two quick taps make one list', async () => {
   const { page, shot } = await listsTab([])
   await page.getByRole('button', { name: 'New List', exact: true }).click()
@@ -136,6 +156,28 @@ test('a boxed force comes with its units', async () => {
   await device.open('/rosters')
   await page.getByText('Combat Patrol').waitFor()
   expect(await page.getByTestId('list-card').innerText()).toMatch(/[1-9]\d* units/)
+})
+
+test('the HQ shows the active list, and another one can be chosen there', async () => {
+  const { page, open, shot, errors } = await listsTab([
+    list('a', 'Green Tide', 2, { detachmentNames: ['War Horde'] }),
+    list('b', 'Small Fight', 1, { gameType: 'combat-patrol', pointsLimit: 500 }),
+  ])
+  await open('/')
+  await page.getByText('0 / 2000').waitFor()
+  await page.getByRole('button', { name: /My Lists \(2\)/ }).click()
+  const sheet = page.getByTestId('active-force-sheet')
+  await sheet.getByRole('radio', { name: /Green Tide.*0 pts · War Horde/ }).waitFor()
+  await shot('lists/active-force')
+  await sheet.getByRole('radio', { name: /Small Fight.*Combat Patrol/ }).click()
+  await sheet.waitFor({ state: 'detached' })
+  await page.getByText('Format').waitFor()
+  expect(await page.getByText('Points', { exact: true }).count()).toBe(0)
+  await open('/')
+  await page.getByRole('button', { name: /Small Fight/ }).waitFor()
+  await page.getByRole('button', { name: 'Edit List' }).click()
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/roster/b')
+  expect(errors).toEqual([])
 })
 
 /** Holds a finger on the element, then drags it down in steps. */

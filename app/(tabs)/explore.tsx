@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function ForcesScreen() {
-  return <ComingLater title={tr('Forces')} />
-}
+export { ForcesScreen as default } from '@/screens/browse/ForcesScreen'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function FactionScreen() {
-  return <ComingLater title={tr('Faction')} />
-}
+export { FactionScreen as default } from '@/screens/browse/FactionScreen'

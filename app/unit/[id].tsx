@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function UnitScreen() {
-  return <ComingLater title={tr('Datasheet')} />
-}
+export { UnitScreen as default } from '@/screens/unit/UnitScreen'

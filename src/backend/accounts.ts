@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { backend, proofClient } from '@/backend/client'
+import { backend, proofClient, sessionKey } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { handToDevice } from '@/backend/handover'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
@@ -125,7 +125,7 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
   if (error) return outcomeOf(error)
   if (data?.error) return { error: data.error }
   try {
-    if (userId) await handToDevice(userId)
+    if (userId) await handToDevice(userId, sessionKey)
   } catch (failure) {
     return outcomeOf(failure)
   }

@@ -43,12 +43,13 @@ export const backend = connect({
 export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
-const { storageKey } = backend.auth as unknown as { storageKey: string }
+/** Where the session is stored. */
+export const sessionKey = (backend.auth as unknown as { storageKey: string }).storageKey
 
 /** The id of the user whose session is stored, before the client has restored it. */
 export async function cachedUserId(): Promise<string | null> {
   try {
-    const id: unknown = JSON.parse((await sessionStore.getItem(storageKey)) || 'null')?.user?.id
+    const id: unknown = JSON.parse((await sessionStore.getItem(sessionKey)) || 'null')?.user?.id
     return typeof id === 'string' && id ? id : null
   } catch {
     return null

@@ -82,7 +82,9 @@ export function syncRetryDelay(attempt: number): number {
   return SYNC_RETRY_MS[index]!
 }
 
-export const resyncDue = (lastPull: number, now: number): boolean => now - lastPull >= RESYNC_AFTER_MS
+/** Also where the clock has been set back since, or there would be no sync until it has caught up. */
+export const resyncDue = (lastPull: number, now: number): boolean =>
+  now - lastPull >= RESYNC_AFTER_MS || now < lastPull
 
 /** Calls back each time the app comes to the foreground; returns the function that ends it. */
 export function onForeground(callback: () => void): () => void {

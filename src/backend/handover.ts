@@ -23,14 +23,15 @@ function joined(account: string, anon: string | null): string {
 
 /**
  * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Holds for
- * every store whose keys end in ":" and the identity, or in these, "@" and an edition.
+ * every store whose keys end in ":" and the identity, or in these, "@" and an edition. The stored session goes with
+ * the same write: were the app started once more under the account, that would take everything back.
  */
-export async function handToDevice(userId: string): Promise<void> {
+export async function handToDevice(userId: string, sessionKey: string): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
   const targets = keys.map((key) => key.replace(owned, `:${ANON}`))
   const texts = await storage.getMany([...keys, ...targets])
-  const changes: [key: string, text: string | null][] = keys.map((key) => [key, null])
+  const changes: [key: string, text: string | null][] = [sessionKey, ...keys].map((key) => [key, null])
   keys.forEach((key, index) => {
     const account = texts[index]
     if (account && !ACCOUNT_ONLY.test(key))

@@ -77,7 +77,7 @@ test('changes are sent 1200 ms after the last one, once the store is synced', as
   expect(log).toEqual(['changes ann'])
 })
 
-test('coming back reads again when the last read is 30 s old', async () => {
+test('coming back reads again when the last read is 30 s old, or the clock has been set back', async () => {
   runner.setUser('ann')
   await vi.advanceTimersByTimeAsync(29_999)
   foreground.come()
@@ -86,4 +86,8 @@ test('coming back reads again when the last read is 30 s old', async () => {
   foreground.come()
   await vi.advanceTimersByTimeAsync(0)
   expect(log).toHaveLength(6)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  foreground.come()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(log).toHaveLength(9)
 })

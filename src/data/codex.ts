@@ -29,11 +29,13 @@ export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): bo
 export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
   codexGamesMeet(codexGameOf(a), codexGameOf(b))
 
-export function filterCodexView<T extends CodexItem>(items: readonly T[], view: CodexView): T[] {
-  if (view === 'all') return [...items]
-  if (view === 'codex') return items.filter((item) => item.codexPreview || !leavesWithCodex(item))
-  return items.filter((item) => !item.codexPreview)
+export function inCodexView(item: CodexItem, view: CodexView): boolean {
+  if (view === 'all') return true
+  return view === 'codex' ? Boolean(item.codexPreview) || !leavesWithCodex(item) : !item.codexPreview
 }
+
+export const filterCodexView = <T extends CodexItem>(items: readonly T[], view: CodexView): T[] =>
+  items.filter((item) => inCodexView(item, view))
 
 export function splitCodexStaged<T extends CodexItem>(items: readonly T[] | undefined) {
   return {

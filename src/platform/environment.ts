@@ -1,10 +1,10 @@
 import Constants from 'expo-constants'
 import * as Updates from 'expo-updates'
-import { appActivity, onAppActivity } from '@/platform/appState'
-import { kvGet, kvSet } from '@/platform/kv'
+import { dateFormatting } from './environmentShared'
+
+export * from './environmentShared'
 
 export const platform = 'android'
-export const appVersion: string | undefined = Constants.expoConfig?.version
 export const runtimeLabel: string | undefined = labelOfRunningCode()
 
 function labelOfRunningCode(): string | undefined {
@@ -20,15 +20,6 @@ function labelOfRunningCode(): string | undefined {
 /** The id of the running over-the-air update, if one runs. */
 export const updateId = (): string | null => Updates.updateId ?? null
 
-function dateFormatting(): Intl.ResolvedDateTimeFormatOptions | undefined {
-  try {
-    return Intl.DateTimeFormat().resolvedOptions()
-  } catch {
-    return undefined
-  }
-}
-
-export const timezone = (): string | undefined => dateFormatting()?.timeZone
 export const locale = (): string | undefined => dateFormatting()?.locale
 
 /** The language of the page that hosts the app, where one does. */
@@ -37,18 +28,10 @@ export const pageLanguage = (): string | null => null
 /** Only a browser asks which language the app speaks. */
 export function tellLanguage(_language: string): void {}
 
-export const readSetting = kvGet
-export const writeSetting = kvSet
 export const isAutomated = (): boolean => false
 export const isProduction = (): boolean => true
-export const isForeground = (): boolean => appActivity() === 'active'
 
 export function onEngaged(callback: () => void): () => void {
   callback()
   return () => {}
 }
-
-export const onBackground = (callback: () => void): (() => void) =>
-  onAppActivity((activity) => {
-    if (activity !== 'active') callback()
-  })

@@ -1,22 +1,11 @@
-import Constants from 'expo-constants'
-import { appActivity, onAppActivity } from '@/platform/appState'
-import { kvGet, kvSet } from '@/platform/kv'
+import { appVersion, dateFormatting } from './environmentShared'
+
+export * from './environmentShared'
 
 export const platform = 'web'
-export const appVersion: string | undefined = Constants.expoConfig?.version
 export const runtimeLabel: string | undefined = appVersion
 
 export const updateId = (): string | null => null
-
-function dateFormatting(): Intl.ResolvedDateTimeFormatOptions | undefined {
-  try {
-    return Intl.DateTimeFormat().resolvedOptions()
-  } catch {
-    return undefined
-  }
-}
-
-export const timezone = (): string | undefined => dateFormatting()?.timeZone
 
 /** The browser's own language; the one of date formatting can differ from it. */
 export const locale = (): string | undefined => navigator.language || dateFormatting()?.locale
@@ -28,11 +17,8 @@ export function tellLanguage(language: string): void {
   document.documentElement.lang = language
 }
 
-export const readSetting = kvGet
-export const writeSetting = kvSet
 export const isAutomated = (): boolean => navigator.webdriver === true
 export const isProduction = (): boolean => !__DEV__
-export const isForeground = (): boolean => appActivity() === 'active'
 
 /** A page counts as used from the first touch or key on. */
 export function onEngaged(callback: () => void): () => void {
@@ -47,8 +33,3 @@ export function onEngaged(callback: () => void): () => void {
   for (const event of events) window.addEventListener(event, engaged)
   return stop
 }
-
-export const onBackground = (callback: () => void): (() => void) =>
-  onAppActivity((activity) => {
-    if (activity !== 'active') callback()
-  })

@@ -1,4 +1,9 @@
-/** In a browser Escape puts a layer away; nobody else on the page gets that key then. */
+let onStepBack: (() => void) | undefined
+
+/**
+ * In a browser Escape puts a layer away, and so does the browser's own way back. While something listens, neither
+ * reaches the page.
+ */
 export function onSystemBack(listener: () => void): () => void {
   const pressed = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing) return
@@ -7,8 +12,51 @@ export function onSystemBack(listener: () => void): () => void {
   }
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
+  onStepBack = listener
+  putEntryBelow()
   return () => {
     window.removeEventListener('keydown', pressed, true)
     window.removeEventListener('keyup', pressed, true)
+    onStepBack = undefined
   }
 }
+
+/** Older browsers have none. They tell of a step back only once it is done, so there it leaves the page. */
+const { navigation } = window as Partial<Window>
+
+const DOUBLE = 'double'
+
+/** A step that leads out of the app can't be refused: the app's first page gets a double below it to step on. */
+function putEntryBelow(): void {
+  const here = navigation?.currentEntry
+  if (!here || navigation?.entries()[here.index - 1]?.sameDocument) return
+  navigation?.updateCurrentEntry({ state: DOUBLE })
+  window.history.pushState(window.history.state, '')
+}
+
+navigation?.addEventListener('navigate', (event) => {
+  const { navigationType, userInitiated, destination } = event
+  const here = navigation.currentEntry
+  const steps = here ? here.index - destination.index : 0
+  if (navigationType !== 'traverse' || !userInitiated || !destination.sameDocument || steps <= 0) return
+  if (onStepBack) {
+    // The browser lets a page refuse one step for each touch; the next one is undone.
+    if (event.cancelable) event.preventDefault()
+    else unseen.push(() => window.history.go(steps), nothing)
+    onStepBack()
+  } else if (destination.getState() === DOUBLE && destination.url === here?.url) {
+    unseen.push(() => window.history.back())
+  }
+})
+
+/** What follows the next steps through the history, of which the router must not hear. */
+const unseen: (() => void)[] = []
+const nothing = () => {}
+
+// Listeners of the window are called in the order in which they came, and the router listens once it is drawn.
+window.addEventListener('popstate', (event) => {
+  const follow = unseen.shift()
+  if (!follow) return
+  event.stopImmediatePropagation()
+  follow()
+})

@@ -18,9 +18,12 @@ const RETRY_MS = 5000
 
 /**
  * Joins the writes of one tick and runs one write at a time, so that an older text never lands after a newer one.
- * What could not be written waits, and is tried again.
+ * What could not be written waits, and is tried again; `onWritten` hears how each attempt ended.
  */
-export function createTextQueue(storage: Pick<TextStore, 'getMany' | 'setMany'>): TextQueue {
+export function createTextQueue(
+  storage: Pick<TextStore, 'getMany' | 'setMany'>,
+  onWritten: (stored: boolean) => void = () => {},
+): TextQueue {
   const waiting = new Map<string, QueuedText>()
   const inTurn = createTurns()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -41,10 +44,12 @@ export function createTextQueue(storage: Pick<TextStore, 'getMany' | 'setMany'>)
       if (!batch.length) return
       try {
         await storage.setMany(batch.map(([key, text]) => [key, textOf(text)]))
+        onWritten(true)
       } catch (error) {
         console.warn(`Failed to save ${batch.map(([key]) => key).join(', ')}`, error)
         for (const [key, text] of batch) if (!waiting.has(key)) waiting.set(key, text)
         if (!timer) writeIn(RETRY_MS)
+        onWritten(false)
       }
     })
   }

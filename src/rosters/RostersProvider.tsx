@@ -19,6 +19,7 @@ export interface RostersState extends ListOperations {
   listsElsewhere: { edition: EditionId; count: number } | undefined
   /** True once the lists of the current identity have been read. */
   loaded: boolean
+  trouble: ListData['trouble']
   /** The edition's active list, else its first. */
   activeRoster: Roster | null
   /** As stored; the list may be gone. */
@@ -44,6 +45,7 @@ function viewOf(data: ListData, edition: EditionId): RostersState {
     allRosters: data.rosters,
     listsElsewhere: listsElsewhere(data.rosters, edition),
     loaded: data.loaded,
+    trouble: data.trouble,
     activeRoster: rosters.find(({ id }) => id === activeRosterId) ?? rosters[0] ?? null,
     activeRosterId,
     anonRostersOffer: data.offer,

@@ -56,9 +56,9 @@ const stops: (() => void)[] = []
 let quit = () => {}
 
 /** The app started on what a device keeps; whatever ran before has been killed, unless this is a further window. */
-async function start(storage: MemoryStore, identity = 'anon', beside = false) {
+async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offline) {
   if (!beside) quit()
-  const store = createListStore(storage, offline)
+  const store = createListStore(storage, cloud)
   quit = store.stop
   stops.push(store.stop)
   const open = async (user: string) => {
@@ -140,6 +140,24 @@ describe('what the device keeps', () => {
     expect(again.state()).toMatchObject({ active: { '11e': 'b' }, pending: [{ id: 'gone' }] })
   })
 
+  test('the player is told while the device refuses to give or to take the lists', async () => {
+    const storage = stored()
+    storage.fail = true
+    const app = await start(storage, 'ann')
+    expect(app.state().trouble).toBe('unread')
+    storage.fail = false
+    app.createRoster(newList)
+    await vi.advanceTimersByTimeAsync(10)
+    expect(app.state().trouble).toBeNull()
+    storage.fail = true
+    app.createRoster(newList)
+    await vi.advanceTimersByTimeAsync(10)
+    expect(app.state().trouble).toBe('unsaved')
+    storage.fail = false
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(app.state().trouble).toBeNull()
+  })
+
   test('a store that could not be read is read again when the app comes back', async () => {
     const storage = stored()
     storage.fail = true
@@ -199,6 +217,26 @@ test('two windows of one browser write over each other’s lists only what both 
   expect((await start(storage)).ids()).toEqual(['a', made])
 })
 
+test('a window that opens while another one is saving a list does not write over it', async () => {
+  const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
+  const first = await start(storage)
+  const made = first.createRoster(newList)
+  const second = await start(storage, 'anon', true)
+  await vi.advanceTimersByTimeAsync(10)
+  second.renameRoster('a', 'renamed')
+  await vi.advanceTimersByTimeAsync(10)
+  expect((await start(storage)).ids()).toEqual(['a', made])
+})
+
+test('a list that a sync takes away in one window is not deleted anew, and later, by the others', async () => {
+  const storage = createMemoryStore({ 'quorvel.rosters.v1:ann': shelf(named('a')) })
+  const first = await start(storage, 'ann')
+  const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
+  const synced = { ...offline, pullRosters: async () => [tombstone] }
+  const second = await start(storage, 'ann', true, synced)
+  expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], ['a'], []])
+})
+
 describe('lists made signed out', () => {
   /** After every write of the store, each list has to be somewhere: the app may be killed right then. */
   function watched(texts: Record<string, string>, ids: string[]) {
@@ -243,6 +281,32 @@ describe('lists made signed out', () => {
     await app.open('ann')
     await vi.advanceTimersByTimeAsync(10)
     expect([app.state().identity, app.getRoster('a')?.name]).toEqual(['ann', 'renamed'])
+  })
+
+  test('those made while the store could not be read come along too', async () => {
+    const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
+    storage.fail = true
+    const app = await start(storage)
+    const made = app.createRoster(newList)
+    await vi.advanceTimersByTimeAsync(10)
+    storage.fail = false
+    await app.open('ann')
+    expect(app.ids()).toEqual(['a', made])
+  })
+
+  test('of a list that the account holds already, the newer version stays', async () => {
+    const newer = { updatedAt: '2026-02-01T00:00:00.000Z' }
+    const storage = createMemoryStore({
+      'quorvel.rosters.v1:anon': shelf(
+        named('a', { ...newer, name: 'newer' }),
+        named('b', { name: 'older' }),
+      ),
+      'quorvel.rosters.v1:ann': shelf(named('a'), named('b', newer)),
+    })
+    const app = await start(storage, 'ann')
+    app.adoptAnonRosters()
+    await vi.advanceTimersByTimeAsync(10)
+    expect(app.state().rosters.map(({ name }) => name)).toEqual(['newer', 'b'])
   })
 
   test.each([

@@ -11,6 +11,7 @@ import {
   pendingToFlush,
   stampAfter,
   storeDeclined,
+  undeclined,
   unsent,
 } from '@/backend/cloudSync'
 import { createSyncRunner } from '@/backend/syncRunner'
@@ -46,6 +47,8 @@ export interface ListData extends Shelf {
   /** Whose lists these are; the former user's until those of the present one are read. */
   identity: string | null
   loaded: boolean
+  /** What the device's store refuses: to give the lists, or to take them. */
+  trouble: 'unread' | 'unsaved' | null
 }
 
 interface WindowMessage {
@@ -67,8 +70,12 @@ export type ListStore = ReturnType<typeof createListStore>
 
 /** Owns the lists of the present user, and is their only writer: in memory, on the device and in the cloud. */
 export function createListStore(storage: TextStore, cloud: ListCloud = rosterSync) {
-  const data = createStore<ListData>(() => ({ ...EMPTY_SHELF, identity: null, loaded: false }))
-  const queue = createTextQueue(storage)
+  const data = createStore<ListData>(() => ({ ...EMPTY_SHELF, identity: null, loaded: false, trouble: null }))
+  const queue = createTextQueue(storage, (stored) => {
+    const { trouble } = data.getState()
+    if (trouble !== 'unread' && stored === (trouble !== null))
+      data.setState({ trouble: stored ? null : 'unsaved' })
+  })
   const undo = new ListUndo()
   let wanted: string | null = null
   let user: string | null = null
@@ -94,7 +101,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     if (now.rosters !== before.rosters) {
       cloud.keepRefused(now.rosters)
       runner.changed()
-      if (!heard) tell(before.rosters, now)
+      if (!heard) tell(before, now)
     }
     save(before, now)
   }
@@ -183,18 +190,29 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
   // ---- Other windows ----
 
   /** Each window writes all lists, so each has to know what the others do: they are to it as other devices. */
-  function tell(before: readonly Roster[], { identity, rosters }: ListData) {
-    const old = new Set(before)
-    const kept = new Set(rosters.map(({ id }) => id))
-    const deleted = before.filter(({ id }) => !kept.has(id)).map(deletionOf)
+  function tell(before: ListData, { identity, rosters, pending }: ListData) {
+    const old = new Set(before.rosters)
     const changed = rosters.filter((roster) => !old.has(roster))
-    tellOtherWindows({ identity, changed, deleted } satisfies WindowMessage)
+    const ids = new Set(rosters.map(({ id }) => id))
+    // Of an account's lists only what the user deletes here: what a sync takes away, each window's own sync does.
+    const deleted =
+      identity === ANON
+        ? before.rosters.filter(({ id }) => !ids.has(id)).map(deletionOf)
+        : pending.filter((entry) => !before.pending.includes(entry))
+    const message: WindowMessage = { identity, changed, deleted }
+    tellOtherWindows(message)
+    // Again once it is stored: a window that opens in between has neither heard nor read it.
+    setTimeout(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
   const endWindows = onOtherWindow((message) => {
     const { identity, changed, deleted } = message as WindowMessage
     const { identity: own, pending } = data.getState()
-    if (identity !== own) return
+    if (identity !== own) {
+      // The lists that are being read may not have it yet.
+      if (identity && identity === wanted) void load(identity)
+      return
+    }
     const rosters = merged(rosterSync.changeRows(changed, deleted))
     change({ rosters, pending: own === ANON ? pending : deleted.reduce(addPending, pending) }, true)
   })
@@ -206,8 +224,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     const before = data.getState()
     const same = before.identity === identity
     try {
-      const { pending, active } = before
-      const meanwhile = same && unreadKey ? { key: unreadKey, pending, active } : undefined
+      const { pending, active } = same ? before : EMPTY_SHELF
+      const meanwhile = unreadKey ? { key: unreadKey, pending, active } : undefined
       const { changes, ...shelf } = await openShelf(identity, storage, queue, meanwhile)
       if (own !== loads) return
       // The former user's lists may have been read for adoption just before a last edit of them.
@@ -219,6 +237,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
         adopted: shelf.adopted || (same ? before.adopted : 0),
         identity,
         loaded: true,
+        trouble: null,
       })
     } catch (error) {
       console.warn('Failed to load rosters', error)
@@ -227,7 +246,7 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
         unreadKey = lateKey(identity, genId())
         data.setState({ ...EMPTY_SHELF, identity })
       }
-      data.setState({ loaded: true })
+      data.setState({ loaded: true, trouble: 'unread' })
     }
     cloud.keepRefused(data.getState().rosters)
     syncAnew()
@@ -259,8 +278,10 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
       )
       queue.put(declined, storeDeclined(answer.declined))
       if (!yes) return
+      // The account may hold one of them already: then the newer version counts.
+      const taken = rosterSync.changeRows(undeclined(anon.rosters, answer.declined), [])
       // All of this is stored together: at no time are the lists in neither place.
-      change({ rosters: [...rosters, ...answer.add] })
+      change({ rosters: merged(taken) })
       for (const [key, text] of leftWithAnon(anon, anonText, answer.stay)) queue.put(key, text)
     } catch (error) {
       console.warn('Failed to answer the pre-sign-in rosters offer', error)
@@ -309,6 +330,8 @@ export function createListStore(storage: TextStore, cloud: ListCloud = rosterSyn
     pushing = cloud.pushRosters(userId, changed, accepted)
     const landed = new Set(await pushing)
     for (const { id, updatedAt } of changed) if (landed.has(id)) known.set(id, updatedAt)
+    // A refused list may have gone meanwhile, or its user.
+    cloud.keepRefused(data.getState().rosters)
   }
 
   function dropDeletion(userId: string, id: string) {

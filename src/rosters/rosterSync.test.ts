@@ -12,7 +12,12 @@ import { entry, list } from './testing'
 /** Phones of one user share the backend's session and nothing else. */
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
 vi.mock('@/backend/client', () => ({
-  backend: { from: (table: string) => session.client.from(table) },
+  backend: {
+    from: (table: string) => session.client.from(table),
+    get auth() {
+      return session.client.auth
+    },
+  },
 }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
@@ -171,6 +176,19 @@ describe('two phones', () => {
     expect(await rows()).toMatchObject({ l: 'precious' })
     expect(a.names()).toMatchObject({ l: 'precious' })
   })
+})
+
+test('a phone whose clock is behind reads the cloud with a new token once the old one has run out', async () => {
+  await session.client.from('rosters').insert(rosterSync.rosterRow(user, make('l')))
+  const { storage, storageKey } = session.client.auth as unknown as {
+    storage: { getItem(key: string): Promise<string>; setItem(key: string, text: string): Promise<void> }
+    storageKey: string
+  }
+  at('12:00')
+  const kept = JSON.parse(await storage.getItem(storageKey))
+  await storage.setItem(storageKey, JSON.stringify({ ...kept, expires_at: kept.expires_at + 86_400 }))
+  expect((await session.client.from('rosters').select('id')).error?.code).toBe('PGRST301')
+  expect(await rosterSync.pullRosters(user)).toMatchObject([{ id: 'l' }])
 })
 
 test('a list deleted while its first push is on the way does not come back', async () => {

@@ -7,6 +7,7 @@ import {
   type PulledRow,
   stampAfter,
 } from '@/backend/cloudSync'
+import { withSessionRetry } from '@/backend/session'
 import { createSignal } from '@/platform/signal'
 import { refreshSharedLists } from './friendShares'
 import { stampAside } from './ids'
@@ -55,14 +56,15 @@ export async function readAllPages<Row extends { id: string }>(
 /** The user's rows, or null when the backend cannot be read. */
 export async function pullRosters(userId: string): Promise<PulledRow[] | null> {
   try {
-    const { data, error } = await readAllPages<PulledRow>((from, to, first) =>
+    const readPage = (from: number, to: number, first: boolean) =>
       backend
         .from('rosters')
         .select('id, data, updated_at, deleted', first ? { count: 'exact' } : {})
         .eq('user_id', userId)
         .order('id')
-        .range(from, to),
-    )
+        .range(from, to)
+    // Where the clock is behind, the client takes a token that has run out for a good one.
+    const { data, error } = await withSessionRetry(backend, () => readAllPages<PulledRow>(readPage))
     if (error) console.warn('pullRosters failed', error.message)
     return data
   } catch (error) {

@@ -80,7 +80,7 @@ export async function openShelf(
   const keys = shelfKeys(identity)
   const anonKeys = shelfKeys(ANON)
   const signedIn = identity !== ANON
-  const storedLate = (await storage.keys(LATE_LISTS)).filter((key) => key.endsWith(`:${identity}`))
+  const storedLate = await storage.keys(LATE_LISTS)
   const lateKeys = [...new Set(meanwhile ? [...storedLate, meanwhile.key] : storedLate)]
   const deleted = meanwhile?.pending ?? []
   const wanted = [
@@ -117,21 +117,25 @@ export async function openShelf(
     },
     pending: signedIn ? readPending(text(keys.deleted)) : [],
   }
-  const late = lateKeys.filter(text).map((key) => ({ key, ...readSavedShelf(text(key)) }))
-  if (late.length || deleted.length) {
-    shelf = withLate(
-      shelf,
-      late.flatMap(({ rosters }) => rosters),
-      deleted,
-    )
-    for (const { key, needsSideCopy } of late) {
+  /** The late lists of a user, which from now on are kept with the others. */
+  const takeLate = (owner: string): Roster[] =>
+    lateKeys.flatMap((key) => {
+      if (!text(key) || !key.endsWith(`:${owner}`)) return []
+      const { rosters, needsSideCopy } = readSavedShelf(text(key))
       if (needsSideCopy) changes.push([sideKey(key), text(key)])
       changes.push([key, null])
-    }
-  }
+      return rosters
+    })
+  const late = takeLate(identity)
+  if (late.length || deleted.length) shelf = withLate(shelf, late, deleted)
 
   if (signedIn) {
     const anon = readSavedShelf(text(anonKeys.lists))
+    const lateAnon = takeLate(ANON)
+    if (lateAnon.length) {
+      anon.rosters = withLate({ ...EMPTY_SHELF, rosters: anon.rosters }, lateAnon, []).rosters
+      changes.push(...leftWithAnon(anon, text(anonKeys.lists), anon.rosters))
+    }
     const decision = anonDecision(shelf.rosters.length, anon.rosters, declinedIds(text(keys.declined)))
     if (decision.kind === 'offer') shelf = { ...shelf, offer: decision.offer }
     if (decision.kind === 'adopt') {

@@ -2,6 +2,7 @@ import { type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { Dimensions, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -81,6 +82,9 @@ export function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardPr
     <View ref={layer} onLayout={measure} style={StyleSheet.absoluteFill}>
       <Pressable
         testID="card-backdrop"
+        accessibilityRole="button"
+        accessibilityLabel={tr('Close')}
+        tabIndex={-1}
         onPress={onClose}
         style={[StyleSheet.absoluteFill, { backgroundColor: Palette.veil }]}
       />

@@ -11,7 +11,16 @@ import { STRAT_TURN, type TurnKind } from '@/battle/turns'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { FontFamily, Palette, Radius, Spacing, Type, type TypeVariant, themedSheet } from '@/theme/tokens'
+import {
+  accentOnPage,
+  FontFamily,
+  Palette,
+  Radius,
+  Spacing,
+  Type,
+  type TypeVariant,
+  themedSheet,
+} from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
 import {
@@ -111,7 +120,7 @@ function Section({ turn, head, children }: SectionProps) {
       {colours ? (
         <View style={styles.head}>
           <View style={styles.shrinking}>{head}</View>
-          <Tag label={tr(colours.label)} color={colours.tag} />
+          <Tag label={tr(colours.label)} color={accentOnPage(colours.tag)} />
         </View>
       ) : (
         head

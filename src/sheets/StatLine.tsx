@@ -65,16 +65,21 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
           )
         })}
       </View>
-      {base ? (
-        <View style={styles.base}>
-          <Text variant="label" tone="muted" style={styles.label}>
-            {tr('BASE')}
-          </Text>
-          <Text variant="caption" tone="secondary" style={styles.size}>
-            {baseSizeText(base)}
-          </Text>
-        </View>
-      ) : null}
+      {base ? <BaseSize base={base} /> : null}
+    </View>
+  )
+}
+
+/** The size of a model's base, under its characteristics. */
+export function BaseSize({ base }: { base: string }) {
+  return (
+    <View style={styles.base}>
+      <Text variant="label" tone="muted" style={styles.label}>
+        {tr('BASE')}
+      </Text>
+      <Text variant="caption" tone="secondary" style={styles.size}>
+        {baseSizeText(base)}
+      </Text>
     </View>
   )
 }

@@ -1,5 +1,12 @@
 import { codexBaseName } from '@/data/codex'
-import type { DetachmentRule, ModelKeyword, UnitScope } from '@/data/records'
+import type {
+  DatasheetAbility,
+  DetachmentRule,
+  Enhancement,
+  ModelKeyword,
+  RuleGrant,
+  UnitScope,
+} from '@/data/records'
 import { cardKeywords } from '@/rosters/rules/cardKeywords'
 
 /** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
@@ -31,6 +38,42 @@ export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUn
 export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
   scopeApplies(rule.appliesTo, unit)
 
+/** Whether the rule reaches the unit itself or through the units that it is attached to. */
+export function detachmentRuleReaches(
+  rule: Pick<DetachmentRule, 'appliesTo'>,
+  unit: ScopedUnit,
+  family: readonly ScopedUnit[] = [],
+): boolean {
+  if (detachmentRuleApplies(rule, unit)) return true
+  if (!family.length) return false
+  const keywords = [...new Set([unit, ...family].flatMap((member) => member.keywords))]
+  return (
+    detachmentRuleApplies(rule, { ...unit, keywords }) ||
+    family.some((member) => detachmentRuleApplies(rule, member))
+  )
+}
+
+/** Whether a datasheet prints the rule among its abilities, perhaps with a remark in brackets behind it. */
+export function carriesRuleAbility(
+  abilities: readonly Pick<DatasheetAbility, 'name'>[] | undefined,
+  name: string,
+): boolean {
+  const wanted = fold(name)
+  return (abilities ?? []).some((ability) => {
+    const own = fold(ability.name)
+    return own === wanted || own.startsWith(`${wanted} (`)
+  })
+}
+
+/** A rule that only lets units be picked as Characters while the army is mustered. */
+export const isCharacterUpgradeRule = ({
+  name,
+  description,
+}: Pick<DetachmentRule, 'name' | 'description'>): boolean =>
+  fold(name) === 'keywords' &&
+  /\bgain the Character keyword\b/i.test(description) &&
+  /\b(?:pick|muster)\b/i.test(description)
+
 /** A row gathered for a datasheet, before rows are put in order. */
 export interface ExtraRow {
   name: string
@@ -51,4 +94,31 @@ export function detachmentRuleRows(
     rows.push(grant.modelsOnly ? { ...row, modelsOnly: true } : row)
   }
   return rows
+}
+
+const wordsOf = (text: string | undefined) =>
+  (text ?? '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+
+/** Whether the item's own text already says what the grant says. */
+export function grantSaidInFull(
+  item: Pick<Enhancement, 'text'>,
+  grant: Pick<RuleGrant, 'description'>,
+): boolean {
+  const words = wordsOf(grant.description)
+  return words !== '' && wordsOf(item.text).includes(words)
+}
+
+/** An Enhancement or Upgrade, then what it gives beyond its own text. */
+export function enhancementRows(
+  item: Pick<Enhancement, 'name' | 'text' | 'grants'>,
+  kind: 'Enhancement' | 'Upgrade',
+): ExtraRow[] {
+  const grants = (item.grants ?? []).filter((grant) => !grantSaidInFull(item, grant))
+  return [
+    { name: item.name, description: item.text ?? '', kind },
+    ...grants.map(({ name, description }) => ({ name, description: description ?? '', kind })),
+  ]
 }

@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, TextInput } from 'react-native'
 import { useAuth } from '@/backend/AuthProvider'
 import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from '@/backend/displayName'
 import { tr } from '@/i18n/tr'
+import { noFocusRing } from '@/platform/keyboardFocus'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -61,7 +62,7 @@ function NameForm() {
         autoCapitalize="words"
         returnKeyType="done"
         onSubmitEditing={save}
-        style={[styles.field, { borderColor: error ? Palette.danger : faction.accent }]}
+        style={[styles.field, noFocusRing, { borderColor: error ? Palette.danger : faction.accent }]}
       />
       {error ? <Text tone="danger">{error}</Text> : null}
       <AccentButton

@@ -47,14 +47,15 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
 
 /** Explains a refused edit, one dialog at a time. */
 export function LockedListNotice() {
-  const open = useRef(false)
+  const open = useRef<EditRefusal>(undefined)
   useEffect(
     () =>
       onEditRefused((refusal) => {
         if (open.current) return
-        open.current = true
+        open.current = refusal
         explain(refusal, () => {
-          open.current = false
+          // "Unlock" may have opened the next one already.
+          if (open.current === refusal) open.current = undefined
         })
       }),
     [],

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { KeyboardAvoidingView, View } from 'react-native'
+import { KeyboardAvoidingView, ScrollView, View } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Modal } from '@/ui/Modal'
@@ -23,7 +23,15 @@ export function PromptCard({ visible, onRequestClose, children }: PromptCardProp
       onRequestClose={onRequestClose}
     >
       <KeyboardAvoidingView behavior="padding" style={styles.veil}>
-        <View style={styles.card}>{children}</View>
+        <View style={styles.card}>
+          <ScrollView
+            style={styles.scroll}
+            contentContainerStyle={styles.content}
+            keyboardShouldPersistTaps="handled"
+          >
+            {children}
+          </ScrollView>
+        </View>
       </KeyboardAvoidingView>
     </Modal>
   )
@@ -40,11 +48,12 @@ const styles = themedSheet(() => ({
   card: {
     width: '100%',
     maxWidth: 420,
-    gap: Spacing.three,
-    padding: Spacing.four,
+    maxHeight: '100%',
     borderWidth: 1,
     borderColor: Palette.lineStrong,
     borderRadius: Radius.lg,
     backgroundColor: Palette.surface,
   },
+  scroll: { flexGrow: 0 },
+  content: { gap: Spacing.three, padding: Spacing.four },
 }))

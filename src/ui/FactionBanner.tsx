@@ -1,16 +1,14 @@
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import Svg, { Defs, Image, LinearGradient, Mask, Rect, Stop } from 'react-native-svg'
-import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import type { FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } from '@/theme/tokens'
+import { BackButton } from './BackButton'
 import { CoverImage, type CoverSource, useSize } from './CoverImage'
 import { BANNER_ASPECT } from './coverFit'
-import { useGoBack } from './ScreenHeader'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 import { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
@@ -74,7 +72,14 @@ export function FactionBanner(props: FactionBannerProps) {
         />
       )}
       <View style={styles.row}>
-        {showBack && <BackButton theme={theme} onArt={onArt} onPress={onBack} />}
+        {showBack && (
+          <BackButton
+            accent={theme.accent}
+            ink={accent}
+            ground={hexToRgba(onArt ? Palette.scrim : Palette.well, 0.5)}
+            onPress={onBack}
+          />
+        )}
         <View style={styles.texts}>
           {overline && !(slim && !subtitle && overlineDropped) ? (
             <Text
@@ -100,6 +105,7 @@ export function FactionBanner(props: FactionBannerProps) {
           ) : (
             <Text
               variant="title"
+              accessibilityRole="header"
               color={onArt ? Palette.onArt : Palette.text}
               numberOfLines={2}
               style={shadow}
@@ -123,39 +129,6 @@ export function FactionBanner(props: FactionBannerProps) {
         {right}
       </View>
     </View>
-  )
-}
-
-function BackButton({
-  theme,
-  onArt,
-  onPress,
-}: {
-  theme: FactionTheme
-  onArt: boolean
-  onPress?: () => void
-}) {
-  const goBack = useGoBack()
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={tr('Back')}
-      hitSlop={12}
-      onPress={onPress ?? goBack}
-      style={({ pressed }) => [
-        styles.back,
-        {
-          borderColor: hexToRgba(theme.accent, 0.5),
-          backgroundColor: pressed
-            ? Palette.surfaceHigh
-            : hexToRgba(onArt ? Palette.scrim : Palette.well, 0.5),
-        },
-      ]}
-    >
-      <Text variant="title" color={onArt ? theme.accentOnArt : theme.accent} style={styles.backMark}>
-        ‹
-      </Text>
-    </Pressable>
   )
 }
 
@@ -216,6 +189,7 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
       {step && (
         <Text
           variant="title"
+          accessibilityRole="header"
           color={color}
           numberOfLines={mayWrap ? step.lines : 1}
           style={[fontAt(step.scale), shadow && styles.shadow]}
@@ -285,15 +259,6 @@ const styles = themedSheet(() => ({
   texts: { flex: 1, minWidth: 0 },
   shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
   copy: { position: 'absolute', left: 0, right: 0, top: 0, opacity: 0, pointerEvents: 'none' },
-  back: {
-    width: 38,
-    height: 38,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: Radius.sm,
-    borderWidth: StyleSheet.hairlineWidth,
-  },
-  backMark: { fontSize: 26 },
   photo: {
     position: 'absolute',
     top: 0,

@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { Text as PlatformText, type TextProps, useWindowDimensions } from 'react-native'
+import { Text as PlatformText, StyleSheet, type TextProps, useWindowDimensions } from 'react-native'
 import { DEFAULT_FLOOR, FIT_TOLERANCE, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
 
@@ -30,6 +30,9 @@ function BrowserFitText({
   const text = useRef<HTMLElement>(null)
   const oneLine = options.numberOfLines === 1
   const padding = paddingAcross(style)
+  const { lineHeight } = StyleSheet.flatten(style) ?? {}
+  // One line keeps its height, whatever stands beside it; several would drift apart.
+  const lines = !oneLine && lineHeight ? { lineHeight: lineHeight * scale } : undefined
 
   const refit = useCallback(() => {
     if (!text.current) return
@@ -47,7 +50,7 @@ function BrowserFitText({
       <PlatformText
         {...options}
         ref={text as never}
-        style={scaledFont(style, scale)}
+        style={[scaledFont(style, scale), lines]}
         onLayout={(event) => {
           refit()
           onLayout?.(event)

@@ -1,14 +1,15 @@
 import { FlashList, type FlashListProps } from '@shopify/flash-list'
-import { useRef, useState } from 'react'
-import { View } from 'react-native'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type LayoutChangeEvent, type StyleProp, View, type ViewProps, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
 
 const SCROLL_EVENTS_MS = 32
+const FIRST_ROWS = { initialDrawBatchSize: 16 }
 
-interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays' | 'stickyHeader'> {
+interface RowListProps<Row> {
   rows: readonly Row[]
   /** Called again for a row only when the row, or this function, is another. */
   renderRow: (row: Row) => React.ReactElement
@@ -17,16 +18,90 @@ interface ListScreenProps<Row> extends Pick<ScreenProps, 'overlays' | 'stickyHea
   typeOf: (row: Row) => string
   /** Scrolls away with the rows. */
   head: React.ReactElement
+  contentStyle?: StyleProp<ViewStyle>
 }
 
-/** A page with many rows, of which only the visible ones are drawn. */
-export function ListScreen<Row>(props: ListScreenProps<Row>) {
-  const { rows, renderRow, keyOf, typeOf, head, stickyHeader, overlays } = props
-  const { top, bottom } = useSafeAreaInsets()
-  const { width, contentWidth } = useLayout()
-  const renderItem: FlashListProps<Row>['renderItem'] = ({ item }) => renderRow(item)
+/**
+ * The list counts its rows while it renders. A render that React breaks off would leave it with rows that the page never
+ * got, so it hears of new ones only once they are settled, and then in a render that runs through.
+ */
+function useSettled<Row>(rows: readonly Row[]): readonly Row[] {
+  const [settled, setSettled] = useState(rows)
+  useLayoutEffect(() => setSettled(rows), [rows])
+  return settled
+}
+
+interface CellProps extends ViewProps {
+  index: number
+  onLayout: (event: LayoutChangeEvent) => void
+}
+
+/** The height of a row is told a moment later. By then the row may have gone, and the list knows its place no more. */
+function Cell({ index, onLayout, ...view }: CellProps) {
+  const place = useRef<number>(undefined)
+  useLayoutEffect(() => {
+    place.current = index
+    return () => {
+      place.current = undefined
+    }
+  }, [index])
+  return (
+    <View
+      {...view}
+      onLayout={(event) => {
+        if (place.current === index) onLayout(event)
+      }}
+    />
+  )
+}
+
+/** Many rows, of which only the visible ones are drawn. */
+export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyle }: RowListProps<Row>) {
+  const renderItem = useCallback<NonNullable<FlashListProps<Row>['renderItem']>>(
+    ({ item }) => renderRow(item),
+    [renderRow],
+  )
   const headHeight = useRef(0)
   const [headSeen, setHeadSeen] = useState(true)
+  return (
+    <FlashList
+      data={useSettled(rows)}
+      extraData={renderRow}
+      renderItem={renderItem}
+      CellRendererComponent={Cell}
+      // The first rows come together; by the list's own measure they come in pairs, and each pair is a render.
+      overrideProps={FIRST_ROWS}
+      keyExtractor={keyOf}
+      getItemType={typeOf}
+      ListHeaderComponent={
+        <View
+          style={{ paddingBottom: Spacing.three }}
+          onLayout={({ nativeEvent }) => {
+            headHeight.current = nativeEvent.layout.height
+          }}
+        >
+          {head}
+        </View>
+      }
+      // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
+      // filters begins below it.
+      maintainVisibleContentPosition={{ disabled: headSeen }}
+      scrollEventThrottle={SCROLL_EVENTS_MS}
+      onScroll={({ nativeEvent }) => setHeadSeen(nativeEvent.contentOffset.y < headHeight.current)}
+      contentContainerStyle={contentStyle}
+      keyboardShouldPersistTaps="handled"
+      showsVerticalScrollIndicator={false}
+    />
+  )
+}
+
+type ListScreenProps<Row> = Omit<RowListProps<Row>, 'contentStyle'> &
+  Pick<ScreenProps, 'overlays' | 'stickyHeader'>
+
+/** A page that is one long list. */
+export function ListScreen<Row>({ stickyHeader, overlays, ...list }: ListScreenProps<Row>) {
+  const { top, bottom } = useSafeAreaInsets()
+  const { width, contentWidth } = useLayout()
   return (
     <Screen
       scroll={false}
@@ -35,35 +110,14 @@ export function ListScreen<Row>(props: ListScreenProps<Row>) {
       overlays={overlays}
       stickyHeader={stickyHeader && <View style={{ paddingHorizontal: Spacing.three }}>{stickyHeader}</View>}
     >
-      <FlashList
-        data={rows}
-        extraData={renderRow}
-        renderItem={renderItem}
-        keyExtractor={keyOf}
-        getItemType={typeOf}
-        ListHeaderComponent={
-          <View
-            style={{ paddingBottom: Spacing.three }}
-            onLayout={({ nativeEvent }) => {
-              headHeight.current = nativeEvent.layout.height
-            }}
-          >
-            {head}
-          </View>
-        }
-        // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
-        // filters begins below it.
-        maintainVisibleContentPosition={{ disabled: headSeen }}
-        scrollEventThrottle={SCROLL_EVENTS_MS}
-        onScroll={({ nativeEvent }) => setHeadSeen(nativeEvent.contentOffset.y < headHeight.current)}
+      <RowList
+        {...list}
         // The list is as wide as the page, so that it scrolls wherever it is touched.
-        contentContainerStyle={{
+        contentStyle={{
           paddingTop: stickyHeader ? Spacing.three : top + Spacing.three,
           paddingBottom: bottom + BottomTabInset + Spacing.four,
           paddingHorizontal: (width - contentWidth) / 2,
         }}
-        keyboardShouldPersistTaps="handled"
-        showsVerticalScrollIndicator={false}
       />
     </Screen>
   )

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
 import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
@@ -89,14 +90,27 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
         <View aria-hidden={covered} style={styles.fill}>
           <PageTopContext value={true}>
             <ModalLayerContext value={setLayer}>
-              {children}
-              {layer ? <View style={StyleSheet.absoluteFill}>{layer}</View> : null}
+              <View aria-hidden={Boolean(layer)} style={styles.fill}>
+                {children}
+              </View>
+              {layer ? <TopLayer>{layer}</TopLayer> : null}
             </ModalLayerContext>
           </PageTopContext>
         </View>
         <CoverContext value={cover}>{showing && <ConfirmHost />}</CoverContext>
       </GestureHandlerRootView>
     </NativeModal>
+  )
+}
+
+/** Keyboard and screen reader stay in it, as in a window of its own. */
+function TopLayer({ children }: { children: ReactNode }) {
+  const view = useRef<View>(null)
+  useEffect(() => holdFocus(view.current), [])
+  return (
+    <View ref={view} aria-modal role="dialog" tabIndex={-1} style={[StyleSheet.absoluteFill, noFocusRing]}>
+      {children}
+    </View>
   )
 }
 

@@ -49,7 +49,8 @@ export function Screen(props: ScreenProps) {
   const insets = useSafeAreaInsets()
   const keyboardUp = useKeyboardUp(Boolean(stickyFooter))
   const footerShown = Boolean(stickyFooter) && !keyboardUp
-  const { covered, cover } = useCovered()
+  const overlays = useCovered()
+  const question = useCovered()
 
   const sides = padded && { paddingHorizontal: Spacing.three }
   const content = (
@@ -73,7 +74,11 @@ export function Screen(props: ScreenProps) {
   return (
     <View style={[styles.page, { backgroundColor: paletteFor(mode, plain).background }]}>
       {/* The app draws behind the system's bars, so no system makes room for the keyboard. */}
-      <KeyboardAvoidingView behavior="padding" aria-hidden={covered} style={styles.area}>
+      <KeyboardAvoidingView
+        behavior="padding"
+        aria-hidden={overlays.covered || question.covered}
+        style={styles.area}
+      >
         <PageBackdrop />
         <Glow height={GLOW_HEIGHT} />
         {stickyHeader ? (
@@ -122,8 +127,14 @@ export function Screen(props: ScreenProps) {
           </View>
         )}
       </KeyboardAvoidingView>
-      <CoverContext value={cover}>
-        <PageTopContext value={true}>{props.overlays}</PageTopContext>
+      {props.overlays ? (
+        <View aria-hidden={question.covered} style={styles.overlays}>
+          <CoverContext value={overlays.cover}>
+            <PageTopContext value={true}>{props.overlays}</PageTopContext>
+          </CoverContext>
+        </View>
+      ) : null}
+      <CoverContext value={question.cover}>
         <ConfirmHost />
       </CoverContext>
     </View>
@@ -161,6 +172,7 @@ function Hairline({ edge }: { edge: 'top' | 'bottom' }) {
 
 const styles = StyleSheet.create({
   page: { flex: 1, overflow: 'hidden' },
+  overlays: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, pointerEvents: 'box-none' },
   untouchable: { pointerEvents: 'none' },
   top: { position: 'absolute', top: 0, left: 0, right: 0 },
   bar: { zIndex: 5, elevation: 5 },

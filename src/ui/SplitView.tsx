@@ -15,6 +15,8 @@ export const useSplit = (): boolean => useLayout().isTablet
 
 interface SplitViewProps {
   list: ReactNode
+  /** The list scrolls by itself. */
+  ownListPane?: boolean
   /** Brings its own pane. */
   detail?: ReactNode
   /** Shown while nothing is chosen. */
@@ -23,7 +25,8 @@ interface SplitViewProps {
 }
 
 /** A list beside the chosen item's detail; on a phone the list alone. */
-export function SplitView({ list, detail, placeholder, listScrollEnabled }: SplitViewProps) {
+export function SplitView(props: SplitViewProps) {
+  const { list, ownListPane = false, detail, placeholder, listScrollEnabled } = props
   const { density } = useAppearance()
   const { width } = useLayout()
   // The gutters follow the density.
@@ -33,7 +36,7 @@ export function SplitView({ list, detail, placeholder, listScrollEnabled }: Spli
   return (
     <View style={styles.row}>
       <View style={[styles.column, { width: listWidth }]}>
-        <SplitPane scrollEnabled={listScrollEnabled}>{list}</SplitPane>
+        {ownListPane ? list : <SplitPane scrollEnabled={listScrollEnabled}>{list}</SplitPane>}
       </View>
       <View style={styles.seam} />
       <View style={[styles.column, styles.detail, { width: detailWidth }]}>

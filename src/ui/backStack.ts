@@ -1,21 +1,37 @@
 import { onSystemBack } from '@/platform/systemBack'
 
-const layers: { goBack: () => void }[] = []
+interface Taker {
+  goBack: () => void
+}
+
+/** Who takes the back action, the last one first: the page at the bottom, over it its layers as they opened. */
+const takers: Taker[] = []
 let stopListening: (() => void) | undefined
 
-/** Hands the system's back action to the layer that opened last. */
+/** Hands the system's back action to the layer that opened last, or else to the page. */
 export function goBack(): void {
-  layers.at(-1)?.goBack()
+  takers.at(-1)?.goBack()
 }
 
 /** A layer asks for the back action while it shows; the returned function ends that. */
 export function takeBack(action: () => void): () => void {
   const layer = { goBack: action }
-  layers.push(layer)
+  takers.push(layer)
+  return listen(layer)
+}
+
+/** A page asks for it as well. The layers over the page come first, also those that opened before. */
+export function takePageBack(action: () => void): () => void {
+  const page = { goBack: action }
+  takers.unshift(page)
+  return listen(page)
+}
+
+function listen(taker: Taker): () => void {
   stopListening ??= onSystemBack(goBack)
   return () => {
-    layers.splice(layers.indexOf(layer), 1)
-    if (layers.length > 0) return
+    takers.splice(takers.indexOf(taker), 1)
+    if (takers.length > 0) return
     stopListening?.()
     stopListening = undefined
   }

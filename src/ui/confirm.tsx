@@ -10,6 +10,7 @@ import { BottomSheet } from './BottomSheet'
 import { FadingLayer } from './FadingLayer'
 import { createHostStack } from './hostStack'
 import { SheetHeader } from './SheetHeader'
+import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
 
 export interface ConfirmButton {
@@ -117,9 +118,11 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
     <>
       <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
       {message ? (
-        <Text variant="bodySm" tone="secondary" style={styles.message}>
-          {message}
-        </Text>
+        <SheetScrollView style={styles.message}>
+          <Text variant="bodySm" tone="secondary">
+            {message}
+          </Text>
+        </SheetScrollView>
       ) : null}
       <View style={styles.buttons}>
         {ordered.map((button, index) => (

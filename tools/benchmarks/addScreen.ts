@@ -2,6 +2,7 @@
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
+import { writeTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import { getFactionData } from '../../src/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
@@ -90,26 +91,11 @@ async function main() {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL: server.url })
     const page = await context.newPage()
     await page.goto('/favicon.ico')
-    await page.evaluate(
-      (texts) =>
-        new Promise<void>((resolve) => {
-          const opening = indexedDB.open('quorvel', 1)
-          opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
-          opening.onsuccess = () => {
-            const writing = opening.result.transaction('texts', 'readwrite')
-            for (const [key, value] of Object.entries(texts)) writing.objectStore('texts').put(value, key)
-            writing.oncomplete = () => {
-              opening.result.close()
-              resolve()
-            }
-          }
-        }),
-      {
-        'quorvel.gameSystem.v1': 'w40k-11e',
-        'quorvel.prefs.lookChosen': '1',
-        'quorvel.rosters.v1:anon': JSON.stringify([list]),
-      },
-    )
+    await page.evaluate(writeTexts, {
+      'quorvel.gameSystem.v1': 'w40k-11e',
+      'quorvel.prefs.lookChosen': '1',
+      'quorvel.rosters.v1:anon': JSON.stringify([list]),
+    })
     // The runner wraps named functions in a helper of its own, which the page lacks.
     await page.addInitScript('globalThis.__name = (named) => named')
     await page.addInitScript(watchPage)

@@ -126,6 +126,11 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
     const named = [...(cap.models ?? []), ...(cap.options ?? []).map((option) => option.model)]
     for (const name of named)
       if (!models.some((model) => model.name === name)) out.push(`a shared cap on "${name}", no model kind`)
+    for (const { model, option } of cap.options ?? []) {
+      const groups = models.find(({ name }) => name === model)?.weaponGroups ?? []
+      if (!groups.some((group) => group.options.some((each) => each.name === option || each.key === option)))
+        out.push(`a shared cap on "${option}", which ${model} has not`)
+    }
   }
   const priced = models.flatMap((model) => [
     model.name,

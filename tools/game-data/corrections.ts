@@ -61,6 +61,13 @@ export const CORRECTIONS: Record<string, Correction> = {
       second,
       ...ranged.flatMap((gun) => second.map((blade) => [gun, blade])),
     ])
+    const { options } = groupOf(sheet, 'Acothyst', 'Weapon Options')
+    for (const cap of sheet.composition?.sharedCaps ?? []) {
+      const [gun] = cap.options ?? []
+      cap.options = options
+        .filter(({ weapons }) => weapons.some(({ name }) => name === gun?.option))
+        .map(({ name }) => ({ model: 'Acothyst', option: name }))
+    }
   },
   // Each of these takes the place of another, so they are limited together.
   'death-company-marines-with-jump-packs': (sheet) => {
@@ -104,6 +111,7 @@ export const CORRECTIONS: Record<string, Correction> = {
   },
   // Sergeants stand there as kinds of their own beside kinds that a sergeant can be too.
   'deathwatch/deathwatch-veterans': (sheet) => {
+    bears('Deathwatch Veterans')(sheet)
     const composition = sheet.composition!
     const isSergeant = (name: string) => name.startsWith('Sgt ')
     composition.models = composition.models.filter(({ name }) => !isSergeant(name))
@@ -157,6 +165,16 @@ export const CORRECTIONS: Record<string, Correction> = {
       ['Combi-weapon'],
       ['Plague-encrusted exalted weapon'],
     ]),
+  // Datasheets without their own name among the keywords.
+  'arco-flagellants': bears('Arco-flagellants'),
+  'attilan-rough-riders': bears('Attilan Rough Riders'),
+  'chaos-daemons/blue-horrors': bears('Horrors'),
+  'chaos-daemons/pink-horrors': bears('Horrors'),
+  'crusader-squad': bears('Crusader Squad'),
+  crusaders: bears('Crusaders'),
+  malanthrope: bears('Malanthrope'),
+  tantalus: bears('Tantalus'),
+  'world-eaters/bloodletters': bears('Bloodletters'),
   // Core abilities that the catalogues forgot.
   'chaplain-cassius': has('Feel No Pain 5+'),
   'librarian-with-jump-pack': has('Deep Strike'),
@@ -173,10 +191,55 @@ export const CORRECTIONS: Record<string, Correction> = {
   // An invulnerable save that the sources give to the wrong models.
   'gaunts-ghosts': saves('5+', 'Ibram Gaunt'),
   'pteraxii-skystalkers': saves('5+'),
-  'pteraxii-sterylizors': saves('5+'),
+  nightwing: saves('5+'),
+  'pteraxii-sterylizors': (sheet) => {
+    saves('5+')(sheet)
+    for (const line of sheet.statlines) line.label = line.label.replace('Skystalker', 'Sterylizor')
+    for (const model of sheet.composition!.models)
+      if (model.statMatch) model.statMatch = model.statMatch.replace('Skystalker', 'Sterylizor')
+  },
   'servitor-battleclade': saves('6+'),
   'traitor-enforcer': saves('5+', 'Traitor Enforcer'),
   'wolf-guard-terminators': saves('4+'),
+  // Models of one name that carry different things.
+  'brokhyr-iron-master': renamed({
+    'E-COG (2)': 'E-COG w/ plasma torch',
+    'E-COG (3)': 'E-COG w/ manipulator arms',
+  }),
+  'canoptek-tomb-crawlers': renamed({ 'Tomb Crawler w/ twin gauss reaper (2)': 'Tomb Crawler' }),
+  'hells-last': renamed({
+    "Lesk's Hero": "Lesk's Hero w/ meltagun",
+    "Lesk's Hero (2)": "Lesk's Hero w/ dirk",
+    "Lesk's Hero (3)": "Lesk's Hero w/ bolt pistol",
+    "Lesk's Hero (4)": "Lesk's Hero w/ regimental banner",
+  }),
+  // Items that ask for another, and two that exclude each other.
+  canoness: (sheet) => {
+    const asks: Record<string, string[]> = {
+      'Null Rod': ['Hallowed Chainsword'],
+      'Brazier of holy fire': ['Hallowed Chainsword'],
+      'Rod of Office': ['Plasma pistol', 'Power weapon'],
+    }
+    for (const option of groupOf(sheet, sheet.name, 'May have:').options) option.requires = asks[option.name]
+  },
+  sanctifiers: (sheet) => {
+    const missionary = 'Missionary w/ plasma gun'
+    offer(sheet, missionary, 'Holy fire', [['Holy fire']], 'optional')
+    groupOf(sheet, missionary, 'Holy fire').options[0]!.requires = ['Plasma gun']
+  },
+  // The meltagun is one of the weapons below its arms, not a part of them.
+  'furioso-dreadnought': (sheet) => {
+    const { weaponGroups } = kind(sheet, sheet.name)
+    for (const option of weaponGroups.flatMap((group) => group.options))
+      option.name = option.name.replace(/ and Meltagun$/, '')
+    for (const group of weaponGroups)
+      if (group.kind === 'multi') group.defaults = ['Storm bolter', 'Meltagun']
+  },
+  'land-raider-prometheus': (sheet) => {
+    const model = kind(sheet, sheet.name)
+    model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== 'Multi-melta')
+    offer(sheet, sheet.name, 'Multi-melta', [['Multi-melta']], 'optional')
+  },
   // It has one storm bolter and can take a second.
   repressor: (sheet) => {
     delete groupOf(sheet, 'Repressor', 'Storm bolter').defaults
@@ -250,6 +313,23 @@ export const CORRECTIONS: Record<string, Correction> = {
       ['Superkrak rocket launcher'],
       ['Vengor launcher'],
     ]),
+}
+
+function renamed(names: Record<string, string>): Correction {
+  return (sheet) => {
+    for (const [from, to] of Object.entries(names)) {
+      const model = kind(sheet, from)
+      model.statMatch ??= from
+      model.name = to
+    }
+  }
+}
+
+/** Keywords that the catalogues forgot. */
+function bears(...keywords: string[]): Correction {
+  return (sheet) => {
+    sheet.keywords.push(...keywords)
+  }
 }
 
 function has(ability: string): Correction {

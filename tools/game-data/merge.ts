@@ -136,7 +136,8 @@ function sheetWithTexts(
   problems: string[],
 ): Datasheet {
   const { wordings, ...sheet } = facts
-  const out: Datasheet = { ...sheet, options: [] }
+  // A copy: texts are written into it, and the facts stay without any.
+  const out: Datasheet = { ...structuredClone(sheet), options: [] }
   const leads = out.attachTo && leadable(out, faction.id, names, problems)
   if (leads) Object.assign(out, leads)
   if (out.attachProxy) {
@@ -153,13 +154,12 @@ function sheetWithTexts(
   const ask = (name: string) =>
     texts.textFor({ faction: faction.id, kind: 'ability', owner: sheet.name, name })
   const fields: Record<string, unknown> = {}
-  out.abilities = sheet.abilities.flatMap((ability): DatasheetAbility[] => {
+  out.abilities = out.abilities.flatMap((ability): DatasheetAbility[] => {
     const told = ability.description ? undefined : ask(ability.name)
     if (!told) {
       if (wordings[ability.name] && !CORE_RULES.test(ability.name))
         missing.push(`${sheet.name}: ${ability.name}`)
-      // A copy: the leader's list is written into it below, and the facts must stay as they are.
-      return [{ ...ability }]
+      return [ability]
     }
     if (told.fields.omit) return []
     const row: DatasheetAbility = { ...ability, description: told.text }

@@ -1,9 +1,7 @@
 import { useState } from 'react'
 import { useAuth } from '@/backend/AuthProvider'
 import {
-  Brand,
   CodeField,
-  Form,
   LinkButton,
   LinkRow,
   MIN_CODE,
@@ -12,11 +10,9 @@ import {
   PasswordField,
   useOperation,
 } from '@/backend/account/controls'
+import { FormPage } from '@/backend/account/FormPage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
-import { Panel } from '@/ui/Panel'
-import { Screen } from '@/ui/Screen'
-import { ScreenHeader } from '@/ui/ScreenHeader'
 
 interface NewPasswordProps {
   /** "reset" after a recovery code, which is proof enough. */
@@ -53,70 +49,64 @@ export function NewPassword({ reason, onDone }: NewPasswordProps) {
 
   const saveTitle = changing ? tr('Save Password') : tr('Set Password & Sign In')
   return (
-    <Screen>
-      <ScreenHeader title={tr('New Password')} />
-      <Brand />
-      <Panel accent title={tr('Set a new password')}>
-        <Form>
-          {changing && !useCode && (
-            <>
-              <PasswordField
-                label={tr('Current password')}
-                placeholder={tr('Your password')}
-                value={current}
-                onChangeText={setCurrent}
-              />
-              <LinkButton
-                label={tr('No password yet? Email me a code')}
-                disabled={busy}
-                onPress={() => {
-                  setUseCode(true)
-                  void sendCode()
-                }}
-              />
-            </>
-          )}
-          {changing && useCode && (
-            <>
-              <Notice text={info} tone="secondary" />
-              <CodeField value={code} onChangeText={setCode} />
-              <LinkRow>
-                <LinkButton label={tr('Resend code')} disabled={busy} onPress={() => void sendCode()} />
-                <LinkButton
-                  label={tr('Use my password')}
-                  onPress={() => {
-                    setUseCode(false)
-                    clearError()
-                  }}
-                />
-              </LinkRow>
-            </>
-          )}
+    <FormPage title={tr('New Password')} heading={tr('Set a new password')}>
+      {changing && !useCode && (
+        <>
           <PasswordField
-            label={tr('New password')}
-            placeholder={tr('At least 6 characters')}
-            autoComplete="new-password"
-            value={password}
-            onChangeText={setPassword}
+            label={tr('Current password')}
+            placeholder={tr('Your password')}
+            value={current}
+            onChangeText={setCurrent}
           />
-          <PasswordField
-            label={tr('Confirm password')}
-            placeholder={tr('Re-enter password')}
-            autoComplete="new-password"
-            value={repeated}
-            onChangeText={setRepeated}
-            onSubmitEditing={save}
+          <LinkButton
+            label={tr('No password yet? Email me a code')}
+            disabled={busy}
+            onPress={() => {
+              setUseCode(true)
+              void sendCode()
+            }}
           />
-          <Notice text={error} tone="danger" />
-          <AccentButton fullWidth title={busy ? tr('Saving…') : saveTitle} disabled={!ready} onPress={save} />
-          {longEnough && repeated !== '' && password !== repeated && (
-            <Notice text={tr('Passwords don’t match.')} tone="danger" />
-          )}
-          {changing && (
-            <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={() => onDone(false)} />
-          )}
-        </Form>
-      </Panel>
-    </Screen>
+        </>
+      )}
+      {changing && useCode && (
+        <>
+          <Notice text={info} tone="secondary" />
+          <CodeField value={code} onChangeText={setCode} />
+          <LinkRow>
+            <LinkButton label={tr('Resend code')} disabled={busy} onPress={() => void sendCode()} />
+            <LinkButton
+              label={tr('Use my password')}
+              onPress={() => {
+                setUseCode(false)
+                clearError()
+              }}
+            />
+          </LinkRow>
+        </>
+      )}
+      <PasswordField
+        label={tr('New password')}
+        placeholder={tr('At least 6 characters')}
+        autoComplete="new-password"
+        value={password}
+        onChangeText={setPassword}
+      />
+      <PasswordField
+        label={tr('Confirm password')}
+        placeholder={tr('Re-enter password')}
+        autoComplete="new-password"
+        value={repeated}
+        onChangeText={setRepeated}
+        onSubmitEditing={save}
+      />
+      <Notice text={error} tone="danger" />
+      <AccentButton fullWidth title={busy ? tr('Saving…') : saveTitle} disabled={!ready} onPress={save} />
+      {longEnough && repeated !== '' && password !== repeated && (
+        <Notice text={tr('Passwords don’t match.')} tone="danger" />
+      )}
+      {changing && (
+        <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={() => onDone(false)} />
+      )}
+    </FormPage>
   )
 }

@@ -16,6 +16,7 @@ import {
   PasswordField,
   useOperation,
 } from '@/backend/account/controls'
+import { FormPage } from '@/backend/account/FormPage'
 import { SocialAuth } from '@/backend/account/SocialAuth'
 import type { CodeType } from '@/backend/accounts'
 import { LanguagePanel } from '@/i18n/LanguagePanel'
@@ -97,80 +98,61 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
 
   if (view === 'code')
     return (
-      <Screen>
-        <ScreenHeader title={tr('Enter Code')} />
-        <Brand />
-        <Panel accent title={tr('Check your email')}>
-          <Form>
-            <Notice text={info} tone="secondary" />
-            <CodeField value={code} onChangeText={setCode} />
-            <Notice text={error} tone="danger" />
-            <AccentButton
-              fullWidth
-              title={busy ? tr('Verifying…') : tr('Verify')}
-              disabled={busy || code.length < MIN_CODE}
-              onPress={verify}
-            />
-            <LinkRow>
-              <LinkButton label={tr('Resend code')} disabled={busy} onPress={resend} />
-              <LinkButton label={tr('Back')} onPress={() => switchTo(BACK_TO[mode])} />
-            </LinkRow>
-          </Form>
-        </Panel>
-      </Screen>
+      <FormPage title={tr('Enter Code')} heading={tr('Check your email')}>
+        <Notice text={info} tone="secondary" />
+        <CodeField value={code} onChangeText={setCode} />
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Verifying…') : tr('Verify')}
+          disabled={busy || code.length < MIN_CODE}
+          onPress={verify}
+        />
+        <LinkRow>
+          <LinkButton label={tr('Resend code')} disabled={busy} onPress={resend} />
+          <LinkButton label={tr('Back')} onPress={() => switchTo(BACK_TO[mode])} />
+        </LinkRow>
+      </FormPage>
     )
 
   const emailField = <EmailField value={email} onChangeText={setEmail} />
 
   if (mode === 'emailcode')
     return (
-      <Screen>
-        <ScreenHeader title={tr('Sign In')} />
-        <Brand />
-        <Panel accent title={tr('Sign in with a code')}>
-          <Form>
-            <Text variant="bodySm" tone="secondary">
-              {tr(
-                'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
-              )}
-            </Text>
-            {emailField}
-            <Notice text={error} tone="danger" />
-            <AccentButton
-              fullWidth
-              title={busy ? tr('Sending…') : tr('Email me a code')}
-              disabled={busy || !emailValid}
-              onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
-            />
-            <LinkButton centred label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
-          </Form>
-        </Panel>
-        <OfflineFooter />
-      </Screen>
+      <FormPage title={tr('Sign In')} heading={tr('Sign in with a code')} footer={<OfflineFooter />}>
+        <Text variant="bodySm" tone="secondary">
+          {tr(
+            'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
+          )}
+        </Text>
+        {emailField}
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Sending…') : tr('Email me a code')}
+          disabled={busy || !emailValid}
+          onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
+        />
+        <LinkButton centred label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
+      </FormPage>
     )
 
   if (mode === 'forgot')
     return (
-      <Screen>
-        <ScreenHeader title={tr('Reset Password')} />
-        <Brand />
-        <Panel accent title={tr('Forgot your password?')}>
-          <Form>
-            <Text variant="bodySm" tone="secondary">
-              {tr('Enter your email and we’ll send a code to reset your password.')}
-            </Text>
-            {emailField}
-            <Notice text={error} tone="danger" />
-            <AccentButton
-              fullWidth
-              title={busy ? tr('Sending…') : tr('Send reset code')}
-              disabled={busy || !emailValid}
-              onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
-            />
-            <LinkButton centred label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
-          </Form>
-        </Panel>
-      </Screen>
+      <FormPage title={tr('Reset Password')} heading={tr('Forgot your password?')}>
+        <Text variant="bodySm" tone="secondary">
+          {tr('Enter your email and we’ll send a code to reset your password.')}
+        </Text>
+        {emailField}
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Sending…') : tr('Send reset code')}
+          disabled={busy || !emailValid}
+          onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
+        />
+        <LinkButton centred label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
+      </FormPage>
     )
 
   const creating = mode === 'signup'

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import type { Datasheet } from '@/data/records'
 import { tg } from '@/i18n/content'
@@ -7,7 +7,6 @@ import { Pressable } from '@/platform/Pressable'
 import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
 import { useRosters } from '@/rosters/RostersProvider'
 import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
-import { KeywordChip } from '@/sheets'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -15,8 +14,10 @@ import { Icon } from '@/ui/Icon'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useLayout } from '@/ui/windowLayout'
 import { type AddHead, addHeadIn } from './addHead'
 import { CardBody } from './CardBody'
+import { SynergyChips } from './SynergyChips'
 
 interface AddRowProps {
   rosterId: string
@@ -73,15 +74,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
             </Text>
           </View>
           <MatchHint hint={hint} />
-          <View style={styles.facts}>
-            <Caption head={head} />
-            <SynergyChips head={head} />
-            {head.sizes !== '' && (
-              <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
-                {head.sizes}
-              </Text>
-            )}
-          </View>
+          <Facts head={head} synergy={<SynergyChips unit={unit} alliedFactionId={alliedFactionId} />} />
         </Pressable>
         <Pressable
           accessibilityRole="button"
@@ -141,9 +134,40 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
   )
 }
 
+/**
+ * What an added unit may change. It takes as many lines as before, whatever it says: the next row to be tapped has to
+ * stay under the player's finger.
+ */
+function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
+  const { isWide } = useLayout()
+  const sizes = head.sizes !== '' && (
+    <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
+      {head.sizes}
+    </Text>
+  )
+  if (isWide || !sizes) {
+    return (
+      <View style={styles.facts}>
+        <Caption head={head} />
+        {synergy}
+        {sizes}
+      </View>
+    )
+  }
+  return (
+    <>
+      <Caption head={head} />
+      <View style={styles.facts}>
+        {synergy}
+        {sizes}
+      </View>
+    </>
+  )
+}
+
 function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) {
   return (
-    <Text variant="caption" tone="secondary" style={styles.caption}>
+    <Text variant="caption" tone="secondary" numberOfLines={1} style={styles.caption}>
       {role}
       {count > 0 && (
         <Text variant="caption" tone="accent">
@@ -155,32 +179,7 @@ function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) 
   )
 }
 
-function SynergyChips({ head }: { head: AddHead }) {
-  const { detachmentCard, leadsCount, leadsCard, ledByLabel, ledByCard } = head
-  if (!detachmentCard && !leadsCard && !ledByCard) return null
-  return (
-    <>
-      {detachmentCard && (
-        <SynergyChip label={tr('Detachment')} title={tr('Detachment Bonus')} text={detachmentCard} />
-      )}
-      {leadsCard && (
-        <SynergyChip
-          label={tr('Leads {n}', { n: leadsCount })}
-          title={tr('Units It Can Lead')}
-          text={leadsCard}
-        />
-      )}
-      {ledByLabel && ledByCard && (
-        <SynergyChip label={ledByLabel} title={tr('Characters That Can Lead It')} text={ledByCard} />
-      )}
-    </>
-  )
-}
-
-const SynergyChip = memo(function SynergyChip(props: { label: string; title: string; text: string }) {
-  const { label, title, text } = props
-  return <KeywordChip accent label={label} entry={{ title, text }} />
-})
+const CHIP_HEIGHT = 22
 
 const styles = themedSheet(() => ({
   row: {
@@ -191,15 +190,9 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surface,
   },
   head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.two + 4 },
-  main: { flex: 1, minWidth: 0, gap: 2, padding: Spacing.two + 4 },
+  main: { flex: 1, minWidth: 0, gap: 1, padding: Spacing.two + 4, paddingVertical: Spacing.two },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
-  facts: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    columnGap: Spacing.two,
-    rowGap: Spacing.one,
-  },
+  facts: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: CHIP_HEIGHT },
   name: {
     flex: 1,
     minWidth: 0,

@@ -28,6 +28,7 @@ import { AddRow } from './AddRow'
 import { addCatalog } from './addCatalog'
 import { type AddListRow, addRows, keepRows } from './addRows'
 import { FilterChip } from './FilterChip'
+import { SynergyListContext } from './SynergyChips'
 
 /** Everything that a list may take, each datasheet one tap away from it. */
 export function AddUnitScreen() {
@@ -37,13 +38,13 @@ export function AddUnitScreen() {
     loaded: state.loaded,
   }))
   const faction = roster && getFactionData(rosterEdition(roster), roster.factionId)
-  // The page answers the tap at once, and its rows follow.
-  const opened = useDeferredValue(true, false)
+  // A tap shows at once, here in the head and in the tapped row; the rest of the catalog follows.
+  const settled = useDeferredValue(roster, null)
   if (roster && faction) {
-    return opened ? (
-      <Catalog roster={roster} faction={faction} />
+    return settled ? (
+      <Catalog roster={settled} faction={faction} />
     ) : (
-      <Screen stickyHeader={<Head roster={roster} />} />
+      <Screen stickyHeader={<Head id={roster.id} />} />
     )
   }
   return (
@@ -62,7 +63,7 @@ function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
 
 const NONE: ReadonlySet<string> = new Set()
 
-function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
+const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const { id, factionId, colour, pointsLimit } = roster
   const { setFaction } = useFactionTheme()
   useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
@@ -78,9 +79,10 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const { isOpen, toggle } = useCollapsedGroups()
   const toggleUnit = useCallback((key: string) => setOpenUnits((open) => toggled(open, key)), [])
 
-  const searching = search.trim() !== ''
   // What is typed shows at once, what it finds a moment later.
-  const query = useDeferredValue(normalizeSearch(search))
+  const sought = useDeferredValue(search)
+  const searching = sought.trim() !== ''
+  const query = normalizeSearch(sought)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
   const catalog = useMemo(
     () =>
@@ -121,58 +123,60 @@ function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
   const { shown, fitsHid, roles, doors } = catalog
   return (
-    <ListScreen
-      rows={rows}
-      renderRow={renderRow}
-      keyOf={keyOf}
-      typeOf={typeOf}
-      stickyHeader={<Head roster={roster} />}
-      head={
-        <View style={styles.controls}>
-          <SearchField
-            value={search}
-            onChangeText={setSearch}
-            placeholder={tr('Search name, keyword or ability…')}
-          />
-          {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}
-          <View style={styles.line}>
-            <Text variant="label" tone="secondary" style={styles.count}>
-              {trn(shown, '{n} unit', '{n} units')}
-            </Text>
-            {!boxed && (
-              <FilterChip
-                label={tr('Fits')}
-                hint={tr('Only units that still fit in this list')}
-                on={fitsOnly}
-                onPress={() => setFitsOnly(!fitsOnly)}
-              />
+    <SynergyListContext value={roster}>
+      <ListScreen
+        rows={rows}
+        renderRow={renderRow}
+        keyOf={keyOf}
+        typeOf={typeOf}
+        stickyHeader={<Head id={id} />}
+        head={
+          <View style={styles.controls}>
+            <SearchField
+              value={search}
+              onChangeText={setSearch}
+              placeholder={tr('Search name, keyword or ability…')}
+            />
+            {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}
+            <View style={styles.line}>
+              <Text variant="label" tone="secondary" style={styles.count}>
+                {trn(shown, '{n} unit', '{n} units')}
+              </Text>
+              {!boxed && (
+                <FilterChip
+                  label={tr('Fits')}
+                  hint={tr('Only units that still fit in this list')}
+                  on={fitsOnly}
+                  onPress={() => setFitsOnly(!fitsOnly)}
+                />
+              )}
+            </View>
+            {faction.hasDatasheets && <SortToggle withPoints />}
+            {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
+            {fitsOnly && shown === 0 && fitsHid > 0 && (
+              <Panel title={tr('Nothing Fits')}>
+                <Text tone="secondary">
+                  {left > 0
+                    ? trn(
+                        left,
+                        'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
+                        'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
+                      )
+                    : tr('This list has no points left. Turn Fits off to see every unit.')}
+                </Text>
+              </Panel>
+            )}
+            {shown === 0 && searching && doors.length === 0 && fitsHid === 0 && (
+              <Panel title={tr('No matches')}>
+                <Text tone="secondary">{tr('No units match “{query}”{v}.', { query: sought, v: '' })}</Text>
+              </Panel>
             )}
           </View>
-          {faction.hasDatasheets && <SortToggle withPoints />}
-          {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
-          {fitsOnly && shown === 0 && fitsHid > 0 && (
-            <Panel title={tr('Nothing Fits')}>
-              <Text tone="secondary">
-                {left > 0
-                  ? trn(
-                      left,
-                      'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
-                      'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
-                    )
-                  : tr('This list has no points left. Turn Fits off to see every unit.')}
-              </Text>
-            </Panel>
-          )}
-          {shown === 0 && searching && doors.length === 0 && (
-            <Panel title={tr('No matches')}>
-              <Text tone="secondary">{tr('No units match “{query}”{v}.', { query: search, v: '' })}</Text>
-            </Panel>
-          )}
-        </View>
-      }
-    />
+        }
+      />
+    </SynergyListContext>
   )
-}
+})
 
 const keyOf = (row: AddListRow) => row.key
 const typeOf = (row: AddListRow) => row.type
@@ -208,9 +212,16 @@ const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: Ro
 })
 
 /** Tells the points of the list, and how far they are from its limit. */
-function Head({ roster }: { roster: Roster }) {
-  const used = rosterPoints(roster)
-  const left = roster.pointsLimit - used
+function Head({ id }: { id: string }) {
+  const { used, limit, boxed } = useRosters((state) => {
+    const roster = state.getRoster(id)
+    return {
+      used: roster ? rosterPoints(roster) : 0,
+      limit: roster?.pointsLimit ?? 0,
+      boxed: isPatrol(roster),
+    }
+  })
+  const left = limit - used
   const points = (
     <View style={styles.points} testID="add-points">
       <View style={styles.used}>
@@ -218,10 +229,10 @@ function Head({ roster }: { roster: Roster }) {
           {used}
         </Text>
         <Text variant="caption" tone="secondary">
-          {`/ ${roster.pointsLimit}`}
+          {`/ ${limit}`}
         </Text>
       </View>
-      {!isPatrol(roster) && (
+      {!boxed && (
         <Text variant="label" tone={left < 0 ? 'danger' : 'secondary'} numberOfLines={1}>
           {left < 0 ? tr('+{v} OVER', { v: -left }) : tr('{v} LEFT', { v: left })}
         </Text>

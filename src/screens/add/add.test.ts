@@ -181,6 +181,24 @@ test.each<[string, Partial<AddView>, object]>([
   }).toMatchObject(expected)
 })
 
+test('the choice between the next codex and the current one holds for allies too', () => {
+  const knights = getFactionData('11e', 'imperial-knights')!
+  const units = [
+    sheet('Paladin', ['Titanic'], { codexSupersededBy: 'New Codex' }),
+    sheet('Paladin (Codex)', ['Titanic'], { codexPreview: 'New Codex' }),
+    sheet('Warglaive', ['Armiger']),
+  ]
+  stageFaction('imperial-knights', { units })
+  const offered = (codexView: AddView['codexView']) =>
+    addCatalog(army(), faction, { ...VIEW, codexView })
+      .allied.filter(({ factionId }) => factionId === 'imperial-knights')
+      .map(({ unit }) => unit.name)
+  expect(offered('all')).toEqual(['Paladin', 'Paladin (Codex)', 'Warglaive'])
+  expect(offered('codex')).toEqual(['Paladin (Codex)', 'Warglaive'])
+  expect(offered('current')).toEqual(['Paladin', 'Warglaive'])
+  stageFaction('imperial-knights', knights)
+})
+
 test('an added unit leaves the rows as they are; a closed group has none', () => {
   const rowsOf = (roster: Roster, isGroupOpen = (_key: string) => true) =>
     addRows(roster, addCatalog(roster, faction, VIEW), {

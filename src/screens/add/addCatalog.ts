@@ -1,4 +1,4 @@
-import { type CodexView, filterCodexView } from '@/data/codex'
+import { type CodexView, inCodexView } from '@/data/codex'
 import type { Datasheet, Faction } from '@/data/records'
 import { groupByRole } from '@/rosters/listItems'
 import type { Roster } from '@/rosters/records'
@@ -56,6 +56,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   const sort = faction.hasDatasheets ? view.sort : 'alpha'
   const hints = new Map<string, string>()
   const shown: UnitTest = (unit) => {
+    if (!inCodexView(unit, codexView)) return false
     const match = query ? unitMatch(unit, query) : null
     if (match) hints.set(unit.id, matchHint(match))
     return !query || match !== null
@@ -68,14 +69,13 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
     return fitting
   }
 
-  const own = filterCodexView(faction.units.filter(shown), codexView).filter((unit) => fits(unit))
+  const own = faction.units.filter((unit) => shown(unit) && fits(unit))
   const isCodex = (unit: Datasheet) => Boolean(unit.codexPreview) && !unit.legends
   const main = own.filter((unit) => !unit.legends && !unit.codexPreview)
   const legends = byName(own.filter((unit) => unit.legends))
   const codexUnits = byName(own.filter(isCodex))
   const allies = allyCatalog(roster, faction.name, { shown, fits })
-  const inView: UnitTest = (unit) => shown(unit) && filterCodexView([unit], codexView).length > 0
-  const doors = detachmentDoors(roster, faction.name, { shown: inView, nameFirst: query })
+  const doors = detachmentDoors(roster, faction.name, { shown, nameFirst: query })
 
   const priced = (units: Datasheet[]) =>
     sort === 'points' ? byAddPrice(roster, units, (unit) => unit) : units

@@ -8,7 +8,6 @@ import { memoByRecord } from '@/rosters/memo'
 import type { Roster } from '@/rosters/records'
 import { addLimitFor } from '@/rosters/rules/addLimits'
 import { rosterRole } from '@/rosters/rules/roles'
-import { detachmentRulesForSome, hasSynergy, synergyCards, unitSynergy } from './synergy'
 
 /** What a row of the catalog shows: plain values, so that it is drawn again only when one of them changes. */
 export interface AddHead {
@@ -21,12 +20,6 @@ export interface AddHead {
   sizes: string
   /** It comes with the player's own default loadout. */
   ownDefault: boolean
-  /** Texts of the cards behind the synergy chips. */
-  detachmentCard?: string
-  leadsCount: number
-  leadsCard?: string
-  ledByLabel?: string
-  ledByCard?: string
 }
 
 /** "5: 90 · 10: 180", for a datasheet of several sizes. */
@@ -40,16 +33,10 @@ function priceText(unit: Datasheet, total: number | undefined): string {
   return total === undefined ? tr('n/a') : String(total)
 }
 
-function ledByText([first = '', ...others]: readonly string[]): string {
-  return others.length ? `${tg(first)} +${others.length}` : tg(first)
-}
-
 function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): AddHead {
   const allied = alliedFactionId !== undefined
   const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
-  const synergy = unitSynergy(roster, unit, detachmentRulesForSome(roster), alliedFactionId)
-  const cards = hasSynergy(synergy) ? synergyCards(roster, unit, synergy, alliedFactionId) : {}
   return {
     role: allied
       ? unit.role
@@ -64,11 +51,6 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
     price: priceText(unit, comes.total),
     sizes: sizePrices(unit, allied),
     ownDefault: comes.saved === 'used',
-    detachmentCard: cards.detachment?.text,
-    leadsCount: synergy.leads.length,
-    leadsCard: cards.leads?.text,
-    ledByLabel: cards.ledBy && ledByText(synergy.ledBy),
-    ledByCard: cards.ledBy?.text,
   }
 }
 

@@ -6,6 +6,7 @@ import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/
 import { rosterShape } from '@/rosters/loadout/tiers'
 import type { Roster } from '@/rosters/records'
 import { norm } from '@/rosters/rules/names'
+import { armyRuleRows } from '@/sheets/derived/armyRules'
 import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/sheets/ruleScopes'
 
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
@@ -17,10 +18,6 @@ export interface CardRules {
 }
 
 export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
-
-/** The datasheet has an ability of the rule's name, with or without a value behind it. */
-const carries = ({ abilities }: Datasheet, rule: string): boolean =>
-  abilities.some(({ name }) => norm(name) === norm(rule) || norm(name).startsWith(`${norm(rule)} (`))
 
 export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: string): CardRules {
   const allied = alliedFactionId !== undefined
@@ -37,21 +34,8 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
       !isWargear(ability) && (ability.cardSection || ability.ownRule || !common.has(norm(ability.name))),
   )
 
-  const ownText = (rule: string) =>
-    unit.codexPreview && unit.abilities.find(({ name }) => norm(name) === norm(rule))?.description
-  const armyRow = ({ name, description }: { name: string; description: string }): RuleRow => ({
-    name,
-    description,
-    kind: 'Army',
-  })
-  const details = armyRules.filter((rule) => rule.detail)
   const rows: RuleRow[] = [
-    ...armyRules.flatMap((rule) => {
-      if (rule.detail || (rule.selfScoped && !carries(unit, rule.name))) return []
-      const row = armyRow({ name: rule.name, description: ownText(rule.name) || rule.description })
-      return rule.selfScoped ? [row, ...details.filter(({ onCards }) => onCards).map(armyRow)] : [row]
-    }),
-    ...details.filter((rule) => rule.selfScoped && carries(unit, rule.name)).map(armyRow),
+    ...armyRuleRows(armyRules, unit, faction, true),
     ...detachments
       .filter(({ name }) => list.detachmentNames.includes(name))
       .flatMap(({ rules = [] }) => rules)

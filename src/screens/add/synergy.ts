@@ -5,8 +5,8 @@ import { tr } from '@/i18n/tr'
 import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
-import { canAttach } from '@/rosters/rules/attachClauses'
-import { eligibleBodyguards, leadTargets } from '@/rosters/rules/attachment'
+import { attachExtendsOf, canAttach } from '@/rosters/rules/attachClauses'
+import { canAttachUnit, eligibleBodyguards, leadTargets } from '@/rosters/rules/attachment'
 import { once } from '@/rosters/rules/findings'
 import { keywordCondHolds } from '@/rosters/rules/keywordConditions'
 import { norm } from '@/rosters/rules/names'
@@ -27,6 +27,8 @@ export interface SynergyCard {
   title: string
   text: string
 }
+
+export type SynergyCards = Partial<Record<'detachment' | 'leads' | 'ledBy', SynergyCard>>
 
 export const NO_SYNERGY: Synergy = { detachmentRules: [], leads: [], ledBy: [] }
 
@@ -57,6 +59,13 @@ export const detachmentRulesForSome = memoByRecord((roster: Roster): DetachmentR
     })
 })
 
+/** The units of the list that lead nobody yet and could. */
+const freeLeaders = memoByRecord((roster: Roster) =>
+  roster.units.filter(
+    (unit) => !unit.attachedToUid && (canAttachUnit(roster, unit) || attachExtendsOf(roster, unit)),
+  ),
+)
+
 export function unitSynergy(
   roster: Roster,
   unit: Datasheet,
@@ -70,13 +79,17 @@ export function unitSynergy(
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
   // Nobody is attached to the probe yet, so that the others of the list have no say in who may lead it.
   const mayLeadIt = (other: RosterUnit) =>
-    !other.attachedToUid && eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
+    eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {
     detachmentRules: alliedFactionId
       ? []
       : once(rulesForSome.filter((rule) => detachmentRuleApplies(rule, unit)).map(({ name }) => name)),
     leads: once(eligibleBodyguards(withProbe, probe).map(({ name }) => name)),
-    ledBy: once(roster.units.filter(mayLeadIt).map(({ name }) => name)),
+    ledBy: once(
+      freeLeaders(roster)
+        .filter(mayLeadIt)
+        .map(({ name }) => name),
+    ),
   }
   return hasSynergy(synergy) ? synergy : NO_SYNERGY
 }
@@ -89,7 +102,7 @@ export function synergyCards(
   unit: Datasheet,
   { detachmentRules, leads, ledBy }: Synergy,
   alliedFactionId?: string,
-): { detachment?: SynergyCard; leads?: SynergyCard; ledBy?: SynergyCard } {
+): SynergyCards {
   const army = getFactionData(rosterEdition(roster), alliedFactionId ?? roster.factionId)?.units ?? []
   return {
     ...(detachmentRules.length && {

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
 import { tgRule } from '@/i18n/content'
@@ -10,7 +11,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /** The army rules that the list plays with. */
-export function ArmyRulesPanel({ id }: { id: string }) {
+export const ArmyRulesPanel = memo(function ArmyRulesPanel({ id }: { id: string }) {
   const { accent } = useFactionTheme().faction
   const rules = useRosters((state) => {
     const roster = state.getRoster(id)
@@ -55,7 +56,7 @@ export function ArmyRulesPanel({ id }: { id: string }) {
       </View>
     </Panel>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   rules: { gap: Spacing.three },

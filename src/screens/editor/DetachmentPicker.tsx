@@ -1,4 +1,4 @@
-import { Fragment, useMemo, useState } from 'react'
+import { Fragment, memo, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { detachmentObjectives } from '@/battle/missions'
 import type { Detachment, Enhancement } from '@/data/records'
@@ -15,16 +15,24 @@ import { retiredDetachmentNames } from '@/rosters/rules/sizes'
 import { nextDetachmentNames } from '@/rosters/transactions'
 import { RulesText } from '@/sheets/RulesText'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { StratagemList } from '../sheets/StratagemList'
 import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
 import { Tick } from './Tick'
 
+interface DetachmentPickerProps {
+  id: string
+  /** Told at the start, too. */
+  onOpenChange: (open: boolean) => void
+}
+
 /** Picks the list's detachments. What matched play does not allow can still be taken, for a friendly game. */
-export function DetachmentPicker({ id }: { id: string }) {
+export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChange }: DetachmentPickerProps) {
+  useThemeRepaint()
   const offered = useRosters((state) => {
     const roster = state.getRoster(id)
     return roster ? offeredDetachments(getFactionData(rosterEdition(roster), roster.factionId), roster) : []
@@ -54,6 +62,8 @@ export function DetachmentPicker({ id }: { id: string }) {
       !retired.length &&
       (single || rows.every(({ chosen, barredBy }) => chosen || barredBy)),
   )
+  const startsOpen = offered.length > 0 && !startsCollapsed
+  useEffect(() => onOpenChange(startsOpen), [startsOpen, onOpenChange])
   if (!offered.length) return null
 
   function toggle(name: string) {
@@ -85,6 +95,7 @@ export function DetachmentPicker({ id }: { id: string }) {
       }
       collapsible
       defaultCollapsed={startsCollapsed}
+      onCollapsedChange={(collapsed) => onOpenChange(!collapsed)}
       collapsedSummary={
         selected.length > 0 && (
           <Text variant="subheading" tone="accent" numberOfLines={2}>
@@ -107,7 +118,7 @@ export function DetachmentPicker({ id }: { id: string }) {
       </View>
     </Panel>
   )
-}
+})
 
 function askToBend(
   { name, tag }: Detachment,
@@ -226,8 +237,9 @@ function Price({ row: { detachment, chosen, barredBy, clashes } }: { row: Detach
   )
 }
 
-function Details({ detachment: { rules = [], enhancements = [] } }: { detachment: Detachment }) {
-  if (!rules.length && !enhancements.length) return null
+function Details({ detachment }: { detachment: Detachment }) {
+  const { rules = [], enhancements = [], stratagems = [] } = detachment
+  if (!rules.length && !enhancements.length && !stratagems.length) return null
   return (
     <View style={styles.details}>
       {rules.map(({ name, description }) => (
@@ -249,6 +261,7 @@ function Details({ detachment: { rules = [], enhancements = [] } }: { detachment
           {card.text && <RulesText text={card.text} />}
         </View>
       ))}
+      {stratagems.length > 0 && <StratagemList stratagems={stratagems} />}
     </View>
   )
 }

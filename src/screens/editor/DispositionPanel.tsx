@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { View } from 'react-native'
 import {
   canonDisposition,
@@ -49,7 +49,7 @@ const NAMINGS = [
   { value: 'tournament', label: trk('Tournament') },
 ] as const
 
-export function DispositionPanel({ id }: { id: string }) {
+export const DispositionPanel = memo(function DispositionPanel({ id }: { id: string }) {
   const offered = useRosters((state) => dispositionsOf(state.getRoster(id)))
   const { chosen, tournament, setDisposition, setTournament } = useRosters((state) => {
     const roster = state.getRoster(id)
@@ -99,7 +99,7 @@ export function DispositionPanel({ id }: { id: string }) {
       )}
     </Panel>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   content: { gap: Spacing.two + 4 },

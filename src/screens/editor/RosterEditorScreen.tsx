@@ -1,5 +1,5 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tg } from '@/i18n/content'
@@ -12,7 +12,7 @@ import { rosterBlockers } from '@/rosters/rules/validate'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { takeBack } from '@/ui/backStack'
+import { takePageBack } from '@/ui/backStack'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
@@ -22,6 +22,8 @@ import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
 import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
+import { DetachmentReference } from '../sheets/ArmyReferences'
+import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { BannerButton } from './BannerButton'
 import { DetachmentPicker } from './DetachmentPicker'
@@ -32,8 +34,10 @@ import { LeavePrompt } from './LeavePrompt'
 import { ListColourSheet } from './ListColourSheet'
 import { PointsPill } from './PointsPill'
 import { RenameSheet } from './RenameSheet'
+import { SteadyUnitsCtx, useSteadyUnits } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
+import { addedInBattle } from './unitSections'
 
 /** Scrolled further than this, the points show in a pill. */
 const PILL_FROM = 300
@@ -69,8 +73,17 @@ function Editor({ roster }: { roster: Roster }) {
   const [selected, setSelected] = useState<string>()
   const [dragging, setDragging] = useState(false)
   const [compact, setCompact] = useState(false)
+  // While the detachments are being picked, they show their rules themselves.
+  const [picking, setPicking] = useState(true)
   const page = useRef<ScrollView>(null)
+  const offset = useRef(0)
   const scrollTo = (y: number) => page.current?.scrollTo({ y, animated: true })
+  const banner = useRef<View>(null)
+  const steadyUnits = useSteadyUnits({
+    start: () => banner.current,
+    offset: () => offset.current,
+    scrollTo: (y) => page.current?.scrollTo({ y, animated: false }),
+  })
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
   const closeSheet = useCallback(() => setSheet(undefined), [])
 
@@ -81,21 +94,25 @@ function Editor({ roster }: { roster: Roster }) {
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
   const leave = () => (held ? setSheet('leave') : goBack())
-  useFocusEffect(useCallback(() => (held ? takeBack(() => setSheet('leave')) : undefined), [held]))
+  useFocusEffect(useCallback(() => (held ? takePageBack(() => setSheet('leave')) : undefined), [held]))
 
   const chosen = split ? roster.units.find(({ uid }) => uid === selected) : undefined
+  const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
       <HeaderPanel roster={roster} onGameSize={() => setSheet('size')} />
-      <DetachmentPicker id={id} />
+      <DetachmentPicker id={id} onOpenChange={setPicking} />
       {!rosterPatrol(roster) && <DispositionPanel id={id} />}
-      <UnitList
-        roster={roster}
-        selected={chosen?.uid}
-        onSelect={split ? setSelected : undefined}
-        onDragging={setDragging}
-      />
+      <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
+        <UnitList
+          roster={roster}
+          selected={chosen?.uid ?? added?.key}
+          onSelect={split ? setSelected : undefined}
+          onDragging={setDragging}
+        />
+      </SteadyUnitsCtx>
       <ListActions roster={roster} />
+      {!picking && <DetachmentRules id={id} />}
       <ArmyRulesPanel id={id} />
       <AccentButton
         fullWidth
@@ -124,22 +141,37 @@ function Editor({ roster }: { roster: Roster }) {
       scroll={!split}
       scrollEnabled={!dragging}
       scrollViewRef={page}
-      onScroll={(offset) => {
-        heads.onScroll(offset)
-        setCompact(offset > PILL_FROM)
+      onScroll={(y) => {
+        offset.current = y
+        heads.onScroll(y)
+        setCompact(y > PILL_FROM)
       }}
       overlays={overlays}
     >
-      <ListBanner roster={roster} onBack={leave} onSheet={setSheet} />
+      <View ref={banner}>
+        <ListBanner roster={roster} onBack={leave} onSheet={setSheet} />
+      </View>
       {split ? (
         <SplitView
           list={list}
           listScrollEnabled={!dragging}
           detail={
-            chosen && (
+            chosen ? (
               <SplitPane key={chosen.uid}>
                 <UnitEntry id={id} uid={chosen.uid} open />
               </SplitPane>
+            ) : (
+              added && (
+                <UnitDatasheet
+                  embedded
+                  key={added.key}
+                  id={added.unitId}
+                  faction={added.factionId}
+                  edition={added.edition}
+                  roster={id}
+                  spawned="1"
+                />
+              )
             )
           }
           placeholder={
@@ -235,6 +267,15 @@ function ListBanner({ roster: { factionId, factionName, name }, onBack, onSheet 
     />
   )
 }
+
+/** The rules of the chosen detachments, to be read while the list is built. */
+const DetachmentRules = memo(function DetachmentRules({ id }: { id: string }) {
+  const army = useRosters((state) => {
+    const { edition, factionId = '', detachmentNames = [] } = state.getRoster(id) ?? {}
+    return { edition, factionId, detachmentNames }
+  })
+  return <DetachmentReference roster={army} />
+})
 
 /** What follows the units: more of them, or a game with them. */
 function ListActions({ roster }: { roster: Roster }) {

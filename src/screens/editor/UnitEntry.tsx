@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, use, useLayoutEffect } from 'react'
 import { Pressable, View } from 'react-native'
 import { useRosters } from '@/rosters/RostersProvider'
 import { hexToRgba } from '@/theme/colour'
@@ -7,6 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
 import { useStickyHead } from '@/ui/StickyHeads'
 import { unitHeadIn } from './entry/head'
+import { SteadyUnitsCtx } from './steadyUnits'
 import { UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
 
@@ -36,6 +37,10 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
     title: head?.name ?? '',
     collapse: () => press?.(),
   })
+  const steadyUnits = use(SteadyUnitsCtx)
+  useLayoutEffect(() => {
+    if (bodyRef.current) return steadyUnits?.place(uid, bodyRef.current)
+  }, [steadyUnits, uid, bodyRef])
   if (!head) return null
 
   const border = active ? hexToRgba(accent, 0.85) : open ? hexToRgba(accent, 0.5) : Palette.lineStrong

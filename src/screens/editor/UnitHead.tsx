@@ -9,7 +9,7 @@ import { Icon, type IconName } from '@/ui/Icon'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { POINTER, type UnitHeadModel } from './entry/head'
+import { isEntryLine, type UnitHeadModel } from './entry/head'
 
 /** Sums a unit up: name and marks, size and loadout, and whom it fights with. */
 export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string }) {
@@ -46,8 +46,8 @@ export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string
         </Text>
       )}
       {relations.map((line, at) =>
-        line.startsWith(POINTER) ? (
-          <Text key={at} variant="bodySm" tone="secondary" numberOfLines={1}>
+        isEntryLine(line) ? (
+          <Text key={at} variant="bodySm" tone="secondary" numberOfLines={2}>
             {line}
           </Text>
         ) : (

@@ -11,6 +11,7 @@ import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { isMyOrder } from '@/rosters/unitOrder'
 import { normalizeSearch } from '@/rosters/unitSearch'
+import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -21,9 +22,17 @@ import { Panel } from '@/ui/Panel'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
+import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
 import { UnattachedSupportNote } from './UnattachedSupportNote'
 import { UnitEntry } from './UnitEntry'
-import { groupRosterUnitsByRole, matchingSections, searchUnits, type UnitFamily } from './unitSections'
+import {
+  addedInBattle,
+  groupRosterUnitsByRole,
+  matchingSections,
+  searchAddedInBattle,
+  searchUnits,
+  type UnitFamily,
+} from './unitSections'
 
 /** From this many units on, a list can be searched. */
 const SEARCH_FROM = 8
@@ -35,15 +44,16 @@ const ORDERS = [
 
 interface UnitListProps {
   roster: Roster
-  /** Beside a detail pane: the unit that stands in it. */
+  /** Beside a detail pane: the unit, or what is added in battle, that stands in it. */
   selected?: string
-  onSelect?: (uid: string) => void
+  onSelect?: (key: string) => void
   onDragging: (dragging: boolean) => void
 }
 
 /** The units of the list, by role or in the player's own order. */
 export function UnitList({ roster, selected, onSelect, onDragging }: UnitListProps) {
   const { id, units } = roster
+  const router = useRouter()
   const { layoutLocked } = useLayoutLock()
   const { setMyOrder, arrangeUnit } = useRosters((state) => ({
     setMyOrder: state.setMyOrder,
@@ -58,8 +68,16 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
   // The typed letter shows at once; the units follow.
   const key = normalizeSearch(useDeferredValue(searchable ? query : ''))
   const matches = useMemo(() => (key ? searchUnits(roster, key) : undefined), [roster, key])
+  const addedMatches = useMemo(() => (key ? searchAddedInBattle(roster, key) : undefined), [roster, key])
+  const added = addedInBattle(roster).filter((reference) => addedMatches?.has(reference.key) ?? true)
   const all = groupRosterUnitsByRole(roster)
   const sections = matches ? matchingSections(all, matches) : all
+
+  const openReference = ({ unitId, factionId, edition }: SpawnedUnitRef) =>
+    router.push({
+      pathname: '/unit/[id]',
+      params: { id: unitId, faction: factionId, edition, roster: id, spawned: '1' },
+    })
 
   const familyOf = (family: UnitFamily, hold?: HoldHandlers) => (
     <Family key={family.at(-1)?.uid} joined={family.length > 1}>
@@ -130,7 +148,18 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
           </CollapsibleGroup>
         ),
       )}
-      {matches?.size === 0 && (
+      {units.length > 0 && (
+        <AddedInBattleGroup
+          variant="editor"
+          references={added}
+          hints={addedMatches}
+          open={matches !== undefined || isOpen(ADDED_IN_BATTLE_KEY)}
+          onToggle={() => toggle(ADDED_IN_BATTLE_KEY)}
+          activeKey={selected}
+          onOpen={onSelect ? ({ key }) => onSelect(key) : openReference}
+        />
+      )}
+      {matches?.size === 0 && !added.length && (
         <Panel title={tr('No matches')}>
           <Text tone="secondary">
             {tr(

@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue } from 'react'
+import { memo, type ReactNode, use, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { enhancementCardKey } from '@/data/codex'
 import { pricingFor } from '@/data/registry'
@@ -16,8 +16,10 @@ import { missingKeywordChoice } from '@/rosters/rules/muster'
 import { gameSizeName } from '@/rosters/rules/sizes'
 import { splitPlan, splitSourceLabel, splitToggleText } from '@/rosters/rules/split'
 import { compForTierChange } from '@/rosters/transactions'
+import { familyContextFor } from '@/sheets/familyContext'
 import { enhancementBearer } from '@/sheets/statBlocks'
 import { weaponBuffer } from '@/sheets/weaponBuffs'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AttachPicker } from '@/ui/LeaderPicker'
 import { Text } from '@/ui/Text'
@@ -27,53 +29,79 @@ import { EnhancementPicker } from './EnhancementPicker'
 import { attachmentOf } from './entry/attachment'
 import { offersOf } from './entry/offers'
 import { standingOf } from './entry/standing'
+import { Labelled } from './Labelled'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import { NamesPart } from './NamesPart'
+import { AbilitiesPart, GrantsPart, KeywordsPart, ProfilePart } from './SheetParts'
 import { SwitchRow } from './SwitchRow'
+import { SteadyUnitsCtx } from './steadyUnits'
 
 interface PartProps {
   roster: Roster
   unit: RosterUnit
 }
 
+interface PanelPart {
+  Part: (props: PartProps) => ReactNode
+  /** What the player changes here: it shows at once, while the part follows other changes when there is time. */
+  edits?: (unit: RosterUnit) => unknown
+}
+
+const whole = (unit: RosterUnit) => unit
+
 /** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
-const PARTS: readonly ((props: PartProps) => ReactNode)[] = [
-  NamesPart,
-  KeywordPart,
-  CharacterPart,
-  WarlordPart,
-  SplitPart,
-  AttachPart,
-  SizePart,
+const FIRST_PARTS: readonly PanelPart[] = [
+  { Part: NamesPart, edits: whole },
+  { Part: ProfilePart },
+  { Part: KeywordPart, edits: whole },
+  { Part: CharacterPart, edits: whole },
+  { Part: WarlordPart, edits: whole },
+  { Part: SplitPart, edits: whole },
+  { Part: AttachPart, edits: whole },
+  { Part: SizePart, edits: whole },
+  { Part: GrantsPart },
 ]
+
 /** These hold many weapons and texts: the unit opens without waiting for them. */
-const LONG_PARTS: typeof PARTS = [LoadoutPart, DefaultLoadoutPart, EnhancementPart, UpgradePart, WargearPart]
+const LONG_PARTS: readonly PanelPart[] = [
+  // Another size comes with a loadout of its own, where there is one.
+  { Part: LoadoutPart, edits: ({ comp, tierIndex }) => comp ?? tierIndex },
+  { Part: DefaultLoadoutPart },
+  { Part: EnhancementPart, edits: ({ enhancementName }) => enhancementName },
+  { Part: UpgradePart, edits: ({ upgradeName }) => upgradeName },
+  { Part: WargearPart, edits: ({ wargear }) => wargear },
+  { Part: AbilitiesPart },
+  { Part: KeywordsPart },
+]
+
+/** Drawn again only when its list or unit changes, or the look of the app. */
+const Drawn = memo(function Drawn({ Part, ...props }: PartProps & Pick<PanelPart, 'Part'>) {
+  useThemeRepaint()
+  return <Part {...props} />
+})
 
 /** Everything that edits one unit. */
 export function UnitPanel({ id, uid }: { id: string; uid: string }) {
   const roster = useRosters((state) => state.getRoster(id))
-  const unit = roster?.units.find((entry) => entry.uid === uid)
+  const settled = useDeferredValue(roster)
   const opened = useDeferredValue(true, false)
-  if (!roster || !unit) return null
+  const unit = unitOf(roster, uid)
+  const before = unitOf(settled, uid)
+  if (!roster || !settled || !unit || !before) return null
   return (
     <View style={styles.panel}>
-      {[...PARTS, ...(opened ? LONG_PARTS : [])].map((Part, at) => (
-        <Part key={at} roster={roster} unit={unit} />
-      ))}
+      {[...FIRST_PARTS, ...(opened ? LONG_PARTS : [])].map(({ Part, edits }, at) =>
+        edits && edits(before) !== edits(unit) ? (
+          <Drawn key={at} Part={Part} roster={roster} unit={unit} />
+        ) : (
+          <Drawn key={at} Part={Part} roster={settled} unit={before} />
+        ),
+      )}
     </View>
   )
 }
 
-function Labelled({ label, danger, children }: { label: string; danger?: boolean; children: ReactNode }) {
-  return (
-    <View style={styles.part}>
-      <Text variant="label" tone={danger ? 'danger' : 'secondary'}>
-        {label}
-      </Text>
-      {children}
-    </View>
-  )
-}
+const unitOf = (roster: Roster | undefined, uid: string) => roster?.units.find((unit) => unit.uid === uid)
 
 function KeywordPart({ roster, unit }: PartProps) {
   const setKeywordChoice = useRosters((state) => state.setKeywordChoice)
@@ -176,6 +204,7 @@ function SplitPart({ roster, unit }: PartProps) {
 
 function AttachPart({ roster, unit }: PartProps) {
   const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
+  const steadyUnits = use(SteadyUnitsCtx)
   const model = attachmentOf(roster, unit)
   if (!model.attacher) return null
   const label = model.support
@@ -194,7 +223,10 @@ function AttachPart({ roster, unit }: PartProps) {
       fullNames={model.bgFullNames}
       fullWhy={model.bgFullWhy}
       refused={model.bgRefused}
-      onChange={(target) => setUnitAttachment(roster.id, unit.uid, target)}
+      onChange={(target) => {
+        steadyUnits?.hold(unit.uid)
+        setUnitAttachment(roster.id, unit.uid, target)
+      }}
     />
   )
 }
@@ -243,7 +275,7 @@ function LoadoutPart({ roster, unit }: PartProps) {
       composition={composition}
       size={size}
       comp={unit.comp}
-      buff={weaponBuffer({ data, roster, rosterUnit: unit })}
+      buff={weaponBuffer({ data, roster, rosterUnit: unit, family: familyContextFor(roster, unit) })}
       bearer={enhancementBearer(data, unit)?.model}
       onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, comp, wargearPoints)}
     />

@@ -1,5 +1,6 @@
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'

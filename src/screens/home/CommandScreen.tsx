@@ -11,6 +11,7 @@ import { useRosters } from '@/rosters/RostersProvider'
 import { getSystemBanner } from '@/theme/banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
+import { useFactionArt } from '@/ui/factionArt'
 import { ICON_CREDIT } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
@@ -19,6 +20,7 @@ import { useLayout } from '@/ui/windowLayout'
 import { ActiveForce } from './ActiveForce'
 import { HQBrandRow } from './BrandRow'
 import { useEnterSystem } from './enterSystem'
+import { HQTiles } from './HQTiles'
 import { SystemCard } from './SystemCard'
 import { SystemPicker, useSystemTints } from './SystemPicker'
 
@@ -47,6 +49,7 @@ export function CommandScreen() {
         onPress={(path) => router.push(path)}
       />
       <ActiveForce />
+      <HQTiles />
       <GameSystems />
       <Text variant="caption" tone="muted" style={styles.foot}>
         {tr('QUORVEL · {buildLabel} · {toUpperCase} THEME ACTIVE', {
@@ -64,7 +67,10 @@ export function CommandScreen() {
 
 function GameSystems() {
   const { edition } = useEdition()
-  const enter = useEnterSystem()
+  const { faction } = useFactionTheme()
+  const activeFactionId = useRosters((state) => state.activeRoster?.factionId)
+  const forceArt = useFactionArt(activeFactionId ?? faction.id).image
+  const enter = useEnterSystem({ atHQ: true })
   const tintsOf = useSystemTints()
   const offered = GAME_SYSTEMS.filter((system) => offeredSystem(system.id))
   const current = offered.filter((system) => system.edition === edition)
@@ -77,7 +83,7 @@ function GameSystems() {
           <SystemCard
             title={tr(system.title)}
             sub={tr(system.sub)}
-            image={getSystemBanner(system.id)}
+            image={getSystemBanner(system.id) ?? (current.includes(system) ? forceArt : undefined)}
             {...tintsOf(system)}
             {...(current.includes(system)
               ? { chip: tr('ACTIVE'), chipDot: true }

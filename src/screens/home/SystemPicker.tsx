@@ -1,13 +1,5 @@
-import { useRouter } from 'expo-router'
 import { ScrollView } from 'react-native'
-import { useEdition } from '@/data/edition'
-import {
-  GAME_SYSTEMS,
-  type GameSystem,
-  markSystemChosen,
-  offeredSystem,
-  rememberSystem,
-} from '@/data/gameSystems'
+import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/data/gameSystems'
 import { tr } from '@/i18n/tr'
 import { getSystemBanner } from '@/theme/banners'
 import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
@@ -16,25 +8,21 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { CentredSheet } from '@/ui/CentredSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
 
 /** The question of the first start. Leaving it unanswered chooses the 11th edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
-  const router = useRouter()
-  const { setEdition } = useEdition()
+  const enter = useEnterSystem({ atHQ: true })
   const tintsOf = useSystemTints()
 
-  const choose = (system: GameSystem) => {
-    rememberSystem(system.id)
-    markSystemChosen()
+  const choose = (id: GameSystemId) => {
     onClose()
-    if (system.edition) setEdition(system.edition)
-    else router.replace(system.appPath)
+    enter(id)
   }
-  const dismiss = () => choose(GAME_SYSTEMS[0]!)
 
   return (
-    <CentredSheet visible={visible} onClose={dismiss}>
+    <CentredSheet visible={visible} onClose={() => choose('w40k-11e')}>
       <SheetHeader
         eyebrow="Quorvel"
         title={tr('Choose Your Game System')}
@@ -49,7 +37,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
             sub={tr(system.sub)}
             image={getSystemBanner(system.id)}
             {...tintsOf(system)}
-            onPress={() => choose(system)}
+            onPress={() => choose(system.id)}
           />
         ))}
       </ScrollView>

@@ -2,8 +2,8 @@ import { useRouter } from 'expo-router'
 import { useEdition } from '@/data/edition'
 import { type GameSystemId, gameSystem, markSystemChosen, rememberSystem } from '@/data/gameSystems'
 
-/** Gives the way into a game system; the next launch opens there as well. */
-export function useEnterSystem(): (id: GameSystemId) => void {
+/** Gives the way into a game system; the next launch opens there as well. Both editions share the HQ, which stays. */
+export function useEnterSystem({ atHQ = false } = {}): (id: GameSystemId) => void {
   const router = useRouter()
   const { setEdition } = useEdition()
   return (id) => {
@@ -11,6 +11,6 @@ export function useEnterSystem(): (id: GameSystemId) => void {
     rememberSystem(system.id)
     markSystemChosen()
     if (system.edition) setEdition(system.edition)
-    router.replace(system.appPath)
+    if (!system.edition || !atHQ) router.replace(system.appPath)
   }
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { FOLDER_NAME_MAX, folderName } from '@/rosters/folders'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -77,8 +78,7 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
               accessibilityLabel={tr('New folder name')}
               placeholder={tr('Folder name')}
               value={typed}
-              onChangeText={setTyped}
-              maxLength={FOLDER_NAME_MAX}
+              onChangeText={(text) => setTyped(cutText(text, FOLDER_NAME_MAX))}
               returnKeyType="done"
               onSubmitEditing={create}
             />

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { memo, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { useRosterSort } from '@/backend/PrefsProvider'
 import { useEdition } from '@/data/edition'
@@ -35,7 +35,7 @@ import { RosterCard } from './RosterCard'
 
 interface GroupRow {
   type: 'group'
-  key: string
+  id: string
   label: string
   count: number
   open: boolean
@@ -45,7 +45,6 @@ interface GroupRow {
 
 interface CardRow {
   type: 'card'
-  key: string
   roster: Roster
   active: boolean
   showDisposition: boolean
@@ -56,8 +55,18 @@ type Row = GroupRow | CardRow
 /** The player's army lists of the edition, by folder and by faction. */
 export function RostersScreen() {
   const { edition } = useEdition()
-  const { rosters, activeRoster } = useRosters(({ rosters, activeRoster }) => ({ rosters, activeRoster }))
-  const { rosterSort, hideUnfinished } = useRosterSort()
+  const { rosters, activeRoster, loaded, trouble } = useRosters(
+    ({ rosters, activeRoster, loaded, trouble }) => ({
+      rosters,
+      activeRoster,
+      loaded,
+      trouble,
+    }),
+  )
+  // A pressed control answers at once, also where sorting or checking many lists takes longer.
+  const prefs = useRosterSort()
+  const rosterSort = useDeferredValue(prefs.rosterSort)
+  const hideUnfinished = useDeferredValue(prefs.hideUnfinished)
   const actions = useListActions()
   const folds = useCollapsedGroups()
   const factions = useOpenFactions(activeRoster?.factionId)
@@ -78,7 +87,6 @@ export function RostersScreen() {
       lists.map(
         (roster): CardRow => ({
           type: 'card',
-          key: roster.id,
           roster,
           active: roster.id === activeRoster?.id,
           showDisposition: rosterSort === 'disposition',
@@ -92,7 +100,7 @@ export function RostersScreen() {
       ...groups.folders.flatMap(({ folder, rosters: lists }) =>
         group(
           {
-            key: `folder ${folder}`,
+            id: `folder ${folder}`,
             label: folder,
             open: folds.isOpen(folder),
             tint: undefined,
@@ -104,7 +112,7 @@ export function RostersScreen() {
       ...groups.factions.flatMap(({ factionId, factionName, rosters: lists }) =>
         group(
           {
-            key: `faction ${factionId}`,
+            id: `faction ${factionId}`,
             label: tg(factionName),
             open: factions.isOpen(factionId),
             tint: Factions[factionId]?.accent ?? 'theme',
@@ -138,11 +146,12 @@ export function RostersScreen() {
           <NewListButtons />
           {/* The collection has no store yet, so nobody owns a model. */}
           {edition === '11e' && <CollectionPanel models={0} factions={0} />}
+          {trouble && <StoreTrouble trouble={trouble} />}
           <RefusedLists />
           {rosters.length ? (
             <Controls count={rosters.length} hidden={rosters.length - shown.length} />
           ) : (
-            <NoLists />
+            loaded && trouble !== 'unread' && <NoLists />
           )}
         </View>
       }
@@ -151,8 +160,9 @@ export function RostersScreen() {
   )
 }
 
-const keyOf = (row: Row) => row.key
-const typeOf = (row: Row) => row.type
+const keyOf = (row: Row) => (row.type === 'card' ? row.roster.id : row.id)
+/** A card that shows another list of the same faction keeps its picture. */
+const typeOf = (row: Row) => (row.type === 'card' ? row.roster.factionId : row.type)
 
 /** The factions whose lists are shown: the active list's and those that the player opens. */
 function useOpenFactions(active: string | undefined) {
@@ -240,6 +250,18 @@ function NewListButtons() {
         onPress={() => router.push('/roster/import')}
       />
     </View>
+  )
+}
+
+function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' }) {
+  return (
+    <Text tone="danger">
+      {trouble === 'unread'
+        ? tr("Your saved lists can't be read right now. They are kept, and the app tries again.")
+        : tr(
+            'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
+          )}
+    </Text>
   )
 }
 

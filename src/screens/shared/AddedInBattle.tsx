@@ -1,17 +1,15 @@
-import type { ReactNode } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/sheets/spawnedUnits'
 import { unitStatRows, unitStatSummary } from '@/sheets/statBlocks'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup } from '@/ui/Collapsible'
-import { Icon } from '@/ui/Icon'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
+import { FigureLines, UnitRow } from './UnitRow'
 
 /** Under which screens remember whether the group is open. */
 export const ADDED_IN_BATTLE_KEY = trk('Added In Battle')
@@ -98,21 +96,15 @@ export function AddedInBattleRow(props: AddedInBattleRowProps) {
         sources: sourcesLabel(sources),
       })}
       name={data.name}
+      points={0}
       rail={sheet ? { width: 3, backgroundColor: tint } : { width: 4, backgroundColor: faction.accent }}
       frame={frame}
-      points={sheet ? tintBright : faction.accent}
+      pointsColor={sheet ? tintBright : faction.accent}
       chevron={variant === 'editor'}
       onPress={onPress}
     >
       {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
-      {variant === 'list' &&
-        unitStatSummary({ data })
-          .split('\n')
-          .map((line) => (
-            <Text key={line} variant="caption" tone="muted" numberOfLines={3} style={styles.figures}>
-              {line}
-            </Text>
-          ))}
+      {variant === 'list' && <FigureLines text={unitStatSummary({ data })} />}
       {sources.length > 0 && (
         <Text variant="caption" tone="secondary" numberOfLines={2}>
           {fromSourcesLabel(sources)}
@@ -143,9 +135,10 @@ export function SpawnedUnitRow({
     <UnitRow
       label={tr('{name}, spawned in round {round} from {from}', values)}
       name={unit.name}
+      points={0}
       rail={{ width: 4, backgroundColor: tint }}
       frame={(pressed) => ({ borderColor: hexToRgba(tint, 0.35), opacity: pressed ? 0.75 : 1 })}
-      points={tintBright}
+      pointsColor={tintBright}
       chevron
       onPress={onPress}
     >
@@ -153,49 +146,6 @@ export function SpawnedUnitRow({
         {tr('Spawned in round {round} · from {from}', values)}
       </Text>
     </UnitRow>
-  )
-}
-
-interface UnitRowProps {
-  /** For screen readers. */
-  label: string
-  name: string
-  rail: { width: number; backgroundColor: string }
-  frame: (pressed: boolean) => ViewStyle
-  /** The colour of the points, which are always none. */
-  points: string
-  /** Shown while the row can be pressed. */
-  chevron: boolean
-  onPress?: () => void
-  children?: ReactNode
-}
-
-function UnitRow({ label, name, rail, frame, points, chevron, onPress, children }: UnitRowProps) {
-  return (
-    <Pressable
-      accessibilityRole={onPress ? 'button' : 'text'}
-      accessibilityLabel={label}
-      disabled={!onPress}
-      onPress={onPress}
-      style={({ pressed }) => [styles.row, frame(pressed)]}
-    >
-      <View style={[styles.rail, rail]} />
-      <View style={styles.body}>
-        <Text variant="subheading" numberOfLines={2}>
-          {tg(name)}
-        </Text>
-        {children}
-      </View>
-      <View style={styles.points}>
-        <Text variant="stat" color={points}>
-          0
-        </Text>
-        <Text variant="label" tone="muted">
-          {tr('PTS')}
-        </Text>
-      </View>
-      {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
-    </Pressable>
   )
 }
 
@@ -230,23 +180,6 @@ function StatChip({ text, tint, strong = false }: { text: string; tint: string; 
 }
 
 const styles = themedSheet(() => ({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.two,
-    paddingVertical: Spacing.two + 2,
-    paddingRight: Spacing.two + 4,
-    paddingLeft: Spacing.three + 4,
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surface,
-  },
-  rail: { position: 'absolute', top: 0, bottom: 0, left: 0 },
-  body: { flex: 1, minWidth: 0, gap: 2 },
-  figures: { fontFamily: FontFamily.mono },
-  points: { alignItems: 'flex-end' },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one, marginVertical: 2 },
   chip: { paddingHorizontal: 5, paddingVertical: 1, borderWidth: 1, borderRadius: Radius.xs },
   chipText: { fontFamily: FontFamily.mono, fontSize: 11, lineHeight: 15 },

@@ -1,12 +1,18 @@
 import { useState } from 'react'
 import { getUnit } from '@/data/registry'
 import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
+import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
+import { UseToggle } from './UseToggle'
 
 /** Samples for the gallery of components. */
-export const SHARED_SECTIONS = { 'added-in-battle': AddedInBattle, 'codex-view': CodexView }
+export const SHARED_SECTIONS = {
+  'added-in-battle': AddedInBattle,
+  'codex-view': CodexView,
+  'use-toggle': UseToggles,
+}
 
 function reference(factionId: string, unitId: string, name: string): SpawnedUnitRef[] {
   const data = getUnit('11e', factionId, unitId)
@@ -42,4 +48,16 @@ function AddedInBattle() {
 function CodexView() {
   const [view, setView] = useState<'all' | 'codex' | 'current'>('all')
   return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
+}
+
+function UseToggles() {
+  const { accent } = useFactionTheme().faction
+  const [used, setUsed] = useState(false)
+  const toggle = { name: 'Finest Hour', accent, onPress: () => setUsed(!used) }
+  return (
+    <>
+      <UseToggle {...toggle} used={used} writes per="battle" />
+      <UseToggle {...toggle} used writes={false} per="round" />
+    </>
+  )
 }

@@ -119,6 +119,11 @@ export function Questions() {
       <AccentButton title="Ask" onPress={ask} />
       <AccentButton title="Ask twice" variant="outline" onPress={askTwice} />
       <AccentButton title="Tell" variant="outline" onPress={() => confirm({ title: 'Saved' })} />
+      <AccentButton
+        title="Tell much"
+        variant="outline"
+        onPress={() => confirm({ title: 'A long story', message: 'And then there was more. '.repeat(60) })}
+      />
       <Text testID="log">{log.join(' ')}</Text>
     </>
   )

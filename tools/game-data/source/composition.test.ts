@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Node } from './catalogue.ts'
+import type { Condition, ConditionGroup, Node } from './catalogue.ts'
 import {
   atLeast,
   change,
@@ -23,6 +23,21 @@ const gunner = (...parts: Partial<Node>[]) =>
   model('Gunner', { selectionEntries: [weapon('Cannon')] }, ...parts)
 const squad = (...more: Node[]) =>
   group('4-9 Troopers', limits(4, 9), { selectionEntries: [trooper(), ...more] })
+
+const fewerThan = (models: number): Condition[] => [
+  { type: 'lessThan', value: models, childId: 'model', field: 'selections', scope: 'unit' },
+]
+/** "Below the first size more than the first number, or below half of it more than the second." */
+const below = (size: number, ...most: number[]): ConditionGroup => ({
+  type: 'or',
+  conditionGroups: most.map((value, i) => ({
+    type: 'and',
+    conditions: [
+      ...fewerThan(size / 2 ** i),
+      { type: 'greaterThan', value, childId: 'cannon', field: 'selections', scope: 'unit' },
+    ],
+  })),
+})
 
 test.each<[string, Node, number[], string[]]>([
   [
@@ -53,7 +68,7 @@ test.each<[string, Node, number[], string[]]>([
       selectionEntries: [sergeant],
       selectionEntryGroups: [
         squad(
-          gunner(limits(0, 2), {
+          gunner({ id: 'gunner' }, limits(0, 2), {
             modifiers: [
               change('error', 'too many', {
                 conditions: [
@@ -68,6 +83,51 @@ test.each<[string, Node, number[], string[]]>([
     }),
     [5, 10],
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
+  ],
+  [
+    'one such error for several sizes, on an item that two kinds carry',
+    unit({
+      selectionEntries: [
+        sergeant,
+        trooper(limits(0, 19)),
+        ...['Gunner', 'Veteran'].map((name) =>
+          model(name, limits(0, 4), {
+            selectionEntries: [
+              weapon('Cannon', {
+                id: 'cannon',
+                modifiers: [change('error', 'too many', { conditionGroups: [below(20, 3, 1)] })],
+              }),
+            ],
+          }),
+        ),
+      ],
+    }),
+    [5, 10, 20],
+    [
+      'Sergeant 1-1: Pistol',
+      'Trooper fill: Rifle',
+      'Gunner 0-4: Cannon',
+      'Veteran 0-4: Cannon',
+      'at most 1, 10: 3, 20: 20: Gunner, Veteran',
+    ],
+  ],
+  [
+    'wargear that only the larger unit may take, and more of it the larger it is',
+    unit({
+      selectionEntries: [
+        sergeant,
+        trooper(limits(4, 19)),
+        free('Hound', {
+          constraints: [limit('max', 2, 'parent', 'hounds')],
+          modifiers: [
+            change('hounds', 1, { conditions: fewerThan(20) }),
+            change('hounds', 0, { conditions: fewerThan(10) }),
+          ],
+        }),
+      ],
+    }),
+    [5, 10, 20],
+    ['Sergeant 1-1: Pistol, multi(Hound)', 'Trooper fill: Rifle', 'at most 0, 10: 1, 20: 2: Sergeant/Hound'],
   ],
   [
     'a floor that falls with every gunner is none',
@@ -103,6 +163,29 @@ test.each<[string, Node, number[], string[]]>([
     }),
     [10, 20],
     ['Sergeant 1-1, 20: 2-2: Pistol', 'Trooper fill: Rifle'],
+  ],
+  [
+    'a smaller unit is no larger make-up whose floor falls with every gunner',
+    unit({
+      selectionEntryGroups: [
+        group('Unit Composition', limits(1, 1), {
+          selectionEntries: [1, 2].map((hounds) =>
+            item(`${hounds * 6} models`, {
+              selectionEntries: [
+                model('Hound', limits(hounds, hounds), { selectionEntries: [weapon('Teeth')] }),
+                gunner({ id: 'gunner' }, limits(0, 1)),
+                trooper({
+                  constraints: [limit('min', hounds * 5, 'parent', 'floor'), limit('max', hounds * 5)],
+                  modifiers: [change('floor', 1, { type: 'decrement', conditions: atLeast(1, 'gunner') })],
+                }),
+              ],
+            }),
+          ),
+        }),
+      ],
+    }),
+    [6, 12],
+    ['Hound 1-1, 12: 2-2: Teeth', 'Gunner 0-1: Cannon', 'Trooper fill: Rifle'],
   ],
   [
     'a limit elsewhere that depends on the chosen make-up',
@@ -187,6 +270,26 @@ test.each<[string, Node, number[], string[]]>([
       'Medic 0-2: Saw',
       'at most 2: Gunner, Medic',
     ],
+  ],
+  [
+    'of two kinds that hide each other the unit has one',
+    unit({
+      selectionEntries: [
+        trooper(limits(0, 5)),
+        ...[
+          ['Scout', 'Medic'],
+          ['Medic', 'Scout'],
+        ].map(([name = '', other = '']) =>
+          model(name, limits(0, 1), {
+            id: name,
+            selectionEntries: [weapon('Pistol')],
+            modifiers: [change('hidden', true, { conditions: atLeast(1, other) })],
+          }),
+        ),
+      ],
+    }),
+    [5],
+    ['Trooper fill: Rifle', 'Scout 0-1: Pistol', 'Medic 0-1: Pistol', 'at most 1: Scout, Medic'],
   ],
   [
     'a limit over the unit counts an item wherever it is taken',
@@ -312,6 +415,13 @@ test.each<[string, Node, string]>([
   expect(told(convert(entry, [1]).composition)).toEqual([line])
 })
 
+test('what a model may hold once is limited over all its groups', () => {
+  const whip = { constraints: [limit('max', 1, 'model')] }
+  const arms = ['Left', 'Right'].map((side) => choice(side, [free(`${side} claw`), free('Whip', whip)]))
+  const { composition } = convert(hero({ selectionEntryGroups: arms }), [1])
+  expect(composition?.models[0]?.crossMax).toEqual({ Whip: 1 })
+})
+
 test('a link brings its target with the limits of both, and is shut in another catalogue', () => {
   const link = (more: Partial<Node>): Node => ({ id: 'l', targetId: 'gun', type: 'selectionEntry', ...more })
   const elsewhere = [
@@ -360,14 +470,14 @@ test('prices: a weapon inside an option, models on top of the size, sizes sold a
   ])
 })
 
-test('a link changes the figures of its target, and a shield the wounds of its bearer', () => {
+test('a link and its entry change the figures of a weapon, and a shield the wounds of its bearer', () => {
   const figures = (rows: Record<string, string>) =>
     Object.entries(rows).map(([name, $text]) => ({ name, $text, typeId: name }))
   const pistol = {
     id: 'pistol',
     name: 'Pistol',
     typeName: 'Ranged Weapons',
-    characteristics: figures({ Range: '12"', A: '1', BS: '3+', S: '4', AP: '0', D: '1' }),
+    characteristics: figures({ Range: '12"', A: '1', BS: '3+', S: '4', AP: '0', D: '1', Keywords: '-' }),
   }
   const shield = {
     id: 'shield',
@@ -385,6 +495,9 @@ test('a link changes the figures of its target, and a shield the wounds of its b
     profiles: [line],
     selectionEntries: [
       item('Pistol', limits(1, 1), {
+        modifiers: [
+          change('Keywords', 'Precision', { type: 'append', affects: 'profiles.Ranged Weapons', join: ', ' }),
+        ],
         infoLinks: [
           {
             id: 'l',
@@ -399,6 +512,52 @@ test('a link changes the figures of its target, and a shield the wounds of its b
     ],
   })
   const { weapons, composition } = convert(entry, [1], [item('Armoury', { profiles: [pistol] })])
-  expect(weapons).toMatchObject([{ name: 'Pistol', skill: '2+', a: '2' }])
+  expect(weapons).toMatchObject([{ name: 'Pistol', skill: '2+', a: '2', keywords: ['Precision'] }])
   expect(composition?.models[0]?.weaponGroups[0]?.options).toMatchObject([{ name: 'Shield', addWounds: 1 }])
+})
+
+const ability = (name: string, text: string): Partial<Node> => ({
+  profiles: [
+    {
+      id: name,
+      name,
+      typeName: 'Abilities',
+      characteristics: [{ name: 'Description', $text: text }],
+    },
+  ],
+})
+
+test('an ability that only some kinds of models bring goes with them; one that is always there stays', () => {
+  const shield = ability('Shield', 'Its bearer is hard to hit.')
+  const surgeon = model('Surgeon', limits(1, 1), ability('Scalpel', 'It heals.'), {
+    selectionEntries: [weapon('Saw')],
+  })
+  const entry = unit({
+    selectionEntries: [surgeon],
+    selectionEntryGroups: [
+      squad(
+        model('Guard w/ axe', shield, { selectionEntries: [weapon('Axe')] }),
+        model('Guard w/ flag', limits(0, 1), shield, { selectionEntries: [weapon('Flag')] }),
+      ),
+    ],
+  })
+  const { abilities, composition } = convert(entry, [5])
+  expect(abilities).toMatchObject([{ name: 'Scalpel' }, { name: 'Shield', wargearConditional: true }])
+  expect(abilities[0]).not.toHaveProperty('wargearConditional')
+  const bearers = composition?.models.filter((kind) => kind.fixedAbilities?.some((a) => a.name === 'Shield'))
+  expect(bearers?.map((kind) => kind.name)).toEqual(['Guard w/ axe', 'Guard w/ flag'])
+})
+
+test('a statline copied from another datasheet bears the name of its own, and lines for reference are marked', () => {
+  const line = (name: string): Node => ({
+    id: name,
+    name,
+    typeName: 'Unit',
+    characteristics: Object.entries({ M: '6"', T: '4', SV: '3+', W: '5', LD: '6+', OC: '1' }).map(
+      ([key, $text]) => ({ name: key, $text }),
+    ),
+  })
+  expect(convert(hero({ profiles: [line('Villain')] }), [1]).statlines).toMatchObject([{ label: 'Hero' }])
+  const { statlines } = convert(hero({ profiles: [line('Servant (ref. only)'), line('Hero')] }), [1])
+  expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })

@@ -64,13 +64,23 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       const before = bearer.kit.slots.length
       readItem(reader, item, first, bearer.kit)
       const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
+      const most = Math.max(...maxes)
       for (const slot of bearer.kit.slots.slice(before)) {
+        // "One for every five models", and one model to hold them all.
+        if (!item.group && Number.isFinite(most) && bearer.kind.ranges.at(-1)!.max < most) {
+          slot.max = most
+          for (const choice of slot.choices) choice.max = most
+        }
         if (!single && Number.isFinite(maxes[0]))
           for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
       }
     }
   }
   if (!single) ownLimits(bearers)
+  for (const kinds of single ? [] : rivals(reader, merged, base)) {
+    const cap = capFor(caps, { key: kinds.map(({ key }) => key).join(), maxes: sizes.map(() => 1) })
+    cap.models = bearers.filter(({ kind }) => kinds.includes(kind)).map(({ model }) => model.name)
+  }
   for (const { kind, model, kit } of bearers) {
     if (!single) setCounts(model, kind.ranges, sizes)
     if (kind === fill && !single) {
@@ -118,6 +128,18 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
       return false
     })
   }
+}
+
+/** Kinds of which the unit can have one only: each hides the other. */
+function rivals({ tree, sizes }: Reader, kinds: Merged[], base: State): Merged[][] {
+  const size = sizes.at(-1)!
+  const hides = (a: Merged, b: Merged) => {
+    const ids = [a.node.id, ...(a.node.linkId ? [a.node.linkId] : [])]
+    return tree.hidden(b.node, { ...base, size, taken: new Set(ids) })
+  }
+  return kinds.flatMap((a, i) =>
+    kinds.slice(i + 1).flatMap((b) => (hides(a, b) && hides(b, a) ? [[a, b]] : [])),
+  )
 }
 
 const newModel = (name: string): CompModel => ({ name, fixedWeapons: [], weaponGroups: [] })
@@ -292,6 +314,11 @@ function binds(cap: SharedCap, { models, singleModel }: Composition, sizes: numb
     return singleModel ? 1 : Math.max(model?.max ?? sizes.at(-1)!, ...later)
   }
   const places = new Set((cap.options ?? []).map(({ model, group }) => `${model}\n${group}`))
-  const names = [...(cap.models ?? []), ...[...places].map((place) => place.split('\n')[0]!)]
-  return names.reduce((total, name) => total + most(name), 0) > cap.max
+  const picks = [...places].map((place) => {
+    const [name = '', group] = place.split('\n')
+    const { max = 1 } =
+      models.find((each) => each.name === name)?.weaponGroups.find((g) => g.name === group) ?? {}
+    return most(name) * max
+  })
+  return [...(cap.models ?? []).map(most), ...picks].reduce((total, n) => total + n, 0) > cap.max
 }

@@ -4,7 +4,7 @@ import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'
 import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
-import { characteristics, explainsOthers, infoOf, WEAPON } from './profiles.ts'
+import { characteristics, explainsOthers, infoOf, WEAPON, weaponOf } from './profiles.ts'
 import type { State, Tree } from './tree.ts'
 import { toldFacts } from './wordings.ts'
 
@@ -115,17 +115,15 @@ export function datasheetOf(
   const bare = marks ? withoutMarks(tree, entry) : entry
   const built = compositionOf(reader, bare, state)
   for (const size of built.misfits) problems.push(`no make-up of ${size} models`)
+  const fielded = built.bearers.filter(({ model }) => model.fill || model.max || model.sizeRules)
   for (const { model, node } of built.bearers) {
     if (node.id === entry.id) continue
-    const { profiles } = infoOf(tree, node, state)
-    const others = built.bearers.filter((bearer) => bearer.model !== model)
-    for (const profile of profiles) {
+    for (const profile of infoOf(tree, node, state).profiles) {
       if (profile.typeName === 'Unit' || WEAPON.test(profile.typeName ?? '')) continue
-      const shared = others.some((other) =>
-        infoOf(tree, other.node, state).profiles.some((p) => p.id === profile.id),
-      )
-      if (model.fill || model.min || shared || !others.length) continue
-      // What only a model that need not be there can do comes and goes with it.
+      const has = (bearer: (typeof fielded)[number]) =>
+        infoOf(tree, bearer.node, state).profiles.some((other) => other.name === profile.name)
+      // What only models that need not be there can do comes and goes with them.
+      if (fielded.every(has) || fielded.some((bearer) => bearer.model.min && has(bearer))) continue
       const title = ability(profile, true)
       model.fixedAbilities = [...(model.fixedAbilities ?? []), { name: title, text: '' }]
     }
@@ -141,6 +139,11 @@ export function datasheetOf(
         sheet.weapons.push(weapon)
     }
   }
+  for (const profile of infoOf(tree, entry, state).profiles) {
+    if (!WEAPON.test(profile.typeName ?? '') || !FOR_REFERENCE.test(profile.name ?? '')) continue
+    const name = profile.name?.replace(FOR_REFERENCE, '')
+    sheet.weapons.push({ ...weaponOf({ ...profile, name }, aids.spelled), ref: true })
+  }
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
   readStatlines(tree, entry, built, sheet, aids, problems)
   readAddedWounds(sheet, wordings)
@@ -152,10 +155,11 @@ export function datasheetOf(
   return { sheet, problems }
 }
 
-/** "Damaged: 1-5 wounds remaining" and "Feel No Pain, 6+" in the one spelling that cards have. */
+/** "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+" and "Rite [Aura]" in the one spelling that cards have. */
 const abilityName = (name = ''): string =>
   straight(name)
-    .replace(/^\*\s*/, '')
+    .replace(/^\*\s*|:$/g, '')
+    .replace(/ \[(Aura|Psychic)\]$/i, ' ($1)')
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
     .replace(/^Feel No Pain,? (\d)/i, 'Feel No Pain $1')
 
@@ -218,6 +222,9 @@ function readModelKeywords(tree: Tree, { bearers }: Built, sheet: Datasheet): vo
 
 // ---- Characteristics ----
 
+/** A profile of models that another rule brings. */
+const FOR_REFERENCE = /\s*\(ref\.? only\)$/i
+
 const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
 /** "5+*" holds against some attacks only; which, the ability of that name tells. */
@@ -256,7 +263,8 @@ function readStatlines(
   const legends = sheet.legends ? ' [Legends]' : ''
   const add = (profile: Node): string => {
     const c = characteristics(profile)
-    const label = `${straight(withoutLegends(profile.name ?? ''))}${legends}`
+    const called = straight(withoutLegends(profile.name ?? '')).replace(FOR_REFERENCE, '')
+    const label = `${fold(called) === fold(sheet.name) ? sheet.name : called}${legends}`
     const move = (c.m ?? '')
       .replace(/^(\d+)$/, '$1"')
       .replace(/^20\D*\+.*$/, '-')
@@ -272,6 +280,7 @@ function readStatlines(
       base: '',
     }
     if (c.insv && /\d\+/.test(c.insv)) line.InvSv = c.insv
+    if (FOR_REFERENCE.test(profile.name ?? '')) line.ref = true
     const same = sheet.statlines.find((other) => other.label === label)
     if (same && FIELDS.every((key) => same[key] === line[key])) return label
     if (same) line.label = `${label} (2)`
@@ -296,6 +305,13 @@ function readStatlines(
     if (label) labels.set(model, label)
   }
   if (!sheet.statlines.length) deep(entry).map(add)
+  const [only, ...others] = sheet.statlines
+  if (only && !others.length) {
+    // A datasheet that was copied from another can still bear that one's name.
+    const own = [sheet.name, ...bearers.map(({ model }) => model.name)].map(foldPlural)
+    if (!own.some((name) => name.startsWith(foldPlural(only.label)))) only.label = `${sheet.name}${legends}`
+    labels.clear()
+  }
   for (const { model } of bearers) {
     const sister = sheet.statlines.find((line) => fold(model.name).startsWith(fold(line.label)))
     const label = labels.get(model) ?? sister?.label ?? sheet.statlines.at(-1)?.label
@@ -307,6 +323,7 @@ function readStatlines(
     for (const key of FIELDS) line[key] ||= printed?.[key] ?? ''
   }
   for (const line of sheet.statlines) line.base = aids.baseOf(sheet.name, withoutLegends(line.label)) ?? ''
+  sheet.statlines.sort((a, b) => Number(a.ref ?? false) - Number(b.ref ?? false))
   settleInvulnerable(sheet)
 }
 
@@ -331,16 +348,19 @@ function readAddedWounds(
 ): void {
   const given = new Map<string, { total?: number; more?: number }>()
   for (const { name, text } of told) {
-    const total = /bearer has a Wounds characteristic of (\d+)/i.exec(text)?.[1]
+    const plain = straight(text)
+    const total = /bearer has a Wounds characteristic of (\d+)/i.exec(plain)?.[1]
     const more =
       /add (\d+) to (?:the bearer's Wounds characteristic|the Wounds characteristic of the bearer)/i.exec(
-        straight(text),
+        plain,
       )?.[1]
     if (total) given.set(name, { total: Number(total) })
     else if (more) given.set(name, { more: Number(more) })
   }
-  for (const model of composition?.models ?? []) {
-    const printed = Number(statlines.find(({ label }) => label === (model.statMatch ?? model.name))?.W)
+  const models = composition?.models ?? []
+  const lineOf = (model: CompModel) => model.statMatch ?? model.name
+  for (const model of models) {
+    const printed = Number(statlines.find(({ label }) => label === lineOf(model))?.W)
     const added = (names: string[]) =>
       Math.max(
         0,
@@ -350,7 +370,9 @@ function readAddedWounds(
         }),
       )
     const fixed = added((model.fixedAbilities ?? []).map(({ name }) => name))
-    if (fixed) model.statSet = { W: printed + fixed }
+    // A line that only bearers of the item have counts its wounds already.
+    const sharesLine = models.some((other) => lineOf(other) === lineOf(model) && !other.fixedAbilities)
+    if (fixed && (sharesLine || statlines.length === 1)) model.statSet = { W: printed + fixed }
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {
       const wounds = added(option.grantsAbility ?? [])
       if (wounds) option.addWounds = wounds

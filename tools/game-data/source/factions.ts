@@ -4,7 +4,7 @@ import type { Detachment, EditionId, Faction } from '../../../src/data/records.t
 import { bearersOf, clauseFor, type Listed } from './bearers.ts'
 import { type Catalogues, type Node, readCatalogues } from './catalogue.ts'
 import { datasheetOf, type SheetFacts } from './datasheet.ts'
-import { fold, foldPlural, printedTitle, slug, straight } from './names.ts'
+import { fold, foldPlural, printedTitle, slug, straight, wordKey } from './names.ts'
 import { type PointsDocument, readPoints } from './points.ts'
 import { characteristics, infoOf } from './profiles.ts'
 import { readTables, type Tables } from './tables.ts'
@@ -244,11 +244,13 @@ function detachmentsOf(
       for (const entry of node[key] ?? []) {
         const name = fold(entry.name ?? '')
         const within = inside || /detachment/i.test(entry.name ?? '')
-        if (within) ids.set(name, (ids.get(name) ?? new Set()).add(entry.id).add(entry.targetId ?? entry.id))
+        for (const title of within ? [name, wordKey(entry.name ?? '')] : []) {
+          ids.set(title, (ids.get(title) ?? new Set()).add(entry.id).add(entry.targetId ?? entry.id))
+          if ((entry.rules || entry.infoLinks || entry.profiles) && !holders.has(title))
+            holders.set(title, entry)
+        }
         const card = (entry.profiles ?? []).find((profile) => profile.typeName === 'Abilities')
         if (card && !cards.has(name)) cards.set(name, card)
-        if (within && (entry.rules || entry.infoLinks || entry.profiles) && !holders.has(name))
-          holders.set(name, entry)
         walk(entry, within)
       }
     }
@@ -257,14 +259,18 @@ function detachmentsOf(
 
   return points.detachments.map((detachment): DetachmentFacts => {
     const wordings: Record<string, string> = {}
-    const holder = holders.get(fold(detachment.name))
-    const info = holder ? infoOf(tree, holder, { size: 1 }) : { rules: [], profiles: [] }
+    const key = [fold(detachment.name), wordKey(detachment.name)].find((each) => ids.has(each)) ?? ''
+    const holder = holders.get(key)
+    const own = ids.get(key) ?? new Set<string>()
+    const info = holder
+      ? infoOf(tree, holder, { size: 1, taken: own, ancestors: own })
+      : { rules: [], profiles: [] }
     const rules = [...info.rules, ...info.profiles].map((rule) => {
       const name = straight(rule.name ?? '')
       wordings[name] = wordingMark(rule.description ?? characteristics(rule).description ?? '')
       return { name, description: '' }
     })
-    const bearers = bearersOf(tree, listed, ids.get(fold(detachment.name)) ?? new Set())
+    const bearers = bearersOf(tree, listed, own)
     const characters = listed.filter(
       ({ sheet }) => sheet.keywords.includes('Character') && !sheet.keywords.includes('Epic Hero'),
     )

@@ -25,8 +25,9 @@ export interface Gain {
 export interface Choice {
   name: string
   gain: Gain
-  /** Picks of it that one model may hold. */
+  /** Picks of it that one model may hold, in its group and over all of them. */
   max: number
+  each?: number
   wide: WideCap[]
   /** Ids that the catalogue's conditions ask for. */
   ids: string[]
@@ -148,13 +149,15 @@ function choiceOf(reader: Reader, node: View, state: State): Choice {
     else if (child.group || !reader.tree.limits(child, state).min) readItem(reader, child, state, inner)
   }
   const gain = joined(own, inner.gain)
+  const limits = reader.tree.limits(node, state)
   return {
     name:
       gain.names.length > 1 && !inner.slots.length
         ? combinedName(gain.names)
         : reader.spelled(straight(node.name)),
     gain,
-    max: reader.tree.limits(node, state).max,
+    max: limits.max,
+    ...(limits.each && { each: limits.each }),
     wide: allCaps(reader, node, state),
     ids: idsOf(reader.tree, node, state),
     node,
@@ -169,7 +172,10 @@ export function readItem(reader: Reader, item: View, state: State, kit: Kit): vo
   const { tree } = reader
   if (NOT_WARGEAR.test(item.name) || item.type === 'model') return
   const limits = tree.limits(item, state)
-  if (limits.max === 0) return
+  if (limits.max === 0) {
+    readLater(reader, item, state, kit)
+    return
+  }
   if (item.group) {
     readGroup(reader, item, state, kit)
     return
@@ -187,6 +193,17 @@ export function readItem(reader: Reader, item: View, state: State, kit: Kit): vo
   const max = limits.max === Number.POSITIVE_INFINITY ? 1 : limits.max
   const defaults = isUsual(reader, choice.gain) ? [choice.name] : []
   kit.slots.push({ name: choice.name, min: 0, max, defaults, choices: [choice], node: item })
+}
+
+/** An item that only a larger unit may take: there it is a choice, and below that none. */
+function readLater(reader: Reader, item: View, state: State, kit: Kit): void {
+  const maxes = reader.sizes.map((size) => reader.tree.limits(item, { ...state, size }).max)
+  const at = maxes.findIndex((max) => max > 0)
+  if (at <= 0 || state.size >= reader.sizes[at]!) return
+  const before = kit.slots.length
+  readItem(reader, item, { ...state, size: reader.sizes[at]! }, kit)
+  for (const { wide } of kit.slots.slice(before).flatMap((slot) => slot.choices))
+    wide.push({ key: item.id, maxes: maxes.map((max, i) => Math.min(max, reader.sizes[i]!)) })
 }
 
 /** A default names a link or what the link leads to; conditions ask for the latter. */
@@ -227,7 +244,9 @@ function readGroup(reader: Reader, group: View, state: State, kit: Kit): void {
   const printed = choices.findIndex((choice) => isUsual(reader, choice.gain))
   // The printed equipment is what a unit comes with, whatever a catalogue picks first.
   const compulsory = limits.min > 0 && printed >= 0 && !(named >= 0 && isUsual(reader, choices[named]!.gain))
-  const chosen = compulsory ? printed : named
+  // And what a model may take is not on it from the start where others of its items are printed.
+  const extra = !limits.min && named >= 0 && reader.usual.size > 0 && !isUsual(reader, choices[named]!.gain)
+  const chosen = compulsory ? printed : extra ? -1 : named
   if (chosen > 0) choices.unshift(...choices.splice(chosen, 1))
   const max = limits.max === Number.POSITIVE_INFINITY ? most : limits.max
   const several = limits.min > 1 ? printedPicks(reader, choices, limits.min) : []
@@ -351,8 +370,18 @@ export function fillKind(
   const built: Built[] = []
   for (const slot of kit.slots) addSlot(kind, slot, built, caps)
   interplay(reader, kind, built, state)
-  if (!single && kind.weaponGroups.some((group) => group.options.some((option) => option.clearsGroups))) {
-    kind.perModel = true
+  limitAcross(kind, built)
+  const clears = kind.weaponGroups.some((group) => group.options.some((option) => option.clearsGroups))
+  if (!single && (clears || kind.crossMax)) kind.perModel = true
+}
+
+/** What a model may hold only so often, though several of its groups offer it. */
+function limitAcross(kind: CompModel, built: Built[]): void {
+  const offered = built.flatMap(({ options }) => options)
+  for (const { choice, option } of offered) {
+    const others = offered.filter((other) => other.option.name === option.name)
+    if (choice.each && others.length > choice.each)
+      kind.crossMax = { ...kind.crossMax, [option.name]: choice.each }
   }
 }
 
@@ -394,7 +423,7 @@ function addSlot(kind: CompModel, slot: Slot, built: Built[], caps: Caps, opener
     if (choice.gain.abilities.length) option.grantsAbility = [...new Set(choice.gain.abilities)]
     if (opener) option.requires = [opener]
     if (group.kind === 'multi' && choice.max < slot.max) option.optMax = choice.max
-    for (const wide of choice.wide) {
+    for (const wide of choice.wide.filter(({ key }, i, all) => all.findIndex((w) => w.key === key) === i)) {
       const cap = capFor(caps, wide)
       cap.options = [...(cap.options ?? []), { model: kind.name, option: option.name, group: group.name }]
     }
@@ -442,6 +471,7 @@ function interplay(reader: Reader, kind: CompModel, built: Built[], state: State
       for (const to of built) {
         if (to === from || openers.has(to.group)) continue
         const always = to.group.options.every((each) => each === to.group.options[0]) && !to.slot.min
+        if (shut(to.slot.node, state)) continue
         if (shut(to.slot.node, taken)) {
           if (!option.clearsGroups?.includes(to.group.name)) {
             option.clearsGroups = [...(option.clearsGroups ?? []), to.group.name]

@@ -117,6 +117,12 @@ function rangeOf(part: Part): Range {
   }
 }
 
+/** The models that a make-up is printed with, before any of them is exchanged for another. */
+function printedFloor({ node, parts, min }: Part): number {
+  const floors = (node.constraints ?? []).filter(({ type, scope }) => type === 'min' && scope === 'parent')
+  return Math.max(min, sum(parts.map(printedFloor)), ...floors.map(({ value }) => value))
+}
+
 const sum = (numbers: number[]) => numbers.reduce((total, n) => total + n, 0)
 
 interface Placed {
@@ -172,6 +178,9 @@ function waysAt(tree: Tree, entry: Node, state: State): { ways: Part[][]; found:
   const parts = partsOf(tree, entry, state, found)
   const all = alternatives(parts)
   let ways = fitting(all)
+  // "Nine troopers, less one for every gunner" is still the make-up of the larger unit.
+  const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
+  if (sized.length) ways = sized
   // Limits elsewhere in the unit can depend on which make-up is chosen.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>

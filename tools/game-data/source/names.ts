@@ -1,18 +1,54 @@
 /** Spellings differ between the sources; these keys say when two names are one. */
 
-const MISSPELT: [RegExp, string][] = [
-  [/\bChirugeon's/, "Chirurgeon's"],
-  [/\bGenestealers claws/, 'Genestealer claws'],
-  [/\bToxinjecter\b/, 'Toxinjector'],
-  [/\bAgonizer\b/, 'Agoniser'],
-  [/\bCommisar's/, "Commissar's"],
-  [/\bZealot's vindicator\b/i, "Zealot's vindictor"],
-  [/\bDistendible\b/, 'Distensible'],
-]
+const MISSPELT: Record<string, string> = {
+  Absolver: 'Absolvor',
+  Agonizer: 'Agoniser',
+  Aqullon: 'Aquilon',
+  Beastial: 'Bestial',
+  'Berserker Frenzy': 'Berzerker Frenzy',
+  'Beserk Fury': 'Berserk Fury',
+  Camoflage: 'Camouflage',
+  Channeler: 'Channeller',
+  "Chirugeon's": "Chirurgeon's",
+  "Commisar's": "Commissar's",
+  Conflagaration: 'Conflagration',
+  Craftmanship: 'Craftsmanship',
+  'Damned Legionaires': 'Damned Legionnaires',
+  Dessication: 'Desiccation',
+  Distendible: 'Distensible',
+  'Eldrad Ultran': 'Eldrad Ulthran',
+  Emnity: 'Enmity',
+  Ferrios: 'Feirros',
+  Foesight: 'Foresight',
+  'Genestealers claws': 'Genestealer claws',
+  Heliarch: 'Helliarch',
+  Hellspear: 'Helspear',
+  Honor: 'Honour',
+  'Hyper Adaptions': 'Hyper-adaptations',
+  'Icarus autocannons': 'Twin Icarus autocannon',
+  Imperitives: 'Imperatives',
+  Ironkyn: 'Ironkin',
+  Malceptor: 'Maleceptor',
+  Palas: 'Pallas',
+  Pyschic: 'Psychic',
+  Rejuvenant: 'Rejuvenat',
+  Savior: 'Saviour',
+  Toxinjecter: 'Toxinjector',
+  Turrent: 'Turret',
+  Vitruous: 'Virtuous',
+  "Zealot's Vindicator": "Zealot's vindictor",
+  "Zealot's vindicator": "Zealot's vindictor",
+  focussed: 'focused',
+  phophor: 'phosphor',
+}
+
+const WRONG = new RegExp(`\\b(${Object.keys(MISSPELT).join('|')})\\b`, 'g')
 
 /** A name in the signs and the spelling that cards have. */
 export const straight = (text: string): string =>
-  MISSPELT.reduce((out, [wrong, right]) => out.replace(wrong, right), text.replace(/[’‘`´]/g, "'"))
+  text
+    .replace(/[’‘`´]/g, "'")
+    .replace(WRONG, (wrong) => MISSPELT[wrong]!)
     .replace(/[\u2010\u2011]/g, '-')
     .replace(/\b([Aa])rmor(ed)?\b/g, '$1rmour$2')
     .replace(/\bDefense\b/g, 'Defence')
@@ -70,3 +106,6 @@ export const wordsOf = (text: string): string[] =>
     .split(/[^a-z0-9]+/)
     .filter(Boolean)
     .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
+
+/** "Ordo Xenos, Alien Hunters" is "Alien Hunters (Ordo Xenos)". */
+export const wordKey = (text: string): string => wordsOf(text).sort().join(' ')

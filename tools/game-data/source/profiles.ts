@@ -18,7 +18,7 @@ export const characteristics = (profile: Node): Record<string, string> =>
 export function infoOf(tree: Tree, node: Node, state: State): { profiles: Node[]; rules: Node[] } {
   const profiles: Node[] = []
   const rules: Node[] = []
-  const named = (item: Node): Node => ({ ...tree.figured(item, state), name: tree.nameOf(item, state) })
+  const named = (item: Node): Node => ({ ...tree.figured(item, state, node), name: tree.nameOf(item, state) })
   const visit = (at: Node) => {
     for (const profile of at.profiles ?? []) if (!tree.hidden(profile, state)) profiles.push(named(profile))
     for (const rule of at.rules ?? []) if (!tree.hidden(rule, state)) rules.push(named(rule))
@@ -68,8 +68,12 @@ export function weaponOf(profile: Node, spelled: (name: string) => string): Weap
   const reach = (c.range ?? '').replace(/^(\d+)$/, '$1"')
   const dice = (value = '') => value.toUpperCase().replace(/^(\d+)\+$/, '$1')
   const skill = (c.ws ?? c.bs ?? '').replace(/^(\d)$/, '$1+')
+  // Beside its standard shot, a plasma weapon's other profile can lack its name, and any profile its mark.
+  const name = straight(profile.name ?? '')
+    .replace(/^➤ [^-]*plasma[^-]*$/i, '$& - supercharge')
+    .replace(/^(?=[^➤\d].* - )/, '➤ ')
   return {
-    name: spelled(straight(profile.name ?? '')),
+    name: spelled(name),
     kind: melee ? 'melee' : 'ranged',
     range: melee ? 'Melee' : reach,
     a: dice(c.a),

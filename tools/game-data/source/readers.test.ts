@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseCatalogue } from './catalogue.ts'
-import { fold, printedTitle, slug } from './names.ts'
+import { fold, printedTitle, slug, straight, wordKey } from './names.ts'
 import { pointsOf } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { tablesOf } from './tables.ts'
@@ -50,8 +50,17 @@ test('names in their several spellings', () => {
     'Twin-linked',
     'Rapid Fire D3',
   ])
+  expect(wordKey('Ordo Xenos, Alien Hunters')).toBe(wordKey('Alien Hunter (Ordo Xenos)'))
   const weapons = ['Bolt pistol', 'Bolt pistol', 'Bolt Pistol'].map((name) => ({ name }))
-  expect(tablesOf([], [], weapons).spelled('➤ Bolt Pistol – focused')).toBe('➤ Bolt pistol - focused')
+  const { spelled } = tablesOf([], [], weapons)
+  expect(['➤ Bolt Pistol – focused', '➤ Bolt pistol- focused'].map(spelled)).toEqual(
+    Array(2).fill('➤ Bolt pistol - focused'),
+  )
+  expect(['Eldrad Ultran', 'Beserk Fury', 'Cthonian Beserks'].map(straight)).toEqual([
+    'Eldrad Ulthran',
+    'Berserk Fury',
+    'Cthonian Beserks',
+  ])
 })
 
 test('the points document: later copies, allies, sizes sold as a make-up, models on top', () => {

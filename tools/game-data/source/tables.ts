@@ -63,7 +63,7 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   }
   return {
     spelled: (name) => {
-      const parts = /^(➤\s*)?(.*?)(?:\s+[–-]\s+(.*))?$/.exec(name)
+      const parts = /^(➤\s*)?(.*?)(?:\s*[–-]\s+(.*))?$/.exec(name)
       const profile = parts?.[3] && (PROPER_PROFILE.test(parts[3]) ? parts[3] : parts[3].toLowerCase())
       return `${parts?.[1] ? '➤ ' : ''}${usualSpelling(parts?.[2] ?? name)}${profile ? ` - ${profile}` : ''}`
     },

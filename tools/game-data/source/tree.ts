@@ -32,6 +32,8 @@ export interface Limits {
   max: number
   /** Limits that span the whole unit, by the id of their constraint. */
   wide: { key: string; max: number }[]
+  /** The most that one model may hold of it, wherever it is taken. */
+  each?: number
 }
 
 /** The force type of an ordinary army. */
@@ -199,17 +201,20 @@ export class Tree {
     return name.replace(/\s+/g, ' ').trim()
   }
 
-  /** A profile with the characteristics that it has where it stands: a link can change those of its target. */
-  figured(profile: Node, state: State): Node {
-    const changes = [...this.modifiersOf(profile)].filter(
-      ([modifier, holders]) => !modifier.affects && this.applies(holders, state),
-    )
+  /** A profile with the characteristics that it has where it stands: its link and its entry can change them. */
+  figured(profile: Node, state: State, entry?: Node): Node {
+    const ofEntry = new RegExp(`^(entries\\.)?profiles\\.${profile.typeName}$`)
+    const changes = [
+      ...[...this.modifiersOf(profile)].filter(([modifier]) => !modifier.affects),
+      ...[...this.modifiersOf(entry ?? {})].filter(([modifier]) => ofEntry.test(modifier.affects ?? '')),
+    ].filter(([, holders]) => this.applies(holders, state))
     if (!changes.length || !profile.characteristics) return profile
     const characteristics = profile.characteristics.map((characteristic) => {
       let text = String(characteristic.$text ?? '')
-      for (const [{ field, type, value }] of changes) {
+      for (const [{ field, type, value, join }] of changes) {
         if (field !== characteristic.typeId) continue
         if (type === 'set') text = String(value)
+        if (type === 'append') text = [text, value].filter((part) => part && part !== '-').join(join ?? ', ')
         const step = type === 'increment' ? Number(value) : type === 'decrement' ? -Number(value) : 0
         if (step) text = text.replace(/\d+/, (number) => String(Number(number) + step))
       }
@@ -243,6 +248,9 @@ export class Tree {
         if (modifier.type === 'decrement') return 0
         if (modifier.type === 'set' && by < value) value = by
       }
+      // "At most nine, less one for every gunner": the unit's size sees to that too.
+      if (constraint.type === 'max' && modifier.type === 'decrement' && this.asksForModels([modifier]))
+        continue
       if (!this.applies(holders, state)) continue
       let times = 1
       for (const repeat of modifier.repeats ?? []) {
@@ -270,6 +278,7 @@ export class Tree {
         const named = this.target(constraint.scope)
         if (constraint.scope === 'model' || (named?.type === 'model' && state.ancestors?.has(named.id))) {
           out.max = Math.min(out.max, value)
+          out.each = Math.min(out.each ?? value, value)
           continue
         }
         // A limit within another model says nothing here.
@@ -288,16 +297,58 @@ export class Tree {
    * holds more than a number of the item: such an error is a limit below that size.
    */
   private readErrors(node: Node, state: State, out: Limits): void {
-    for (const [modifier] of this.modifiersOf(node)) {
+    const kinds = (node.categoryLinks ?? []).map((link) => link.targetId)
+    const holders = [node, ...[...(state.ancestors ?? [])].flatMap((id) => this.target(id) ?? [])]
+    const errors = [...new Set(holders)].flatMap((holder) => [...this.modifiersOf(holder)])
+    for (const [modifier] of errors) {
       if (modifier.field !== 'error') continue
-      const conditions = conditionsOf(modifier).filter((condition) => condition.field === 'selections')
-      const held = conditions.filter((c) => c.type === 'greaterThan' && c.childId !== 'model')
-      const size = conditions.filter((c) => ['lessThan', 'atMost'].includes(c.type))
-      if (conditions.length !== 2 || !held[0] || !size[0]) continue
-      const below = size[0].type === 'lessThan' ? state.size < size[0].value : state.size <= size[0].value
-      if (!below) continue
-      for (const wide of out.wide) wide.max = Math.min(wide.max, held[0].value)
-      if (!out.wide.length) out.max = Math.min(out.max, held[0].value)
+      for (const { size, held, most } of waysOf(modifier).flatMap((way) => tooMany(way) ?? [])) {
+        const own = [node.id, node.linkId].includes(held.childId)
+        if (!own && !kinds.includes(held.childId)) continue
+        const max = !size || this.inSize(size, state) ? most : state.size
+        const wide = out.wide.filter(({ key }) => own || key === held.childId)
+        for (const cap of wide) cap.max = Math.min(cap.max, max)
+        if (wide.length) continue
+        const isModel = node.type === 'model' || !node.type
+        if (own && (isModel || held.scope === 'parent')) out.max = Math.min(out.max, max)
+        else out.wide.push({ key: held.childId, max })
+      }
     }
   }
+
+  private inSize({ type, value }: Condition, { size }: State): boolean {
+    if (type === 'lessThan') return size < value
+    if (type === 'atMost') return size <= value
+    return type === 'greaterThan' ? size > value : size >= value
+  }
 }
+
+/** Every way in which something holds: the conditions that must be met together. */
+function waysOf(holder: Conditional & { type?: string }): Condition[][] {
+  const parts = [
+    ...(holder.conditions ?? []).map((condition) => [[condition]]),
+    ...(holder.conditionGroups ?? []).map(waysOf),
+  ]
+  if (holder.type === 'or') return parts.flat()
+  return parts.reduce<Condition[][]>(
+    (ways, part) => ways.flatMap((way) => part.map((more) => [...way, ...more])),
+    [[]],
+  )
+}
+
+/** "Below ten models, more than one of these": the size and the most of them. */
+function tooMany(way: Condition[]): { size?: Condition; held: Condition; most: number } | undefined {
+  if (way.length > 2 || way.some(asksForMore)) return undefined
+  const size =
+    way.find(({ type }) => ['lessThan', 'atMost'].includes(type)) ??
+    way.find(({ type, childId }) => ['atLeast', 'greaterThan'].includes(type) && childId === 'model')
+  const [held, ...others] = way.filter((condition) => condition !== size)
+  if (!held || others.length || held.childId === 'model') return undefined
+  if (held.type === 'greaterThan') return { size, held, most: held.value }
+  const least = held.type === 'atLeast' || (held.type === 'equalTo' && held.value > 0)
+  return least && (size || held.value > 1) ? { size, held, most: held.value - 1 } : undefined
+}
+
+/** Whether a condition looks beyond the unit. */
+const asksForMore = ({ field, scope }: Condition) =>
+  field !== 'selections' || ['roster', 'force'].includes(scope)

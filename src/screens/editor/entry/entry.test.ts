@@ -3,6 +3,7 @@ import type { Roster, RosterUnit } from '@/rosters/records'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
 import { attachmentOf } from './attachment'
 import { unitHead } from './head'
+import { sheetOf } from './sheet'
 import { standingOf } from './standing'
 
 const character = ['Character', 'Infantry']
@@ -137,4 +138,35 @@ test('a row stays as it is when another unit changes', () => {
   const squad = find(before, 'Squad')
   expect(unitHead(after, squad)).toEqual(unitHead(before, squad))
   expect(unitHead(after, squad).relations).toBe('Led by\n↳ Captain')
+})
+
+stageFaction('orks', {
+  units: [
+    sheet('Mob', ['Infantry', 'Mob'], {}, 'Models in this unit run.'),
+    sheet('Boss', [...character, 'Boss'], {
+      attachTo: ['Mob'],
+      abilities: [
+        { name: 'Shout', description: 'Once per battle, this unit can fight twice.' },
+        {
+          name: 'Kunnin',
+          description:
+            'While this model is leading a unit, weapons equipped by models in that unit have the [LETHAL HITS] ability.',
+        },
+        { name: 'Chief', description: 'If this model is your Warlord, you gain 1CP once per battle.' },
+        { name: 'Deep Strike', description: '' },
+      ],
+    }),
+  ],
+})
+
+test('an attached unit shows what each part of it brings to the other', () => {
+  const roster = army(['Mob', to('Boss', 'Mob')], { factionId: 'orks' })
+  const [mob, boss] = ['Mob', 'Boss'].map((uid) => find(roster, uid)) as [RosterUnit, RosterUnit]
+  expect(unitHead(roster, boss).relations).toBe('Ability\n↳ Shout')
+  expect(unitHead(roster, mob).relations).toBe('Unit ability\n↳ Ability 1')
+  expect(sheetOf(roster, mob)).toMatchObject({
+    grantedKeywords: [{ keyword: 'Lethal Hits', source: 'Kunnin', from: 'Boss' }],
+    keywords: ['Infantry', 'Mob'],
+    attachedKeywords: ['Character', 'Boss'],
+  })
 })

@@ -1,5 +1,5 @@
 import type { Datasheet } from '@/data/records'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { datasheetOf, requisitionInfo, unitPointsInRoster } from '@/rosters/loadout/points'
@@ -20,6 +20,7 @@ import { fieldedDatasheet } from '@/rosters/rules/muster'
 import { halvesShort, splitPlan, splitShown } from '@/rosters/rules/split'
 import { unitLabel } from './attachment'
 import { memoByUnit, memoOfUnit } from './memoByUnit'
+import { abilitiesForBodyguard, abilitiesForLeaders, PAIR_LINE_MAX } from './pairLines'
 
 /** What the row of a unit shows: plain values, so that a row is drawn again only when one of them changes. */
 export interface UnitHeadModel {
@@ -34,7 +35,7 @@ export interface UnitHeadModel {
   /** "5 models · Split 5 + 5" */
   count: string
   loadout: string
-  /** Whom it leads and who leads it: lines, of which those that name a unit begin with an arrow. */
+  /** What it does for the units that it is attached to, or who they are: headings with their lines. */
   relations: string
   /** How it stands that it fights alone. */
   alone?: 'support' | 'free'
@@ -48,7 +49,11 @@ export interface UnitHeadModel {
   boxFixed: boolean
 }
 
-export const POINTER = '↳ '
+const POINTER = '↳ '
+const INDENT = '\u2003'
+
+/** Whether a line of the relations stands under a heading; the others are headings. */
+export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
   const { size, tier } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
@@ -64,16 +69,32 @@ const loadoutLine = memoOfUnit((roster, unit): string => {
   return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
 })
 
-function relationLines(roster: Roster, unit: RosterUnit): string[] {
-  const target = bodyguardOf(roster, unit)
-  const pointTo = (other: RosterUnit) => POINTER + unitLabel(roster, other)
+function pairLines(label: string, names: readonly string[]): string[] {
+  const more = names.length - PAIR_LINE_MAX
   return [
-    ...(target ? [attachVerbFor(attachRoleOf(roster, unit)), pointTo(target)] : []),
-    ...attachedGroups(roster, attachersOf(roster, unit.uid)).flatMap(({ label, units }) => [
-      label,
-      ...units.map(pointTo),
-    ]),
+    label,
+    ...names.slice(0, PAIR_LINE_MAX).map((name) => POINTER + tgRule(name)),
+    ...(more > 0 ? [INDENT + tr('+{n} more', { n: more })] : []),
   ]
+}
+
+function bodyguardLines(roster: Roster, unit: RosterUnit): string[] {
+  const target = bodyguardOf(roster, unit)
+  if (!target) return []
+  const abilities = abilitiesForBodyguard(roster, unit, target)
+  return abilities.length
+    ? pairLines(trn(abilities.length, 'Ability', 'Abilities'), abilities)
+    : [attachVerbFor(attachRoleOf(roster, unit)), POINTER + unitLabel(roster, target)]
+}
+
+function leaderLines(roster: Roster, unit: RosterUnit): string[] {
+  const leaders = attachersOf(roster, unit.uid)
+  const abilities = leaders.length ? abilitiesForLeaders(roster, unit, leaders) : []
+  if (abilities.length) return pairLines(trn(abilities.length, 'Unit ability', 'Unit abilities'), abilities)
+  return attachedGroups(roster, leaders).flatMap(({ label, units }) => [
+    label,
+    ...units.map((other) => POINTER + unitLabel(roster, other)),
+  ])
 }
 
 function aloneMark(roster: Roster, unit: RosterUnit): UnitHeadModel['alone'] {
@@ -96,7 +117,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
     upgrade: unit.upgradeName && tg(unit.upgradeName),
     count: countLine(roster, unit, data),
     loadout: loadoutLine(roster, unit),
-    relations: relationLines(roster, unit).join('\n'),
+    relations: [...bodyguardLines(roster, unit), ...leaderLines(roster, unit)].join('\n'),
     alone: aloneMark(roster, unit),
     points: unitPointsInRoster(roster, unit),
     surcharge:

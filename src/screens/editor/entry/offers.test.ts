@@ -112,3 +112,12 @@ test.each<[string, unknown, unknown]>([
 ])('offers: %s', (_, given, expected) => {
   expect(given).toEqual(expected)
 })
+
+test('a card for allies does not fall to the Characters of the army itself', () => {
+  const patriarch = unit('patriarch', 'p')
+  const roster = army([patriarch], { factionId: 'genestealer-cults', detachmentNames: ['Final Day'] })
+  expect(offer(roster, 'p').offered).toEqual([
+    'Enraptured Damnation Final Day',
+    'Inhuman Integration Final Day',
+  ])
+})

@@ -9,6 +9,7 @@ import { rosterShape } from '@/rosters/loadout/tiers'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { grantedEnhancementNames } from '@/rosters/rules/addLimits'
+import { admittedAllies } from '@/rosters/rules/allies'
 import { attachedUnitHasKeyword, bodyguardOf, enhancementsElsewhereInUnit } from '@/rosters/rules/attachment'
 import { rosterDetachments } from '@/rosters/rules/muster'
 import { enhancementDetachments, isOpenPlay } from '@/rosters/rules/openPlay'
@@ -82,11 +83,13 @@ const armyOf = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const faction = getFactionData(edition, roster.factionId)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (faction?.units ?? [])
+  // Some cards are for allies alone: those do not fall to the army's own Characters.
+  const bearers = [...datasheets, ...admittedAllies(roster)]
   return {
     datasheets,
     phrases: armyKeywordPhrases(roster.factionId, faction?.name),
-    resolvers: restrictionResolvers(datasheets, roster.detachmentNames, edition),
-    epicHeroes: datasheets.filter(
+    resolvers: restrictionResolvers(bearers, roster.detachmentNames, edition),
+    epicHeroes: bearers.filter(
       ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
     ),
     warlord: rosterWarlord(roster),

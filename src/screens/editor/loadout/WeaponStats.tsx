@@ -1,34 +1,17 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import type { WeaponProfile } from '@/data/records'
-import { type WeaponLabelKey, weaponLabel } from '@/i18n/weaponStrip'
+import { weaponLabel } from '@/i18n/weaponStrip'
 import type { Boost, Boosts } from '@/sheets/characteristics'
 import { KeywordChip } from '@/sheets/KeywordChip'
 import { buffGlyph } from '@/sheets/statBlocks'
 import type { BuffedWeapon } from '@/sheets/weaponBuffs'
+import { weaponColumns } from '@/sheets/weaponColumns'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
 export type WeaponBuff = (weapon: WeaponProfile) => BuffedWeapon
-
-type Column = [label: WeaponLabelKey, key: 'range' | 'a' | 'skill' | 's' | 'ap' | 'd']
-
-const MELEE: readonly Column[] = [
-  ['A', 'a'],
-  ['WS', 'skill'],
-  ['S', 's'],
-  ['AP', 'ap'],
-  ['D', 'd'],
-]
-const RANGED: readonly Column[] = [
-  ['RNG', 'range'],
-  ['A', 'a'],
-  ['BS', 'skill'],
-  ['S', 's'],
-  ['AP', 'ap'],
-  ['D', 'd'],
-]
 
 interface WeaponStatsProps {
   weapon: WeaponProfile
@@ -63,9 +46,11 @@ const Profile = memo(function Profile({ weapon, label, boosts }: ProfileProps) {
         </Text>
       )}
       <View style={styles.row}>
-        {(weapon.kind === 'melee' ? MELEE : RANGED).map(([head, key]) => (
-          <Cell key={key} head={weaponLabel(head)} value={weapon[key] || '-'} boost={boosts[key]} />
-        ))}
+        {weaponColumns(weapon.kind)
+          .filter(({ key }) => weapon.kind === 'ranged' || key !== 'range')
+          .map(({ key, label: head }) => (
+            <Cell key={key} head={weaponLabel(head)} value={weapon[key] || '-'} boost={boosts[key]} />
+          ))}
       </View>
       {weapon.keywords.length > 0 && (
         <View style={styles.keywords}>

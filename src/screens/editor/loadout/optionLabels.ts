@@ -5,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { effOptMax, optKey } from '@/rosters/loadout/composition'
 import { optionWeaponCount, wargearItemRule, wargearRuleKey } from '@/rosters/loadout/summary'
 import type { PickMap } from '@/rosters/records'
+import { label, orShown, slotShown } from '@/sheets/derived/options/wording'
 
 /** How the choices of a loadout are worded. */
 
@@ -68,11 +69,6 @@ export function optionRuleShown(
   return own && own !== sharedText ? tg(own) : undefined
 }
 
-const orShown = (names: readonly string[]): string =>
-  names.length > 1
-    ? tr('{first} or {second}', { first: names.slice(0, -1).join(', '), second: names.at(-1) })
-    : (names[0] ?? '')
-
 /** Which pick of another slot closes this one. */
 export function slotClosedShown(
   model: CompModel,
@@ -85,10 +81,9 @@ export function slotClosedShown(
     const closing = group.options.filter((option) => closes(option) && (picks[optKey(option)] ?? 0) > 0)
     if (!closing.length) continue
     if (group.options.every(closes)) return undefined
-    const shown = tg(group.name)
     return tr('Not with {pick} in {slot}', {
-      pick: orShown(closing.map((option) => tg(titleCaseWeapon(cleanWeaponName(option.name))))),
-      slot: shown === group.name ? group.name.toLowerCase() : shown,
+      pick: orShown(closing.map((option) => tg(label(option.name)))),
+      slot: slotShown(group.name),
     })
   }
   return undefined

@@ -1,0 +1,92 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/rosters/testing'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+async function opened(path: string, viewport = PHONE, texts: Record<string, string> = {}) {
+  const device = await product.device(viewport)
+  device.page.setDefaultTimeout(10_000)
+  await device.seed({ ...SETTLED, ...texts })
+  await device.open(path)
+  return device
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
+
+test('a new player reads a unit and a stratagem of any faction, three taps from the start', async () => {
+  const { page, shot, errors } = await opened('/')
+  await button(page, /^Browse Forces/).click()
+  await page.getByText('Active Allegiance').waitFor()
+  await shot('browse/forces')
+  await button(page, 'Orks').click()
+  await button(page, /^Boss Snikrot/).waitFor()
+  await shot('browse/faction')
+
+  await search(page, 'kustom force')
+  await page.getByText(/^Showing \d+ of 88$/).waitFor()
+  await page.getByText('Kustom Force Field').first().waitFor()
+  await search(page, 'submarine')
+  await page.getByText('No datasheets match “submarine”.').waitFor()
+  await button(page, /^War Horde/).click()
+  await page.getByText('Stratagems · 6').waitFor()
+  await button(page, /^Mob Rule/).click()
+  await page.getByText('Effect', { exact: true }).waitFor()
+  await shot('browse/detachment')
+
+  await search(page, 'snikrot')
+  await button(page, /^Boss Snikrot/).click()
+  await page.waitForURL(/\/unit\/boss-snikrot\?faction=orks$/)
+  await page.goBack()
+  await page.getByText('Showing 1 of 88').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('on a tablet the datasheet stands beside the list, and the next one takes its place', async () => {
+  const { page, shot, errors } = await opened('/faction/tyranids', TABLET)
+  await page.getByText('Pick a unit from the list and its datasheet opens here, beside it.').waitFor()
+  await button(page, /^Deathleaper/).click()
+  await page.getByText('Profile', { exact: true }).waitFor()
+  await button(page, /^Old One Eye/).click()
+  await page.getByText('Old One Eye').nth(1).waitFor()
+  expect(await button(page, /^Old One Eye/).getAttribute('aria-pressed')).toBe('true')
+  await shot('browse/tablet')
+  expect(page.url()).toMatch(/\/faction\/tyranids$/)
+  expect(errors).toEqual([])
+})
+
+const unit = (uid: string, unitId: string, name: string, more = {}) => entry(uid, { unitId, name, ...more })
+const horde = list(
+  [
+    unit('u1', 'warboss', 'Warboss', { attachedToUid: 'u2' }),
+    unit('u2', 'boyz', 'Boyz'),
+    unit('u3', 'deff-dread', 'Deff Dread'),
+    unit('u4', 'gretchin', 'Gretchin'),
+  ],
+  { id: 'horde', name: 'Green Tide', detachmentNames: ['War Horde'] },
+)
+test('the Battle Sheets tab is the reference of the active army', async () => {
+  const { page, shot, errors } = await opened('/', PHONE, {
+    'quorvel.rosters.v1:anon': JSON.stringify([horde]),
+  })
+  await page.getByRole('tab', { name: 'Battle Sheets' }).click()
+  await button(page, /^Warboss Leader/).waitFor()
+  await button(page, /^Boyz Bodyguard/).waitFor()
+  await shot('browse/sheets')
+
+  await button(page, /^Rules · 1/).click()
+  await page.getByText('Get Stuck In').nth(0).waitFor()
+  await button(page, 'Together').click()
+  await page.getByText('Detachment Stratagems · 6').waitFor()
+  await button(page, /^Core Stratagems · 10/).click()
+  await page.getByText('Insane Bravery').waitFor()
+  await shot('browse/together')
+
+  await search(page, 'dread')
+  await page.getByText('Showing 1 of 4').waitFor()
+  await button(page, /^Deff Dread/).click()
+  await page.waitForURL(/\/unit\/deff-dread\?.*uid=u3/)
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const TIME = '2026-01-01T00:00:00.000Z'
+const LIST = {
+  id: 'strike',
+  name: 'Strike Force',
+  factionId: 'space-marines',
+  factionName: 'Space Marines',
+  detachmentNames: ['Gladius Task Force'],
+  dpLimit: 3,
+  pointsLimit: 2000,
+  createdAt: TIME,
+  updatedAt: TIME,
+  units: [
+    {
+      uid: 'u0',
+      unitId: 'captain',
+      name: 'Captain',
+      tierIndex: 0,
+      points: 80,
+      attachedToUid: 'u2',
+      enhancementName: 'Artificer Armour',
+      enhancementDetachment: 'Gladius Task Force',
+    },
+    { uid: 'u1', unitId: 'lieutenant', name: 'Lieutenant', tierIndex: 0, points: 65, attachedToUid: 'u2' },
+    { uid: 'u2', unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 1, points: 150 },
+  ],
+}
+
+async function sheet(path: string, viewport = PHONE) {
+  const device = await product.device(viewport)
+  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([LIST]) })
+  await device.open(path)
+  await end(device.page).waitFor()
+  return device
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+/** The last row of a datasheet: all sections above it are drawn. */
+const end = (page: Page) => button(page, 'Show or Hide Sections')
+
+test('a squad of a list is read together with the characters attached to it', async () => {
+  const { page, shot, errors } = await sheet(
+    '/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=u2',
+  )
+  await page.getByText('Led by Captain · Lieutenant in support').waitFor()
+  // What the Enhancement changes, and what it costs in this list.
+  expect(await page.getByTestId('stat-Sv').first().innerText()).toMatch(/2\+\s*▲/)
+  await page.getByText(/^Enhancement · \d+ pts$/).waitFor()
+  await shot('unit/family')
+
+  // A keyword that the Lieutenant gives to the whole unit explains itself.
+  await button(page, 'Lethal Hits').first().click()
+  await page.getByTestId('keyword-card').waitFor()
+  await shot('unit/keyword')
+  await page.getByTestId('card-backdrop').click({ position: { x: 5, y: 5 } })
+
+  await button(page, 'Read the whole rule').first().click()
+  await button(page, 'Show less of the rule').waitFor()
+  await button(page, 'Stratagems').click()
+  await button(page, /^Armour of Contempt/).click()
+  await page.getByText(/^WHEN\s/).waitFor()
+  await shot('unit/stratagems')
+  expect(errors).toEqual([])
+})
+
+test('what a player puts away stays away, on every datasheet and after a restart', async () => {
+  const { page, open } = await sheet('/d/orks/boyz')
+  await button(page, 'Ranged Weapons').click()
+  await end(page).click()
+  await page.getByRole('switch', { name: 'Hide Keywords' }).click()
+  await button(page, 'Done').click()
+  await expect.poll(() => page.getByText('Faction Keywords').count()).toBe(0)
+  await page.waitForTimeout(500)
+
+  await open('/unit/warboss?faction=orks')
+  await end(page).waitFor()
+  await expect.poll(() => page.getByText('Da Biggest and da Best').count()).toBe(1)
+  expect(await page.getByText('Faction Keywords').count()).toBe(0)
+  expect(await button(page, 'Ranged Weapons').getAttribute('aria-expanded')).toBe('false')
+})
+
+test('the wargear options follow the size of the unit', async () => {
+  const { page, shot } = await sheet('/unit/proteus-kill-team?faction=imperial-agents')
+  const biker = page.getByText('only in a unit of 10').first()
+  await biker.scrollIntoViewIfNeeded()
+  await shot('unit/options')
+  await button(page, '10 models').click()
+  await expect.poll(() => page.getByText('only in a unit of 10').count()).toBe(0)
+})
+
+test('nothing stands beyond the edge of a narrow phone', async () => {
+  const { page, open, shot, errors } = await sheet('/unit/captain?faction=space-marines', {
+    width: 360,
+    height: 800,
+  })
+  for (const [faction, unit] of [
+    ['astra-militarum', 'cadian-command-squad'],
+    ['aeldari', 'phantom-titan'],
+    ['tyranids', 'ripper-swarms'],
+    ['leagues-of-votann', 'ironkin-steeljacks-with-heavy-volkanite-disintegrators'],
+  ]) {
+    await open(`/unit/${unit}?faction=${faction}`)
+    await page.getByText('Rules in play').waitFor()
+    const beyond = await page.evaluate(() =>
+      [...document.querySelectorAll('#root *')]
+        .filter((element) => !element.childElementCount && element.getBoundingClientRect().right > 361)
+        .map((element) => element.textContent),
+    )
+    expect({ unit, beyond }).toEqual({ unit, beyond: [] })
+    await shot(`unit/${unit}`)
+  }
+  expect(errors).toEqual([])
+})
+
+test('an address of no datasheet says so', async () => {
+  const device = await product.device(TABLET)
+  await device.seed(SETTLED)
+  await device.open('/unit/nobody?faction=orks')
+  await device.page.getByText('This datasheet could not be found.').waitFor()
+})

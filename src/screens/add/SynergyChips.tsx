@@ -1,0 +1,58 @@
+import { createContext, use, useMemo } from 'react'
+import { View } from 'react-native'
+import type { Datasheet } from '@/data/records'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Roster } from '@/rosters/records'
+import { KeywordChip } from '@/sheets'
+import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } from './synergy'
+
+/** The list for which the chips are worked out. They may follow a tap a moment later than the row itself. */
+export const SynergyListContext = createContext<Roster | undefined>(undefined)
+
+interface SynergyChipsProps {
+  unit: Datasheet
+  alliedFactionId?: string
+}
+
+/** What a datasheet would gain in the list. */
+export function SynergyChips({ unit, alliedFactionId }: SynergyChipsProps) {
+  const roster = use(SynergyListContext)
+  return useMemo(
+    () => (roster ? chipsFor(roster, unit, alliedFactionId) : null),
+    [roster, unit, alliedFactionId],
+  )
+}
+
+function chipsFor(roster: Roster, unit: Datasheet, alliedFactionId: string | undefined) {
+  const synergy = unitSynergy(roster, unit, detachmentRulesForSome(roster), alliedFactionId)
+  const { detachmentRules, leads, ledBy } = synergy
+  const [leader, ...moreLeaders] = ledBy
+  const chip = (part: keyof SynergyCards, label: string) => {
+    const card = () => synergyCards(roster, unit, synergy, alliedFactionId)[part]
+    // Most cards are never opened, and each takes a look through the whole army.
+    const entry = {
+      get title() {
+        return card()?.title ?? ''
+      },
+      get text() {
+        return card()?.text ?? ''
+      },
+    }
+    return (
+      <View style={part === 'leads' ? undefined : styles.chip}>
+        <KeywordChip accent label={label} entry={entry} />
+      </View>
+    )
+  }
+  return (
+    <>
+      {detachmentRules.length > 0 && chip('detachment', tr('Detachment'))}
+      {leads.length > 0 && chip('leads', tr('Leads {n}', { n: leads.length }))}
+      {leader && chip('ledBy', moreLeaders.length ? `${tg(leader)} +${moreLeaders.length}` : tg(leader))}
+    </>
+  )
+}
+
+// A long name gives way, so that the chips stay on one line.
+const styles = { chip: { flexShrink: 4, minWidth: 0 } } as const

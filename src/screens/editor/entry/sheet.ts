@@ -1,0 +1,74 @@
+import { withoutFactionKeywords } from '@/data/codex'
+import type { Datasheet } from '@/data/records'
+import { rosterEdition } from '@/data/registry'
+import { unitData } from '@/rosters/rules/attachment'
+import { lowerKey } from '@/rosters/rules/names'
+import type { AbilityRow, GrantedAbility, UnitViewMember, WeaponKeywordGrant } from '@/sheets/derived/records'
+import { deriveUnitView } from '@/sheets/derived/unitView'
+import { repeatsInvulnCell } from '@/sheets/saves'
+import { memoByUnit } from './memoByUnit'
+import { standingOf } from './standing'
+
+/** The unit's datasheet as it stands in the list, with what it carries and what the units attached to it give. */
+export interface SheetModel {
+  member: UnitViewMember
+  abilities: AbilityRow[]
+  grantedAbilities: GrantedAbility[]
+  grantedKeywords: WeaponKeywordGrant[]
+  keywords: string[]
+  factionKeywords: string[]
+  /** What only the units attached to it, or the one it is attached to, bring. */
+  attachedKeywords: string[]
+}
+
+/** The keywords that are not among the known ones, each once. */
+function further(keywords: readonly string[], known: readonly string[]): string[] {
+  const taken = new Set(known.map(lowerKey))
+  return keywords.filter((keyword) => {
+    const key = lowerKey(keyword)
+    return !taken.has(key) && taken.add(key)
+  })
+}
+
+function keywordsOf({ unit, state }: UnitViewMember, upgraded: boolean): string[] {
+  const printed = further(unit.keywords, state.lostKeywords)
+  return [...printed, ...further([...state.extraKeywords, ...(upgraded ? ['Character'] : [])], printed)]
+}
+
+const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
+  a.keyword === b.keyword && a.kind === b.kind && a.source === b.source
+
+export const sheetOf = memoByUnit((roster, unit): SheetModel | undefined => {
+  const data: Datasheet | undefined = unitData(roster, unit) ?? undefined
+  if (!data) return undefined
+  const view = deriveUnitView({
+    edition: rosterEdition(roster),
+    factionId: unit.alliedFactionId ?? roster.factionId,
+    unit: data,
+    roster,
+    rosterUnit: unit,
+  })
+  const member = view.members.find(({ ru }) => ru?.uid === unit.uid)
+  if (!member) return undefined
+  const { abilityRows, grantedKeywords } = member.state
+  const own = [unit.enhancementName, unit.upgradeName]
+  const keywords = keywordsOf(member, standingOf(roster, unit).characterUpgradeOn)
+  const others = view.members.filter((other) => other !== member)
+  return {
+    member,
+    abilities: abilityRows.filter((row) => !repeatsInvulnCell(row, abilityRows)),
+    grantedAbilities: view.grantedAbilities,
+    grantedKeywords: view.family
+      ? view.grantedKeywords.filter(
+          (grant) =>
+            !own.includes(grant.source) && grantedKeywords.some((received) => sameGrant(received, grant)),
+        )
+      : [],
+    keywords: withoutFactionKeywords(keywords, member.factionKeywords),
+    factionKeywords: member.factionKeywords,
+    attachedKeywords: further(
+      others.flatMap((other) => other.unit.keywords),
+      keywords,
+    ),
+  }
+})

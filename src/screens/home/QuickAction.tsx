@@ -1,0 +1,53 @@
+import { StyleSheet, View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon, type IconName } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+
+interface QuickActionProps {
+  title: string
+  sub: string
+  icon: IconName
+  accent: string
+  width: number
+  onPress: () => void
+}
+
+/** A tile that leads to one feature. */
+export function QuickAction({ title, sub, icon, accent, width, onPress }: QuickActionProps) {
+  useThemeRepaint()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.tile,
+        { width },
+        pressed && { borderColor: hexToRgba(accent, 0.6), backgroundColor: Palette.surfaceElevated },
+      ]}
+    >
+      <Icon name={icon} size={26} color={accent} />
+      <View>
+        <Text variant="subheading">{title}</Text>
+        <Text variant="caption" tone="muted">
+          {sub}
+        </Text>
+      </View>
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  tile: {
+    minHeight: 104,
+    justifyContent: 'space-between',
+    gap: Spacing.two,
+    padding: Spacing.three,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: Radius.md,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+}))

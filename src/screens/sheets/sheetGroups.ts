@@ -1,0 +1,60 @@
+import { type Family, groupRosterByRole, type ListItem, rosterItems, type Section } from '@/rosters/listItems'
+import type { Roster } from '@/rosters/records'
+import { shownOrder } from '@/rosters/unitOrder'
+import { matchHint, unitMatch } from '@/rosters/unitSearch'
+import { spawnedReferences } from '@/sheets/derived/spawned'
+import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
+
+/** An entry whose datasheet is known. */
+export type SheetItem = ListItem & Required<Pick<ListItem, 'data'>>
+
+export interface ArmySheets {
+  items: SheetItem[]
+  /** What the list can put on the battlefield beside the units that it buys. */
+  references: SpawnedUnitRef[]
+}
+
+export const armySheets = (roster: Roster): ArmySheets => ({
+  items: rosterItems(roster).filter((item): item is SheetItem => item.data !== undefined),
+  references: spawnedReferences(roster),
+})
+
+export interface FoundSheets {
+  sections: Section[]
+  references: SpawnedUnitRef[]
+  /** How many of the list's own units. */
+  count: number
+  /** By unit or reference: what the search found, where the name does not tell. */
+  hints: ReadonlyMap<string, string>
+}
+
+/** The sheets that answer a query, which comes in search form; an empty one finds them all. */
+export function findSheets(roster: Roster, { items, references }: ArmySheets, query: string): FoundSheets {
+  const hints = new Map<string, string>()
+  const found = (key: string, data: SheetItem['data']): boolean => {
+    const match = query ? unitMatch(data, query) : null
+    if (match) hints.set(key, matchHint(match))
+    return !query || match !== null
+  }
+  const shown = items.filter(({ ru, data }) => found(ru.uid, data))
+  return {
+    sections: groupRosterByRole(roster, shown),
+    references: references.filter(({ key, data }) => found(key, data)),
+    count: shown.length,
+    hints,
+  }
+}
+
+/** Under which a family is moved: its bodyguard, or the unit that stands alone. */
+export const familyKey = (family: Family): string => family[family.length - 1]?.ru.uid ?? ''
+
+/** Where in the list's whole order a family stands that was dropped at a place among the shown ones. */
+export function orderPlace(roster: Roster, shown: readonly string[], moved: string, slot: number): number {
+  const order = shownOrder(roster).filter((key) => key !== moved)
+  const others = shown.filter((key) => key !== moved)
+  const next = others[slot]
+  const last = others[others.length - 1]
+  if (next === undefined && last === undefined) return order.length
+  const place = next === undefined ? order.indexOf(last!) + 1 : order.indexOf(next)
+  return place < 0 ? slot : place
+}

@@ -1,0 +1,8 @@
+import { useLocalSearchParams } from 'expo-router'
+import { UnitDatasheet } from './UnitDatasheet'
+import type { SheetParams } from './useSheet'
+
+/** The page of one datasheet. */
+export function UnitScreen() {
+  return <UnitDatasheet {...useLocalSearchParams<SheetParams>()} />
+}

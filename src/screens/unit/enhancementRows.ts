@@ -1,0 +1,26 @@
+import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { isPatrol } from '@/rosters/formats/patrolLists'
+import type { Roster, RosterUnit } from '@/rosters/records'
+import { clusterByAttachment } from '@/rosters/rules/attachment'
+import type { AbilityRow } from '@/sheets/derived/records'
+
+export const isEnhancementRow = ({ tag }: Pick<AbilityRow, 'tag'>): boolean => tag === 'Enhancement'
+
+/** What the list pays for an Enhancement that the unit, or whoever is attached to it, holds. */
+export function enhancementRowPoints(
+  list: Roster | undefined,
+  name: string,
+  unit?: RosterUnit,
+): number | undefined {
+  if (!list || isPatrol(list)) return undefined
+  const family = unit && clusterByAttachment(list, list.units).find((group) => group.includes(unit))
+  const holder = (family ?? (unit ? [unit] : list.units)).find((entry) => entry.enhancementName === name)
+  const found = findEnhancementFor(
+    getFactionData(rosterEdition(list), list.factionId),
+    list.detachmentNames,
+    name,
+    'Enhancement',
+    holder?.enhancementDetachment,
+  )
+  return found?.kind === 'Enhancement' && !found.item.pointsTbd ? found.item.points : undefined
+}

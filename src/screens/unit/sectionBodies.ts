@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { AbilityPanel, ForceRulePanel } from './AbilityPanels'
+import { CanLeadPanel, LeadingPanel } from './AttachPanels'
+import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
+import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
+import { OptionsSection } from './OptionsSection'
+import { ProfilePanel } from './ProfilePanel'
+import { StratagemPanel } from './StratagemPanel'
+import type { SectionKey } from './sections'
+import type { SectionProps } from './sheet'
+import { ThreatLink } from './ThreatLink'
+import { WeaponPanels } from './WeaponPanels'
+
+/** How each section is drawn. */
+export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
+  threat: ThreatLink,
+  profile: ProfilePanel,
+  weaponsByModel: LoadoutPanel,
+  points: PointsPanel,
+  leading: LeadingPanel,
+  weapons: WeaponPanels,
+  battlegear: BattlegearPanel,
+  abilities: AbilityPanel,
+  forceRules: ForceRulePanel,
+  stratagems: StratagemPanel,
+  keywords: KeywordPanel,
+  options: OptionsSection,
+  rules: RulesInPlayPanel,
+  lead: CanLeadPanel,
+}

@@ -1,0 +1,93 @@
+import { trk } from '@/i18n/tr'
+import type { SheetSection } from '@/ui/arrange/sheetLayout'
+import {
+  forceRuleRows,
+  isPlain,
+  leadNames,
+  optionsOf,
+  ownAbilityRows,
+  ruleRefs,
+  type Sheet,
+  soleState,
+} from './sheet'
+
+interface Section {
+  /** Goes through `tr`. */
+  label: string
+  /** Whether the unit has anything to show there. */
+  present: (sheet: Sheet) => boolean
+}
+
+const leadsSomeone = (sheet: Sheet) => {
+  const { bodyguard, led } = soleState(sheet)
+  return !sheet.view.family && bodyguard !== undefined && led !== undefined
+}
+
+/** The parts of a datasheet below its banner. */
+const SECTIONS = {
+  threat: { label: trk('Threat Range'), present: ({ edition }) => edition === '11e' },
+  profile: { label: trk('Profile'), present: () => true },
+  weaponsByModel: {
+    label: trk('Weapons by model'),
+    present: ({ view }) => view.modelLoadouts.length > 1,
+  },
+  points: {
+    label: trk('Points by size'),
+    present: (sheet) => {
+      const [tier, second] = sheet.unit.pricing
+      return isPlain(sheet) && tier !== undefined && (second !== undefined || tier.models !== 1)
+    },
+  },
+  leading: { label: trk('Leading'), present: leadsSomeone },
+  weapons: {
+    label: trk('Weapons'),
+    present: ({ view }) => view.members.some(({ state }) => state.ranged.length + state.melee.length > 0),
+  },
+  battlegear: {
+    label: trk('Battlegear'),
+    present: ({ view }) => view.battlegear.length > 0,
+  },
+  abilities: {
+    label: trk('Abilities'),
+    present: (sheet) => ownAbilityRows(sheet).length + sheet.view.grantedAbilities.length > 0,
+  },
+  forceRules: {
+    label: trk('Army and Detachment Rules'),
+    present: (sheet) => forceRuleRows(sheet).length > 0,
+  },
+  stratagems: {
+    label: trk('Stratagems'),
+    present: ({ view }) => view.detStratagems.length + view.coreStratagems.length > 0,
+  },
+  keywords: {
+    label: trk('Keywords'),
+    present: ({ view }) =>
+      view.shownKeywords.length + view.shownExtraKeywords.length + view.factionKeywords.length > 0,
+  },
+  options: {
+    label: trk('Wargear Options'),
+    present: (sheet) => isPlain(sheet) && optionsOf(sheet.unit) !== undefined,
+  },
+  rules: {
+    label: trk('Rules in play'),
+    present: (sheet) => ruleRefs(sheet).length > 0,
+  },
+  lead: {
+    label: trk('Can lead'),
+    present: (sheet) =>
+      !sheet.view.family && !sheet.view.settled && !leadsSomeone(sheet) && leadNames(sheet).length > 0,
+  },
+} satisfies Partial<Record<SheetSection, Section>>
+
+export type SectionKey = keyof typeof SECTIONS
+
+/** The sections with something to show, in the order of the keys. Some take a while to say whether they have. */
+export function presentSections(sheet: Sheet, keys: readonly string[], most = keys.length) {
+  const sections: { key: SectionKey; label: string }[] = []
+  for (const key of keys as readonly SectionKey[]) {
+    if (sections.length === most) break
+    const section: Section | undefined = SECTIONS[key]
+    if (section?.present(sheet)) sections.push({ key, label: section.label })
+  }
+  return sections
+}

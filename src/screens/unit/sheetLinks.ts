@@ -1,0 +1,13 @@
+import { webService } from '@/platform/webService'
+
+const encodable = (id: string) => id !== '' && !id.includes(':')
+
+/** The public link of a datasheet; nothing for units that only exist in a player's own lists. */
+export function datasheetLink(
+  factionId: string,
+  unitId: string,
+  service: string = webService,
+): string | undefined {
+  if (!service || !encodable(factionId) || !encodable(unitId)) return undefined
+  return `${service}/d/${encodeURIComponent(factionId)}/${encodeURIComponent(unitId)}`
+}

@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest'
+import type { ExtraRow } from '../ruleScopes'
+import { orderedAbilityRows, PLUNGING_FIRE } from './abilityRows'
+import { detachmentWeaponGrants, grantReaches } from './detachmentGrants'
+import { familyDoctrineGrants } from './doctrines'
+import { type RoundInput, roundEffects } from './roundEffects'
+
+// ---- The order of ability rows ----
+
+const ability = (name: string, description = '') => ({ name, description })
+const extra = (name: string, kind: ExtraRow['kind'], description = ''): ExtraRow => ({
+  name,
+  description,
+  kind,
+})
+
+test('rows stand in their bands, and saves with the best first', () => {
+  const rows = orderedAbilityRows({
+    innate: [
+      ability('Leader'),
+      ability('Damaged: 1-5 Wounds Remaining'),
+      ability('Feel No Pain 5+'),
+      ability('Invulnerable Save', '5+'),
+      ability('Scouts 6"'),
+      ability('Fury'),
+    ],
+    extras: [
+      extra('Relic', 'Enhancement'),
+      extra('Doctrines', 'Detachment'),
+      extra('Oath', 'Army', 'Pick one.'),
+      extra('Invulnerable Save 4+', 'Leader'),
+      extra('Oath', 'Active', 'That unit.'),
+      extra('Banner', 'Upgrade'),
+    ],
+    towering: true,
+  })
+  expect(rows.map(({ band, name, tag = '' }) => `${band} ${name} ${tag}`.trim())).toEqual([
+    'own Fury',
+    'own Scouts 6"',
+    'own Plunging Fire',
+    'own Invulnerable Save 4+ Leader',
+    'own Invulnerable Save',
+    'own Feel No Pain 5+',
+    'own Relic Enhancement',
+    'rules Oath Active',
+    'rules Doctrines Detachment',
+    'rules Banner Upgrade',
+    'core Leader',
+    'core Damaged: 1-5 Wounds Remaining',
+  ])
+  expect(new Set(rows.map((row) => row.key)).size).toBe(rows.length)
+})
+
+test('what the card prints is not repeated, unless a better save stands beside it', () => {
+  const names = (innate: ReturnType<typeof ability>[], extras: ExtraRow[]) =>
+    orderedAbilityRows({ innate, extras, towering: true }).map((row) => row.name + row.description)
+  const printed = [PLUNGING_FIRE, ability('Stealth'), ability('Invulnerable Save', '5+')]
+  const own = names(printed, [])
+  expect(names(printed, [extra('stealth', 'Crusade'), extra('Invulnerable Save', '', '6+')])).toEqual(own)
+  expect(names(printed, [extra('Invulnerable Save', '', '4+')])).toContain('Invulnerable Save4+')
+})
+
+// ---- Weapon keywords in the words of detachment rules ----
+
+test.each([
+  [
+    'Ranged weapons carried by friendly ADEPTUS ASTARTES INFANTRY units have the [LETHAL HITS] ability.',
+    ['ranged Lethal Hits, ADEPTUS ASTARTES INFANTRY units'],
+  ],
+  [
+    'Attacks made by your ORKS models have [SUSTAINED HITS 1] and [ANTI-INFANTRY 4+].\nThey can re-roll Advance rolls.',
+    ['any Sustained Hits 1, ORKS models', 'any Anti-Infantry 4+, ORKS models'],
+  ],
+  ['Melee attacks made by friendly ORKS units have [LANCE] while they charge.', []],
+  ['Ranged attacks made by friendly ORKS units have [HEAVY]. Choose one of them.', []],
+])('%s', (description, grants) => {
+  const found = detachmentWeaponGrants({ name: 'Rule', description })
+  expect(
+    found.map(
+      ({ kind = 'any', keyword, subject, subjectNoun }) => `${kind} ${keyword}, ${subject} ${subjectNoun}`,
+    ),
+  ).toEqual(grants)
+})
+
+test.each([
+  ['one of several keywords will do', 'INFANTRY / MOUNTED', ['Mounted'], true],
+  ['all words of a keyword pair are needed', 'ORKS INFANTRY', ['Infantry'], false],
+  ['the longest keyword is read first', 'DEATH GUARD INFANTRY', ['Death Guard', 'Infantry'], true],
+  ['words that are no keywords name everyone', 'WOUNDED INFANTRY', ['Mounted'], true],
+])('%s', (_, subject, words, reached) => {
+  const vocabulary = ['Infantry', 'Mounted', 'Orks', 'Death Guard', 'Guard']
+  expect(grantReaches(subject, words, vocabulary)).toBe(reached)
+})
+
+// ---- Battle rounds ----
+
+const told = (input: Partial<RoundInput>) =>
+  roundEffects({
+    factionId: 'tau-empire',
+    round: 1,
+    detachmentNames: ['Kauyon', "Mont'ka"],
+    enhancements: [],
+    hasAbility: (name) => name === "nurgle's gift",
+    ...input,
+  }).rows.map(({ name, description }) => `${name} | ${description}`)
+
+test('an aura grows with the rounds', () => {
+  expect([1, 2, 5].flatMap((round) => told({ factionId: 'death-guard', round }))).toEqual([
+    'Contagion Range: Battle round 1 | This battle round, your Contagion Range is 3" (to a maximum of 12" after modifiers).',
+    'Contagion Range: Battle round 2 | This battle round, your Contagion Range is 6" (to a maximum of 12" after modifiers).',
+    'Contagion Range: Battle round 5 | This battle round, your Contagion Range is 9" (to a maximum of 12" after modifiers).',
+  ])
+  expect(told({ factionId: 'death-guard', hasAbility: () => false })).toEqual([])
+})
+
+test('weapons gain a keyword in some rounds, and one earlier by an Enhancement', () => {
+  const subject = "Your T'au Empire models' ranged weapons have"
+  expect(told({ round: 2 })).toEqual([
+    `Killing Blow: active (Battle round 2) | ${subject} [ASSAULT] this battle round.`,
+  ])
+  expect(told({ round: 2, detachmentNames: ['Kauyon'], enhancements: ['Exemplar of the Kauyon'] })).toEqual([
+    `Patient Hunter: active (Battle round 2) | ${subject} [SUSTAINED HITS 1] this battle round (a battle round early, from Exemplar of the Kauyon).`,
+  ])
+})
+
+// ---- Standing doctrines ----
+
+test('a character that keeps a doctrine active shares what the doctrine gives', () => {
+  const sheet = (name: string, keywords: string[], ...abilities: [string, string][]) => ({
+    name,
+    keywords,
+    abilities: abilities.map(([title, description]) => ({ name: title, description })),
+  })
+  const captain = sheet(
+    'Captain',
+    ['Infantry'],
+    [
+      'Master of War',
+      'The Tactical Doctrine is always active for this unit. You can pick the Assault Doctrine for this unit.',
+    ],
+  )
+  const squad = sheet(
+    'Squad',
+    ['Infantry'],
+    [
+      'Combat Doctrines',
+      'ASSAULT DOCTRINE\nMelee attacks have [LANCE].\n\nTACTICAL DOCTRINE\nRanged attacks have [LETHAL HITS] and [HEAVY].',
+    ],
+  )
+  const detachment = {
+    name: 'D',
+    rules: [
+      {
+        name: 'Drill',
+        description:
+          'TERMINATOR units aside, your units gain:\n• Swift Fire: If the Tactical Doctrine is active for this unit, it can advance.\n• Charge: If the Assault Doctrine is active for it, it can charge.',
+      },
+    ],
+  }
+  const { weapons, abilities } = familyDoctrineGrants([captain], [captain, squad], [detachment])
+  expect(weapons.map(({ kind, keyword }) => `${kind} ${keyword}`)).toEqual([
+    'ranged Lethal Hits',
+    'ranged Heavy',
+  ])
+  expect(abilities.map((grant) => `${grant.ability} by ${grant.source}`)).toEqual([
+    'Tactical Doctrine by Master of War',
+    'Swift Fire by Drill',
+  ])
+  const terminators = { ...squad, keywords: ['Terminator'] }
+  expect(familyDoctrineGrants([captain], [captain, terminators], [detachment]).abilities).toHaveLength(1)
+})

@@ -1,0 +1,64 @@
+import { usePathname, useRouter } from 'expo-router'
+import { StyleSheet } from 'react-native'
+import { homeOf, lastSystem } from '@/data/gameSystems'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { Palette, Radius, themedSheet } from '@/theme/tokens'
+import { sectionHome } from './sectionHome'
+import { Text } from './Text'
+
+interface BackButtonProps {
+  /** Of the frame. */
+  accent: string
+  /** Of the arrow, where it is another. */
+  ink?: string
+  ground: string
+  /** Replaces the step back. */
+  onPress?: () => void
+}
+
+export function BackButton({ accent, ink = accent, ground, onPress }: BackButtonProps) {
+  const goBack = useGoBack()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Back')}
+      hitSlop={12}
+      onPress={onPress ?? goBack}
+      style={({ pressed }) => [
+        styles.button,
+        {
+          borderColor: hexToRgba(accent, 0.5),
+          backgroundColor: pressed ? Palette.surfaceHigh : ground,
+        },
+      ]}
+    >
+      <Text variant="title" color={ink} style={styles.arrow}>
+        ‹
+      </Text>
+    </Pressable>
+  )
+}
+
+/** A page that was opened by a link has none beneath it: back leads to the home of its section then. */
+export function useGoBack(): () => void {
+  const router = useRouter()
+  const path = usePathname()
+  return () => {
+    if (router.canGoBack()) router.back()
+    else router.replace(sectionHome(path) ?? homeOf(lastSystem()))
+  }
+}
+
+const styles = themedSheet(() => ({
+  button: {
+    width: 38,
+    height: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+  arrow: { fontSize: 26, lineHeight: 30, marginTop: -2 },
+}))
