@@ -88,7 +88,8 @@ test('a smaller size tells only the errors that it would bring, and removes noth
   const errors = page.getByTestId('new-errors')
   const told =
     /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by (\d+)\s+Nothing is removed/.exec(
-      await errors.innerText(),
+      // What 500 points would bring may still stand there.
+      await errors.filter({ hasText: '1000' }).innerText(),
     )
   await shot('editor/game-size')
   await button(page, 'Set Game Size').click()

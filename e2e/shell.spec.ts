@@ -114,3 +114,27 @@ test('an open page follows a change of the colour mode wholly', async () => {
   await changed.emulateMedia({ colorScheme: 'light' })
   await expect.poll(() => colours(changed), { timeout: 15_000 }).toEqual(await colours(fresh))
 })
+
+test.each(['mouse', 'finger'])(
+  'the second tap of a %s does not fall on what the first one opened',
+  async (by) => {
+    const { page, open, seed } = await product.device()
+    await seed(SETTLED)
+    await open('/roster/new')
+    const tile = page.getByText('Chaos Knights')
+    await tile.waitFor()
+    const { x, y } = (await tile.boundingBox())!
+    if (by === 'mouse') await page.mouse.dblclick(x, y)
+    else {
+      await page.touchscreen.tap(x, y)
+      await page.touchscreen.tap(x, y)
+    }
+    const question = page.getByText('Muster This Army?')
+    await question.waitFor()
+    await page.waitForTimeout(500)
+    expect(await question.isVisible()).toBe(true)
+    // The backdrop lies there, and a tap of its own closes the question.
+    await page.mouse.click(x, y)
+    await question.waitFor({ state: 'hidden' })
+  },
+)

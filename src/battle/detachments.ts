@@ -1,3 +1,4 @@
+import { plainWords } from '@/data/names'
 import type { Detachment, DetachmentRule, Faction, Stratagem } from '@/data/records'
 
 export interface ResolvedDetachment {
@@ -6,12 +7,6 @@ export interface ResolvedDetachment {
   stratagems: Stratagem[]
 }
 
-const fold = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
-
 /** The chosen detachments with their texts; one that the faction does not know keeps its name alone. */
 export function resolveDetachments(
   faction: Faction | null | undefined,
@@ -19,11 +14,11 @@ export function resolveDetachments(
 ): ResolvedDetachment[] {
   const known = new Map<string, Detachment>()
   for (const detachment of faction?.detachments ?? []) {
-    const key = fold(detachment.name)
+    const key = plainWords(detachment.name)
     if (!known.has(key)) known.set(key, detachment)
   }
   return names.map((chosen) => {
-    const { name = chosen, rules = [], stratagems = [] } = known.get(fold(chosen)) ?? {}
+    const { name = chosen, rules = [], stratagems = [] } = known.get(plainWords(chosen)) ?? {}
     return { name, rules, stratagems }
   })
 }

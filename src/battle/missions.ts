@@ -1,5 +1,6 @@
 import type { Detachment } from '@/data/records'
-import { trk } from '@/i18n/tr'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
 import type { Roster } from '@/rosters/records'
 
 export const DISPOSITIONS = [
@@ -92,6 +93,12 @@ export function detachmentObjectives(
   const printed = objectiveAlternatives?.length ? objectiveAlternatives : [objective]
   return [...new Set(printed.map(canonDisposition).filter(present))]
 }
+
+/** "DISRUPTION or PURGE THE FOE" */
+export const objectivesLabel = (detachment: Detachment): string =>
+  detachmentObjectives(detachment)
+    .map((objective) => tg(objective).toUpperCase())
+    .join(tr(' or '))
 
 export function offeredDispositions(
   detachments: readonly Detachment[],

@@ -1,4 +1,5 @@
 import type { Stratagem } from '@/data/records'
+import { remember } from '@/data/remember'
 import { PHASE_IDS, type PhaseWindow, phaseFromText } from './phases'
 
 /** When stratagems may be used, read from their own words, and the order in which they are listed. */
@@ -74,17 +75,10 @@ export function phaseRank(stratagem: Stratagem): number {
   return Math.min(PHASE_IDS.length, ...places)
 }
 
-const ranks = new WeakMap<Stratagem, number>()
-
 /** Reading the words takes a while, and lists are sorted often. */
-function rank(stratagem: Stratagem): number {
-  let value = ranks.get(stratagem)
-  if (value === undefined) {
-    value = TURNS.indexOf(stratagem.turn ?? 'either') * 10 + phaseRank(stratagem)
-    ranks.set(stratagem, value)
-  }
-  return value
-}
+const rank = remember(
+  (stratagem: Stratagem) => TURNS.indexOf(stratagem.turn ?? 'either') * 10 + phaseRank(stratagem),
+)
 
 /** Your turn first, the opponent's last; within a turn by phase, then by name. */
 export const byTurnThenPhase = (a: Stratagem, b: Stratagem): number =>

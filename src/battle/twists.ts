@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { WeaponKind, WeaponProfile } from '@/data/records'
 
 /** An optional rule of one battle, for both players. Battles keep it by name. */
@@ -48,11 +49,9 @@ export const TWISTS: readonly Twist[] = [
 export const twistByName = (name: string | undefined): Twist | undefined =>
   TWISTS.find((twist) => twist.name === name)
 
-const fold = (keyword: string) => keyword.trim().toLowerCase()
-
 function hasAll(keywords: readonly string[], wanted: readonly string[] = []): boolean {
-  const own = new Set(keywords.map(fold))
-  return wanted.every((keyword) => own.has(fold(keyword)))
+  const own = new Set(keywords.map(norm))
+  return wanted.every((keyword) => own.has(norm(keyword)))
 }
 
 /** A twist of the primary missions changes no unit. */

@@ -1,3 +1,4 @@
+import { plainWords } from '@/data/names'
 /**
  * The marks of a side's destroyed units. A mark is a unit's name, alone for every unit of that name, or with the unit's
  * id and perhaps its list's: "name::uid::list".
@@ -13,11 +14,7 @@ export interface MarkedUnit {
 const SEPARATOR = '::'
 
 /** Names are compared by their letters and digits. */
-export const markKey = (name: string): string =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
+export const markKey = plainWords
 
 /** Marks come from other phones too: what is none, or is cut short, marks nothing. */
 export function parseMark(mark: unknown): MarkedUnit | undefined {

@@ -9,7 +9,7 @@ import { trk } from '@/i18n/tr'
  */
 export type PackedFaction = string[]
 
-export function unpackFaction([head, ...units]: PackedFaction): Faction {
+function unpackFaction([head, ...units]: PackedFaction): Faction {
   const faction: Faction = { ...JSON.parse(head ?? '{}'), units: JSON.parse(`[${units.join()}]`) }
   for (const { weapons, composition } of faction.units) {
     const full = (places: unknown) => (places as number[]).map((place) => weapons[place]!)

@@ -1,3 +1,4 @@
+import { foldName } from '@/data/names'
 import type { Datasheet, Enhancement } from '@/data/records'
 
 export type CodexGame = 'codex' | 'current' | 'both'
@@ -70,9 +71,7 @@ export const FACTION_KEYWORD_SWAPS = [
   },
 ] as const
 
-const fold = (text: string) => text.trim().toLowerCase().replace(/[‘’]/g, "'")
-
-export const sameFactionKeyword = (a: string, b: string): boolean => fold(a) === fold(b)
+export const sameFactionKeyword = (a: string, b: string): boolean => foldName(a) === foldName(b)
 
 export function withoutFactionKeywords(keywords: readonly string[], drop: readonly string[]): string[] {
   return keywords.filter((keyword) => !drop.some((other) => sameFactionKeyword(other, keyword)))

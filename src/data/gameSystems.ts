@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import type { EditionId } from '@/data/records'
 import { trk } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
+import { createSignal } from '@/platform/signal'
 
 export type GameSystemId = 'w40k-11e' | 'w40k-10e' | 'hh3' | 'necromunda' | 'killteam'
 
@@ -125,22 +126,17 @@ export function rememberSystem(id: GameSystemId): void {
 
 let launchHome: string | null = null
 let launchDecided = false
-const launchListeners = new Set<() => void>()
+const decided = createSignal()
 
 export function markLaunchDecided(home: string | null): void {
   launchHome = home
   launchDecided = true
-  for (const listener of launchListeners) listener()
-}
-
-function onLaunchDecided(listener: () => void): () => void {
-  launchListeners.add(listener)
-  return () => launchListeners.delete(listener)
+  decided.emit()
 }
 
 export const useLaunchDecided = (): boolean =>
   useSyncExternalStore(
-    onLaunchDecided,
+    decided.on,
     () => launchDecided,
     () => launchDecided,
   )
@@ -153,18 +149,9 @@ export function arrivedAtLaunchHome(path: string | null | undefined): boolean {
 
 // ---- The question of the first start ----
 
-const chosenListeners = new Set<() => void>()
-
 /** A stored text that names no system is no answer. */
 export async function systemQuestionOpen(): Promise<boolean> {
   return hh3Visible() && asGameSystemId(await kvGet(GAME_SYSTEM_KEY)) === null
 }
 
-export function markSystemChosen(): void {
-  for (const listener of chosenListeners) listener()
-}
-
-export function onSystemChosen(listener: () => void): () => void {
-  chosenListeners.add(listener)
-  return () => chosenListeners.delete(listener)
-}
+export const { on: onSystemChosen, emit: markSystemChosen } = createSignal()

@@ -1,10 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import type { ArmyRule, Datasheet, Detachment, Edition, Faction } from '@/data/records'
+import type { ArmyRule, Detachment, Edition, Faction } from '@/data/records'
 import {
   armyRulesFor,
   armyRulesInForce,
   editionReady,
-  enhancementCardKey,
   findEnhancementFor,
   findUnit,
   getEdition,
@@ -17,18 +16,9 @@ import {
   providePatrols,
   subscribeEditions,
 } from '@/data/registry'
+import { enhancementCardKey } from './codex'
+import { datasheet as unit } from './testing'
 
-const unit = (id: string, more: Partial<Datasheet> = {}): Datasheet => ({
-  id,
-  name: id,
-  keywords: [],
-  statlines: [],
-  weapons: [],
-  abilities: [],
-  ruleRefs: [],
-  pricing: [],
-  ...more,
-})
 const faction = (more: Partial<Faction>): Faction => ({
   id: 'f',
   name: 'F',

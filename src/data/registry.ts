@@ -1,5 +1,6 @@
 import { builtinEdition } from '@/data/builtin'
 import { CODEX_SUFFIX, codexBaseName } from '@/data/codex'
+import { norm } from '@/data/names'
 import type {
   ArmyRule,
   Datasheet,
@@ -11,8 +12,8 @@ import type {
   PricingTier,
 } from '@/data/records'
 import { trk } from '@/i18n/tr'
-
-export { enhancementCardKey, sameEnhancementCard } from '@/data/codex'
+import { createSignal } from '@/platform/signal'
+import { remember } from './remember'
 
 /** The one place from which the 40k side of the app reads its game data. */
 
@@ -70,7 +71,7 @@ const tenth: Edition = { id: '10e', label: trk('10th Edition'), source: '', fact
 const editions = new Map<string, { edition: Edition; factions: Map<string, Faction> }>(
   [eleventh, tenth].map((edition) => [edition.id, { edition, factions: byId(edition) }]),
 )
-const subscribers = new Set<() => void>()
+const installed = createSignal()
 let installs = 0
 
 export const getEdition = (id: string): Edition | undefined => editions.get(id)?.edition
@@ -89,35 +90,24 @@ export function installEdition(edition: Edition): void {
   }
   editions.set(edition.id, { edition, factions: byId(edition) })
   installs++
-  for (const tell of [...subscribers]) tell()
+  installed.emit()
 }
 
-export function subscribeEditions(tell: () => void): () => void {
-  subscribers.add(tell)
-  return () => {
-    subscribers.delete(tell)
-  }
-}
+export const subscribeEditions = installed.on
 
 // ---- Units ----
 
-const unitMaps = new WeakMap<Datasheet[], Map<string, Datasheet>>()
-
 /** Every id under which a unit is found; its own id goes before an alias, and that before earlier ids. */
-function unitMap(units: Datasheet[]): Map<string, Datasheet> {
-  let map = unitMaps.get(units)
-  if (!map) {
-    map = new Map()
-    const add = (id: string | undefined, unit: Datasheet) => {
-      if (id !== undefined && !map?.has(id)) map?.set(id, unit)
-    }
-    for (const unit of units) add(unit.id, unit)
-    for (const unit of units) add(unit.codexAlias, unit)
-    for (const unit of units) for (const id of unit.legacyIds ?? []) add(id, unit)
-    unitMaps.set(units, map)
+const unitMap = remember((units: Datasheet[]) => {
+  const map = new Map<string, Datasheet>()
+  const add = (id: string | undefined, unit: Datasheet) => {
+    if (id !== undefined && !map.has(id)) map.set(id, unit)
   }
+  for (const unit of units) add(unit.id, unit)
+  for (const unit of units) add(unit.codexAlias, unit)
+  for (const unit of units) for (const id of unit.legacyIds ?? []) add(id, unit)
   return map
-}
+})
 
 export function findUnit(faction: Faction | null | undefined, unitId: string): Datasheet | undefined {
   if (!faction?.units) return undefined
@@ -142,8 +132,6 @@ export function pricingFor(unit: Datasheet | null | undefined, asAlly = false): 
 
 // ---- Army rules ----
 
-const foldName = (name: string) => name.trim().toLowerCase()
-
 export function armyRulesInForce(
   faction: Faction | null | undefined,
   detachments: readonly string[] = [],
@@ -152,16 +140,14 @@ export function armyRulesInForce(
   if (box && patrols) return patrols.patrolArmyRules(box, faction)
   const rules = faction?.armyRules ?? []
   if (!rules.some((rule) => rule.codexPreview)) return rules
-  const chosen = new Set(detachments.map(foldName))
-  const previewChosen = faction?.detachments?.some(
-    (row) => row.codexPreview && chosen.has(foldName(row.name)),
-  )
+  const chosen = new Set(detachments.map(norm))
+  const previewChosen = faction?.detachments?.some((row) => row.codexPreview && chosen.has(norm(row.name)))
   if (!previewChosen) return rules.filter((rule) => !rule.codexPreview)
   const previews = rules.filter((rule) => rule.codexPreview)
   const replaced = new Set(
-    previews.flatMap((rule) => [codexBaseName(rule.name), ...(rule.codexReplaces ?? [])]).map(foldName),
+    previews.flatMap((rule) => [codexBaseName(rule.name), ...(rule.codexReplaces ?? [])]).map(norm),
   )
-  return rules.filter((rule) => rule.codexPreview || !replaced.has(foldName(rule.name)))
+  return rules.filter((rule) => rule.codexPreview || !replaced.has(norm(rule.name)))
 }
 
 /** The army rules in force under the names that players read. */
@@ -194,8 +180,8 @@ export function findEnhancementFor(
   const held = holder && itemIn(holder, kind, name)
   if (held) return { item: held, kind }
 
-  const names = new Set((detachments ?? []).map(foldName))
-  const chosen = all.filter((row) => names.has(foldName(row.name)))
+  const names = new Set((detachments ?? []).map(norm))
+  const chosen = all.filter((row) => names.has(norm(row.name)))
   const inPatrol = chosen.some((row) => row.combatPatrol)
   const offered = all.filter((row) => Boolean(row.combatPatrol) === inPatrol)
   const kinds: EnhancementKind[] =
@@ -216,6 +202,10 @@ interface HasEdition {
 }
 
 export const rosterEdition = (roster: HasEdition | null | undefined): EditionId => roster?.edition ?? '11e'
+
+/** The faction that a list plays. */
+export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
+  getFactionData(rosterEdition(roster), roster.factionId)
 
 export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
   rosters.filter((roster) => rosterEdition(roster) === edition)

@@ -1,3 +1,5 @@
 export async function reloadApp(): Promise<void> {
+  // Without a connection the browser would put its own error page in the app's place.
+  if (!navigator.onLine) throw new Error('Offline: the page cannot be loaded again')
   window.location.reload()
 }

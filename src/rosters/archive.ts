@@ -84,26 +84,42 @@ function sortedUnits(units: readonly ArchivedUnit[]): ArchivedUnit[] {
   return keyed.map(({ unit }) => unit)
 }
 
-export function toArchivedList(
+interface ListSource
+  extends Pick<
+    ArchivedList,
+    'edition' | 'faction' | 'factionName' | 'detachments' | 'disposition' | 'points'
+  > {
+  limit: number
+  battleReady?: boolean
+  units: ArchivedUnit[]
+}
+
+const archivedList = (list: ListSource): Unsigned =>
+  withFields<Unsigned>({
+    edition: list.edition,
+    faction: list.faction,
+    factionName: list.factionName,
+    detachments: [...list.detachments].sort(),
+    disposition: list.disposition || undefined,
+    points: list.points,
+    pointsLimit: list.limit,
+    battleReady: list.battleReady === true || undefined,
+    units: sortedUnits(list.units),
+  })
+
+export const toArchivedList = (
   roster: Roster,
   points: number,
   priceOf: (unit: RosterUnit) => number = (unit) => unitPointsInRoster(roster, unit),
-): Unsigned {
-  return withFields<Unsigned>(
-    {
-      edition: roster.edition,
-      faction: roster.factionId,
-      factionName: roster.factionName,
-      detachments: [...roster.detachmentNames].sort(),
-      disposition: roster.disposition || undefined,
-      points,
-      pointsLimit: roster.pointsLimit,
-      battleReady: roster.battleReady === true || undefined,
-      units: sortedUnits(roster.units.map((unit) => archivedUnit(unit, priceOf(unit)))),
-    },
-    {},
-  )
-}
+): Unsigned =>
+  archivedList({
+    ...roster,
+    faction: roster.factionId,
+    detachments: roster.detachmentNames,
+    points,
+    limit: roster.pointsLimit,
+    units: roster.units.map((unit) => archivedUnit(unit, priceOf(unit))),
+  })
 
 const signed = (list: Unsigned): ArchivedList => ({ ...list, id: listId(list) })
 
@@ -112,20 +128,11 @@ export const archiveRoster = (roster: Roster, points: number): ArchivedList =>
 
 export const archiveShared = (army: SharedArmy): ArchivedList =>
   signed(
-    withFields<Unsigned>(
-      {
-        edition: army.edition,
-        faction: army.faction,
-        factionName: army.factionName,
-        detachments: [...(army.detachments ?? [])].sort(),
-        disposition: army.disposition || undefined,
-        points: army.points,
-        pointsLimit: army.limit,
-        battleReady: army.battleReady === true || undefined,
-        units: sortedUnits(army.units.map((unit) => archivedUnit(unit, unit.points ?? 0))),
-      },
-      {},
-    ),
+    archivedList({
+      ...army,
+      detachments: army.detachments ?? [],
+      units: army.units.map((unit) => archivedUnit(unit, unit.points ?? 0)),
+    }),
   )
 
 export const canonicalForm = (list: Unsigned): string =>

@@ -1,4 +1,5 @@
 import { instant, stampAfter } from '@/backend/cloudSync'
+import { groupBy } from '@/data/grouping'
 import { createSignal } from '@/platform/signal'
 import { patrolEditAllowed } from './formats/patrolLists'
 import { stampAside } from './ids'
@@ -148,12 +149,10 @@ export function reconcileSubmissions(
   events?: readonly string[],
 ): Roster[] {
   const covered = (eventId: string) => !events || events.includes(eventId)
-  const wanted = new Map<Roster, Registration[]>()
-  for (const registration of registrations) {
-    const roster =
-      registration.locked && covered(registration.eventId) && registeredList(rosters, registration)
-    if (roster) wanted.set(roster, [...(wanted.get(roster) ?? []), registration])
-  }
+  const wanted = groupBy(
+    registrations.filter(({ locked, eventId }) => locked && covered(eventId)),
+    (registration) => registeredList(rosters, registration),
+  )
   return rosters.flatMap((roster) => {
     const holding = wanted.get(roster) ?? []
     const ended = submissionsOf(roster).filter(

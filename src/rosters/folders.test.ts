@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { RosterSort } from '@/backend/prefs/rosterSort'
 import { folderName, groupRostersByFolder, isListColour, setColourTx, setFolderTx } from './folders'
 import { copyName, genId, stampEdit } from './ids'
-import { type RosterSort, sortRosters } from './listSort'
+import { sortRosters } from './listSort'
 import { entry, list } from './testing'
 
 test.each([

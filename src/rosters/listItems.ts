@@ -1,6 +1,8 @@
+import type { RosterSort } from '@/backend/prefs/rosterSort'
+import { groupBy } from '@/data/grouping'
 import type { Datasheet } from '@/data/records'
 import { trk } from '@/i18n/tr'
-import { type RosterSort, sortRosters } from './listSort'
+import { sortRosters } from './listSort'
 import { datasheetOf, rosterPoints } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
 import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/attachment'
@@ -40,6 +42,8 @@ export const rosterItems = (roster: Roster): ListItem[] =>
   })
 
 const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
+/** Under which a family is moved: its bodyguard, or the unit that stands alone. */
+export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
 const nameOf = (item: ListItem): string => item.ru.name.toLowerCase()
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
@@ -54,23 +58,12 @@ export function familySortName(roster: Roster, family: Family): string {
   return nameOf(foremost)
 }
 
-function sectionRank(label: string): number {
+/** The place of a role, and of the other headings, among the sections of a list. */
+export function sectionRank(label: string): number {
   if (label === ATTACHED_ROLE) return 1.5
   if (label === 'Allied') return ROLE_ORDER.length + 1
   const rank = ROLE_ORDER.indexOf(label)
   return rank < 0 ? ROLE_ORDER.length : rank
-}
-
-/** The values under each key, in the order met. */
-function groupBy<T>(values: readonly T[], keyOf: (value: T) => string): [string, T[]][] {
-  const groups = new Map<string, T[]>()
-  for (const value of values) {
-    const key = keyOf(value)
-    const group = groups.get(key)
-    if (group) group.push(value)
-    else groups.set(key, [value])
-  }
-  return [...groups]
 }
 
 export function groupRosterByRole(
@@ -87,7 +80,7 @@ export function groupRosterByRole(
     const { ru, data } = anchorOfFamily(family)
     return family.length > 1 ? ATTACHED_ROLE : rosterRole(roster, ru, data)
   }
-  const sections = groupBy(families, sectionOf)
+  const sections = [...groupBy(families, sectionOf)]
     .sort(([a], [b]) => sectionRank(a) - sectionRank(b))
     .map(([label, members]): Section => {
       const keyed = members.map((family) => ({
@@ -101,8 +94,7 @@ export function groupRosterByRole(
   if (!Array.isArray(roster.unitOrder)) return sections
 
   const places = new Map(roster.unitOrder.map((uid, place) => [uid, place]))
-  const placeOf = (family: Family): number =>
-    places.get(anchorOfFamily(family).ru.uid) ?? roster.unitOrder!.length
+  const placeOf = (family: Family): number => places.get(familyKey(family)) ?? roster.unitOrder!.length
   const ordered = sections.flatMap(([, members]) => members).sort((a, b) => placeOf(a) - placeOf(b))
   return ordered.length ? [[MY_ORDER, ordered]] : []
 }
@@ -133,7 +125,7 @@ export function groupRostersByFaction(
 ): FactionGroup[] {
   const sorted = sort ? sortRosters(rosters, sort, rosterPoints) : rosters
   const isFirst = (group: FactionGroup): number => (group.factionId === firstFactionId ? 0 : 1)
-  return groupBy(sorted, (roster) => roster.factionId)
+  return [...groupBy(sorted, (roster) => roster.factionId)]
     .map(([factionId, members]) => ({ factionId, factionName: members[0]!.factionName, rosters: members }))
     .sort((a, b) => isFirst(a) - isFirst(b) || a.factionName.localeCompare(b.factionName))
 }
@@ -146,11 +138,6 @@ export function groupByRole(
   datasheets: readonly Datasheet[],
   roleOf?: (datasheet: Datasheet) => string | undefined,
 ): [role: string, datasheets: Datasheet[]][] {
-  const rank = (role: string): number => {
-    const place = ROLE_ORDER.indexOf(role)
-    return place < 0 ? ROLE_ORDER.length : place
-  }
-  return groupBy(datasheets, (sheet) => roleOf?.(sheet) || sheet.role || 'Other').sort(
-    ([a], [b]) => rank(a) - rank(b),
-  )
+  const groups = groupBy(datasheets, (sheet) => roleOf?.(sheet) || sheet.role || 'Other')
+  return [...groups].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
 }

@@ -1,13 +1,6 @@
 import type { RosterSort } from '@/backend/prefs/rosterSort'
 import { trk } from '@/i18n/tr'
 
-export {
-  HIDE_UNFINISHED_KEY,
-  isRosterSort,
-  ROSTER_SORT_KEY,
-  type RosterSort,
-} from '@/backend/prefs/rosterSort'
-
 export interface SortRow {
   value: RosterSort
   label: string

@@ -4,8 +4,8 @@ import { listsOf, rosterEdition } from '@/data/registry'
 import { applySubmissions, isLocked, isSubmitted, type Registration } from './editGuard'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
-import { PATROL_TYPE, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
-import { patrolById } from './formats/patrols'
+import { patrolRosterTx, rosterPatrol } from './formats/patrolLists'
+import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { copyName, genId, stampEdit } from './ids'
 import type { ListStore } from './listStore'
 import { defaultDp } from './loadout/points'
@@ -193,9 +193,7 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     setUnitTier: changeUnit((roster, uid, tierIndex: number, points: number) =>
       tx.updateUnitTx(roster, uid, { tierIndex, points }),
     ),
-    setUnitUpgrade: changeUnit((roster, uid, upgradeName: string | undefined, upgradePoints?: number) =>
-      tx.updateUnitTx(roster, uid, { upgradeName, upgradePoints }),
-    ),
+    setUnitUpgrade: changeUnit(tx.setUnitUpgradeTx),
     setUnitComp: changeUnit((roster, uid, comp: UnitComp, wargearPoints: number) =>
       tx.updateUnitTx(roster, uid, { comp, wargearPoints }),
     ),

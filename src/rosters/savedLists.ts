@@ -1,3 +1,4 @@
+import { remember } from '@/data/remember'
 import { defaultDp } from './loadout/points'
 import { asRecord, type Fields } from './readers'
 import type { Roster } from './records'
@@ -64,16 +65,7 @@ export function readSavedShelf(text: string | null): SavedShelf {
 /** Where a text is kept that could not be read whole. */
 export const sideKey = (key: string): string => `${key}.unreadable`
 
-const texts = new WeakMap<Roster, string>()
-
-function textOf(roster: Roster): string {
-  let text = texts.get(roster)
-  if (text === undefined) {
-    text = JSON.stringify(roster)
-    texts.set(roster, text)
-  }
-  return text
-}
+const textOf = remember((roster: Roster) => JSON.stringify(roster))
 
 /** The lists as one text. A list is written out once, however often its neighbours change. */
 export const savedText = (rosters: readonly Roster[]): string => `[${rosters.map(textOf).join()}]`

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Detachment } from '@/data/records'
-import { group, model, unit } from './loadout/testing'
+import { group, model, unit } from '@/data/testing'
 import type { Roster } from './records'
 import { army, sheet, stageFaction } from './rules/testing'
 import {
@@ -15,6 +15,7 @@ import {
   setPointsLimitTx,
   setUnitAttachmentTx,
   setUnitEnhancementTx,
+  setUnitUpgradeTx,
   setWarlordTx,
   toggleDetachmentTx,
   toggleUnitWargearTx,
@@ -30,7 +31,7 @@ const detachments: Detachment[] = [
       { name: 'Crown', points: 20, text: 'Shines.' },
       { name: 'Sword', points: 20 },
     ],
-    upgrades: [{ name: 'Flamers' }],
+    upgrades: [{ name: 'Flamers' }, { name: 'Escort', attachExtends: { units: ['Captain'] } }],
   },
   {
     name: 'B',
@@ -94,6 +95,13 @@ test('a second Enhancement in an attached unit detaches its bearer', () => {
   ])
   expect(attached(setUnitEnhancementTx(list, 'Captain', 'Crown', 20, 'A'))).toEqual([])
   expect(attached(setUnitEnhancementTx(list, 'Captain', undefined))).toEqual(['Captain'])
+})
+
+test('a unit that joined another by its Upgrade leaves with it', () => {
+  const list = army([{ uid: 'Squad', upgradeName: 'Escort', attachedToUid: 'Captain' }, 'Captain'])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Escort', 10))).toEqual(['Squad'])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Flamers'))).toEqual([])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', undefined))).toEqual([])
 })
 
 test('another detachment in a list of one: the same card moves, a dearer one goes', () => {

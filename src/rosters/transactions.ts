@@ -17,8 +17,8 @@ export type UnitFields = Omit<RosterUnit, 'uid'>
 
 // Every transaction takes a list and gives the changed one; what did not change is shared between the two.
 
-/** Lays fields over a record; a field given as undefined goes. */
-export function withFields<T extends object>(record: T, fields: Partial<T>): T {
+/** Lays fields over a record; what is undefined then goes. */
+export function withFields<T extends object>(record: T, fields: Partial<T> = {}): T {
   const entries = Object.entries({ ...record, ...fields }).filter(([, value]) => value !== undefined)
   return Object.fromEntries(entries) as T
 }
@@ -132,11 +132,12 @@ export function setCharacterUpgradeTx(roster: Roster, uid: string, on: boolean):
 
 /** Another choice drops the Enhancement, which the old one may have allowed. */
 export function setKeywordChoiceTx(roster: Roster, uid: string, choice: string | undefined): Roster {
-  return mapUnits(roster, (unit) =>
+  const chosen = mapUnits(roster, (unit) =>
     unit.uid !== uid || unit.keywordChoice === choice
       ? unit
       : withFields(unit, { ...NO_ENHANCEMENT, keywordChoice: choice }),
   )
+  return chosen === roster ? roster : detachIfIneligible(chosen, uid)
 }
 
 export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPick): Roster {
@@ -160,6 +161,13 @@ export function setUnitEnhancementTx(
     : NO_ENHANCEMENT
   return detachIfIneligible(updateUnitTx(roster, uid, fields), uid)
 }
+
+export const setUnitUpgradeTx = (
+  roster: Roster,
+  uid: string,
+  upgradeName: string | undefined,
+  upgradePoints?: number,
+): Roster => detachIfIneligible(updateUnitTx(roster, uid, { upgradeName, upgradePoints }), uid)
 
 /** Whether the target is eligible is the caller's concern. */
 export const setUnitAttachmentTx = (roster: Roster, uid: string, targetUid: string | undefined): Roster =>

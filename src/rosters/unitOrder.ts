@@ -1,27 +1,20 @@
 import { stampEdit } from './ids'
-import { groupRosterByRole, rosterItems } from './listItems'
+import { familyKey, groupRosterByRole, rosterItems } from './listItems'
 import type { Roster } from './records'
+import { clusterByAttachment } from './rules/attachment'
 import { withFields } from './transactions'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
 
 /** The unit at the end of the chain of attachments. */
-export function anchorOf(roster: Roster, uid: string): string {
-  const byUid = new Map(roster.units.map((unit) => [unit.uid, unit]))
-  let anchor = uid
-  for (let step = 0; step < roster.units.length; step++) {
-    const target = byUid.get(anchor)?.attachedToUid
-    if (!target || !byUid.has(target)) break
-    anchor = target
-  }
-  return anchor
-}
+export const anchorOf = (roster: Roster, uid: string): string =>
+  clusterByAttachment(roster, roster.units)
+    .find((family) => family.some((unit) => unit.uid === uid))
+    ?.at(-1)?.uid ?? uid
 
 /** The anchors in the order in which the list shows their families. */
 export const shownOrder = (roster: Roster): string[] =>
-  groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) =>
-    families.map((family) => family[family.length - 1]!.ru.uid),
-  )
+  groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) => families.map(familyKey))
 
 export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster {
   if (on === isMyOrder(roster)) return roster

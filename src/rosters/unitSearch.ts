@@ -1,5 +1,6 @@
 import { factionKeywordLine } from '@/data/codex'
 import type { Datasheet } from '@/data/records'
+import { remember } from '@/data/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 
@@ -39,27 +40,20 @@ interface Searchable {
   weapons?: Labelled[]
 }
 
-const searchables = new WeakMap<Datasheet, Searchable>()
-
 const labelled = (label: string, ...texts: string[]): Labelled => ({
   label,
   text: searchText(label, ...texts),
 })
 
-function searchable(datasheet: Datasheet): Searchable {
-  let texts = searchables.get(datasheet)
-  if (!texts) {
-    const keywords = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
-    texts = {
-      name: searchText(datasheet.name),
-      formerNames: (datasheet.legacyNames ?? []).map((name) => labelled(name)),
-      role: searchText(datasheet.role),
-      keywords: keywords.map((keyword) => labelled(keyword)),
-    }
-    searchables.set(datasheet, texts)
+const searchable = remember((datasheet: Datasheet): Searchable => {
+  const keywords = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
+  return {
+    name: searchText(datasheet.name),
+    formerNames: (datasheet.legacyNames ?? []).map((name) => labelled(name)),
+    role: searchText(datasheet.role),
+    keywords: keywords.map((keyword) => labelled(keyword)),
   }
-  return texts
-}
+})
 
 function abilitiesOf(datasheet: Datasheet): Labelled[] {
   const texts = searchable(datasheet)
@@ -101,6 +95,19 @@ export const matchesUnit = (datasheet: Datasheet, query: string): boolean =>
 /** What a result shows under its name, where the name itself doesn't tell why it is there. */
 export const matchHint = (match: UnitMatch | null): string =>
   !match || match.kind === 'name' || match.kind === 'role' ? '' : match.label
+
+/** What a query finds among datasheets, by their keys, with the hint for each. */
+export function searchHints(
+  datasheets: Iterable<readonly [key: string, datasheet: Datasheet | null | undefined]>,
+  query: string,
+): Map<string, string> {
+  const hints = new Map<string, string>()
+  for (const [key, datasheet] of query ? datasheets : []) {
+    const match = datasheet && unitMatch(datasheet, query)
+    if (match) hints.set(key, matchHint(match))
+  }
+  return hints
+}
 
 /** The first keyword with a word that begins like the query. */
 export function keywordHit(datasheet: Datasheet, query: string): string | null {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Faction } from '@/data/records'
-import { datasheet } from './loadout/testing'
+import { datasheet } from '@/data/testing'
 import type { Roster, RosterUnit } from './records'
 import { entry, list } from './testing'
 import { migrateRosterToBook } from './upkeep'

@@ -1,7 +1,9 @@
 import { CODEX_SUFFIX, codexBaseName } from '@/data/codex'
+import { lettersOf } from '@/data/names'
 import type { Faction } from '@/data/records'
 import { getFactionData } from '@/data/registry'
-import { offeredDetachments } from './formats/patrols'
+import { remember } from '@/data/remember'
+import { offeredDetachments, PATROL_TYPE } from './formats/patrols'
 import type { Roster, RosterUnit } from './records'
 
 /** What the faction's present data says about names and ids that older lists hold. */
@@ -15,8 +17,6 @@ interface Book {
   unitIds: ReadonlySet<string>
   unitNames: ReadonlySet<string>
 }
-
-const spellingKey = (name: string): string => name.toLowerCase().replace(/[^a-z0-9]+/g, '')
 
 function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'>): Book {
   const detachments = offeredDetachments(faction, roster)
@@ -41,23 +41,19 @@ function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'
     detachments: new Set(detachments.map((detachment) => detachment.name)),
     picks,
     renames,
-    spellings: new Map([...picks].map((name) => [spellingKey(name), name])),
+    spellings: new Map([...picks].map((name) => [lettersOf(name), name])),
     ids,
     unitIds,
     unitNames: new Set(units.map((unit) => unit.name)),
   }
 }
 
-const books = new WeakMap<Faction, Map<string, Book>>()
+const booksByBox = remember((_: Faction) => new Map<string, Book>())
 
 /** Hundreds of lists are brought up to date together, most of them of few factions. */
 function bookOf(faction: Faction, roster: Roster): Book {
-  const box = roster.gameType === 'combat-patrol' ? (roster.patrolId ?? '') : ''
-  let byBox = books.get(faction)
-  if (!byBox) {
-    byBox = new Map()
-    books.set(faction, byBox)
-  }
+  const box = roster.gameType === PATROL_TYPE ? (roster.patrolId ?? '') : ''
+  const byBox = booksByBox(faction)
   let book = byBox.get(box)
   if (!book) {
     book = readBook(faction, roster)
@@ -68,7 +64,7 @@ function bookOf(faction: Faction, roster: Roster): Book {
 
 function pickName(book: Book, name: string | undefined): string | undefined {
   if (!name || book.picks.has(name)) return name
-  return book.renames.get(name) ?? book.spellings.get(spellingKey(name)) ?? name
+  return book.renames.get(name) ?? book.spellings.get(lettersOf(name)) ?? name
 }
 
 function unitNow(book: Book, unit: RosterUnit): RosterUnit {

@@ -1,15 +1,15 @@
 import { isBattleReady } from '@/battle/missions'
+import { plainWords } from '@/data/names'
 import type { EditionId } from '@/data/records'
 import { getFactionData } from '@/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/rosters/armyRecord'
 import { isKotc } from '@/rosters/formats/kotc'
-import { isPatrol, PATROL_TYPE } from '@/rosters/formats/patrolLists'
+import { isPatrol } from '@/rosters/formats/patrolLists'
+import { PATROL_TYPE } from '@/rosters/formats/patrols'
 import { rosterPoints, unitPointsInRoster } from '@/rosters/loadout/points'
 import { asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/rosters/readers'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { withFields } from '@/rosters/transactions'
-
-export type { SharedArmy, SharedArmyUnit } from '@/rosters/armyRecord'
 
 const MARKER = { app: 'quorvel', v: 1 } as const
 
@@ -26,6 +26,21 @@ function forceCrusadePoints(units: readonly RosterUnit[]): number {
   return total
 }
 
+/** What a list's unit and its record both say in the same words. */
+const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
+  alliedFactionId: unit.alliedFactionId,
+  enhancementName: unit.enhancementName,
+  enhancementDetachment: unit.enhancementDetachment,
+  upgradeName: unit.upgradeName,
+  warlord: unit.warlord,
+  attachedToUid: unit.attachedToUid,
+  comp: unit.comp,
+  wargear: unit.wargear,
+  keywordChoice: unit.keywordChoice,
+  characterUpgrade: unit.characterUpgrade,
+  crusade: unit.crusade,
+})
+
 export function rosterToShared(
   roster: Roster,
   displayName?: string | null,
@@ -36,21 +51,11 @@ export function rosterToShared(
     points: unitPointsInRoster(roster, unit),
     uid: unit.uid,
     unitId: unit.unitId,
-    alliedFactionId: unit.alliedFactionId,
     tierIndex: unit.tierIndex,
-    enhancementName: unit.enhancementName,
-    enhancementDetachment: unit.enhancementDetachment,
-    upgradeName: unit.upgradeName,
-    warlord: unit.warlord,
-    attachedToUid: unit.attachedToUid,
-    comp: unit.comp,
-    wargear: unit.wargear,
-    keywordChoice: unit.keywordChoice,
-    characterUpgrade: unit.characterUpgrade,
-    crusade: unit.crusade,
+    ...choicesOf(unit),
   })
   const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
-  return present<SharedArmy>({
+  return withFields<SharedArmy>({
     ...MARKER,
     displayName: displayName || undefined,
     accent: accent || undefined,
@@ -68,28 +73,19 @@ export function rosterToShared(
     disposition: roster.disposition,
     battleReady: isBattleReady(roster.battleReady),
     crusade: isCrusade ? { points: forceCrusadePoints(roster.units) } : undefined,
-    units: roster.units.map((unit) => present(sharedUnit(unit))),
+    units: roster.units.map((unit) => withFields(sharedUnit(unit))),
   })
 }
-
-/** The record without the fields that have no value. */
-const present = <T extends object>(record: T): T => withFields(record, {})
-
-const nameKey = (text: string): string =>
-  text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
 
 /** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
 export function sharedArmyToRoster(army: SharedArmy): Roster {
   const edition: EditionId = army.edition || '11e'
   const sheets = getFactionData(edition, army.faction)?.units ?? []
-  const idByName = new Map(sheets.map((sheet) => [nameKey(sheet.name), sheet.id]))
+  const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
   const kotc = edition === '11e' && army.gameType === 'kotc'
   const patrol = edition === '11e' && army.gameType === PATROL_TYPE && Boolean(army.patrolId)
-  return present<Roster>({
-    id: `opp:${nameKey(army.name)}`,
+  return withFields<Roster>({
+    id: `opp:${plainWords(army.name)}`,
     name: army.name,
     edition,
     factionId: army.faction,
@@ -98,23 +94,13 @@ export function sharedArmyToRoster(army: SharedArmy): Roster {
     dpLimit: 0,
     pointsLimit: army.limit ?? 0,
     units: army.units.map((unit, place) =>
-      present<RosterUnit>({
+      withFields<RosterUnit>({
         uid: unit.uid ?? `opp-${place}`,
-        unitId: unit.unitId ?? idByName.get(nameKey(unit.name)) ?? '',
+        unitId: unit.unitId ?? idByName.get(plainWords(unit.name)) ?? '',
         name: unit.name,
         tierIndex: unit.tierIndex ?? 0,
         points: unit.points ?? 0,
-        alliedFactionId: unit.alliedFactionId,
-        enhancementName: unit.enhancementName,
-        enhancementDetachment: unit.enhancementDetachment,
-        upgradeName: unit.upgradeName,
-        warlord: unit.warlord,
-        attachedToUid: unit.attachedToUid,
-        comp: unit.comp,
-        wargear: unit.wargear,
-        keywordChoice: unit.keywordChoice,
-        characterUpgrade: unit.characterUpgrade,
-        crusade: unit.crusade,
+        ...choicesOf(unit),
       }),
     ),
     disposition: army.disposition,

@@ -1,12 +1,12 @@
+import { remember } from '@/data/remember'
+import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { attachRoleOf, clusterByAttachment, unitData } from '@/rosters/rules/attachment'
 import { familyOf, type LivingMember } from './derived/family'
 import type { FamilyContext } from './statMods'
 
-/** The unit with all that are attached to it or to each other: the characters first, the bodyguard last. */
-function membersWith(roster: Roster, unit: RosterUnit): LivingMember[] {
-  const groups = clusterByAttachment(roster, roster.units)
-  const family = groups.find((units) => units.some(({ uid }) => uid === unit.uid)) ?? [unit]
+/** Units that are attached to each other, the bodyguard last, or a unit that stands alone. */
+function membersOf(roster: Roster, family: readonly RosterUnit[]): LivingMember[] {
   return family.flatMap((ru, at): LivingMember[] => {
     const data = unitData(roster, ru)
     if (!data) return []
@@ -16,17 +16,33 @@ function membersWith(roster: Roster, unit: RosterUnit): LivingMember[] {
   })
 }
 
-/** What attached units bring to the figures of one of them; nothing for a unit that stands alone without such rules. */
-export function familyContextFor(roster: Roster, unit: RosterUnit): FamilyContext | undefined {
-  const members = membersWith(roster, unit)
-  const own = familyOf(roster, members).inputs[members.findIndex(({ ru }) => ru?.uid === unit.uid)]
-  if (!own || (members.length === 1 && !own.leaderStatMods.length)) return undefined
-  return {
-    enhancements: own.unitEnhancements,
-    enhancementFrom: own.enhancementFrom,
-    upgrades: own.unitUpgrades,
-    wargear: own.familyWargear,
-    units: own.familyUnits,
-    conferred: own.leaderStatMods,
-  }
+/** By uid; a unit that stands alone without rules that change its figures has none. */
+function contextsOf(roster: Roster, family: readonly RosterUnit[]): Map<string | undefined, FamilyContext> {
+  const members = membersOf(roster, family)
+  const contexts = new Map<string | undefined, FamilyContext>()
+  familyOf(roster, members).inputs.forEach((own, at) => {
+    if (members.length === 1 && !own.leaderStatMods.length) return
+    contexts.set(members[at]?.ru?.uid, {
+      enhancements: own.unitEnhancements,
+      enhancementFrom: own.enhancementFrom,
+      upgrades: own.unitUpgrades,
+      wargear: own.familyWargear,
+      units: own.familyUnits,
+      conferred: own.leaderStatMods,
+    })
+  })
+  return contexts
 }
+
+const contextsIn = memoByRecord((roster: Roster) => {
+  const families = clusterByAttachment(roster, roster.units)
+  const ofFamily = remember((family: RosterUnit[]) => contextsOf(roster, family))
+  return ({ uid }: RosterUnit) => {
+    const family = families.find((units) => units.some((unit) => unit.uid === uid))
+    return family && ofFamily(family).get(uid)
+  }
+})
+
+/** What attached units bring to the figures of one of them. */
+export const familyContextFor = (roster: Roster, unit: RosterUnit): FamilyContext | undefined =>
+  contextsIn(roster)(unit)

@@ -48,6 +48,8 @@ const wargear = (factions: string | string[], source: string, mod: StatMod, name
   mod: { source, ...mod },
 })
 
+const IGNORES_COVER = { unitWide: true, weaponScope: RANGED, weaponKeywords: ['Ignores Cover'] }
+
 const ROWS: readonly Row[] = [
   detachment(ASTARTES, 'Stormlance Task Force', 'Lightning-fast Strike', {
     unitScope: whole({ anyKeywords: ['Mounted', 'Speeder'] }),
@@ -67,6 +69,7 @@ const ROWS: readonly Row[] = [
     weaponScope: { ...RANGED, names: ['pulse carbine', 'twin pulse carbine'] },
     weaponDelta: { range: 6 },
   }),
+  wargear('tau-empire', "Pech'ra", IGNORES_COVER),
   wargear('tau-empire', 'Hover Drone', { statSet: { M: 10 } }),
 
   detachment('necrons', 'Cursed Legion', 'Cold Fervour', {
@@ -77,6 +80,16 @@ const ROWS: readonly Row[] = [
     unitScope: whole({ keywords: ['Titanic', 'Fly'] }),
     statDelta: { M: 6 },
   }),
+  detachment('necrons', 'Cryptek Conclave', 'Technosorcerous Augmentations', {
+    unitScope: { keywords: ['Cryptek'] },
+    weaponScope: RANGED,
+    weaponKeywords: ['Assault'],
+  }),
+  detachment('necrons', 'Starshatter Arsenal', 'Relentless Onslaught', {
+    unitScope: { anyKeywords: ['Vehicle', 'Mounted'], excludeKeywords: ['Titanic'] },
+    weaponScope: RANGED,
+    weaponKeywords: ['Assault'],
+  }),
   enhancement('necrons', 'Gauntlet of Compression', {
     unitWide: true,
     weaponScope: RANGED,
@@ -84,6 +97,10 @@ const ROWS: readonly Row[] = [
   }),
 
   detachment('adeptus-custodes', 'Solar Spearhead', 'Moritoi Ancients', {
+    unitScope: whole({ keywords: ['Walker'] }),
+    statDelta: { M: 2 },
+  }),
+  detachment('adeptus-custodes', 'Might of the Moritoi', 'March of the Honoured Dead', {
     unitScope: whole({ keywords: ['Walker'] }),
     statDelta: { M: 2 },
   }),
@@ -107,6 +124,7 @@ const ROWS: readonly Row[] = [
     unitScope: whole({ keywords: ['Legio Cybernetica'] }),
     statDelta: { M: 2, OC: 1 },
   }),
+  wargear('adeptus-mechanicus', 'Omnispex', IGNORES_COVER),
   enhancement('adeptus-mechanicus', 'Belicosa-class Capacitor Vanes', {
     unitWide: true,
     weaponScope: RANGED,
@@ -114,6 +132,24 @@ const ROWS: readonly Row[] = [
   }),
 
   enhancement('chaos-space-marines', 'Invigorated Mechatendrils', { statDelta: { M: 4 } }),
+  detachment('chaos-space-marines', 'Renegade Warband', 'Slaves to None', {
+    weaponScope: RANGED,
+    weaponKeywords: ['Assault'],
+  }),
+  detachment('death-guard', 'Contagion Engines', 'Warped and Rusted Animus', {
+    unitScope: { anyKeywords: ['Foetid Bloat-drone', 'Helbrute', 'Myphitic Blight-hauler'] },
+    weaponScope: RANGED,
+    weaponKeywords: ['Assault'],
+  }),
+  wargear('death-guard', 'Diseased Icon', {
+    unitWide: true,
+    weaponScope: MELEE,
+    weaponKeywords: ['Lethal Hits'],
+  }),
+  detachment('thousand-sons', 'Warpmeld Pact', 'Warpmeld Sacrifice', {
+    unitScope: whole({ keywords: ['Tzaangors'] }),
+    statDelta: { OC: 1 },
+  }),
   enhancement('emperors-children', 'Exalted Patron', { statDelta: { M: 1 } }),
   detachment('chaos-daemons', 'Lords of the Warp', 'Loci of Power', {
     unitScope: { keywords: ['Character'], excludeKeywords: ['Monster'] },
@@ -140,8 +176,20 @@ const ROWS: readonly Row[] = [
     { unitWide: true, statDelta: { OC: 1 } },
     'lasgun and regimental standard',
   ),
+  wargear(
+    'astra-militarum',
+    'Regimental Standard',
+    { unitWide: true, statDelta: { OC: 1 } },
+    'regimental standard and lasgun',
+  ),
   wargear('astra-militarum', 'Regimental Banner', { unitWide: true, statDelta: { OC: 1 } }),
+  wargear('imperial-agents', 'Soulguilt Scanner', IGNORES_COVER),
+  wargear(['deathwatch', 'imperial-agents'], 'Auspex Array', IGNORES_COVER),
   wargear('blood-angels', 'Sanguinary Banner', { unitWide: true, statDelta: { OC: 1 } }),
+  detachment('space-wolves', 'Champions of Fenris', 'The Great Wolf Watches', {
+    unitScope: whole({ keywords: ['Terminator'] }),
+    statDelta: { OC: 1 },
+  }),
   enhancement('space-wolves', 'Wolf-touched', { unitWide: true, statDelta: { M: 2 } }),
   enhancement('tyranids', 'Relentless Hunger', { unitWide: true, statDelta: { M: 2 } }),
 
@@ -150,10 +198,24 @@ const ROWS: readonly Row[] = [
     weaponScope: { keywords: ['Psychic'] },
     weaponDelta: { s: 1 },
   }),
+  wargear('orks', "'Ard Case", { statDelta: { T: 2 } }),
   enhancement('orks', 'Master Meknologist', { weaponScope: RANGED, weaponDelta: { skill: -1 } }),
   enhancement('aeldari', 'Stone of Eldritch Fury', {
     weaponScope: { ...RANGED, keywords: ['Psychic'] },
     weaponDelta: { range: 12 },
+  }),
+  wargear('aeldari', 'Faolchú', IGNORES_COVER),
+  detachment('aeldari', "Serpent's Brood", 'Boons of the Brood', {
+    unitScope: { keywords: ['Harlequin Allies'], anyKeywords: ['Mounted', 'Vehicle'] },
+    weaponKeywords: ['Sustained Hits 1'],
+  }),
+  detachment('aeldari', "Serpent's Brood", 'Travelling Players', {
+    unitScope: { keywords: ['Troupe'] },
+    statSet: { OC: 2 },
+  }),
+  detachment('aeldari', 'Ghosts of the Webway', 'Travelling Players', {
+    unitScope: { keywords: ['Troupe'] },
+    statSet: { OC: 2 },
   }),
 ]
 

@@ -1,4 +1,5 @@
 import { codexBaseName } from '@/data/codex'
+import { norm, plainWords } from '@/data/names'
 import type {
   DatasheetAbility,
   DetachmentRule,
@@ -18,15 +19,14 @@ export interface ScopedUnit {
   modelKeywords?: readonly ModelKeyword[]
 }
 
-const fold = (text: string) => text.trim().toLowerCase()
-const unitKey = (name: string) => fold(codexBaseName(name.trim()))
+const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
 export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
   if (!scope) return true
   const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
   // A card's own name is a keyword of it, whether or not the data repeats it among them.
-  const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(fold))
-  const has = (keyword: string) => words.has(fold(keyword))
+  const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(norm))
+  const has = (keyword: string) => words.has(norm(keyword))
   const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
   const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords, excludeUnits } = scope
   if (excludeKeywords?.some(has) || excludeUnits?.some(isUnit)) return false
@@ -58,9 +58,9 @@ export function carriesRuleAbility(
   abilities: readonly Pick<DatasheetAbility, 'name'>[] | undefined,
   name: string,
 ): boolean {
-  const wanted = fold(name)
+  const wanted = norm(name)
   return (abilities ?? []).some((ability) => {
-    const own = fold(ability.name)
+    const own = norm(ability.name)
     return own === wanted || own.startsWith(`${wanted} (`)
   })
 }
@@ -70,7 +70,7 @@ export const isCharacterUpgradeRule = ({
   name,
   description,
 }: Pick<DetachmentRule, 'name' | 'description'>): boolean =>
-  fold(name) === 'keywords' &&
+  norm(name) === 'keywords' &&
   /\bgain the Character keyword\b/i.test(description) &&
   /\b(?:pick|muster)\b/i.test(description)
 
@@ -96,19 +96,13 @@ export function detachmentRuleRows(
   return rows
 }
 
-const wordsOf = (text: string | undefined) =>
-  (text ?? '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
-
 /** Whether the item's own text already says what the grant says. */
 export function grantSaidInFull(
   item: Pick<Enhancement, 'text'>,
   grant: Pick<RuleGrant, 'description'>,
 ): boolean {
-  const words = wordsOf(grant.description)
-  return words !== '' && wordsOf(item.text).includes(words)
+  const words = plainWords(grant.description ?? '')
+  return words !== '' && plainWords(item.text ?? '').includes(words)
 }
 
 /** An Enhancement or Upgrade, then what it gives beyond its own text. */

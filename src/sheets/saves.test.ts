@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Datasheet } from '@/data/records'
-import { model, unit } from '@/rosters/loadout/testing'
+import { model, unit } from '@/data/testing'
 import { sheet } from '@/rosters/rules/testing'
 import {
   bearerInvulnRow,

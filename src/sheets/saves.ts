@@ -126,7 +126,7 @@ export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
 }
 
 /** Model and profile names are compared without case, quote marks and a "[Legends]" behind them. */
-export const foldProfile = (name: string): string =>
+const foldProfile = (name: string): string =>
   name
     .trim()
     .toLowerCase()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, ModelProfile } from '@/data/records'
-import { group, model, option, unit } from '@/rosters/loadout/testing'
+import { group, model, option, unit } from '@/data/testing'
 import type { RosterUnit } from '@/rosters/records'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
 import { enhancementBearer, statlineOf, unitStatBlocks, unitStatSummary } from './statBlocks'

@@ -1,14 +1,14 @@
+import { foldName } from '@/data/names'
 import type { CompModel, Datasheet, ModelProfile, StatMod } from '@/data/records'
 import { rosterEdition } from '@/data/registry'
 import { modelAlloc, optKey } from '@/rosters/loadout/composition'
 import { unitLoadout } from '@/rosters/loadout/defaults'
 import { modelInstances } from '@/rosters/loadout/instances'
+import { shapeOf } from '@/rosters/loadout/tiers'
 import type { PickMap, RosterUnit, UnitComp } from '@/rosters/records'
 import { applyStatDelta, type Boost, type Boosts } from './characteristics'
 import { defensiveSave, FNP_NAME, INVULN_NAME, kitInvuln } from './saves'
-import { type SheetUnit, shapeOf, unitMods } from './unitMods'
-
-export * from './saves'
+import { type SheetUnit, unitMods } from './unitMods'
 
 /** One row of characteristics. */
 export interface StatBlock {
@@ -34,28 +34,26 @@ export const hasAnyBoost = (blocks: readonly StatBlock[]): boolean =>
 
 // ---- Profiles and the bearer ----
 
-const fold = (name: string) => name.toLowerCase().replace(/[‘’]/g, "'").trim()
-
 export function statlineOf(datasheet: Datasheet, model: CompModel): ModelProfile | undefined {
   const { statlines, composition } = datasheet
-  const key = fold(model.statMatch ?? model.name)
-  const exact = statlines.find((line) => fold(line.label) === key)
+  const key = foldName(model.statMatch ?? model.name)
+  const exact = statlines.find((line) => foldName(line.label) === key)
   if (exact) return exact
-  const heads = statlines.filter((line) => line.label && key.startsWith(fold(line.label)))
+  const heads = statlines.filter((line) => line.label && key.startsWith(foldName(line.label)))
   const longest = heads.sort((a, b) => b.label.length - a.label.length)[0]
   const [first] = statlines
   if (longest || !first) return longest
   const ofAnother = composition?.models.some(
-    (other) => other.name !== model.name && fold(other.name) === fold(first.label),
+    (other) => other.name !== model.name && foldName(other.name) === foldName(first.label),
   )
-  return (ofAnother && statlines.find((line) => fold(line.label) === fold(datasheet.name))) || first
+  return (ofAnother && statlines.find((line) => foldName(line.label) === foldName(datasheet.name))) || first
 }
 
 /** Tells which models of the unit are Characters. */
 export function characterModels({ modelKeywords }: Datasheet): (model: string) => boolean {
   const rows = (modelKeywords ?? []).filter(({ keyword }) => keyword.toLowerCase() === 'character')
-  const names = new Set(rows.flatMap(({ models }) => models.map(fold)))
-  return (model) => names.has(fold(model))
+  const names = new Set(rows.flatMap(({ models }) => models.map(foldName)))
+  return (model) => names.has(foldName(model))
 }
 
 export interface Bearer {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, Detachment, Faction, StatMod } from '@/data/records'
 import { getFactionData, installEdition } from '@/data/registry'
-import { group, model, option, unit, weapon } from '@/rosters/loadout/testing'
+import { group, model, option, unit, weapon } from '@/data/testing'
 import type { Roster } from '@/rosters/records'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
-import { boostDir, boundCharacteristic, bump } from './characteristics'
-import { activeMods, applyStatDelta, type ModOptions, pairedWeaponMods, tenthPrintsAlike } from './statMods'
+import { applyStatDelta, boostDir, boundCharacteristic, bump } from './characteristics'
+import { activeMods, type ModOptions, pairedWeaponMods, tenthPrintsAlike } from './statMods'
 
 test.each([
   ['3+', -1, '2+'],

@@ -1,3 +1,4 @@
+import { lettersOf } from '@/data/names'
 import type {
   Composition,
   Datasheet,
@@ -8,24 +9,13 @@ import type {
   WeaponProfile,
 } from '@/data/records'
 import { type EnhancementKind, findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { remember } from '@/data/remember'
 import { displayWeaponKey } from '@/rosters/loadout/composition'
 import { carriedWeaponCounts } from '@/rosters/loadout/summary'
 import type { CrusadeCard, Roster, UnitComp } from '@/rosters/records'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
-
-export {
-  applyStatDelta,
-  type Boost,
-  type Boosts,
-  boostDir,
-  boundCharacteristic,
-  boundMoved,
-  bump,
-  LOWER_IS_BETTER,
-} from './characteristics'
-export { registryDetachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 
 interface NamedUnit {
   name: string
@@ -126,9 +116,7 @@ export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | u
 
 // ---- Rules of this edition in a list of the one before ----
 
-const letters = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '')
-
-export const sameRuleName = (a: string, b: string): boolean => letters(a) === letters(b)
+export const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
 /** Rules as the 10th edition words them, where the 11th no longer prints them: faction | detachment | rule. */
 export const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
@@ -146,14 +134,13 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }
 
-const tenthAnswers = new WeakMap<Faction, Map<string, boolean>>()
+const tenthAnswers = remember((_: Faction) => new Map<string, boolean>())
 
 /** Whether a change that was written down for the 11th edition holds in a 10th-edition list too. */
 export function tenthPrintsAlike(factionId: string, detachment: string | undefined, rule: string): boolean {
   const [tenth, eleventh] = [getFactionData('10e', factionId), getFactionData('11e', factionId)]
   if (!tenth || !eleventh) return false
-  const answers = tenthAnswers.get(tenth) ?? new Map<string, boolean>()
-  tenthAnswers.set(tenth, answers)
+  const answers = tenthAnswers(tenth)
   const key = `${detachment ?? ''}|${rule}`
   let alike = answers.get(key)
   if (alike === undefined) {

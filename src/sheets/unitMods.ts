@@ -1,6 +1,6 @@
-import type { Composition, Datasheet, StatMod } from '@/data/records'
+import type { Datasheet, StatMod } from '@/data/records'
 import { equippedWargearNames } from '@/rosters/loadout/summary'
-import { rosterShape } from '@/rosters/loadout/tiers'
+import { shapeOf } from '@/rosters/loadout/tiers'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { chosenKeyword } from '@/rosters/rules/muster'
 import { activeMods, type FamilyContext } from './statMods'
@@ -12,14 +12,6 @@ export interface SheetUnit {
   rosterUnit?: RosterUnit
   family?: FamilyContext
 }
-
-export interface UnitShape {
-  composition: Composition | null
-  size: number
-}
-
-export const shapeOf = (data: Datasheet, unit: RosterUnit): UnitShape =>
-  rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
 
 /** The changes in force for a unit, gathered from its entry in the list. */
 export function unitMods(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StatMod, WeaponProfile, WeaponScope } from '@/data/records'
-import { group, model, option, unit, weapon } from '@/rosters/loadout/testing'
+import { group, model, option, unit, weapon } from '@/data/testing'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
 import {
   activeWeaponKeywordGrants,

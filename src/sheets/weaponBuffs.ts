@@ -2,11 +2,12 @@ import type { StatMod, WeaponKind, WeaponProfile, WeaponScope, WeaponStatKey } f
 import { rosterEdition } from '@/data/registry'
 import { weaponKey } from '@/rosters/loadout/composition'
 import { type ModelInstance, modelInstances } from '@/rosters/loadout/instances'
+import { shapeOf } from '@/rosters/loadout/tiers'
 import type { RosterUnit } from '@/rosters/records'
 import { type Boosts, boostDir, boundMoved, bump } from './characteristics'
 import { honoursOf } from './crusadeEffects'
 import { characterModels, enhancementBearer } from './statBlocks'
-import { type SheetUnit, shapeOf, unitMods } from './unitMods'
+import { type SheetUnit, unitMods } from './unitMods'
 
 // ---- Which weapons a scope names ----
 

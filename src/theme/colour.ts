@@ -1,6 +1,9 @@
 /** The page's background in light mode: accents are raised against it, whatever the look. */
 export const LIGHT_PAGE = '#EDF1F6'
 
+/** The ground of panels in dark mode. */
+export const DARK_PANEL = '#101724'
+
 type Rgb = readonly [red: number, green: number, blue: number]
 
 function channelsOf(colour: string): Rgb | null {
@@ -63,6 +66,16 @@ export function accentOnLightPage(colour: string): string {
     raised.set(colour, accent)
   }
   return accent
+}
+
+/** The accent as it can be read on a panel in dark mode: brighter and paler, but of the same hue. */
+export function accentOnDarkPanel(colour: string): string {
+  const { h, s, v } = hexToHsv(colour)
+  let lit = colour
+  for (let step = 1; step <= 50 && contrastRatio(lit, DARK_PANEL) < 4.5; step++) {
+    lit = hsvToHex(h, s * (1 - 0.02 * step), Math.min(1, v + 0.02 * step))
+  }
+  return lit
 }
 
 /** Hue in degrees, from 0 to under 360; saturation and value from 0 to 1. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { contrastRatio, DARK_PANEL } from './colour'
 import {
   customTheme,
   DEFAULT_FACTION,
+  FactionList,
   Factions,
   hh3GroupHidden,
   hh3Theme,
@@ -58,6 +60,16 @@ test('light mode raises the accents but leaves the one on art', () => {
     glow: 'rgba(0, 99, 125, 0.3)',
     accentOnArt: '#63E2FF',
   })
+})
+
+test('in dark mode every faction’s accent can be read on a panel', () => {
+  for (const theme of FactionList) {
+    const { accent, accentBright } = themeForMode(theme, 'dark')
+    for (const colour of [accent, accentBright]) {
+      expect(contrastRatio(colour, DARK_PANEL), theme.id).toBeGreaterThanOrEqual(4.5)
+    }
+  }
+  expect(themeForMode(customTheme('#000000'), 'dark').accent).toMatch(/^#(..)\1\1$/)
 })
 
 const options = (...names: string[]) => names.map((name) => ({ name }))

@@ -1,5 +1,5 @@
 import type { ColourMode } from './appearance'
-import { accentOnLightPage, hexToHsv, hexToRgba, hsvToHex } from './colour'
+import { accentOnDarkPanel, accentOnLightPage, hexToHsv, hexToRgba, hsvToHex } from './colour'
 import { listColourPair } from './listColour'
 import { lookupTable } from './lookupTable'
 import { type AccentPair, accentsOf, type FactionTheme, pairOf, type ThemeRow, themeOf } from './themeRecord'
@@ -50,9 +50,14 @@ export function customTheme(colour: string): FactionTheme {
   return themeOf(['custom', 'Custom', 'CST', colour, bright])
 }
 
-/** In light mode the accents are raised until they can be read on the page. */
+/** The accents are raised until they can be read: points, chosen marks and names are drawn in them. */
 export function themeForMode(theme: FactionTheme, mode: ColourMode): FactionTheme {
-  if (mode === 'dark') return theme
+  if (mode === 'dark') {
+    const accent = accentOnDarkPanel(theme.accent)
+    return accent === theme.accent
+      ? theme
+      : { ...theme, accent, accentBright: accentOnDarkPanel(theme.accentBright) }
+  }
   const accent = accentOnLightPage(theme.accent)
   return {
     ...theme,

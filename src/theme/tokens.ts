@@ -10,7 +10,7 @@ import {
   type TextScale,
   TextScales,
 } from './appearance'
-import { accentOnLightPage, accentReadsAsRed, contrastRatio, LIGHT_PAGE } from './colour'
+import { accentOnLightPage, accentReadsAsRed, contrastRatio, DARK_PANEL, LIGHT_PAGE } from './colour'
 
 export const DarkPalette = {
   /** Darkest ink, for text and marks on bright fills. */
@@ -25,7 +25,7 @@ export const DarkPalette = {
   onArt: '#E8EEF6',
   onArtDim: '#CFD6E0',
   background: '#0A0E14',
-  surface: '#101724',
+  surface: DARK_PANEL,
   /** Raised panels, sheets, dialogs. */
   surfaceElevated: '#161F2E',
   /** Pressed and selected fills. */

@@ -95,31 +95,49 @@ export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyl
   )
 }
 
-type ListScreenProps<Row> = Omit<RowListProps<Row>, 'contentStyle'> &
-  Pick<ScreenProps, 'overlays' | 'stickyHeader'>
+type PageProps = Pick<ScreenProps, 'children' | 'overlays' | 'stickyHeader'>
 
-/** A page that is one long list. */
-export function ListScreen<Row>({ stickyHeader, overlays, ...list }: ListScreenProps<Row>) {
-  const { top, bottom } = useSafeAreaInsets()
-  const { width, contentWidth } = useLayout()
+/** A page for one long list, which may come a moment after it. */
+export function ListPage({ stickyHeader, ...page }: PageProps) {
   return (
     <Screen
+      {...page}
       scroll={false}
       padded={false}
       contentStyle={styles.content}
-      overlays={overlays}
       stickyHeader={stickyHeader && <View style={{ paddingHorizontal: Spacing.three }}>{stickyHeader}</View>}
-    >
-      <RowList
-        {...list}
-        // The list is as wide as the page, so that it scrolls wherever it is touched.
-        contentStyle={{
-          paddingTop: stickyHeader ? Spacing.three : top + Spacing.three,
-          paddingBottom: bottom + BottomTabInset + Spacing.four,
-          paddingHorizontal: (width - contentWidth) / 2,
-        }}
-      />
-    </Screen>
+    />
+  )
+}
+
+type PageListProps<Row> = Omit<RowListProps<Row>, 'contentStyle'> & { belowHeader?: boolean }
+
+/** The list of such a page. */
+export function PageList<Row>({ belowHeader = false, ...list }: PageListProps<Row>) {
+  const { top, bottom } = useSafeAreaInsets()
+  const { width, contentWidth } = useLayout()
+  return (
+    <RowList
+      {...list}
+      // The list is as wide as the page, so that it scrolls wherever it is touched.
+      contentStyle={{
+        paddingTop: belowHeader ? Spacing.three : top + Spacing.three,
+        paddingBottom: bottom + BottomTabInset + Spacing.four,
+        paddingHorizontal: (width - contentWidth) / 2,
+      }}
+    />
+  )
+}
+
+/** A page that is one long list. */
+export function ListScreen<Row>({
+  overlays,
+  ...list
+}: Omit<PageListProps<Row>, 'belowHeader'> & Pick<PageProps, 'overlays'>) {
+  return (
+    <ListPage overlays={overlays}>
+      <PageList {...list} />
+    </ListPage>
   )
 }
 

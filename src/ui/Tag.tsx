@@ -1,7 +1,8 @@
 import { memo, use } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { ThemeContext, useThemeRepaint } from '@/theme/ThemeProvider'
+import { ThemeContext, useAppearance } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -34,14 +35,14 @@ export function tagFontSize(label: string, small: boolean, nameLength?: number):
 /** The small chip that marks a state or kind beside a name. */
 export const Tag = memo(function Tag(props: TagProps) {
   const { label, accent = false, small = false, nameLength, info = false, onArt = false, lines = 1 } = props
-  useThemeRepaint()
+  const { textScale } = useAppearance()
   const faction = accent ? use(ThemeContext)?.faction : undefined
   // Art is dark in light mode too, where the page's own text colours could not be read on it.
   const color =
     props.color ??
     (onArt ? (faction?.accentOnArt ?? Palette.onArtDim) : (faction?.accent ?? Palette.textSecondary))
   const compact = small || nameLength !== undefined
-  const fontSize = tagFontSize(label, compact, nameLength)
+  const fontSize = Math.round(tagFontSize(label, compact, nameLength) * TextScales[textScale])
 
   return (
     <View

@@ -1,3 +1,4 @@
+import { pageChanged } from '@/platform/doubleTap'
 import { onSystemBack } from '@/platform/systemBack'
 
 interface Taker {
@@ -17,7 +18,12 @@ export function goBack(): void {
 export function takeBack(action: () => void): () => void {
   const layer = { goBack: action }
   takers.push(layer)
-  return listen(layer)
+  pageChanged()
+  const giveBack = listen(layer)
+  return () => {
+    pageChanged()
+    giveBack()
+  }
 }
 
 /** A page asks for it as well. The layers over the page come first, also those that opened before. */

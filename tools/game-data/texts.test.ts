@@ -58,6 +58,10 @@ test.each([
     'Melee attacks made by the equipped model have +1 S and +1 AP.',
     { statMods: [{ weaponDelta: { s: 1, ap: -1 }, weaponScope: { kind: 'melee' } }] },
   ],
+  [
+    "The equipped model's melee weapons have +1 S, +1 AP and +1 D. After a Charge move they have +2 S instead.",
+    { statMods: [{ weaponDelta: { s: 1, ap: -1, d: 1 }, weaponScope: { kind: 'melee' } }] },
+  ],
   ['Melee attacks made by the equipped model have +1 S if it charged.', {}],
 ])('what an unconditional sentence of an Enhancement changes: %s', (text, fields) => {
   expect(only('orks', 'enhancement', text)).toEqual(fields)

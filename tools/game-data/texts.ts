@@ -382,9 +382,14 @@ function statMod(sentence: string): StatMod | undefined {
     const steps = names.map((name) => [CHARACTERISTICS[name], /Save|Leadership/.test(name) ? -by : by])
     return { statDelta: Object.fromEntries(steps), ...reach(who) }
   }
+  // "… have +1 S. While it charges, they have +2 S instead": the first sentence states what always holds.
+  const made = rest.replace(
+    /^the equipped model's (ranged|melee) weapons have/i,
+    '$1 attacks made by the equipped model have',
+  )
   const attacks =
-    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D)(?: and )?)+)\.$/i.exec(
-      rest,
+    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D)(?:, | and )?)+)\.$/i.exec(
+      made,
     )
   if (!attacks) return undefined
   const deltas = [...attacks[3]!.matchAll(/\+(\d+) (AP|A|S|D)\b/g)].map(([, n, key]) => [

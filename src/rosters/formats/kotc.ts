@@ -1,5 +1,5 @@
 import type { Datasheet } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
@@ -110,7 +110,7 @@ function factionOffers(roster: Roster, rules: KotcRules) {
   const key = [rosterEdition(roster), roster.factionId, rules.maxToughness, rules.epicHeroes].join('|')
   let offer = offers.get(key)
   if (!offer) {
-    const faction = getFactionData(rosterEdition(roster), roster.factionId)
+    const faction = rosterFaction(roster)
     const allowed = (faction?.units ?? []).filter((datasheet) => allows(datasheet, rules))
     offer = {
       infantry: allowed.some((datasheet) => datasheet.keywords.includes('Infantry')),

@@ -1,4 +1,4 @@
-import type { PrimaryMission } from '@/battle/missions'
+import type { PrimaryBlock, PrimaryMission } from '@/battle/missions'
 import type {
   Datasheet,
   DatasheetAbility,
@@ -68,57 +68,86 @@ interface Sheet {
   models: [name: string, count: number, weapons: WeaponProfile[]][]
   abilities: DatasheetAbility[]
   attachTo?: string[]
+  /** How many of these units are in the box: one, where nothing is said. */
+  copies?: number
+  /** The unit begins in reserve, and may arrive from this battle round on. */
+  fromRound?: number
 }
 
-/** The datasheets of one box: all at 0 points, each with the one loadout that is in the box. */
-function boxSheets(
-  box: { id: string; faction: string; keyword: string; armyRule: string },
-  sheets: Record<string, Sheet>,
-): Datasheet[] {
-  return Object.entries(sheets).map(([name, { profiles, models, abilities, keywords, ...sheet }]) => ({
-    ...sheet,
-    id: patrolUnitId(box.id, name),
+interface Box extends Pick<CombatPatrol, 'id' | 'names' | 'factionId' | 'mission'> {
+  /** The box's detachment has it too, and its units have it for a keyword. */
+  name: string
+  /** As the cards print it. */
+  faction: string
+  armyRule: string
+  detachment: Omit<Detachment, 'name' | 'dp'>
+  sheets: Record<string, Sheet>
+  warlord: string
+}
+
+/** Its datasheets are all at 0 points, each with the one loadout that is in the box. */
+function patrol({ faction, armyRule, detachment, sheets, warlord, ...box }: Box): CombatPatrol {
+  const unitId = (name: string) => `patrol11:${box.id}:${name.toLowerCase().replace(/[^a-z0-9]+/g, '-')}`
+  const contents = Object.entries(sheets).map(([name, sheet]) => ({
     name,
-    points: 0,
-    pricing: [{ models: models.reduce((sum, [, count]) => sum + count, 0), points: 0 }],
-    keywords: [...keywords, box.keyword],
-    cardFactionKeywords: [box.faction],
-    statlines: profiles,
-    weapons: models.flatMap(([, , weapons]) => weapons),
-    // The army rule's text is the faction's.
-    abilities: [ability(box.armyRule), ...abilities],
-    ruleRefs: [box.armyRule],
-    composition: {
-      models: models.map(([model, count, fixedWeapons]) => ({
-        name: model,
-        min: count,
-        max: count,
-        fixedWeapons,
-        weaponGroups: [],
-      })),
-    },
+    unitId: unitId(name),
+    size: sheet.models.reduce((sum, [, count]) => sum + count, 0),
+    ...sheet,
   }))
+  const reserves = contents.flatMap(({ unitId, fromRound }) => (fromRound ? [{ unitId, fromRound }] : []))
+  return {
+    ...box,
+    edition: '11e',
+    name: `Training Patrol ${box.name}`,
+    keyword: box.name,
+    detachment: { name: box.name, dp: 1, ...detachment },
+    units: contents.map(({ name, unitId, size, role, keywords, profiles, models, abilities, attachTo }) => ({
+      id: unitId,
+      name,
+      role,
+      points: 0,
+      pricing: [{ models: size, points: 0 }],
+      keywords: [...keywords, box.name],
+      cardFactionKeywords: [faction],
+      statlines: profiles,
+      weapons: [...new Set(models.flatMap(([, , weapons]) => weapons))],
+      // The army rule's text is the faction's.
+      abilities: [ability(armyRule), ...abilities],
+      ruleRefs: [armyRule],
+      ...(attachTo && { attachTo }),
+      composition: {
+        models: models.map(([model, count, fixedWeapons]) => ({
+          name: model,
+          min: count,
+          max: count,
+          fixedWeapons,
+          weaponGroups: [],
+        })),
+      },
+    })),
+    box: contents.map(({ unitId, copies = 1, size }) => ({ unitId, count: copies, models: size })),
+    warlord: unitId(warlord),
+    factionAbilities: [{ name: armyRule, rule: armyRule }],
+    ...(reserves.length && { reserves }),
+  }
 }
 
-const patrolUnitId = (boxId: string, name: string) =>
-  `patrol11:${boxId}:${name.toLowerCase().replace(/[^a-z0-9]+/g, '-')}`
+/** A mission that scores in one way, from the second battle round on. */
+const mission = (name: string, block: Omit<PrimaryBlock, 'round' | 'rounds'>): CombatPatrol['mission'] => ({
+  name,
+  info: {
+    perTurnCap: 15,
+    blocks: [{ round: 'Second battle round onwards', rounds: [2, 3, 4, 5], ...block }],
+  },
+})
 
-const COMMAND_ROUNDS = { round: 'Second battle round onwards', rounds: [2, 3, 4, 5] }
 const LEADER = ability('Leader', 'This model can lead any one of these units:')
 
 // ---- Silent Vigil ----
 
-const SILENT_VIGIL = {
+const silentVigil = patrol({
   id: 'silent-vigil',
-  faction: 'Necrons',
-  keyword: 'Silent Vigil',
-  armyRule: 'Reanimation Protocols',
-}
-
-const silentVigil: CombatPatrol = {
-  id: SILENT_VIGIL.id,
-  edition: '11e',
-  name: 'Training Patrol Silent Vigil',
+  name: 'Silent Vigil',
   names: {
     de: 'Übungspatrouille Stille Wacht',
     fr: "Patrouille d'entraînement Veille silencieuse",
@@ -126,10 +155,9 @@ const silentVigil: CombatPatrol = {
     it: 'Pattuglia di addestramento Veglia silenziosa',
   },
   factionId: 'necrons',
-  keyword: SILENT_VIGIL.keyword,
+  faction: 'Necrons',
+  armyRule: 'Reanimation Protocols',
   detachment: {
-    name: 'Silent Vigil',
-    dp: 1,
     rules: [
       {
         name: 'Unmoved Sentries',
@@ -164,7 +192,7 @@ const silentVigil: CombatPatrol = {
       },
     ],
   },
-  units: boxSheets(SILENT_VIGIL, {
+  sheets: {
     Overlord: {
       role: 'Character',
       keywords: ['Infantry', 'Character', 'Noble', 'Overlord'],
@@ -232,49 +260,25 @@ const silentVigil: CombatPatrol = {
         ability('Whirling Onslaught', 'In a turn in which this unit charged, you may re-roll its Hit rolls.'),
       ],
     },
-  }),
-  box: [
-    { unitId: patrolUnitId(SILENT_VIGIL.id, 'Overlord'), count: 1, models: 1 },
-    { unitId: patrolUnitId(SILENT_VIGIL.id, 'Necron Warriors'), count: 1, models: 10 },
-    { unitId: patrolUnitId(SILENT_VIGIL.id, 'Canoptek Scarab Swarms'), count: 1, models: 3 },
-    { unitId: patrolUnitId(SILENT_VIGIL.id, 'Skorpekh Destroyers'), count: 1, models: 3 },
-  ],
-  warlord: patrolUnitId(SILENT_VIGIL.id, 'Overlord'),
-  factionAbilities: [{ name: SILENT_VIGIL.armyRule, rule: SILENT_VIGIL.armyRule }],
-  mission: {
-    name: 'Keep the Vigil',
-    info: {
-      perTurnCap: 15,
-      blocks: [
-        {
-          ...COMMAND_ROUNDS,
-          timing: 'command',
-          when: 'End of your Command phase',
-          r5Turn: true,
-          lines: [
-            { text: 'You control one or more objectives.', vp: 5 },
-            { text: 'You control two or more objectives.', vp: 5 },
-            { text: 'You control more objectives than your opponent.', vp: 5 },
-          ],
-        },
-      ],
-    },
   },
-}
+  warlord: 'Overlord',
+  mission: mission('Keep the Vigil', {
+    timing: 'command',
+    when: 'End of your Command phase',
+    r5Turn: true,
+    lines: [
+      { text: 'You control one or more objectives.', vp: 5 },
+      { text: 'You control two or more objectives.', vp: 5 },
+      { text: 'You control more objectives than your opponent.', vp: 5 },
+    ],
+  }),
+})
 
 // ---- Dusk Wardens ----
 
-const DUSK_WARDENS = {
+const duskWardens = patrol({
   id: 'dusk-wardens',
-  faction: 'Necrons',
-  keyword: 'Dusk Wardens',
-  armyRule: 'Reanimation Protocols',
-}
-
-const duskWardens: CombatPatrol = {
-  id: DUSK_WARDENS.id,
-  edition: '11e',
-  name: 'Training Patrol Dusk Wardens',
+  name: 'Dusk Wardens',
   names: {
     de: 'Übungspatrouille Dämmerwächter',
     fr: "Patrouille d'entraînement Gardiens du crépuscule",
@@ -282,10 +286,9 @@ const duskWardens: CombatPatrol = {
     it: 'Pattuglia di addestramento Guardiani del crepuscolo',
   },
   factionId: 'necrons',
-  keyword: DUSK_WARDENS.keyword,
+  faction: 'Necrons',
+  armyRule: 'Reanimation Protocols',
   detachment: {
-    name: 'Dusk Wardens',
-    dp: 1,
     rules: [
       {
         name: 'Measured Volleys',
@@ -320,7 +323,7 @@ const duskWardens: CombatPatrol = {
       },
     ],
   },
-  units: boxSheets(DUSK_WARDENS, {
+  sheets: {
     'Royal Warden': {
       role: 'Character',
       keywords: ['Infantry', 'Character', 'Royal Warden'],
@@ -364,6 +367,7 @@ const duskWardens: CombatPatrol = {
           'This unit may re-roll Wound rolls of 1, and all Wound rolls against a unit on an objective.',
         ),
       ],
+      copies: 2,
     },
     'Tomb Blades': {
       role: 'Mounted',
@@ -380,47 +384,29 @@ const duskWardens: CombatPatrol = {
         ],
       ],
       abilities: [ability('Out of the Dusk', 'This unit begins the battle in reserve.')],
-    },
-  }),
-  box: [
-    { unitId: patrolUnitId(DUSK_WARDENS.id, 'Royal Warden'), count: 1, models: 1 },
-    { unitId: patrolUnitId(DUSK_WARDENS.id, 'Immortals'), count: 2, models: 5 },
-    { unitId: patrolUnitId(DUSK_WARDENS.id, 'Tomb Blades'), count: 1, models: 3 },
-  ],
-  warlord: patrolUnitId(DUSK_WARDENS.id, 'Royal Warden'),
-  factionAbilities: [{ name: DUSK_WARDENS.armyRule, rule: DUSK_WARDENS.armyRule }],
-  reserves: [{ unitId: patrolUnitId(DUSK_WARDENS.id, 'Tomb Blades'), fromRound: 2 }],
-  mission: {
-    name: 'Close the Gates',
-    info: {
-      perTurnCap: 15,
-      blocks: [
-        {
-          ...COMMAND_ROUNDS,
-          timing: 'turn',
-          when: 'End of your turn',
-          lines: [
-            { text: 'Each objective that you control outside your deployment zone.', vp: 4, per: true },
-            { text: 'No enemy unit is within your deployment zone.', vp: 3 },
-          ],
-        },
-      ],
+      fromRound: 2,
     },
   },
-}
+  warlord: 'Royal Warden',
+  mission: mission('Close the Gates', {
+    timing: 'turn',
+    when: 'End of your turn',
+    lines: [
+      { text: 'Each objective that you control outside your deployment zone.', vp: 4, per: true },
+      { text: 'No enemy unit is within your deployment zone.', vp: 3 },
+    ],
+  }),
+})
 
 // ---- Rustfang Mob ----
-
-const RUSTFANG = { id: 'rustfang-mob', faction: 'Orks', keyword: 'Rustfang Mob', armyRule: 'Waaagh!' }
 
 const slugga = ranged('Slugga', '12"', '1', '5+', '4', '0', '1', 'Close-quarters')
 const choppa = melee('Choppa', '3', '3+', '4', '-1', '1')
 const powerKlaw = melee('Power klaw', '3', '4+', '9', '-2', '2')
 
-const rustfangMob: CombatPatrol = {
-  id: RUSTFANG.id,
-  edition: '11e',
-  name: 'Training Patrol Rustfang Mob',
+const rustfangMob = patrol({
+  id: 'rustfang-mob',
+  name: 'Rustfang Mob',
   names: {
     de: 'Übungspatrouille Rostzahnmob',
     fr: "Patrouille d'entraînement Bande de Croc-Rouillé",
@@ -428,10 +414,9 @@ const rustfangMob: CombatPatrol = {
     it: 'Pattuglia di addestramento Banda Zannaruggine',
   },
   factionId: 'orks',
-  keyword: RUSTFANG.keyword,
+  faction: 'Orks',
+  armyRule: 'Waaagh!',
   detachment: {
-    name: 'Rustfang Mob',
-    dp: 1,
     rules: [
       {
         name: 'First In',
@@ -467,7 +452,7 @@ const rustfangMob: CombatPatrol = {
       },
     ],
   },
-  units: boxSheets(RUSTFANG, {
+  sheets: {
     Warboss: {
       role: 'Character',
       keywords: ['Infantry', 'Character', 'Grenades', 'Warboss'],
@@ -540,34 +525,18 @@ const rustfangMob: CombatPatrol = {
         ],
       ],
       abilities: [ability('Deep Strike')],
-    },
-  }),
-  box: [
-    { unitId: patrolUnitId(RUSTFANG.id, 'Warboss'), count: 1, models: 1 },
-    { unitId: patrolUnitId(RUSTFANG.id, 'Boyz'), count: 1, models: 10 },
-    { unitId: patrolUnitId(RUSTFANG.id, 'Stormboyz'), count: 1, models: 5 },
-    { unitId: patrolUnitId(RUSTFANG.id, 'Deffkoptas'), count: 1, models: 3 },
-  ],
-  warlord: patrolUnitId(RUSTFANG.id, 'Warboss'),
-  factionAbilities: [{ name: RUSTFANG.armyRule, rule: RUSTFANG.armyRule }],
-  reserves: [{ unitId: patrolUnitId(RUSTFANG.id, 'Deffkoptas'), fromRound: 2 }],
-  mission: {
-    name: 'Take Their Scrap',
-    info: {
-      perTurnCap: 15,
-      blocks: [
-        {
-          ...COMMAND_ROUNDS,
-          timing: 'turn',
-          when: 'End of your turn',
-          lines: [
-            { text: 'Each enemy unit destroyed this turn.', vp: 4, per: true },
-            { text: "You control an objective in your opponent's deployment zone.", vp: 6 },
-          ],
-        },
-      ],
+      fromRound: 2,
     },
   },
-}
+  warlord: 'Warboss',
+  mission: mission('Take Their Scrap', {
+    timing: 'turn',
+    when: 'End of your turn',
+    lines: [
+      { text: 'Each enemy unit destroyed this turn.', vp: 4, per: true },
+      { text: "You control an objective in your opponent's deployment zone.", vp: 6 },
+    ],
+  }),
+})
 
 export const PATROL_BOXES: readonly CombatPatrol[] = [silentVigil, duskWardens, rustfangMob]

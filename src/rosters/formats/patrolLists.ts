@@ -1,12 +1,10 @@
+import { foldName, lowerKey } from '@/data/names'
 import type { Datasheet, Enhancement } from '@/data/records'
 import { rosterEdition } from '@/data/registry'
 import { tr, trk } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { error, warning } from '../rules/findings'
-import { foldName, lowerKey } from '../rules/names'
-import { COMBAT_PATROL_GAME_TYPE, type CombatPatrol, patrolById, patrolsFor, patrolUnits } from './patrols'
-
-export const PATROL_TYPE = COMBAT_PATROL_GAME_TYPE
+import { type CombatPatrol, PATROL_TYPE, patrolById, patrolsFor, patrolUnits } from './patrols'
 
 export const PATROL = {
   name: trk('Combat Patrol'),

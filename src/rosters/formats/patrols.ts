@@ -1,14 +1,14 @@
+import { foldName } from '@/data/names'
 import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/data/records'
-import { getFactionData, providePatrols } from '@/data/registry'
+import { getFactionData, providePatrols, rosterFaction } from '@/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
-import { foldName } from '../rules/names'
 import { type CombatPatrol, PATROL_BOXES } from './patrolBoxes'
 
 export type { CombatPatrol } from './patrolBoxes'
 
 /** The `gameType` of Combat Patrol lists. */
-export const COMBAT_PATROL_GAME_TYPE = 'combat-patrol'
+export const PATROL_TYPE = 'combat-patrol'
 
 export interface CombatPatrolFile {
   edition: EditionId
@@ -64,11 +64,14 @@ export function offeredDetachments(
   faction: Faction | undefined,
   roster: Pick<Roster, 'gameType' | 'patrolId'>,
 ): Detachment[] {
-  const boxId = roster.gameType === COMBAT_PATROL_GAME_TYPE ? roster.patrolId : undefined
+  const boxId = roster.gameType === PATROL_TYPE ? roster.patrolId : undefined
   return (faction?.detachments ?? []).filter((detachment) =>
     boxId ? detachment.combatPatrol === boxId : !detachment.combatPatrol,
   )
 }
+
+export const detachmentsOfferedTo = (roster: Roster): Detachment[] =>
+  offeredDetachments(rosterFaction(roster), roster)
 
 /** Puts the boxes' detachments behind the factions' own, once however often it runs. */
 export function installCombatPatrols(edition: EditionId, factions: readonly Faction[]): void {

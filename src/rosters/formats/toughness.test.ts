@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DatasheetAbility } from '@/data/records'
-import { model, unit } from '../loadout/testing'
+import { model, unit } from '@/data/testing'
 import type { RosterUnit } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
 import { builtToughness, printedToughness } from './toughness'

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import type { Composition } from '@/data/records'
+import { group, model, option, unit, weapon } from '@/data/testing'
 import type { UnitComp } from '../records'
 import { clampComp, distributeToInstances, pickOverflow, rangedCapOverflow } from './clamp'
 import { defaultComp } from './defaults'
 import { migrateSavedPicks, unresolvedPicks } from './migrate'
-import { group, model, option, unit, weapon } from './testing'
 
 const plasma = (more = {}) => option('plasma gun', more)
 const capped = {

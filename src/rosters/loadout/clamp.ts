@@ -1,4 +1,5 @@
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/data/records'
+import { remember } from '@/data/remember'
 import type { PickMap, UnitComp } from '../records'
 import {
   capMax,
@@ -51,16 +52,13 @@ export function optionRequirementMet(
   return (option.requires ?? []).every((name) => carried.has(reqKey(name)))
 }
 
-const demanding = new WeakMap<CompModel, boolean>()
+const hasDemands = remember((model: CompModel) =>
+  model.weaponGroups.some((group) => group.options.some(hasRequirements)),
+)
 
 /** The same map when nothing had to go. */
 export function dropUnmetRequirements<T extends Readonly<PickMap>>(model: CompModel, picks: T): T | PickMap {
-  let demands = demanding.get(model)
-  if (demands === undefined) {
-    demands = model.weaponGroups.some((group) => group.options.some(hasRequirements))
-    demanding.set(model, demands)
-  }
-  if (!demands) return picks
+  if (!hasDemands(model)) return picks
 
   const left: PickMap = { ...picks }
   let dropped = false

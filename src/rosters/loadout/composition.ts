@@ -1,4 +1,5 @@
 import type { CompModel, Composition, SharedCap, SizeRule, WeaponGroup, WeaponOption } from '@/data/records'
+import { remember } from '@/data/remember'
 import type { PickMap, UnitComp } from '../records'
 
 // ---- Name keys: every matching of names goes through one of these ----
@@ -104,14 +105,11 @@ export function effectiveMin(model: CompModel, size: number): number {
 export const fillModel = (composition: Composition): CompModel | undefined =>
   composition.models.find((model) => model.fill)
 
-const fillNames = new WeakMap<Composition, string | undefined>()
+const fillName = remember((composition: Composition) => fillModel(composition)?.name)
 
 /** Whether the type takes what the unit size leaves. */
-export function isFill(composition: Composition, model: CompModel): boolean {
-  if (!model.fill) return false
-  if (!fillNames.has(composition)) fillNames.set(composition, fillModel(composition)?.name)
-  return fillNames.get(composition) === model.name
-}
+export const isFill = (composition: Composition, model: CompModel): boolean =>
+  Boolean(model.fill) && fillName(composition) === model.name
 
 export function effectiveMax(
   model: CompModel,
@@ -255,9 +253,6 @@ export interface ResolvedCap {
   picks: readonly { model: string; keys: readonly string[] }[]
 }
 
-const noCaps: readonly ResolvedCap[] = []
-const resolvedCaps = new WeakMap<Composition, readonly ResolvedCap[]>()
-
 export function capContributorKeys(composition: Composition, entry: CapEntry): string[] {
   const model = composition.models.find((candidate) => candidate.name === entry.model)
   const keys = (model?.weaponGroups ?? [])
@@ -266,24 +261,18 @@ export function capContributorKeys(composition: Composition, entry: CapEntry): s
   return keys.length ? keys : [entry.option]
 }
 
-export function sharedCapsOf(composition: Composition): readonly ResolvedCap[] {
-  if (!composition.sharedCaps?.length) return noCaps
-  let caps = resolvedCaps.get(composition)
-  if (!caps) {
-    caps = composition.sharedCaps.map((cap) => {
-      const keys = new Map<string, Set<string>>()
-      for (const entry of cap.options ?? []) {
-        const known = keys.get(entry.model) ?? new Set()
-        for (const key of capContributorKeys(composition, entry)) known.add(key)
-        keys.set(entry.model, known)
-      }
-      const picks = [...keys].map(([model, counted]) => ({ model, keys: [...counted] }))
-      return { key: cap.key, max: cap.max, sizeRules: cap.sizeRules, models: cap.models ?? [], picks }
-    })
-    resolvedCaps.set(composition, caps)
-  }
-  return caps
-}
+export const sharedCapsOf = remember((composition: Composition): readonly ResolvedCap[] =>
+  (composition.sharedCaps ?? []).map((cap) => {
+    const keys = new Map<string, Set<string>>()
+    for (const entry of cap.options ?? []) {
+      const known = keys.get(entry.model) ?? new Set()
+      for (const key of capContributorKeys(composition, entry)) known.add(key)
+      keys.set(entry.model, known)
+    }
+    const picks = [...keys].map(([model, counted]) => ({ model, keys: [...counted] }))
+    return { key: cap.key, max: cap.max, sizeRules: cap.sizeRules, models: cap.models ?? [], picks }
+  }),
+)
 
 export const capMax = (cap: ResolvedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
 

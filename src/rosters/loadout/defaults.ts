@@ -1,4 +1,5 @@
 import type { CompModel, Composition, WeaponGroup } from '@/data/records'
+import { remember } from '@/data/remember'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import {
@@ -43,15 +44,11 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
   return picks
 }
 
-const defaults = new WeakMap<Composition, Map<number, UnitComp>>()
+const defaultsBySize = remember((_: Composition) => new Map<number, UnitComp>())
 
 /** The loadout that a unit of this size comes with. Shared by all who ask, so it may not be written to. */
 export function defaultComp(composition: Composition, size: number): UnitComp {
-  let bySize = defaults.get(composition)
-  if (!bySize) {
-    bySize = new Map()
-    defaults.set(composition, bySize)
-  }
+  const bySize = defaultsBySize(composition)
   let comp = bySize.get(size)
   if (!comp) {
     comp = clampComp(composition, size, seedComp(composition, size))

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { group, model, option, unit } from '@/data/testing'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { defaultComp } from './defaults'
 import { applyModelFloors, compositionAtTier, instSharedRoom, setCount, setWeaponCount } from './edit'
-import { group, model, option, unit } from './testing'
 
 const guns = group('Gun', ['boltgun', option('plasma', { optMax: 1 }), option('melta', { optMax: 1 })])
 

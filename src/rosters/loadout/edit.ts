@@ -1,4 +1,5 @@
 import type { CompModel, Composition, PricingTier, WeaponGroup, WeaponOption } from '@/data/records'
+import { remember } from '@/data/remember'
 import type { PickMap, UnitComp } from '../records'
 import { dropUnmetRequirements } from './clamp'
 import {
@@ -251,27 +252,18 @@ export function instSharedRoom(
   return Math.max(0, room)
 }
 
-const atTier = new WeakMap<Composition, WeakMap<PricingTier, Composition>>()
-
-/** The composition with the model counts that a pricing tier fixes; the same record for the same tier. */
-export function compositionAtTier(composition: Composition, tier: PricingTier | undefined): Composition {
-  const counts = tier?.counts
-  if (!tier || !counts) return composition
-  let tiers = atTier.get(composition)
-  if (!tiers) {
-    tiers = new WeakMap()
-    atTier.set(composition, tiers)
-  }
-  let fixed = tiers.get(tier)
-  if (!fixed) {
+const atTier = remember((composition: Composition) =>
+  remember(({ counts = {} }: PricingTier): Composition => {
     const models = composition.models.map((model): CompModel => {
       const n = counts[model.name]
       if (n === undefined || isFill(composition, model)) return model
       const { sizeRules: _, ...rest } = model
       return { ...rest, min: n, max: n }
     })
-    fixed = { ...composition, models }
-    tiers.set(tier, fixed)
-  }
-  return fixed
-}
+    return { ...composition, models }
+  }),
+)
+
+/** The composition with the model counts that a pricing tier fixes; the same record for the same tier. */
+export const compositionAtTier = (composition: Composition, tier: PricingTier | undefined): Composition =>
+  tier?.counts ? atTier(composition)(tier) : composition

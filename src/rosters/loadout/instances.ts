@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { CompModel, Composition, Datasheet, WeaponKind, WeaponOption } from '@/data/records'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import type { PickMap, RosterUnit } from '../records'
@@ -5,7 +6,7 @@ import { distributeToInstances } from './clamp'
 import { displayWeaponKey, isPickOne, modelAlloc, optKey, weaponKey } from './composition'
 import { unitLoadout } from './defaults'
 import { fixedCountOf, type KitRule, optionWeaponCount, weaponCountOf } from './summary'
-import { rosterShape } from './tiers'
+import { shapeOf } from './tiers'
 
 export interface CarriedWeapon {
   /** The label to show. */
@@ -39,7 +40,6 @@ export interface ModelLoadout {
 
 const baseLabel = (name: string): string =>
   titleCaseWeapon(cleanWeaponName(name).replace(/\s[–-]\s[\s\S]*$/, ''))
-const fold = (name: string): string => name.trim().toLowerCase()
 
 type UnitLoadout = Pick<RosterUnit, 'tierIndex' | 'alliedFactionId' | 'comp'>
 
@@ -48,12 +48,12 @@ export function modelInstances(
   unit: UnitLoadout,
   size: number,
 ): ModelInstance[] {
-  const { composition } = rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition } = shapeOf(datasheet, unit)
   if (!composition) return []
   const comp = unitLoadout(composition, size, unit.comp)
   const abilities = new Map<string, KitRule>()
   for (const { name, description } of datasheet?.abilities ?? []) {
-    if (!abilities.has(fold(name))) abilities.set(fold(name), { name, text: description })
+    if (!abilities.has(norm(name))) abilities.set(norm(name), { name, text: description })
   }
   return composition.models.flatMap((model) => {
     const n = comp.counts[model.name] ?? 0
@@ -89,7 +89,7 @@ function oneModel(
   }
 
   const gear = new Map<string, KitRule>()
-  for (const fixed of model.fixedAbilities ?? []) gear.set(fold(fixed.name), fixed)
+  for (const fixed of model.fixedAbilities ?? []) gear.set(norm(fixed.name), fixed)
   let wounds = 0
   let boost: string | undefined
   const addOption = (option: WeaponOption, n: number): void => {
@@ -116,8 +116,8 @@ function oneModel(
         boost ??= option.statLabel ?? baseLabel(option.name)
       }
       for (const name of [...(option.weapons.length ? [] : [option.name]), ...(option.grantsAbility ?? [])]) {
-        if (gear.has(fold(name))) continue
-        gear.set(fold(name), abilities.get(fold(name)) ?? { name: baseLabel(name), text: option.text ?? '' })
+        if (gear.has(norm(name))) continue
+        gear.set(norm(name), abilities.get(norm(name)) ?? { name: baseLabel(name), text: option.text ?? '' })
       }
       const restates =
         index === 0 && isPickOne(group) && model.fixedWeapons.some((weapon) => weapon.name === option.name)

@@ -1,26 +1,15 @@
 import type { CompModel, Composition, ModelMigration, OptionMigration, WeaponOption } from '@/data/records'
+import { remember } from '@/data/remember'
 import type { PickMap, UnitComp } from '../records'
 import { foldInstances, foldModelName, foldOptionKey, optKey } from './composition'
 
 /** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
 export type UnplacedPicks = Record<string, PickMap>
 
-interface ModelOptions {
-  keys: ReadonlySet<string>
-  folded: readonly { key: string; fold: string }[]
-}
-
-const known = new WeakMap<CompModel, ModelOptions>()
-
-function optionsOf(model: CompModel): ModelOptions {
-  let options = known.get(model)
-  if (!options) {
-    const keys = model.weaponGroups.flatMap((group) => group.options.map(optKey))
-    options = { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: foldOptionKey(key) })) }
-    known.set(model, options)
-  }
-  return options
-}
+const optionsOf = remember((model: CompModel) => {
+  const keys = model.weaponGroups.flatMap((group) => group.options.map(optKey))
+  return { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: foldOptionKey(key) })) }
+})
 
 const add = (map: Record<string, number>, key: string, n: number): void => {
   map[key] = (map[key] ?? 0) + n

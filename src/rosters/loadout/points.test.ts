@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Datasheet, Enhancement } from '@/data/records'
 import { installEdition } from '@/data/registry'
+import { datasheet, group, model, unit } from '@/data/testing'
 import { storage } from '@/platform/storage'
 import type { Roster, RosterUnit } from '../records'
 import {
@@ -24,7 +25,6 @@ import {
   saveDefaultLoadout,
   savedLoadout,
 } from './savedLoadouts'
-import { datasheet, group, model, unit } from './testing'
 
 const walkers = datasheet('walkers', {
   pricing: [

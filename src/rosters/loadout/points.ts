@@ -2,10 +2,10 @@ import type { Composition, Datasheet, EditionId, PricingTier } from '@/data/reco
 import {
   type EnhancementKind,
   findEnhancementFor,
-  getFactionData,
   getUnit,
   pricingFor,
   rosterEdition,
+  rosterFaction,
 } from '@/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit, UnitComp } from '../records'
@@ -14,7 +14,7 @@ import { defaultComp, unitLoadout } from './defaults'
 import { unresolvedPicks } from './migrate'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
 import { compositionPricedKeys, wargearCost } from './summary'
-import { rosterShape } from './tiers'
+import { rosterShape, shapeOf } from './tiers'
 
 type Sheet = Datasheet | undefined
 
@@ -85,7 +85,7 @@ export function pickPrice(
   detachment?: string,
 ): number {
   if (!name) return 0
-  const faction = getFactionData(rosterEdition(roster), roster.factionId)
+  const faction = rosterFaction(roster)
   const found = faction && findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)
   return (found ? found.item.points : stored) ?? 0
 }
@@ -93,7 +93,7 @@ export function pickPrice(
 function kitPrice(unit: RosterUnit, datasheet: Sheet): number {
   if (!datasheet?.composition) return unit.wargearPoints ?? 0
   if (!datasheet.wargear?.length) return 0
-  const { composition, size } = rosterShape(datasheet, unit.tierIndex, isAlly(unit))
+  const { composition, size } = shapeOf(datasheet, unit)
   return composition
     ? wargearCost(composition, unitLoadout(composition, size, unit.comp), datasheet.wargear)
     : 0

@@ -1,4 +1,5 @@
 import type { EditionId } from '@/data/records'
+import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import type { UnitComp } from '../records'
 
@@ -18,7 +19,7 @@ let loadouts: Loadouts = new Map()
 /** Changes that the stored text does not hold yet; null clears a key. */
 const unsaved = new Map<string, DefaultLoadout | null>()
 let version = 0
-const listeners = new Set<() => void>()
+const changed = createSignal()
 let writer: Writer | undefined
 let saving = false
 
@@ -29,12 +30,7 @@ export const savedLoadout = (key: string): DefaultLoadout | undefined => loadout
 
 export const defaultLoadoutsVersion = (): number => version
 
-export function subscribeDefaultLoadouts(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const subscribeDefaultLoadouts = changed.on
 
 /** Installs what keeps the map's text, on the device and for the account. */
 export function installDefaultLoadoutWriter(write: Writer): void {
@@ -78,7 +74,7 @@ function change(key: string, loadout: DefaultLoadout | null): void {
 function replace(next: Loadouts): void {
   loadouts = next
   version++
-  for (const listener of [...listeners]) listener()
+  changed.emit()
 }
 
 /**

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { datasheet, group, model, option, unit, weapon } from '@/data/testing'
 import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './composition'
 import { modelLoadouts } from './instances'
 import {
@@ -11,7 +12,6 @@ import {
   wargearCost,
   wargearRowCoversAbility,
 } from './summary'
-import { datasheet, group, model, option, unit, weapon } from './testing'
 import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './tiers'
 
 test.each([
@@ -53,6 +53,13 @@ test('one line a weapon: profiles count once, and the first choice does not repe
     carriedCountFor(counts, 'fist'),
     counts.get('plasma gun'),
   ]).toEqual([5, 5, 3])
+})
+
+test('a name that tells its number is not counted again', () => {
+  const sponsons = option('Two bolters', { weapons: [weapon('Bolter')], weaponCounts: { bolter: 2 } })
+  const tank = unit([model('Tank', [group('Sponsons', [sponsons])], { fill: true })])
+  expect(loadoutSummary(tank, 1)).toEqual(['Two Bolters'])
+  expect(carriedCountFor(carriedWeaponCounts(tank, null, 1), 'bolter')).toBe(2)
 })
 
 test('what one model carries at most', () => {

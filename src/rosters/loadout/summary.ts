@@ -1,4 +1,7 @@
+import { distinctBy } from '@/data/grouping'
+import { norm } from '@/data/names'
 import type { CompModel, Composition, DatasheetAbility, WargearPrice, WeaponOption } from '@/data/records'
+import { remember } from '@/data/remember'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import type { PickMap, UnitComp } from '../records'
 import { distributeToInstances } from './clamp'
@@ -23,8 +26,6 @@ export interface KitRule {
   name: string
   text: string
 }
-
-const fold = (name: string): string => name.trim().toLowerCase()
 
 interface Fielded {
   model: CompModel
@@ -85,9 +86,12 @@ export function optionOwnCount(option: WeaponOption): number | undefined {
   return (sole === undefined ? undefined : optionWeaponCount(option, sole)) ?? option.count
 }
 
+/** "2 bolt pistols" and "Two bolt pistols" tell their number themselves. */
+export const tellsNumber = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
+
 export function optionLineCount(option: WeaponOption, composition: Comp): number {
   const sole = soleWeapon(option)
-  if (sole === undefined || /\d/.test(option.name)) return 1
+  if (sole === undefined || tellsNumber(option.name)) return 1
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
 }
 
@@ -261,10 +265,17 @@ export function wargearItemRule(
   return ability?.description.trim() ?? optionOwnRule(item)
 }
 
-function kitRules(model: CompModel, abilities: Abilities): (KitRule & { key: string })[] {
+interface KeyedRule extends KitRule {
+  key: string
+}
+
+const eachOnce = (rules: readonly KeyedRule[]): KitRule[] =>
+  distinctBy(rules, ({ key }) => key).map(({ name, text }) => ({ name, text }))
+
+function kitRules(model: CompModel, abilities: Abilities): KeyedRule[] {
   return (model.fixedAbilities ?? []).flatMap((fixed) => {
     const text = wargearItemRule(abilities, fixed) ?? fixed.text
-    return text ? [{ key: fold(fixed.name), name: kitTitle(fixed.name, text), text }] : []
+    return text ? [{ key: norm(fixed.name), name: kitTitle(fixed.name, text), text }] : []
   })
 }
 
@@ -272,7 +283,7 @@ export function grantedAbilityNames(composition: Comp, saved: Saved, size: numbe
   const names = new Set<string>()
   for (const { model, picks } of fieldedModels(composition, size, saved)) {
     for (const { option } of pickedOptions(model, picks)) {
-      for (const name of option.grantsAbility ?? []) names.add(fold(name))
+      for (const name of option.grantsAbility ?? []) names.add(norm(name))
     }
   }
   return names
@@ -280,18 +291,18 @@ export function grantedAbilityNames(composition: Comp, saved: Saved, size: numbe
 
 /** How many models of the unit bear an ability through their kit. */
 export function abilityBearers(composition: Comp, saved: Saved, size: number, ability: string): number {
-  const wanted = fold(ability)
+  const wanted = norm(ability)
   let bearers = 0
   for (const { model, n, picks } of fieldedModels(composition, size, saved)) {
-    if (model.fixedAbilities?.some((fixed) => fold(fixed.name) === wanted)) {
+    if (model.fixedAbilities?.some((fixed) => norm(fixed.name) === wanted)) {
       bearers += n
       continue
     }
     let held = 0
     for (const { option, n: count } of pickedOptions(model, picks)) {
       const gives =
-        (!option.weapons.length && fold(option.name) === wanted) ||
-        option.grantsAbility?.some((name) => fold(name) === wanted)
+        (!option.weapons.length && norm(option.name) === wanted) ||
+        option.grantsAbility?.some((name) => norm(name) === wanted)
       if (gives) held += count
     }
     bearers += Math.min(n, held)
@@ -302,8 +313,8 @@ export function abilityBearers(composition: Comp, saved: Saved, size: number, ab
 export function equippedWargearNames(composition: Comp, saved: Saved, size: number): Set<string> {
   const names = new Set<string>()
   for (const { model, picks } of fieldedModels(composition, size, saved)) {
-    for (const { option } of pickedOptions(model, picks)) names.add(fold(option.name))
-    for (const fixed of model.fixedAbilities ?? []) names.add(fold(fixed.name))
+    for (const { option } of pickedOptions(model, picks)) names.add(norm(option.name))
+    for (const fixed of model.fixedAbilities ?? []) names.add(norm(fixed.name))
   }
   return names
 }
@@ -327,18 +338,17 @@ export function chosenWargearAbilities(
   size: number,
   abilities: Abilities,
 ): KitRule[] {
-  const rows = new Map<string, KitRule>()
-  for (const { model, picks } of fieldedModels(composition, size, saved)) {
-    for (const { option } of pickedOptions(model, picks)) {
-      const key = fold(option.name)
-      if (option.weapons.length || rows.has(key)) continue
-      const text = wargearItemRule(abilities, option) ?? option.text
-      if (text?.trim()) rows.set(key, { name: kitTitle(option.name, text, option.text), text })
-    }
-    for (const { key, name, text } of kitRules(model, abilities))
-      if (!rows.has(key)) rows.set(key, { name, text })
+  const ofOption = (option: WeaponOption): KeyedRule[] => {
+    const text = option.weapons.length ? undefined : (wargearItemRule(abilities, option) ?? option.text)
+    if (!text?.trim()) return []
+    return [{ key: norm(option.name), name: kitTitle(option.name, text, option.text), text }]
   }
-  return [...rows.values()]
+  return eachOnce(
+    fieldedModels(composition, size, saved).flatMap(({ model, picks }) => [
+      ...pickedOptions(model, picks).flatMap(({ option }) => ofOption(option)),
+      ...kitRules(model, abilities),
+    ]),
+  )
 }
 
 /** The rules of the kit that fielded models always carry. */
@@ -348,19 +358,14 @@ export function fieldedKitRules(
   size: number,
   abilities: Abilities,
 ): KitRule[] {
-  const rows = new Map<string, KitRule>()
-  for (const { model } of fieldedModels(composition, size, saved)) {
-    for (const { key, name, text } of kitRules(model, abilities))
-      if (!rows.has(key)) rows.set(key, { name, text })
-  }
-  return [...rows.values()]
+  return eachOnce(fieldedModels(composition, size, saved).flatMap(({ model }) => kitRules(model, abilities)))
 }
 
 export function wargearOptionAbilityNames(composition: Comp): Set<string> {
   const names = new Set<string>()
   for (const model of composition?.models ?? []) {
     for (const group of model.weaponGroups) {
-      for (const option of group.options) if (!option.weapons.length) names.add(fold(option.name))
+      for (const option of group.options) if (!option.weapons.length) names.add(norm(option.name))
     }
   }
   return names
@@ -369,7 +374,7 @@ export function wargearOptionAbilityNames(composition: Comp): Set<string> {
 export const isWargearAbility = (
   ability: Pick<DatasheetAbility, 'name' | 'wargearConditional'>,
   optionNames: ReadonlySet<string>,
-): boolean => optionNames.has(fold(ability.name)) || Boolean(ability.wargearConditional)
+): boolean => optionNames.has(norm(ability.name)) || Boolean(ability.wargearConditional)
 
 /** Whether an ability shows as a row of its wargear, and so not as an ability of its own. */
 export function wargearRowCoversAbility(
@@ -380,31 +385,26 @@ export function wargearRowCoversAbility(
 ): boolean {
   const key = wargearRuleKey(name)
   const holds = (names: ReadonlySet<string>): boolean =>
-    names.has(fold(name)) || [...names].some((other) => wargearRuleKey(other) === key)
+    names.has(norm(name)) || [...names].some((other) => wargearRuleKey(other) === key)
   return holds(optionNames) && (holds(equipped) || !holds(granted))
 }
 
 // ---- What kit costs ----
 
-const pricedKeys = new WeakMap<Composition, ReadonlySet<string>>()
+const pricedKeys = remember((composition: Composition): ReadonlySet<string> => {
+  const names = composition.models.flatMap((model) => [
+    model.name,
+    ...model.fixedWeapons.map((weapon) => weapon.name),
+    ...(model.fixedAbilities ?? []).map((fixed) => fixed.name),
+    ...model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)),
+  ])
+  return new Set(names.map(costKey))
+})
 const noKeys: ReadonlySet<string> = new Set()
 
 /** Everything that is priced through the loadout. */
-export function compositionPricedKeys(composition: Comp): ReadonlySet<string> {
-  if (!composition) return noKeys
-  let keys = pricedKeys.get(composition)
-  if (!keys) {
-    const names = composition.models.flatMap((model) => [
-      model.name,
-      ...model.fixedWeapons.map((weapon) => weapon.name),
-      ...(model.fixedAbilities ?? []).map((fixed) => fixed.name),
-      ...model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)),
-    ])
-    keys = new Set(names.map(costKey))
-    pricedKeys.set(composition, keys)
-  }
-  return keys
-}
+export const compositionPricedKeys = (composition: Comp): ReadonlySet<string> =>
+  composition ? pricedKeys(composition) : noKeys
 
 /** The points of a clamped loadout's priced kit. */
 export function wargearCost(

@@ -27,6 +27,12 @@ export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): Un
   return { composition, size: sizeOf(datasheet, tier), tier }
 }
 
+/** What a unit of a list is. */
+export const shapeOf = (
+  datasheet: Sheet,
+  unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
+): UnitShape => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+
 /** The size by the datasheet's own pricing; an ally's size is that of its `rosterShape`. */
 export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
   sizeOf(datasheet, datasheet?.pricing?.[tierIndex])

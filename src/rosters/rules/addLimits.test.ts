@@ -41,9 +41,10 @@ const bikes = sheet('Bikes', ['Mounted'], { role: 'Mounted' })
 const hero = sheet('Hero', ['Epic Hero'])
 const lordA = sheet('Lord A', [], {}, 'Your army cannot include both Lord A and Lord B.')
 const lordB = sheet('Lord B')
+const king = sheet('King', [], {}, 'Your army cannot include more than one King.')
 const traitor = sheet('Traitor (Codex)')
 stageFaction('space-marines', {
-  units: [squad, bikes, hero, lordA, lordB, traitor],
+  units: [squad, bikes, hero, lordA, lordB, king, traitor],
   detachments: [
     { name: 'Deathwatch Support' },
     { name: 'Pure', bans: { units: ['Traitor'] } },
@@ -97,6 +98,7 @@ test('whole keywords spell a phrase in any order', () => {
 test.each<[string, Roster, typeof knight, string | undefined]>([
   ['a fourth copy', army(['Squad', 'Squad', 'Squad']), squad, 'max 3'],
   ['a second Epic Hero', army(['Hero']), hero, 'max 1'],
+  ['a second of one whose card allows a single one', army(['King']), king, 'max 1'],
   ['the same in Open Play', army(['Hero'], { openPlay: true }), hero, undefined],
   [
     'a unit of a box',

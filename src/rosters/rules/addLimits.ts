@@ -1,6 +1,7 @@
 import { codexBaseName } from '@/data/codex'
+import { norm } from '@/data/names'
 import type { AgentAllowance as AllowanceRow, Bans, Datasheet, EditionId, Faction } from '@/data/records'
-import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
+import { armyRulesFor, getFactionData, rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '../formats/crucibleIds'
@@ -18,13 +19,13 @@ import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { allyAdmitsArmy, detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies'
 import { cardKeywords } from './cardKeywords'
-import { norm } from './names'
 import { chapterBarring, isOpenPlay } from './openPlay'
-import { chosenDetachments, hasRole, isBattleline, type RoleContext } from './roles'
-import { type BattleSize, battleSizeFor } from './sizes'
+import { hasRole, isBattleline, type RoleContext, rosterDetachments } from './roles'
+import { type BattleSize, battleSizeFor, rosterBattleSize } from './sizes'
 import {
   armyExclusions,
-  armyKeywordPhrases,
+  liftedMaxCopies,
+  phrasesOfFaction,
   rosterWarlord,
   spelledBy,
   subjectNamesUnit,
@@ -89,7 +90,7 @@ const maxLabel = (max: number) => tr('max {max}', { max })
 export const grantedEnhancementNames = memoByRecord(
   (roster: Roster): ReadonlySet<string> =>
     new Set(
-      chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
+      rosterDetachments(roster)
         .flatMap((detachment) => [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])])
         .filter((item) => item.granted)
         .map((item) => item.name),
@@ -220,15 +221,12 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
   const category = agentCategory(datasheet)
   const row = AGENT_CATEGORIES.find((entry) => entry.category === category)
   if (!row || agentAllowanceOpen(roster, datasheet)) return OPEN
-  const cap = row.cap(battleSizeFor(roster.pointsLimit, rosterEdition(roster)))
+  const cap = row.cap(rosterBattleSize(roster))
   if (agentsCounted(roster, row.category) < cap) return OPEN
   return full(tr('{label} max {cap}', { label: tg(row.name), cap }))
 }
 
 // ---- What may not stand beside a datasheet ----
-
-const phrasesIn = (roster: Roster, factionId: string) =>
-  armyKeywordPhrases(factionId, getFactionData(rosterEdition(roster), factionId)?.name)
 
 const excludesAny = (datasheet: Datasheet | undefined) => {
   const { notWith, notWithKinds } = armyExclusions(datasheet)
@@ -242,7 +240,7 @@ function excludes(roster: Roster, datasheet: Datasheet, other: Datasheet, otherF
   if (name === norm(datasheet.name)) return false
   if (notWith.some((excluded) => norm(excluded) === name)) return true
   if (!notWithKinds.length) return false
-  const tokens = subjectTokens(other, phrasesIn(roster, otherFaction))
+  const tokens = subjectTokens(other, phrasesOfFaction(rosterEdition(roster), otherFaction))
   return notWithKinds.some(
     ({ phrase, except }) =>
       subjectNamesUnit(phrase, tokens) && !(except !== undefined && subjectNamesUnit(except, tokens)),
@@ -293,7 +291,7 @@ export function detachmentBanning(
   { allyRules = true }: { allyRules?: boolean } = {},
 ): string | undefined {
   const edition = rosterEdition(roster)
-  const chosen = chosenDetachments(edition, roster.factionId, roster.detachmentNames)
+  const chosen = rosterDetachments(roster)
   return roster.detachmentNames.find((name) => {
     const own = chosen.find((detachment) => detachment.name === name)?.bans
     const rule = own || !allyRules ? undefined : detachmentAllyRule(roster.factionId, [name], edition)
@@ -302,7 +300,7 @@ export function detachmentBanning(
 }
 
 const rulesInForce = memoByRecord((roster: Roster) =>
-  armyRulesFor(getFactionData(rosterEdition(roster), roster.factionId), roster.detachmentNames),
+  armyRulesFor(rosterFaction(roster), roster.detachmentNames),
 )
 
 export const armyRuleBanning = (roster: Roster, datasheet: Datasheet): string | undefined =>
@@ -389,7 +387,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   }
   const bar = barredBy(roster, datasheet, alliedFactionId)
   if (bar) return bar
-  const { titanicCharacters: max } = battleSizeFor(roster.pointsLimit, edition)
+  const { titanicCharacters: max } = rosterBattleSize(roster)
   if (max !== undefined && isTitanicCharacter(datasheet) && titanicCharacters(roster).length >= max) {
     return full(tr('Titanic Character max {max}', { max }))
   }
@@ -397,7 +395,17 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     // Allies other than these have no cap on copies.
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
-  const most = datasheetMax(datasheet, roster.pointsLimit, roster.detachmentNames, ownContext(roster))
+  const { detachmentNames, factionId } = roster
+  const printed = liftedMaxCopies(
+    armyExclusions(datasheet).maxCopies,
+    factionId,
+    detachmentNames,
+    datasheet.name,
+  )
+  const most = Math.min(
+    datasheetMax(datasheet, roster.pointsLimit, detachmentNames, ownContext(roster)),
+    printed ?? Number.POSITIVE_INFINITY,
+  )
   return copiesOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 

@@ -5,7 +5,7 @@ import { datasheetOf, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
 import { cardKeywords } from './cardKeywords'
-import { BATTLE_SIZES, type BattleSize, battleSizeFor, TENTH_BATTLE_SIZES } from './sizes'
+import { BATTLE_SIZES, type BattleSize, battleSizeFor, rosterBattleSize, TENTH_BATTLE_SIZES } from './sizes'
 
 /** Points at Combat Patrol, Incursion, Strike Force and Onslaught. */
 export type SizeCaps = readonly [number, number, number, number]
@@ -497,7 +497,7 @@ export const detachmentAllyTally = memoByRecord((roster: Roster): AllyTally | un
     ? roster.units.filter((unit) => !unit.alliedFactionId && alliedUids.has(unit.attachedToUid ?? ''))
     : []
   for (const unit of attached) pts += unitPointsInRoster(roster, unit)
-  const size = battleSizeFor(roster.pointsLimit, edition)
+  const size = rosterBattleSize(roster)
   return {
     rule,
     size,

@@ -1,5 +1,5 @@
 import { codexBaseName } from '@/data/codex'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
 import { datasheetOf, unitPointsInRoster } from '../loadout/points'
@@ -17,22 +17,20 @@ import {
 import {
   type AllyTally,
   allyAdmitsArmy,
+  allyCapAt,
   BORROWED_UNIT_CAPS,
   detachmentAllyRule,
   detachmentAllyTally,
-  type SizeCaps,
   SUMMONED_CONTINGENT,
 } from './allies'
 import { attachedUnitHasKeyword } from './attachment'
 import { error, once, shown, warning } from './findings'
 import { unitWithChosenKeyword } from './muster'
 import { isBattleline } from './roles'
-import { BATTLE_SIZES, battleSizeFor } from './sizes'
+import { rosterBattleSize, sizeName } from './sizes'
 
 const pointsOf = (roster: Roster, units: readonly RosterUnit[]) =>
   units.reduce((sum, unit) => sum + unitPointsInRoster(roster, unit), 0)
-
-const sizeName = (roster: Roster) => tr(battleSizeFor(roster.pointsLimit, rosterEdition(roster)).name)
 
 // ---- The allies that a faction's family admits ----
 
@@ -53,7 +51,7 @@ function knightIssues(roster: Roster, factionId: string): ValidationIssue[] {
 }
 
 function agentIssues(roster: Roster): ValidationIssue[] {
-  const size = battleSizeFor(roster.pointsLimit, rosterEdition(roster))
+  const size = rosterBattleSize(roster)
   return AGENT_CATEGORIES.flatMap(({ category, name: label, cap: capOf }) => {
     const v = agentsCounted(roster, category)
     const cap = capOf(size)
@@ -93,7 +91,7 @@ function pactIssue({ factionId, factionName }: Roster): ValidationIssue[] {
 
 function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationIssue[] {
   const issues = pactIssue(roster)
-  const { daemonPts } = battleSizeFor(roster.pointsLimit, rosterEdition(roster))
+  const { daemonPts } = rosterBattleSize(roster)
   const pts = pointsOf(roster, units)
   if (pts > daemonPts) {
     issues.push(
@@ -160,9 +158,7 @@ export function alliedIssues(roster: Roster): ValidationIssue[] {
 
 // ---- Own daemons, and units borrowed from kindred factions ----
 
-/** These caps follow the sizes of the 11th edition in every list. */
-const capAt = (caps: SizeCaps, pointsLimit: number) =>
-  caps[BATTLE_SIZES.indexOf(battleSizeFor(pointsLimit))] ?? caps[3]
+// These caps follow the sizes of the 11th edition in every list.
 
 export function summonedIssues(roster: Roster): ValidationIssue[] {
   const contingent = SUMMONED_CONTINGENT.get(roster.factionId)
@@ -186,7 +182,7 @@ export function summonedIssues(roster: Roster): ValidationIssue[] {
     )
   }
   const pts = pointsOf(roster, units)
-  const limit = capAt(contingent.caps, roster.pointsLimit)
+  const limit = allyCapAt(contingent.caps, roster.pointsLimit)
   if (pts > limit) {
     issues.push(
       error(
@@ -211,7 +207,7 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
     (unit) => !unit.alliedFactionId && names.has(datasheetOf(roster, unit)?.name.toLowerCase() ?? ''),
   )
   const pts = pointsOf(roster, units)
-  const limit = capAt(borrowed.caps, roster.pointsLimit)
+  const limit = allyCapAt(borrowed.caps, roster.pointsLimit)
   if (pts <= limit) return []
   const label = tg(borrowed.label)
   return [
@@ -290,7 +286,7 @@ function allyPointsIssue(
 function allyWarlordIssue(roster: Roster, { rule }: AllyTally, detachment: string): ValidationIssue[] {
   const warlord = roster.units.find((unit) => unit.warlord)
   if (!rule.warlordFromOwnFaction || !warlord?.alliedFactionId) return []
-  const own = getFactionData(rosterEdition(roster), roster.factionId)?.name ?? tr('your own faction')
+  const own = rosterFaction(roster)?.name ?? tr('your own faction')
   return [
     error(
       'det-ally-warlord',
@@ -319,7 +315,7 @@ function allyEnhancementIssues(roster: Roster, tally: AllyTally, detachment: str
   const keyword = rule.enhancementsFromThisDetachmentOnly?.keyword
   if (!keyword) return issues
   const allowed = new Set(
-    (getFactionData(rosterEdition(roster), roster.factionId)?.detachments ?? [])
+    (rosterFaction(roster)?.detachments ?? [])
       .filter((record) => codexBaseName(record.name) === codexBaseName(rule.detachment))
       .flatMap((record) => [...(record.enhancements ?? []), ...(record.upgrades ?? [])])
       .map((item) => item.name),

@@ -1,3 +1,4 @@
+import { norm, straightQuotes } from '@/data/names'
 import type {
   AttachAllowance,
   AttachExtension,
@@ -11,7 +12,6 @@ import { getFactionData, rosterEdition } from '@/data/registry'
 import { trk } from '@/i18n/tr'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
-import { norm, straightQuotes } from './names'
 
 type Named = Pick<Datasheet, 'name' | 'keywords'>
 

@@ -1,12 +1,13 @@
 import { CODEX_SUFFIX, codexBaseName, codexGameOf, shareCodexGame } from '@/data/codex'
+import { norm } from '@/data/names'
 import type { AttachExtension, AttachJoin, Datasheet, LeaderCap } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { getFactionData, rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { isPatrol } from '../formats/patrolLists'
 import { datasheetOf } from '../loadout/points'
 import { loadoutSummary } from '../loadout/summary'
-import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
+import { shapeOf, unitSizeAtTier } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import {
@@ -24,7 +25,6 @@ import {
   unitMatchesPhrase,
 } from './attachClauses'
 import { keywordCondHolds, keywordCondShown } from './keywordConditions'
-import { norm } from './names'
 import { subjectNamesUnit, subjectTokens } from './warlord'
 
 export type AttachRole = 'Leader' | 'Support' | 'Joined'
@@ -323,7 +323,7 @@ export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[])
 /** What a unit carries, in short, for choosing among bodyguards. */
 export function unitLoadout(roster: Roster, unit: RosterUnit): { weapons: string[]; upgrade?: string } {
   const datasheet = unitData(roster, unit)
-  const { composition } = rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition } = shapeOf(datasheet, unit)
   const size = unitSizeAtTier(datasheet, unit.tierIndex)
   return {
     weapons: composition ? loadoutSummary(composition, size, unit.comp, true) : [],
@@ -413,7 +413,7 @@ export function attachAdviceForUnit(roster: Roster, unit: RosterUnit): string | 
   const mismatch = printingAdvice(roster, unit, datasheet, extension)
   if (mismatch || isPatrol(roster)) return mismatch
   if (!unit.alliedFactionId && !extension) {
-    const faction = getFactionData(rosterEdition(roster), roster.factionId)
+    const faction = rosterFaction(roster)
     const { names } = leadTargets(faction?.units ?? [], datasheet)
     const phrases = (datasheet.attachToKeywords ?? []).map((cond) => keywordCondShown(cond))
     if (names.length || phrases.length) return addOneOf(names, phrases)

@@ -5,9 +5,9 @@ import { unitStatBlocks } from '@/sheets/statBlocks'
 import { weaponBuffer } from '@/sheets/weaponBuffs'
 import { modelInstances } from '../loadout/instances'
 import { unitSizeAtTier } from '../loadout/tiers'
+import type { LeaderGrant } from './grantRecords'
 import {
   grantHoldsFor,
-  type LeaderGrant,
   leaderAbilityGrants,
   leaderKeywordGrants,
   leaderSaveGrants,

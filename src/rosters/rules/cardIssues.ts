@@ -1,14 +1,12 @@
+import { enhancementCardKey } from '@/data/codex'
 import type { Datasheet, Enhancement } from '@/data/records'
-import { enhancementCardKey, findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import { displayWeaponKey } from '../loadout/composition'
-import { carriedWeaponCounts } from '../loadout/summary'
-import { rosterShape } from '../loadout/tiers'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { grantedEnhancementNames } from './addLimits'
-import { admittedAllies } from './allies'
 import {
   attachersOf,
   bodyguardOf,
@@ -18,6 +16,7 @@ import {
   joinTargetLost,
   seatingLegal,
 } from './attachment'
+import { cardReading, carriedWeapons } from './cardReading'
 import { error, once, shown, warning } from './findings'
 import { fieldedDatasheet, mismatchedLeaders, missingKeywordChoice, rosterDatasheet } from './muster'
 import { enhancementDetachments } from './openPlay'
@@ -29,14 +28,8 @@ import {
   unitSatisfiesClauses,
   upgradeClausesReach,
 } from './restrictions'
-import { battleSizeFor, UPGRADE_MAX_UNITS } from './sizes'
-import {
-  armyKeywordPhrases,
-  conferredKeywords,
-  isCharacterUpgraded,
-  restrictionResolvers,
-  rosterWarlord,
-} from './warlord'
+import { rosterBattleSize, UPGRADE_MAX_UNITS } from './sizes'
+import { conferredKeywords, isCharacterUpgraded } from './warlord'
 
 /** Cards by name, the first of a name standing. */
 function byName(cards: readonly Enhancement[]): Map<string, Enhancement> {
@@ -74,7 +67,7 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
   const choices = cards.size + [...upgraded.keys()].filter((name) => !granted.has(name)).length
 
   const issues: ValidationIssue[] = []
-  const size = battleSizeFor(roster.pointsLimit, edition)
+  const size = rosterBattleSize(roster)
   const cap = size.enhancements
   if (choices > cap) {
     issues.push(
@@ -125,39 +118,6 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
 
 type Verdict = 'carrier' | 'upgrade-carrier' | 'keyword' | { needs: string }
 
-/** What the army adds to the words of its units, and who of the faction may bear a card. */
-function armyReading(roster: Roster) {
-  const edition = rosterEdition(roster)
-  const faction = getFactionData(edition, roster.factionId)
-  const units = faction?.units ?? []
-  // Some cards are for allies alone: those do not fall to the army's own Characters.
-  const bearers = [...units, ...admittedAllies(roster)]
-  const armyPhrases = armyKeywordPhrases(roster.factionId, faction?.name)
-  const detachments = enhancementDetachments(roster)
-  const warlord = rosterWarlord(roster)
-  return {
-    units,
-    armyPhrases,
-    wordsFor: (datasheet: Datasheet) => [
-      ...armyPhrases,
-      ...conferredKeywords(detachments, datasheet, armyPhrases, warlord),
-    ],
-    resolvers: restrictionResolvers(bearers, roster.detachmentNames, edition),
-    epicHeroes: bearers.filter(
-      (sheet) => sheet.keywords.includes('Character') && sheet.keywords.includes('Epic Hero'),
-    ),
-  }
-}
-
-type ArmyReading = ReturnType<typeof armyReading>
-
-function carriedNames(datasheet: Datasheet, unit: RosterUnit): string[] | undefined {
-  const { composition } = rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
-  if (!composition) return undefined
-  const size = datasheet.pricing[unit.tierIndex]?.models ?? composition.groupMax ?? 0
-  return [...carriedWeaponCounts(composition, unit.comp, size).keys()].map((key) => key.replace(/^base:/, ''))
-}
-
 /** The items that a card asks for, as the datasheet prints them. */
 function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
   const printed = (item: string) =>
@@ -167,28 +127,33 @@ function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
     .join(tr(' or '))
 }
 
+function wordsOf(roster: Roster, datasheet: Datasheet): string[] {
+  const { phrases, warlord } = cardReading(roster)
+  return [...phrases, ...conferredKeywords(enhancementDetachments(roster), datasheet, phrases, warlord)]
+}
+
 function judgeEnhancement(
   roster: Roster,
   unit: RosterUnit,
   datasheet: Datasheet,
   card: Enhancement | undefined,
-  army: ArmyReading,
 ): Verdict | undefined {
+  const { phrases, resolvers, epicHeroes } = cardReading(roster)
   const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
   const character =
     upgraded ||
     datasheet.keywords.includes('Character') ||
     datasheet.modelKeywords?.some((row) => row.keyword === 'Character')
-  const words = army.wordsFor(datasheet)
+  const words = wordsOf(roster, datasheet)
   if (!character && !(card?.onUnit && unitSatisfiesClauses(datasheet, card.restrictedTo ?? [], words))) {
     return 'carrier'
   }
   const clauses = cardClauses(card)
   if (datasheet.keywords.includes('Epic Hero')) {
-    return clausesReachWhole(datasheet, clauses, [], army.resolvers, army.armyPhrases) ? undefined : 'carrier'
+    return clausesReachWhole(datasheet, clauses, [], resolvers, phrases) ? undefined : 'carrier'
   }
   if (clauseItems(clauses).length) {
-    return unitSatisfiesClauses(datasheet, clauses, words, carriedNames(datasheet, unit))
+    return unitSatisfiesClauses(datasheet, clauses, words, carriedWeapons(datasheet, unit))
       ? undefined
       : { needs: itemsAsked(datasheet, clauses) }
   }
@@ -196,23 +161,25 @@ function judgeEnhancement(
   const context = {
     isEpicHero: false,
     armyKw: upgraded ? [...words, 'Character'] : words,
-    armyPhrases: army.armyPhrases,
-    resolvers: army.resolvers,
-    epicHeroes: army.epicHeroes,
+    armyPhrases: phrases,
+    resolvers,
+    epicHeroes,
   }
   return enhancementOfferableTo(datasheet, card?.text, context, clauses) ? undefined : 'keyword'
 }
 
 function judgeUpgrade(
+  roster: Roster,
   datasheet: Datasheet,
   card: Enhancement | undefined,
-  army: ArmyReading,
 ): Verdict | undefined {
   if (datasheet.keywords.includes('Epic Hero')) return 'carrier'
   const clauses = cardClauses(card)
   if (!clauses.length) return undefined
-  const words = army.wordsFor(datasheet)
-  return upgradeClausesReach(datasheet, clauses, words, army.units) ? undefined : 'upgrade-carrier'
+  const { datasheets } = cardReading(roster)
+  return upgradeClausesReach(datasheet, clauses, wordsOf(roster, datasheet), datasheets)
+    ? undefined
+    : 'upgrade-carrier'
 }
 
 function attachedUnitEntries(roster: Roster): string[] {
@@ -236,7 +203,6 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   const detachments = enhancementDetachments(roster)
   const enhancements = byName(detachments.flatMap((detachment) => detachment.enhancements ?? []))
   const upgrades = byName(detachments.flatMap((detachment) => detachment.upgrades ?? []))
-  const army = armyReading(roster)
 
   const both: string[] = []
   const foreign: string[] = []
@@ -270,9 +236,9 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
     if (!datasheet) continue
     if (enhancementName) {
       const card = enhancements.get(enhancementName)
-      note(unit, enhancementName, judgeEnhancement(roster, unit, datasheet, card, army))
+      note(unit, enhancementName, judgeEnhancement(roster, unit, datasheet, card))
     }
-    if (upgradeName) note(unit, upgradeName, judgeUpgrade(datasheet, upgrades.get(upgradeName), army))
+    if (upgradeName) note(unit, upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
   }
 
   const attached = attachedUnitEntries(roster)

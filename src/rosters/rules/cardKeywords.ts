@@ -1,3 +1,4 @@
+import { lowerKey } from '@/data/names'
 import type { ModelKeyword } from '@/data/records'
 
 interface Card {
@@ -23,4 +24,13 @@ export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[]
   return modelKeywords
     .filter((row) => row.models.some((model) => characters.has(model)))
     .map((row) => row.keyword)
+}
+
+/** The keywords that are not among the others, each once. */
+export function withoutKeywords(keywords: readonly string[], others: readonly string[]): string[] {
+  const taken = new Set(others.map(lowerKey))
+  return keywords.filter((keyword) => {
+    const key = lowerKey(keyword)
+    return !taken.has(key) && taken.add(key)
+  })
 }

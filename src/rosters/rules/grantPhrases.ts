@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import {
   type Clause,
@@ -12,7 +13,6 @@ import {
   type LeaderWeaponGrant,
   titleCase,
 } from './grantRecords'
-import { norm } from './names'
 
 /** The wordings in which abilities give weapon keywords, abilities, unit keywords and saves. */
 

@@ -1,5 +1,5 @@
+import { norm } from '@/data/names'
 import type { StatKey, WeaponKind, WeaponScope, WeaponStatKey } from '@/data/records'
-import { norm } from './names'
 
 /**
  * What the texts of a character's abilities give the unit it is part of. Two families of rules are read: those that
@@ -74,7 +74,7 @@ export interface Donor {
 
 // ---- Phrase forms ----
 
-export const INCH = '["″”]?'
+const INCH = '["″”]?'
 const LED = '(?:that unit|it)'
 const MODELS = `(?:(?:every|each) model in ${LED}|models in ${LED}|its models|(?:that|the) unit['’]s models)`
 

@@ -1,3 +1,4 @@
+import { lowerKey, straightQuotes } from '@/data/names'
 import type { Datasheet, Enhancement } from '@/data/records'
 import {
   parsedAbilityGrants,
@@ -16,17 +17,7 @@ import type {
   LeaderStatGrant,
   LeaderWeaponGrant,
 } from './grantRecords'
-import { lowerKey, straightQuotes } from './names'
 import { parsedStatGrants } from './statPhrases'
-
-export type {
-  LeaderAbilityGrant,
-  LeaderGrant,
-  LeaderKeywordGrant,
-  LeaderSaveGrant,
-  LeaderStatGrant,
-  LeaderWeaponGrant,
-} from './grantRecords'
 
 type Sheet = Donor | null | undefined
 

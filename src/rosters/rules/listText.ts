@@ -1,14 +1,15 @@
 import { canonDisposition } from '@/battle/missions'
+import { groupBy } from '@/data/grouping'
 import type { Datasheet } from '@/data/records'
 import { type ListVoice, labelled, listSizeName, listVoice } from '@/i18n/listWords'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { webService } from '@/platform/webService'
 import { CRUCIBLE_MARK } from '../formats/crucibleIds'
 import { isPatrol, PATROL, rosterPatrol } from '../formats/patrolLists'
-import { ROLE_ORDER } from '../listItems'
+import { sectionRank } from '../listItems'
 import { pickPrice, rosterPoints, unitPointsInRoster } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
-import { modelsFielded, rosterShape } from '../loadout/tiers'
+import { modelsFielded, shapeOf } from '../loadout/tiers'
 import type { Roster, RosterUnit } from '../records'
 import { attachRoleOf, bodyguardOf, clusterByAttachment, unitData } from './attachment'
 import { chosenKeyword, rosterDatasheet } from './muster'
@@ -57,7 +58,7 @@ interface CrucibleRecord {
 export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const crucible = datasheet?.crucible as CrucibleRecord | undefined
   if (crucible) return [CRUCIBLE_MARK + crucible.archetypeName, ...crucible.parts]
-  const { composition } = rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition } = shapeOf(datasheet, unit)
   const models = datasheet?.pricing[unit.tierIndex]?.models ?? composition?.groupMax ?? 0
   return collapseModes([
     ...(composition ? loadoutSummary(composition, models, unit.comp, true) : []),
@@ -128,20 +129,12 @@ function clusterLines(roster: Roster, cluster: readonly RosterUnit[], voice: Lis
   return [...lines, indent + prefix + unitLine(roster, anchor, voice), ...details(anchor, indent)]
 }
 
-const sectionRank = (role: string) => {
-  if (role === 'Allied') return ROLE_ORDER.length + 1
-  const rank = ROLE_ORDER.indexOf(role)
-  return rank < 0 ? ROLE_ORDER.length : rank
-}
-
 const capitals = (text: string, voice: ListVoice) => text.toLocaleUpperCase(voice.lang)
 
 function sectionLines(roster: Roster, voice: ListVoice): string[] {
-  const sections = new Map<string, RosterUnit[][]>()
-  for (const cluster of clusterByAttachment(roster, roster.units)) {
-    const role = rosterRole(roster, cluster.at(-1) as RosterUnit)
-    sections.set(role, [...(sections.get(role) ?? []), cluster])
-  }
+  const sections = groupBy(clusterByAttachment(roster, roster.units), (cluster) =>
+    rosterRole(roster, cluster.at(-1) as RosterUnit),
+  )
   return [...sections]
     .sort(([a], [b]) => sectionRank(a) - sectionRank(b))
     .flatMap(([role, clusters]) => [

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { group, model, unit } from '@/data/testing'
 import { patrolRosterTx } from '../formats/patrolLists'
 import { patrolById } from '../formats/patrols'
-import { group, model, unit } from '../loadout/testing'
 import type { RosterUnit } from '../records'
 import {
   armyRuleBanIssues,

@@ -1,5 +1,6 @@
+import { groupBy } from '@/data/grouping'
 import type { Composition, Datasheet, Faction } from '@/data/records'
-import { getFactionData, pricingFor, rosterEdition } from '@/data/registry'
+import { pricingFor, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
@@ -20,7 +21,7 @@ import { error, once, shown, warning } from './findings'
 import { rosterDatasheet } from './muster'
 import { clausesReachWhole } from './restrictions'
 import { retiredDetachmentNames } from './sizes'
-import { armyKeywordPhrases } from './warlord'
+import { phrasesOfFaction } from './warlord'
 
 // ---- Units that the army may not include ----
 
@@ -29,13 +30,11 @@ function bannedBy(
   roster: Roster,
   banning: (datasheet: Datasheet) => string | undefined,
 ): [string, string[]][] {
-  const found = new Map<string, string[]>()
-  for (const unit of roster.units) {
-    const datasheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
-    const source = datasheet && banning(datasheet)
-    if (source) found.set(source, once([...(found.get(source) ?? []), datasheet.name]))
-  }
-  return [...found]
+  const own = roster.units.flatMap((unit) => (unit.alliedFactionId ? [] : (datasheetOf(roster, unit) ?? [])))
+  return [...groupBy(once(own), banning)].map(([source, banned]) => [
+    source,
+    once(banned.map(({ name }) => name)),
+  ])
 }
 
 export const armyRuleBanIssues = (roster: Roster): ValidationIssue[] =>
@@ -110,7 +109,7 @@ function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
 /** Only a faction whose book has been replaced marks its datasheets with the book they belong to. */
 export function bookChangedIssues(
   roster: Roster,
-  faction: Faction | undefined = getFactionData(rosterEdition(roster), roster.factionId),
+  faction: Faction | undefined = rosterFaction(roster),
 ): ValidationIssue[] {
   if (!faction?.units.some((datasheet) => datasheet.codexOf)) return []
   const issues = retiredDetachmentIssue(roster, faction)
@@ -252,7 +251,7 @@ export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []
   const units = rosterPatrolUnits(roster)
-  const phrases = armyKeywordPhrases(roster.factionId, getFactionData('11e', roster.factionId)?.name)
+  const phrases = phrasesOfFaction('11e', roster.factionId)
   const onModels: string[] = []
   const onUnits: string[] = []
   for (const unit of roster.units) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { group, model, option, unit } from '../loadout/testing'
+import { group, model, option, unit } from '@/data/testing'
 import {
   chosenKeyword,
   equippedKeyword,

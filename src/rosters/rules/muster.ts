@@ -1,23 +1,21 @@
-import type { Datasheet, Detachment, EditionId, KeywordChoice, ModelKeyword } from '@/data/records'
-import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { groupBy } from '@/data/grouping'
+import { lowerKey, straightQuotes } from '@/data/names'
+import type { Datasheet, Detachment, KeywordChoice, ModelKeyword } from '@/data/records'
+import { findEnhancementFor, rosterEdition, rosterFaction } from '@/data/registry'
 import { modelAlloc, optKey } from '../loadout/composition'
 import { unitLoadout } from '../loadout/defaults'
 import { datasheetOf } from '../loadout/points'
 import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from '../records'
 import { cardKeywords } from './cardKeywords'
-import { lowerKey, straightQuotes } from './names'
-import { chosenDetachments } from './roles'
-import { armyKeywordPhrases, conferredKeywords, isCharacterUpgraded, rosterWarlord } from './warlord'
+import { rosterDetachments } from './roles'
+import { conferredKeywords, isCharacterUpgraded, phrasesOfFaction, rosterWarlord } from './warlord'
 
 const lower = (text: string) => text.toLowerCase()
 
 const sameText = (wanted: string) => (text: string) => lower(text) === lower(wanted)
 
 // ---- The keyword that a detachment or a card lets a unit choose ----
-
-export const rosterDetachments = (roster: Roster): Detachment[] =>
-  chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
 
 export function musterChoiceFor(
   datasheet: Datasheet | undefined,
@@ -37,16 +35,13 @@ export function musterChoiceFor(
   return undefined
 }
 
-const phrasesOf = (edition: EditionId, factionId: string) =>
-  armyKeywordPhrases(factionId, getFactionData(edition, factionId)?.name)
-
 /** The unit's datasheet with the keyword choice that the list's detachments offer it. */
 export function rosterDatasheet(roster: Roster, unit: RosterUnit): Datasheet | undefined {
   const datasheet = datasheetOf(roster, unit)
   if (!datasheet || datasheet.keywordChoice) return datasheet
   const detachments = rosterDetachments(roster).filter((detachment) => detachment.musterKeyword)
   if (!detachments.length) return datasheet
-  const phrases = phrasesOf(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
+  const phrases = phrasesOfFaction(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
   const keywordChoice = musterChoiceFor(datasheet, detachments, phrases)
   return keywordChoice ? { ...datasheet, keywordChoice } : datasheet
 }
@@ -132,17 +127,13 @@ export function carriedKeywordChanges(
   wargear?: readonly WargearPick[],
 ): KeywordChanges {
   if (!datasheet) return NO_KEYWORD_CHANGES
-  const descriptions = new Map<string, string[]>()
-  for (const { name, description } of datasheet.abilities) {
-    const key = itemKey(name)
-    descriptions.set(key, [...(descriptions.get(key) ?? []), description ?? ''])
-  }
+  const abilities = groupBy(datasheet.abilities, ({ name }) => itemKey(name))
   const gains = new KeywordSet()
   const losers = new Map<string, { keyword: string; models: number }>()
   const read = (name: string, text: string | undefined, models: number) => {
     const keys = new Set([name, ...name.split(/&|,|\band\b/)].map(itemKey))
-    const texts = [text ?? '', ...[...keys].flatMap((key) => descriptions.get(key) ?? [])]
-    const changes = texts.map(keywordChangesIn)
+    const told = [...keys].flatMap((key) => abilities.get(key) ?? []).map(({ description }) => description)
+    const changes = [text, ...told].map((each = '') => keywordChangesIn(each))
     for (const keyword of changes.flatMap((change) => change.gains)) gains.add(keyword)
     const lost = new Map(
       changes.flatMap((change) => change.losses).map((keyword) => [lowerKey(keyword), keyword]),
@@ -329,7 +320,7 @@ export function musteredKeywords(
 ): MusteredKeywords {
   if (!datasheet) return { keywords: [], gained: [], lost: [] }
   const edition = rosterEdition(roster)
-  const faction = getFactionData(edition, roster.factionId)
+  const faction = rosterFaction(roster)
   const { gains: carried, losses } = carriedKeywordChanges(datasheet, unit.comp, unit.tierIndex, unit.wargear)
   const gains = [...carried, ...leaderGains]
   const chosen = chosenKeyword(roster, unit)
@@ -352,7 +343,7 @@ export function musteredKeywords(
   )
   if (!unit.alliedFactionId) {
     const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
-    const phrases = phrasesOf(edition, roster.factionId)
+    const phrases = phrasesOfFaction(edition, roster.factionId)
     gains.push(...conferredKeywords(rosterDetachments(roster), soFar, phrases, rosterWarlord(roster)))
   }
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords

@@ -1,16 +1,16 @@
 import type { Datasheet, Detachment, EditionId, Faction } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { getFactionData, rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isKotc } from '../formats/kotc'
 import { isPatrol } from '../formats/patrolLists'
-import { offeredDetachments } from '../formats/patrols'
+import { detachmentsOfferedTo } from '../formats/patrols'
 import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, ValidationIssue } from '../records'
 import { cardKeywords } from './cardKeywords'
 import { error, once, shown } from './findings'
-import { chosenDetachments } from './roles'
+import { rosterDetachments } from './roles'
 
 // ---- Open Play ----
 
@@ -55,7 +55,7 @@ export const chapterOf = (
   datasheet && chapters.find((chapter) => cardKeywords(datasheet).some((keyword) => same(keyword, chapter)))
 
 export function chapterHolds(roster: Roster): ChapterHold[] {
-  const detachments = getFactionData(rosterEdition(roster), roster.factionId)?.detachments ?? []
+  const detachments = rosterFaction(roster)?.detachments ?? []
   return roster.detachmentNames
     .filter((name) => CHAPTER_ONLY_DETACHMENTS.has(name))
     .flatMap((name) => {
@@ -125,9 +125,8 @@ export const isCrusadeList = (roster: Roster): boolean => Boolean(roster.crusade
 
 /** The detachments whose Enhancements and Upgrades the list may take: the chosen ones, in a Crusade all. */
 export function enhancementDetachments(roster: Roster): Detachment[] {
-  const edition = rosterEdition(roster)
-  const chosen = chosenDetachments(edition, roster.factionId, roster.detachmentNames)
+  const chosen = rosterDetachments(roster)
   if (!isCrusadeList(roster)) return chosen
-  const offered = offeredDetachments(getFactionData(edition, roster.factionId), roster)
-  return [...chosen, ...offered.filter((detachment) => !roster.detachmentNames.includes(detachment.name))]
+  const others = detachmentsOfferedTo(roster).filter(({ name }) => !roster.detachmentNames.includes(name))
+  return [...chosen, ...others]
 }

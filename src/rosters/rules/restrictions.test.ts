@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { weapon } from '@/data/testing'
 import {
   bareRestrictionClause,
   clausesReachWhole,
@@ -32,19 +33,7 @@ test('a bare form needs a capitalised run', () => {
 
 describe('units and clauses', () => {
   const guard = sheet('Guard', ['Infantry'], {
-    weapons: [
-      {
-        name: 'Storm Shield (large)',
-        kind: 'melee',
-        range: '',
-        a: '',
-        skill: '',
-        s: '',
-        ap: '',
-        d: '',
-        keywords: [],
-      },
-    ],
+    weapons: [weapon('Storm Shield (large)', 'melee')],
   })
   test.each([
     ['infantry -epic_hero', guard, undefined, true],

@@ -1,8 +1,9 @@
 import type { Datasheet, Detachment, EditionId, Faction } from '@/data/records'
 import { getFactionData, rosterEdition } from '@/data/registry'
+import { remember } from '@/data/remember'
 import { datasheetOf } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
-import { armyKeywordPhrases, conferredKeywords, rosterWarlord } from './warlord'
+import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
 
 /** What of a list decides the role and the copies of a datasheet. */
 export interface RoleContext {
@@ -15,24 +16,26 @@ export interface RoleContext {
 export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean =>
   datasheet?.role === role || Boolean(datasheet?.keywords.includes(role))
 
-const chosen = new WeakMap<readonly string[], { of: Faction; detachments: Detachment[] }>()
+/** A list keeps its array of names, so the answer is kept with that. */
+const detachmentsNamed = remember((faction: Faction) =>
+  remember((names: readonly string[]) =>
+    (faction.detachments ?? []).filter(({ name }) => names.includes(name)),
+  ),
+)
 
-/** The detachment records of these names. A list keeps its array of names, so the answer is kept with that. */
+/** The detachment records of these names. */
 export function chosenDetachments(
   edition: EditionId,
   factionId: string,
   detachmentNames: readonly string[],
 ): Detachment[] {
   const faction = detachmentNames.length ? getFactionData(edition, factionId) : undefined
-  if (!faction) return []
-  let entry = chosen.get(detachmentNames)
-  if (entry?.of !== faction) {
-    const all = faction.detachments ?? []
-    entry = { of: faction, detachments: all.filter(({ name }) => detachmentNames.includes(name)) }
-    chosen.set(detachmentNames, entry)
-  }
-  return entry.detachments
+  return faction ? detachmentsNamed(faction)(detachmentNames) : []
 }
+
+/** The detachments that the list has chosen. */
+export const rosterDetachments = (roster: Roster): Detachment[] =>
+  chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
 
 /** Whether a chosen detachment's rules make the datasheet Battleline. */
 export function dataGrantedBattleline(
@@ -44,7 +47,7 @@ export function dataGrantedBattleline(
 ): boolean {
   if (!factionId || !datasheet || !detachmentNames.length) return false
   const detachments = chosenDetachments(edition, factionId, detachmentNames)
-  const phrases = armyKeywordPhrases(factionId, getFactionData(edition, factionId)?.name)
+  const phrases = phrasesOfFaction(edition, factionId)
   return conferredKeywords(detachments, datasheet, phrases, warlord).includes('Battleline')
 }
 

@@ -1,11 +1,11 @@
 import type { Detachment, EditionId } from '@/data/records'
 import { rosterEdition } from '@/data/registry'
-import { trk } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 import { detachmentPicking, isKotc, KOTC } from '../formats/kotc'
 import { isPatrol, PATROL } from '../formats/patrolLists'
 import { defaultDp } from '../loadout/points'
 import type { Roster, ValidationIssue } from '../records'
-import { chosenDetachments } from './roles'
+import { rosterDetachments } from './roles'
 
 export interface BattleSize {
   name: string
@@ -67,13 +67,19 @@ export function battleSizeFor(pointsLimit: number | undefined, edition: EditionI
   return (sizes.find((row) => row.max >= (pointsLimit ?? Number.NaN)) ?? sizes.at(-1)) as BattleSize
 }
 
+export const rosterBattleSize = (roster: Roster): BattleSize =>
+  battleSizeFor(roster.pointsLimit, rosterEdition(roster))
+
+/** Of the battle size, as players read it. */
+export const sizeName = (roster: Roster): string => tr(rosterBattleSize(roster).name)
+
 export const enhancementCapFor = (pointsLimit: number | undefined, edition: EditionId = '11e'): number =>
   battleSizeFor(pointsLimit, edition).enhancements
 
 /** The English name of the game size; screens show it through `tr`. */
 export function gameSizeName(roster: Roster): string {
   if (isPatrol(roster)) return PATROL.name
-  return isKotc(roster) ? KOTC.name : battleSizeFor(roster.pointsLimit, rosterEdition(roster)).name
+  return isKotc(roster) ? KOTC.name : rosterBattleSize(roster).name
 }
 
 // ---- Points limits ----
@@ -114,10 +120,7 @@ export function snapPointsLimit(value: number | undefined): number {
 // ---- Detachment Points ----
 
 export const detachmentDpUsed = (roster: Roster): number =>
-  chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames).reduce(
-    (sum, detachment) => sum + (detachment.dp ?? 0),
-    0,
-  )
+  rosterDetachments(roster).reduce((sum, detachment) => sum + (detachment.dp ?? 0), 0)
 
 /** Points used, over the budget where a list takes several detachments; null where none are counted. */
 export function detachmentPointsLabel(roster: Roster): string | null {

@@ -3,7 +3,7 @@ import { getFactionData, rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { datasheetOf } from '../loadout/points'
-import { modelsFielded, rosterShape } from '../loadout/tiers'
+import { modelsFielded, shapeOf } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { once, shown, warning } from './findings'
@@ -90,7 +90,7 @@ export const ownSplitRule = (datasheet: Datasheet | undefined): OwnSplitRule | u
 
 export function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
   const datasheet = datasheetOf(roster, unit)
-  const { size, tier } = rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { size, tier } = shapeOf(datasheet, unit)
   if (own?.by === 'model') {
     const counts = Object.entries(tier?.counts ?? unit.comp?.counts ?? {})
     const countOf = (model: string | undefined) =>

@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/data/records'
 import { lookupKeyword } from '@/i18n/glossary'
 import { LOWER_IS_BETTER } from '@/sheets/characteristics'
@@ -10,7 +11,6 @@ import {
   kindOf,
   type LeaderStatGrant,
 } from './grantRecords'
-import { norm } from './names'
 
 /** The wordings in which abilities change the characteristics of a unit and its weapons. */
 

@@ -1,7 +1,8 @@
 import type { Datasheet, Faction } from '@/data/records'
 import { getFactionData } from '@/data/registry'
-import { datasheet } from '../loadout/testing'
+import { datasheet } from '@/data/testing'
 import type { Roster, RosterUnit } from '../records'
+import { entry, list } from '../testing'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {
@@ -26,22 +27,11 @@ export const sheet = (
   })
 
 /** A list of Space Marines. Each unit is a datasheet's name, which is its uid too, or an entry with fields of its own. */
-export function army(units: (string | Partial<RosterUnit>)[] = [], more: Partial<Roster> = {}): Roster {
-  return {
-    id: 'list',
-    name: 'List',
-    factionId: 'space-marines',
-    factionName: 'Space Marines',
-    detachmentNames: [],
-    dpLimit: 3,
-    pointsLimit: 2000,
-    createdAt: '2026-01-01T00:00:00.000Z',
-    updatedAt: '2026-01-01T00:00:00.000Z',
-    ...more,
-    units: units.map((entry) => {
-      const fields = typeof entry === 'string' ? { uid: entry } : entry
-      const name = fields.unitId ?? fields.uid ?? ''
-      return { uid: name, unitId: name, name, tierIndex: 0, points: 100, ...fields }
+export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial<Roster> = {}): Roster =>
+  list(
+    units.map((unit) => {
+      const fields = typeof unit === 'string' ? { uid: unit } : unit
+      return entry(fields.unitId ?? fields.uid ?? '', { points: 100, ...fields })
     }),
-  }
-}
+    { id: 'list', name: 'List', factionId: 'space-marines', factionName: 'Space Marines', ...more },
+  )

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Detachment } from '@/data/records'
 import { installEdition } from '@/data/registry'
+import { weapon } from '@/data/testing'
 import { listUnfinished } from '../listUnfinished'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stageFaction } from './testing'
@@ -8,24 +9,13 @@ import { rosterBlockers, validateRoster } from './validate'
 
 const character = ['Character', 'Infantry']
 const points = (cost: number) => ({ pricing: [{ models: 5, points: cost }] })
-const weapon = {
-  name: 'Storm Shield',
-  kind: 'melee' as const,
-  range: '',
-  a: '',
-  skill: '',
-  s: '',
-  ap: '',
-  d: '',
-  keywords: [],
-}
 const units = [
   sheet('Squad', ['Infantry'], points(10)),
   sheet('Guard', ['Infantry'], points(10)),
   sheet('Captain', [...character, 'Captain'], { ...points(50), attachTo: ['Squad'] }),
   sheet('Chaplain', character, { ...points(50), attachTo: ['Squad'] }),
   sheet('Medic', character, { ...points(50), attachTo: ['Squad'], support: true }),
-  sheet('Shield Captain', character, { ...points(50), weapons: [weapon] }),
+  sheet('Shield Captain', character, { ...points(50), weapons: [weapon('Storm Shield', 'melee')] }),
   sheet('Hero', [...character, 'Epic Hero'], points(100)),
   sheet('Recluse', character, points(50), 'This model cannot be your Warlord.'),
   sheet(

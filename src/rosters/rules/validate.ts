@@ -1,7 +1,9 @@
 import { canonDisposition, detachmentObjectives } from '@/battle/missions'
 import { codexGameOf } from '@/data/codex'
+import { groupBy } from '@/data/grouping'
+import { norm } from '@/data/names'
 import type { Datasheet, Detachment } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
@@ -24,35 +26,19 @@ import {
   rangedCapIssues,
   tierMakeupIssues,
 } from './loadoutIssues'
-import { norm } from './names'
 import { chapterIssues, enhancementDetachments, isOpenPlay, openPlayIssues } from './openPlay'
-import { chosenDetachments } from './roles'
-import { battleSizeFor, detachmentDpUsed } from './sizes'
+import { rosterDetachments } from './roles'
+import { detachmentDpUsed, rosterBattleSize, sizeName } from './sizes'
 import { splitIssues } from './split'
 import {
   armyExclusions,
-  armyKeywordPhrases,
   datasheetBans,
   liftedMaxCopies,
+  phrasesOfFaction,
   requiresWarlord,
   subjectNamesUnit,
   subjectTokens,
 } from './warlord'
-
-const sizeName = (roster: Roster) => tr(battleSizeFor(roster.pointsLimit, rosterEdition(roster)).name)
-
-/** Groups in the order in which their first member is met. */
-function grouped<T>(items: readonly T[], keyOf: (item: T) => string | undefined): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    if (!key) continue
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}
 
 // ---- Points ----
 
@@ -122,7 +108,7 @@ function budgetIssues(roster: Roster, chosen: readonly Detachment[]): Validation
       ),
     )
   }
-  for (const [tag, sharing] of grouped(chosen, (detachment) => detachment.tag)) {
+  for (const [tag, sharing] of groupBy(chosen, (detachment) => detachment.tag)) {
     if (sharing.length < 2) continue
     const names = sharing.map((detachment) => detachment.name)
     issues.push(
@@ -154,7 +140,7 @@ function detachmentIssues(roster: Roster): ValidationIssue[] {
         : tr('Pick at least one detachment for army & enhancement rules.')
     issues.push(warning('no-detachment', tr('No detachment selected'), detail))
   }
-  const chosen = chosenDetachments(edition, roster.factionId, names)
+  const chosen = rosterDetachments(roster)
   if (names.length > 1 && edition === '10e') {
     const [a = '', b = ''] = names
     issues.push(
@@ -239,7 +225,7 @@ function warlordIssues(roster: Roster): ValidationIssue[] {
 /** Copies of a name that its card limits, and pairs that a card forbids. */
 function namedCopyIssues(roster: Roster): ValidationIssue[] {
   const entries = roster.units.map((unit) => ({ unit, datasheet: datasheetOf(roster, unit) }))
-  const groups = grouped(
+  const groups = groupBy(
     entries.filter(({ unit }) => !unit.alliedFactionId),
     ({ unit, datasheet }) => norm(datasheet?.name ?? unit.name),
   )
@@ -284,8 +270,7 @@ function namedCopyIssues(roster: Roster): ValidationIssue[] {
         const otherKey = norm(other?.name ?? '')
         if (!other || !otherKey || otherKey === key) continue
         const factionId = unit.alliedFactionId ?? roster.factionId
-        const faction = getFactionData(rosterEdition(roster), factionId)
-        const tokens = subjectTokens(other, armyKeywordPhrases(factionId, faction?.name))
+        const tokens = subjectTokens(other, phrasesOfFaction(rosterEdition(roster), factionId))
         if (!subjectNamesUnit(phrase, tokens) || (except && subjectNamesUnit(except, tokens))) continue
         forbid(key, otherKey, { name: datasheet.name, v: other.name }, reason)
       }
@@ -307,7 +292,7 @@ function copyIssues(roster: Roster): ValidationIssue[] {
   const kotc = isKotc(roster)
   const counted = kotc ? roster.units : roster.units.filter((unit) => !unit.alliedFactionId)
   const issues: ValidationIssue[] = []
-  for (const [key, group] of grouped(counted, kotc ? kotcDatasheetKey : datasheetKey)) {
+  for (const [key, group] of groupBy(counted, kotc ? kotcDatasheetKey : datasheetKey)) {
     const first = group[0] as RosterUnit
     const ally = first.alliedFactionId
     const datasheet = datasheetOf(roster, first)
@@ -340,7 +325,7 @@ function copyIssues(roster: Roster): ValidationIssue[] {
       )
     }
   }
-  const { titanicCharacters: max } = battleSizeFor(roster.pointsLimit, edition)
+  const { titanicCharacters: max } = rosterBattleSize(roster)
   const titans = max === undefined ? [] : titanicCharacters(roster)
   if (max !== undefined && titans.length > max) {
     issues.push(

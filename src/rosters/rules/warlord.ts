@@ -1,9 +1,10 @@
+import { norm } from '@/data/names'
 import type { Datasheet, Detachment, EditionId } from '@/data/records'
+import { getFactionData } from '@/data/registry'
 import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { bearerKeywords, cardKeywords } from './cardKeywords'
-import { norm } from './names'
 
 type Named = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
 
@@ -127,6 +128,9 @@ export const armyKeywordPhrases = (factionId: string, factionName: string | unde
   ...(factionName ? [factionName] : []),
   ...(ARMY_KEYWORD_PHRASES.get(factionId) ?? []),
 ]
+
+export const phrasesOfFaction = (edition: EditionId, factionId: string): string[] =>
+  armyKeywordPhrases(factionId, getFactionData(edition, factionId)?.name)
 
 // ---- Characters ----
 

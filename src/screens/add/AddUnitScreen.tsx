@@ -16,7 +16,7 @@ import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import { ListScreen } from '@/ui/ListScreen'
+import { ListPage, PageList } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -28,7 +28,7 @@ import { AddRow } from './AddRow'
 import { addCatalog } from './addCatalog'
 import { type AddListRow, addRows, keepRows } from './addRows'
 import { FilterChip } from './FilterChip'
-import { SynergyListContext } from './SynergyChips'
+import { SynergyList } from './SynergyChips'
 
 /** Everything that a list may take, each datasheet one tap away from it. */
 export function AddUnitScreen() {
@@ -41,10 +41,10 @@ export function AddUnitScreen() {
   // A tap shows at once, here in the head and in the tapped row; the rest of the catalog follows.
   const settled = useDeferredValue(roster, null)
   if (roster && faction) {
-    return settled ? (
-      <Catalog roster={settled} faction={faction} />
-    ) : (
-      <Screen stickyHeader={<Head id={roster.id} />} />
+    return (
+      <ListPage stickyHeader={<Head id={roster.id} />}>
+        {settled && <Catalog roster={settled} faction={faction} />}
+      </ListPage>
     )
   }
   return (
@@ -123,13 +123,13 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
   const { shown, fitsHid, roles, doors } = catalog
   return (
-    <SynergyListContext value={roster}>
-      <ListScreen
+    <SynergyList roster={roster}>
+      <PageList
+        belowHeader
         rows={rows}
         renderRow={renderRow}
         keyOf={keyOf}
         typeOf={typeOf}
-        stickyHeader={<Head id={id} />}
         head={
           <View style={styles.controls}>
             <SearchField
@@ -174,7 +174,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
           </View>
         }
       />
-    </SynergyListContext>
+    </SynergyList>
   )
 })
 

@@ -1,4 +1,4 @@
-import { createContext, use, useMemo } from 'react'
+import { createContext, type ReactNode, startTransition, use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import type { Datasheet } from '@/data/records'
 import { tg } from '@/i18n/content'
@@ -7,8 +7,14 @@ import type { Roster } from '@/rosters/records'
 import { KeywordChip } from '@/sheets'
 import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } from './synergy'
 
-/** The list for which the chips are worked out. They may follow a tap a moment later than the row itself. */
-export const SynergyListContext = createContext<Roster | undefined>(undefined)
+const ListContext = createContext<Roster | null>(null)
+
+/** The list for which the chips are worked out. They follow once the rows themselves are on the screen. */
+export function SynergyList({ roster, children }: { roster: Roster; children: ReactNode }) {
+  const [settled, setSettled] = useState<Roster | null>(null)
+  useEffect(() => startTransition(() => setSettled(roster)), [roster])
+  return <ListContext value={settled}>{children}</ListContext>
+}
 
 interface SynergyChipsProps {
   unit: Datasheet
@@ -17,7 +23,7 @@ interface SynergyChipsProps {
 
 /** What a datasheet would gain in the list. */
 export function SynergyChips({ unit, alliedFactionId }: SynergyChipsProps) {
-  const roster = use(SynergyListContext)
+  const roster = use(ListContext)
   return useMemo(
     () => (roster ? chipsFor(roster, unit, alliedFactionId) : null),
     [roster, unit, alliedFactionId],

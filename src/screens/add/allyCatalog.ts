@@ -8,6 +8,7 @@ import { offeredDetachments } from '@/rosters/formats/patrols'
 import type { Roster } from '@/rosters/records'
 import { alliedUnitSources, allyCapAt, allyRuleAdmits, allyRuleOfDetachment } from '@/rosters/rules/allies'
 import { unitMatch } from '@/rosters/unitSearch'
+import type { ListContext } from './cardRules'
 
 /** A datasheet that the list may take as an ally. */
 export interface AllyOffer {
@@ -62,6 +63,13 @@ export function allyCatalog(
   return {
     allied: offers.filter(({ unit }) => !unit.legends),
     legendsAllied: offers.filter(({ unit }) => unit.legends),
+  }
+}
+
+/** The data of a faction is read when it is first asked for: who asks ahead opens the catalog without that wait. */
+export function readAllies({ edition, factionId, detachmentNames }: ListContext): void {
+  for (const source of alliedUnitSources(factionId, detachmentNames, rosterEdition({ edition }))) {
+    getFactionData(rosterEdition({ edition }), source.factionId)
   }
 }
 

@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { Datasheet, DatasheetAbility } from '@/data/records'
 import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
 import { offeredDetachments } from '@/rosters/formats/patrols'
@@ -5,7 +6,6 @@ import { asItComes } from '@/rosters/loadout/points'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/rosters/loadout/summary'
 import { rosterShape } from '@/rosters/loadout/tiers'
 import type { Roster } from '@/rosters/records'
-import { norm } from '@/rosters/rules/names'
 import { armyRuleRows } from '@/sheets/derived/armyRules'
 import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/sheets/ruleScopes'
 

@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { Datasheet, DetachmentRule, UnitScope } from '@/data/records'
 import { getFactionData, rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
@@ -9,7 +10,6 @@ import { attachExtendsOf, canAttach } from '@/rosters/rules/attachClauses'
 import { canAttachUnit, eligibleBodyguards, leadTargets } from '@/rosters/rules/attachment'
 import { once } from '@/rosters/rules/findings'
 import { keywordCondHolds } from '@/rosters/rules/keywordConditions'
-import { norm } from '@/rosters/rules/names'
 import { chosenDetachments } from '@/rosters/rules/roles'
 import { detachmentRuleApplies, detachmentRuleRows } from '@/sheets/ruleScopes'
 

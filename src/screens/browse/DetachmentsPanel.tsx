@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { detachmentObjectives } from '@/battle/missions'
+import { objectivesLabel } from '@/battle/missions'
 import { splitCodexStaged } from '@/data/codex'
 import type { Detachment, Enhancement } from '@/data/records'
 import { tg, tgRule } from '@/i18n/content'
@@ -12,6 +12,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
 
@@ -24,12 +25,7 @@ export function DetachmentsPanel({ detachments }: { detachments: readonly Detach
       <Cards detachments={current} />
       {label && (
         <View style={styles.codex}>
-          <Text variant="label" color={Palette.summoned}>
-            {tg(label)}
-          </Text>
-          <Text variant="caption" tone="muted">
-            {tr('The next book’s detachments. Taking one plays that codex’s army rules and stratagems.')}
-          </Text>
+          <CodexHeading codex={label} />
         </View>
       )}
       <Cards detachments={codex} />
@@ -79,9 +75,8 @@ function DetachmentCard({ detachment, first }: { detachment: Detachment; first: 
 
 /** Its dispositions and what it costs. */
 function factsOf(detachment: Detachment): string {
-  const dispositions = detachmentObjectives(detachment).map((objective) => tg(objective).toUpperCase())
   const { dp } = detachment
-  return [dispositions.join(tr(' or ')), dp === undefined ? '' : tr('{dp} DP', { dp })]
+  return [objectivesLabel(detachment), dp === undefined ? '' : tr('{dp} DP', { dp })]
     .filter(Boolean)
     .join(' · ')
 }
@@ -139,7 +134,7 @@ const styles = themedSheet(() => ({
   },
   pressed: { opacity: 0.7 },
   names: { flex: 1, minWidth: 0, gap: 1 },
-  codex: { gap: 2, marginTop: Spacing.three },
+  codex: { marginTop: Spacing.three },
   text: { gap: Spacing.three, paddingTop: Spacing.one, paddingBottom: Spacing.three },
   items: { gap: Spacing.two },
   item: { gap: 2 },

@@ -1,4 +1,4 @@
-import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useUnitSort } from '@/backend/PrefsProvider'
@@ -23,6 +23,7 @@ import { SearchField } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { RuleTexts } from '../sheets/RuleTexts'
@@ -35,12 +36,7 @@ import { armyRulesIn, type UnitGroup, unitGroups } from './factionBook'
 export function FactionScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { edition } = useEdition()
-  const { setFaction } = useFactionTheme()
-  useFocusEffect(
-    useCallback(() => {
-      if (id) setFaction(id)
-    }, [id, setFaction]),
-  )
+  usePageFaction(id)
   const faction = getFactionData(edition, id)
   // The page answers the tap at once, and its rows follow.
   const opened = useDeferredValue(true, false)

@@ -4,7 +4,7 @@ import { armyRulesFor } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { groupByRole } from '@/rosters/listItems'
-import { byListedPoints, matchHint, unitMatch } from '@/rosters/unitSearch'
+import { byListedPoints, searchHints } from '@/rosters/unitSearch'
 import type { ShownSort } from '@/ui/shownSort'
 
 /** What the player has set on the page of a faction. */
@@ -30,12 +30,11 @@ const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name
 export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
   const { query, codexView } = view
   const sort = hasDatasheets ? view.sort : 'alpha'
-  const hints = new Map<string, string>()
-  const found = units.filter((unit) => {
-    const match = query ? unitMatch(unit, query) : null
-    if (match) hints.set(unit.id, matchHint(match))
-    return !query || match !== null
-  })
+  const hints = searchHints(
+    units.map((unit) => [unit.id, unit]),
+    query,
+  )
+  const found = query ? units.filter((unit) => hints.has(unit.id)) : units
   const shown = filterCodexView(found, codexView)
   const ordered = sort === 'points' ? byListedPoints : byName
   const current = shown.filter((unit) => !unit.legends && !unit.codexPreview)

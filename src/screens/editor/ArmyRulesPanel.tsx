@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
+import { armyRulesFor, rosterFaction } from '@/data/registry'
 import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useRosters } from '@/rosters/RostersProvider'
@@ -15,9 +15,7 @@ export const ArmyRulesPanel = memo(function ArmyRulesPanel({ id }: { id: string 
   const { accent } = useFactionTheme().faction
   const rules = useRosters((state) => {
     const roster = state.getRoster(id)
-    return roster
-      ? armyRulesFor(getFactionData(rosterEdition(roster), roster.factionId), roster.detachmentNames)
-      : []
+    return roster ? armyRulesFor(rosterFaction(roster), roster.detachmentNames) : []
   })
   const hasAllies = useRosters((state) =>
     Boolean(state.getRoster(id)?.units.some((unit) => unit.alliedFactionId)),

@@ -1,13 +1,13 @@
-import { Fragment, memo, useEffect, useMemo, useState } from 'react'
+import { Fragment, memo, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { detachmentObjectives } from '@/battle/missions'
+import { objectivesLabel } from '@/battle/missions'
 import type { Detachment, Enhancement } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
-import { tg, tgRule } from '@/i18n/content'
+import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { isLocked } from '@/rosters/editGuard'
 import { detachmentPicking } from '@/rosters/formats/kotc'
-import { offeredDetachments } from '@/rosters/formats/patrols'
+import { detachmentsOfferedTo } from '@/rosters/formats/patrols'
 import { defaultDp } from '@/rosters/loadout/points'
 import { useRosters } from '@/rosters/RostersProvider'
 import { isOpenPlay } from '@/rosters/rules/openPlay'
@@ -20,6 +20,8 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { CodexHeading } from '../shared/CodexHeading'
+import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
 import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
 import { Tick } from './Tick'
@@ -35,7 +37,7 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
   useThemeRepaint()
   const offered = useRosters((state) => {
     const roster = state.getRoster(id)
-    return roster ? offeredDetachments(getFactionData(rosterEdition(roster), roster.factionId), roster) : []
+    return roster ? detachmentsOfferedTo(roster) : []
   })
   const selected = useRosters((state) => state.getRoster(id)?.detachmentNames ?? [])
   const { single, showDp, fixed, openPlay, dpLimit } = useRosters((state) => {
@@ -55,6 +57,8 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
     () => detachmentRows(offered, { selected, dpLimit, single, openPlay }),
     [offered, selected, dpLimit, single, openPlay],
   )
+  // A tick shows at once, the long texts that it opens a moment later.
+  const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
   const [startsCollapsed] = useState(
     () =>
@@ -79,7 +83,10 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
   }
 
   function press({ detachment, barredBy }: DetachmentRow) {
-    if (barredBy) askToBend(detachment, barredBy, dpLimit, () => toggle(detachment.name))
+    const roster = getRoster(id)
+    // A locked list refuses every tick by itself.
+    if (barredBy && roster && !isLocked(roster))
+      askToBend(detachment, barredBy, dpLimit, () => toggle(detachment.name))
     else toggle(detachment.name)
   }
 
@@ -110,9 +117,13 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
         ))}
         {rows.map((row) => (
           <Fragment key={row.detachment.name}>
-            {row.codex && <CodexHeading codex={row.codex} />}
+            {row.codex && (
+              <View style={styles.codex}>
+                <CodexHeading codex={row.codex} />
+              </View>
+            )}
             <Row row={row} showDp={showDp} fixed={fixed} onPress={() => press(row)} />
-            {row.chosen && <Details detachment={row.detachment} />}
+            {row.chosen && detailed.includes(row.detachment.name) && <Details detachment={row.detachment} />}
           </Fragment>
         ))}
       </View>
@@ -167,19 +178,6 @@ function RetiredRow({ name, onPress }: { name: string; onPress: () => void }) {
   )
 }
 
-function CodexHeading({ codex }: { codex: string }) {
-  return (
-    <View style={styles.codex}>
-      <Text variant="label" color={Palette.summoned}>
-        {tg(codex)}
-      </Text>
-      <Text variant="caption" tone="muted">
-        {tr('The next book’s detachments. Taking one plays that codex’s army rules and stratagems.')}
-      </Text>
-    </View>
-  )
-}
-
 interface RowProps {
   row: DetachmentRow
   showDp: boolean
@@ -190,7 +188,7 @@ interface RowProps {
 function Row({ row, showDp, fixed, onPress }: RowProps) {
   const { detachment, chosen, barredBy, clashes } = row
   const { accent } = useFactionTheme().faction
-  const objectives = detachmentObjectives(detachment)
+  const objectives = objectivesLabel(detachment)
   const illegal = barredBy !== undefined || clashes
   return (
     <Pressable
@@ -211,9 +209,9 @@ function Row({ row, showDp, fixed, onPress }: RowProps) {
         <Text variant="subheading" tone={chosen ? 'primary' : 'secondary'}>
           {tg(detachment.name)}
         </Text>
-        {objectives.length > 0 && (
+        {objectives !== '' && (
           <Text variant="caption" tone="muted">
-            {objectives.map((objective) => tg(objective).toUpperCase()).join(tr(' or '))}
+            {objectives}
           </Text>
         )}
       </View>
@@ -237,19 +235,13 @@ function Price({ row: { detachment, chosen, barredBy, clashes } }: { row: Detach
   )
 }
 
-function Details({ detachment }: { detachment: Detachment }) {
+const Details = memo(function Details({ detachment }: { detachment: Detachment }) {
+  useThemeRepaint()
   const { rules = [], enhancements = [], stratagems = [] } = detachment
   if (!rules.length && !enhancements.length && !stratagems.length) return null
   return (
     <View style={styles.details}>
-      {rules.map(({ name, description }) => (
-        <View key={name} style={styles.detail}>
-          <Text variant="subheading" tone="accent">
-            {tgRule(name)}
-          </Text>
-          <RulesText text={description} />
-        </View>
-      ))}
+      {rules.length > 0 && <RuleTexts rules={rules} />}
       {enhancements.length > 0 && (
         <Text variant="label" tone="secondary">
           {tr('Enhancements')}
@@ -264,7 +256,7 @@ function Details({ detachment }: { detachment: Detachment }) {
       {stratagems.length > 0 && <StratagemList stratagems={stratagems} />}
     </View>
   )
-}
+})
 
 function cardPrice({ points, pointsTbd }: Enhancement): string {
   if (pointsTbd) return ` · ${tr('pts TBD')}`
@@ -285,7 +277,7 @@ const styles = themedSheet(() => ({
   barred: { opacity: 0.4 },
   pressed: { opacity: 0.7 },
   texts: { flex: 1, gap: 1 },
-  codex: { gap: 2, marginTop: Spacing.two, paddingHorizontal: Spacing.two },
+  codex: { marginTop: Spacing.two, paddingHorizontal: Spacing.two },
   details: { gap: Spacing.two + 4, paddingHorizontal: Spacing.two, paddingVertical: Spacing.two },
   detail: { gap: Spacing.one },
 }))

@@ -1,39 +1,32 @@
 import { memo, useEffect } from 'react'
 import { View } from 'react-native'
-import {
-  canonDisposition,
-  type Disposition,
-  offeredDispositions,
-  resolveDisposition,
-} from '@/battle/missions'
-import { getFactionData, rosterEdition } from '@/data/registry'
-import { tg } from '@/i18n/content'
+import { type Disposition, resolveDisposition } from '@/battle/missions'
+import { rosterFaction } from '@/data/registry'
 import { tr, trk } from '@/i18n/tr'
 import { isLocked } from '@/rosters/editGuard'
-import { offeredDetachments } from '@/rosters/formats/patrols'
 import { useRosters } from '@/rosters/RostersProvider'
-import type { Roster } from '@/rosters/records'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { Chip } from './Chip'
+import { DispositionChips, dispositionsOf } from './DispositionChips'
 
-function dispositionsOf(roster: Roster | undefined): Disposition[] {
-  const faction = roster && getFactionData(rosterEdition(roster), roster.factionId)
-  return faction ? offeredDispositions(offeredDetachments(faction, roster), roster.detachmentNames) : []
-}
+const useOffered = (id: string): Disposition[] =>
+  useRosters((state) => {
+    const roster = state.getRoster(id)
+    return roster ? dispositionsOf(roster) : []
+  })
 
 /** Keeps the list's Force Disposition in step with its detachments while the editor is open. */
 export function useSettledDisposition(id: string): void {
-  const offered = useRosters((state) => dispositionsOf(state.getRoster(id)))
+  const offered = useOffered(id)
   const { disposition, dispositionAuto, settled, settleDisposition } = useRosters((state) => {
     const roster = state.getRoster(id)
     return {
       disposition: roster?.disposition,
       dispositionAuto: roster?.dispositionAuto,
       // Without the faction's data nothing is offered, which says nothing about the list.
-      settled: !roster || isLocked(roster) || !getFactionData(rosterEdition(roster), roster.factionId),
+      settled: !roster || isLocked(roster) || !rosterFaction(roster),
       settleDisposition: state.settleDisposition,
     }
   })
@@ -50,33 +43,16 @@ const NAMINGS = [
 ] as const
 
 export const DispositionPanel = memo(function DispositionPanel({ id }: { id: string }) {
-  const offered = useRosters((state) => dispositionsOf(state.getRoster(id)))
-  const { chosen, tournament, setDisposition, setTournament } = useRosters((state) => {
-    const roster = state.getRoster(id)
-    return {
-      chosen: canonDisposition(roster?.disposition),
-      tournament: Boolean(roster?.tournament),
-      setDisposition: state.setDisposition,
-      setTournament: state.setTournament,
-    }
-  })
+  const offered = useOffered(id)
+  const { tournament, setTournament } = useRosters((state) => ({
+    tournament: Boolean(state.getRoster(id)?.tournament),
+    setTournament: state.setTournament,
+  }))
   return (
     <Panel title={tr('Force Disposition')}>
       {offered.length ? (
         <View style={styles.content}>
-          <View style={styles.chips}>
-            {offered.map((disposition) => (
-              <Chip
-                key={disposition}
-                label={tg(disposition)}
-                chosen={disposition === chosen}
-                onPress={() => {
-                  if (disposition !== chosen) setDisposition(id, disposition)
-                  else if (offered.length > 1) setDisposition(id, undefined)
-                }}
-              />
-            ))}
-          </View>
+          <DispositionChips id={id} offered={offered} />
           {offered.length > 1 && (
             <>
               <ChoiceToggle
@@ -103,5 +79,4 @@ export const DispositionPanel = memo(function DispositionPanel({ id }: { id: str
 
 const styles = themedSheet(() => ({
   content: { gap: Spacing.two + 4 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
 }))

@@ -12,8 +12,8 @@ import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/rosters/rul
 import { GameSizePicker } from '@/screens/shared/GameSizePicker'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { CentredSheet } from '@/ui/CentredSheet'
+import { SheetButtons } from '@/ui/SheetButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -25,13 +25,30 @@ interface GameSizeProps {
   onClose: () => void
 }
 
-export function GameSizeSheet({ visible, ...props }: GameSizeProps & { visible: boolean }) {
-  const box = rosterPatrol(props.roster)
+interface GameSizeSheetProps {
+  /** Of the list. */
+  id: string
+  visible: boolean
+  onClose: () => void
+}
+
+export function GameSizeSheet({ visible, ...props }: GameSizeSheetProps) {
   return (
     <CentredSheet visible={visible} onClose={props.onClose}>
       <SheetHeader eyebrow={tr('LIST')} title={tr('Game Size')} />
-      {box ? <PatrolSize name={box.name} onClose={props.onClose} /> : <GameSizeForm {...props} />}
+      <GameSize {...props} />
     </CentredSheet>
+  )
+}
+
+function GameSize({ id, onClose }: Omit<GameSizeSheetProps, 'visible'>) {
+  const roster = useRosters((state) => state.getRoster(id))
+  if (!roster) return null
+  const box = rosterPatrol(roster)
+  return box ? (
+    <PatrolSize name={box.name} onClose={onClose} />
+  ) : (
+    <GameSizeForm roster={roster} onClose={onClose} />
   )
 }
 
@@ -44,17 +61,14 @@ function PatrolSize({ name, onClose }: { name: string; onClose: () => void }) {
       <Text variant="caption" tone="muted">
         {tr('Start a new list to play another size.')}
       </Text>
-      <View style={styles.buttons}>
-        <AccentButton variant="outline" title={tr('Cancel')} onPress={onClose} style={styles.button} />
-        <AccentButton
-          title={tr('New List')}
-          onPress={() => {
-            onClose()
-            router.push('/roster/new')
-          }}
-          style={styles.button}
-        />
-      </View>
+      <SheetButtons
+        title={tr('New List')}
+        onPress={() => {
+          onClose()
+          router.push('/roster/new')
+        }}
+        onCancel={onClose}
+      />
     </>
   )
 }
@@ -173,15 +187,12 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
           </View>
         )}
       </ScrollView>
-      <View style={styles.buttons}>
-        <AccentButton variant="outline" title={tr('Cancel')} onPress={onClose} style={styles.button} />
-        <AccentButton
-          title={tr('Set Game Size')}
-          disabled={!changes.size && !changes.openPlay}
-          onPress={save}
-          style={styles.button}
-        />
-      </View>
+      <SheetButtons
+        title={tr('Set Game Size')}
+        disabled={!changes.size && !changes.openPlay}
+        onPress={save}
+        onCancel={onClose}
+      />
     </>
   )
 }
@@ -191,6 +202,4 @@ const styles = themedSheet(() => ({
   content: { gap: Spacing.three },
   play: { gap: Spacing.two },
   errors: { gap: Spacing.one + 2 },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
 }))

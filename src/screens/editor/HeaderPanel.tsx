@@ -37,7 +37,7 @@ export function HeaderPanel({ roster, onGameSize }: HeaderPanelProps) {
       {box ? (
         <PatrolHead name={box.name} onPress={onGameSize} />
       ) : (
-        <Points roster={roster} onPress={onGameSize} />
+        <Points id={roster.id} onPress={onGameSize} />
       )}
       <ValidationSummary roster={roster} onRebuild={box && (() => rebuildPatrol(roster.id))} />
       {isLocked(roster) && <LockBar id={roster.id} />}
@@ -89,8 +89,10 @@ function Actions({ roster }: { roster: Roster }) {
   )
 }
 
-function Points({ roster, onPress }: { roster: Roster; onPress: () => void }) {
+function Points({ id, onPress }: { id: string; onPress: () => void }) {
   const { accent } = useFactionTheme().faction
+  const roster = useRosters((state) => state.getRoster(id))
+  if (!roster) return null
   const { pointsLimit } = roster
   const used = rosterPoints(roster)
   const over = used > pointsLimit

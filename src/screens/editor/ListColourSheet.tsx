@@ -8,10 +8,10 @@ import { FactionList, listTheme } from '@/theme/factionThemes'
 import { isCustomColour, LEGION_COLOURS } from '@/theme/listColour'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { CentredSheet } from '@/ui/CentredSheet'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { ColorWheel } from '@/ui/ColourWheel'
+import { SheetButtons } from '@/ui/SheetButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 
@@ -111,17 +111,15 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
           )}
         </Text>
       )}
-      <View style={styles.buttons}>
-        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={styles.button} />
-        <AccentButton
-          title={tr('Done')}
-          onPress={() => {
-            if (chosen !== current) onPick(chosen)
-            onClose()
-          }}
-          style={styles.button}
-        />
-      </View>
+      <SheetButtons
+        title={tr('Done')}
+        onPress={() => {
+          if (chosen !== current) onPick(chosen)
+          onClose()
+        }}
+        onCancel={onClose}
+        quietCancel
+      />
     </AccentScope>
   )
 }
@@ -173,6 +171,4 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
 }))

@@ -1,15 +1,12 @@
 import { useState } from 'react'
-import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
+import { LIST_NAME_MAX } from '@/rosters/ids'
 import { CentredSheet } from '@/ui/CentredSheet'
+import { SheetButtons } from '@/ui/SheetButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-
-const LONGEST_NAME = 60
 
 interface RenameProps {
   name: string
@@ -30,7 +27,7 @@ export function RenameSheet({ visible, ...props }: RenameProps & { visible: bool
 function RenameForm({ name, onClose, onRename }: RenameProps) {
   const [draft, setDraft] = useState(name)
   const save = (text: string) => {
-    const next = cutText(text, LONGEST_NAME).trim()
+    const next = cutText(text, LIST_NAME_MAX).trim()
     if (next && next !== name) onRename(next)
     onClose()
   }
@@ -39,27 +36,19 @@ function RenameForm({ name, onClose, onRename }: RenameProps) {
       <TextField
         accessibilityLabel={tr('List name')}
         autoFocus
-        onChangeText={(text) => setDraft(cutText(text, LONGEST_NAME))}
+        onChangeText={(text) => setDraft(cutText(text, LIST_NAME_MAX))}
         onSubmitEditing={({ nativeEvent }) => save(nativeEvent.text)}
         placeholder={tg(name)}
         returnKeyType="done"
         selectTextOnFocus
         value={draft}
       />
-      <View style={styles.buttons}>
-        <AccentButton variant="outline" title={tr('Cancel')} onPress={onClose} style={styles.button} />
-        <AccentButton
-          title={tr('Save')}
-          disabled={!draft.trim()}
-          onPress={() => save(draft)}
-          style={styles.button}
-        />
-      </View>
+      <SheetButtons
+        title={tr('Save')}
+        disabled={!draft.trim()}
+        onPress={() => save(draft)}
+        onCancel={onClose}
+      />
     </>
   )
 }
-
-const styles = themedSheet(() => ({
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
-}))

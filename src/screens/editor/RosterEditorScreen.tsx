@@ -1,10 +1,11 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
-import { memo, useCallback, useEffect, useRef, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { afterDismissal } from '@/platform/afterDismissal'
+import { whenIdle } from '@/platform/idle'
 import { rosterPatrol } from '@/rosters/formats/patrolLists'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
@@ -22,7 +23,10 @@ import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
 import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { readAllies } from '../add/allyCatalog'
 import { DetachmentReference } from '../sheets/ArmyReferences'
+import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { BannerButton } from './BannerButton'
@@ -47,7 +51,9 @@ export function RosterEditorScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const roster = useRosters((state) => state.getRoster(id))
   const loaded = useRosters((state) => state.loaded)
-  if (roster) return <Editor key={id} roster={roster} />
+  // A tap shows at once in the points and where it was made, which look at the list themselves; the rest follows.
+  const settled = useDeferredValue(roster)
+  if (roster) return <Editor key={id} roster={settled?.id === roster.id ? settled : roster} />
   return (
     <Screen>
       <ScreenHeader title={tr('List')} />
@@ -58,8 +64,8 @@ export function RosterEditorScreen() {
 
 type Sheet = 'rename' | 'colour' | 'size' | 'leave'
 
-function Editor({ roster }: { roster: Roster }) {
-  const { id, factionId, colour, name, factionName } = roster
+const Editor = memo(function Editor({ roster }: { roster: Roster }) {
+  const { id, edition, factionId, colour, name, factionName, detachmentNames } = roster
   const router = useRouter()
   const goBack = useGoBack()
   const split = useSplit()
@@ -87,9 +93,13 @@ function Editor({ roster }: { roster: Roster }) {
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
   const closeSheet = useCallback(() => setSheet(undefined), [])
 
+  useEffect(
+    () => whenIdle(() => readAllies({ edition, factionId, detachmentNames })),
+    [edition, factionId, detachmentNames],
+  )
   useSettledDisposition(id)
   useRenameRequest(() => setSheet('rename'))
-  useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
+  usePageFaction(factionId, colour)
 
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
@@ -105,7 +115,7 @@ function Editor({ roster }: { roster: Roster }) {
       {!rosterPatrol(roster) && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
         <UnitList
-          roster={roster}
+          id={id}
           selected={chosen?.uid ?? added?.key}
           onSelect={split ? setSelected : undefined}
           onDragging={setDragging}
@@ -161,17 +171,7 @@ function Editor({ roster }: { roster: Roster }) {
                 <UnitEntry id={id} uid={chosen.uid} open />
               </SplitPane>
             ) : (
-              added && (
-                <UnitDatasheet
-                  embedded
-                  key={added.key}
-                  id={added.unitId}
-                  faction={added.factionId}
-                  edition={added.edition}
-                  roster={id}
-                  spawned="1"
-                />
-              )
+              added && <UnitDatasheet key={added.key} embedded {...referenceParams(roster, added)} />
             )
           }
           placeholder={
@@ -200,7 +200,7 @@ function Editor({ roster }: { roster: Roster }) {
         onClose={closeSheet}
         onRename={(next) => renameRoster(id, next)}
       />
-      <GameSizeSheet visible={sheet === 'size'} roster={roster} onClose={closeSheet} />
+      <GameSizeSheet id={id} visible={sheet === 'size'} onClose={closeSheet} />
       <ListColourSheet
         visible={sheet === 'colour'}
         listName={name}
@@ -215,7 +215,7 @@ function Editor({ roster }: { roster: Roster }) {
       />
     </Screen>
   )
-}
+})
 
 /** Another page may ask to rename the list; the request counts once. */
 function useRenameRequest(rename: () => void) {
@@ -279,9 +279,9 @@ const DetachmentRules = memo(function DetachmentRules({ id }: { id: string }) {
 
 /** What follows the units: more of them, or a game with them. */
 function ListActions({ roster }: { roster: Roster }) {
-  const { id, factionId, colour, units } = roster
+  const { id, units } = roster
   const router = useRouter()
-  const { faction, setFaction } = useFactionTheme()
+  const { accentBright } = useFactionTheme().faction
   const setActiveRoster = useRosters((state) => state.setActiveRoster)
   return (
     <>
@@ -297,11 +297,10 @@ function ListActions({ roster }: { roster: Roster }) {
         <AccentButton
           fullWidth
           variant="outline"
-          left={<Icon name="datasheets" size={16} color={faction.accentBright} />}
+          left={<Icon name="datasheets" size={16} color={accentBright} />}
           title={tr('Open in Battle Sheets')}
           onPress={() => {
             setActiveRoster(id)
-            setFaction(factionId, colour)
             if (!router.canDismiss()) return router.dismissTo('/datasheets')
             router.dismissAll()
             afterDismissal(() => router.navigate('/datasheets'))

@@ -1,12 +1,12 @@
 import { useRouter } from 'expo-router'
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useLayoutLock } from '@/backend/PrefsProvider'
 import { tr, trk } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { isLocked } from '@/rosters/editGuard'
 import { rosterPatrol } from '@/rosters/formats/patrolLists'
-import { MY_ORDER } from '@/rosters/listItems'
+import { type Family, familyKey, MY_ORDER } from '@/rosters/listItems'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { isMyOrder } from '@/rosters/unitOrder'
@@ -15,14 +15,14 @@ import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { ArrangeList } from '@/ui/arrange/ArrangeList'
-import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import type { HoldHandlers } from '@/ui/Panel'
-import { Panel } from '@/ui/Panel'
+import { useCollapsedGroups } from '@/ui/Collapsible'
+import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
+import { FamilySections } from '../shared/FamilySections'
+import { referenceParams } from '../sheets/sheetGroups'
 import { UnattachedSupportNote } from './UnattachedSupportNote'
 import { UnitEntry } from './UnitEntry'
 import {
@@ -31,7 +31,6 @@ import {
   matchingSections,
   searchAddedInBattle,
   searchUnits,
-  type UnitFamily,
 } from './unitSections'
 
 /** From this many units on, a list can be searched. */
@@ -43,15 +42,21 @@ const ORDERS = [
 ] as const
 
 interface UnitListProps {
-  roster: Roster
+  /** Of the list. */
+  id: string
   /** Beside a detail pane: the unit, or what is added in battle, that stands in it. */
   selected?: string
   onSelect?: (key: string) => void
   onDragging: (dragging: boolean) => void
 }
 
-/** The units of the list, by role or in the player's own order. */
-export function UnitList({ roster, selected, onSelect, onDragging }: UnitListProps) {
+/** The units of the list, by role or in the player's own order. They change at once, ahead of the page around them. */
+export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps) {
+  const roster = useRosters((state) => state.getRoster(id))
+  return roster && <Units roster={roster} {...options} />
+})
+
+function Units({ roster, selected, onSelect, onDragging }: Omit<UnitListProps, 'id'> & { roster: Roster }) {
   const { id, units } = roster
   const router = useRouter()
   const { layoutLocked } = useLayoutLock()
@@ -59,7 +64,7 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
     setMyOrder: state.setMyOrder,
     arrangeUnit: state.arrangeUnit,
   }))
-  const { isOpen, toggle } = useCollapsedGroups()
+  const folds = useCollapsedGroups()
   // Kept here, since a unit that is attached moves to another section, and stays open there.
   const { isOpen: isUnitOpen, toggle: toggleUnit } = useCollapsedGroups()
   const openUnit = useCallback((uid: string) => toggleUnit(uid, false), [toggleUnit])
@@ -73,15 +78,12 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
   const all = groupRosterUnitsByRole(roster)
   const sections = matches ? matchingSections(all, matches) : all
 
-  const openReference = ({ unitId, factionId, edition }: SpawnedUnitRef) =>
-    router.push({
-      pathname: '/unit/[id]',
-      params: { id: unitId, faction: factionId, edition, roster: id, spawned: '1' },
-    })
+  const openReference = (reference: SpawnedUnitRef) =>
+    router.push({ pathname: '/unit/[id]', params: referenceParams(roster, reference) })
 
-  const familyOf = (family: UnitFamily, hold?: HoldHandlers) => (
-    <Family key={family.at(-1)?.uid} joined={family.length > 1}>
-      {family.map(({ uid }) => (
+  const familyOf = (family: Family, hold?: HoldHandlers) => (
+    <FamilyBox key={familyKey(family)} joined={family.length > 1}>
+      {family.map(({ ru: { uid } }) => (
         <UnitEntry
           key={uid}
           id={id}
@@ -93,7 +95,7 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
           onPress={onSelect ?? openUnit}
         />
       ))}
-    </Family>
+    </FamilyBox>
   )
 
   return (
@@ -123,38 +125,22 @@ export function UnitList({ roster, selected, onSelect, onDragging }: UnitListPro
           <Text tone="secondary">{tr('No units yet. Tap “Add Unit” to start building.')}</Text>
         </Panel>
       )}
-      {sections.map(({ label, families }) =>
-        label === MY_ORDER && !matches ? (
-          <ArrangeList
-            key={label}
-            gap={Spacing.two}
-            items={families.map((family) => ({
-              key: family.at(-1)?.uid ?? '',
-              node: (hold: HoldHandlers) => familyOf(family, hold),
-            }))}
-            locked={layoutLocked || isLocked(roster)}
-            onDragging={onDragging}
-            onMove={(uid, place) => arrangeUnit(id, uid, place)}
-          />
-        ) : (
-          <CollapsibleGroup
-            key={label}
-            label={tr(label)}
-            count={families.flat().length}
-            open={matches !== undefined || isOpen(label)}
-            onToggle={() => toggle(label)}
-          >
-            {families.map((family) => familyOf(family))}
-          </CollapsibleGroup>
-        ),
-      )}
+      <FamilySections
+        sections={sections}
+        searching={matches !== undefined}
+        folds={folds}
+        renderFamily={familyOf}
+        locked={layoutLocked || isLocked(roster)}
+        onDragging={onDragging}
+        onMove={(uid, place) => arrangeUnit(id, uid, place)}
+      />
       {units.length > 0 && (
         <AddedInBattleGroup
           variant="editor"
           references={added}
           hints={addedMatches}
-          open={matches !== undefined || isOpen(ADDED_IN_BATTLE_KEY)}
-          onToggle={() => toggle(ADDED_IN_BATTLE_KEY)}
+          open={matches !== undefined || folds.isOpen(ADDED_IN_BATTLE_KEY)}
+          onToggle={() => folds.toggle(ADDED_IN_BATTLE_KEY)}
           activeKey={selected}
           onOpen={onSelect ? ({ key }) => onSelect(key) : openReference}
         />
@@ -197,7 +183,7 @@ function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: b
 }
 
 /** Units that fight as one stand in one frame. */
-function Family({ joined, children }: { joined: boolean; children: React.ReactNode }) {
+function FamilyBox({ joined, children }: { joined: boolean; children: React.ReactNode }) {
   const { accent } = useFactionTheme().faction
   if (!joined) return children
   return <View style={[styles.family, { borderColor: hexToRgba(accent, 0.45) }]}>{children}</View>

@@ -9,7 +9,7 @@ import { isLocked } from '@/rosters/editGuard'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { costKey } from '@/rosters/loadout/composition'
 import { compositionPricedKeys } from '@/rosters/loadout/summary'
-import { rosterShape, tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
+import { shapeOf, tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { missingKeywordChoice } from '@/rosters/rules/muster'
@@ -267,7 +267,7 @@ function SizePart({ roster, unit }: PartProps) {
 function LoadoutPart({ roster, unit }: PartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
-  const { composition, size } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition, size } = shapeOf(data, unit)
   if (!data || !composition || size <= 0 || isPatrol(roster)) return null
   return (
     <CompositionEditor
@@ -366,7 +366,7 @@ function UpgradePart({ roster, unit }: PartProps) {
 function WargearPart({ roster, unit }: PartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
   const { data } = standingOf(roster, unit)
-  const { composition } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition } = shapeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
   if (!items.length || isPatrol(roster)) return null

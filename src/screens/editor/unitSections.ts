@@ -1,64 +1,37 @@
-import type { Datasheet } from '@/data/records'
-import { groupRosterByRole, rosterItems } from '@/rosters/listItems'
+import { groupRosterByRole, rosterItems, type Section } from '@/rosters/listItems'
 import { datasheetOf } from '@/rosters/loadout/points'
 import { memoByRecord } from '@/rosters/memo'
-import type { Roster, RosterUnit } from '@/rosters/records'
-import { matchHint, unitMatch } from '@/rosters/unitSearch'
+import type { Roster } from '@/rosters/records'
+import { searchHints } from '@/rosters/unitSearch'
 import { spawnedReferences } from '@/sheets/derived/spawned'
 
-/** Units that stand together: those who are attached first, their bodyguard last. */
-export type UnitFamily = RosterUnit[]
-
-export interface UnitSection {
-  label: string
-  families: UnitFamily[]
-}
-
-export const groupRosterUnitsByRole = memoByRecord((roster: Roster): UnitSection[] =>
-  groupRosterByRole(roster, rosterItems(roster)).map(([label, families]) => ({
-    label,
-    families: families.map((family) => family.map(({ ru }) => ru)),
-  })),
+export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
+  groupRosterByRole(roster, rosterItems(roster)),
 )
 
 /** What the list can put on the battlefield beside the units that it buys. */
 export const addedInBattle = memoByRecord(spawnedReferences)
 
 /** The matching units, with what matched where the name doesn't tell. */
-export const searchUnits = (roster: Roster, key: string): Map<string, string> =>
-  hintsOf(
+export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
+  searchHints(
     roster.units.map((unit) => [unit.uid, datasheetOf(roster, unit)]),
-    key,
+    query,
   )
 
-export const searchAddedInBattle = (roster: Roster, key: string): Map<string, string> =>
-  hintsOf(
-    addedInBattle(roster).map((reference) => [reference.key, reference.data]),
-    key,
+export const searchAddedInBattle = (roster: Roster, query: string): Map<string, string> =>
+  searchHints(
+    addedInBattle(roster).map(({ key, data }) => [key, data]),
+    query,
   )
 
-function hintsOf(
-  entries: readonly [string, Datasheet | undefined | null][],
-  key: string,
-): Map<string, string> {
-  const hints = new Map<string, string>()
-  for (const [id, datasheet] of entries) {
-    const match = datasheet && unitMatch(datasheet, key)
-    if (match) hints.set(id, matchHint(match))
-  }
-  return hints
-}
-
-export function matchingSections(
-  sections: readonly UnitSection[],
+export const matchingSections = (
+  sections: readonly Section[],
   matches: ReadonlyMap<string, string>,
-): UnitSection[] {
-  return sections
-    .map(({ label, families }) => ({
-      label,
-      families: families
-        .map((family) => family.filter((unit) => matches.has(unit.uid)))
-        .filter((family) => family.length > 0),
-    }))
-    .filter(({ families }) => families.length > 0)
-}
+): Section[] =>
+  sections
+    .map(([label, families]): Section => {
+      const found = families.map((family) => family.filter(({ ru }) => matches.has(ru.uid)))
+      return [label, found.filter((family) => family.length > 0)]
+    })
+    .filter(([, families]) => families.length > 0)

@@ -22,9 +22,10 @@ import { HQBanner } from './HQBanner'
 /** The list that the app plays with, and the ways to choose, edit or make one. */
 export function ActiveForce() {
   const { faction } = useFactionTheme()
-  const { active, count } = useRosters(({ activeRoster, rosters }) => ({
+  const { active, count, loaded } = useRosters(({ activeRoster, rosters, loaded }) => ({
     active: activeRoster,
     count: rosters.length,
+    loaded,
   }))
   const { image, onError } = useFactionArt(active?.factionId ?? faction.id)
   const [choosing, setChoosing] = useState(false)
@@ -36,7 +37,9 @@ export function ActiveForce() {
         sub={
           active
             ? `${tg(active.factionName)} · ${active.edition ?? '11e'}`
-            : tr('No list loaded. Forge a new list to begin.')
+            : loaded
+              ? tr('No list loaded. Forge a new list to begin.')
+              : ''
         }
         art={image}
         onArtError={onError}
@@ -47,7 +50,7 @@ export function ActiveForce() {
       />
       <View style={styles.body}>
         <Figures active={active} />
-        {active ? <ListButtons id={active.id} /> : <FirstListButtons />}
+        {active ? <ListButtons id={active.id} /> : loaded && <FirstListButtons />}
       </View>
       <ActiveForceSheet visible={choosing} onClose={() => setChoosing(false)} />
     </Panel>

@@ -1,5 +1,5 @@
-import { useFocusEffect, useRouter } from 'expo-router'
-import { Fragment, useCallback, useState } from 'react'
+import { useRouter } from 'expo-router'
+import { Fragment, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/backend/AuthProvider'
 import { useEdition } from '@/data/edition'
@@ -16,6 +16,7 @@ import { ICON_CREDIT } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
 import { ActiveForce } from './ActiveForce'
 import { HQBrandRow } from './BrandRow'
@@ -28,17 +29,12 @@ import { SystemPicker, useSystemTints } from './SystemPicker'
 export function CommandScreen() {
   const router = useRouter()
   const { user } = useAuth()
-  const { faction, setFaction } = useFactionTheme()
+  const { faction } = useFactionTheme()
   const active = useRosters((state) => state.activeRoster)
   const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
 
   // The HQ wears the colours of the active list, whatever was looked at meanwhile.
-  const { factionId, colour } = active ?? {}
-  useFocusEffect(
-    useCallback(() => {
-      if (factionId) setFaction(factionId, colour)
-    }, [factionId, colour, setFaction]),
-  )
+  usePageFaction(active?.factionId, active?.colour)
 
   return (
     <Screen>

@@ -8,8 +8,8 @@ import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr, trn } from '@/i18n/tr'
 import { KOTC, KOTC_TYPE } from '@/rosters/formats/kotc'
-import { PATROL, PATROL_TYPE } from '@/rosters/formats/patrolLists'
-import { type CombatPatrol, patrolsFor, patrolUnits } from '@/rosters/formats/patrols'
+import { PATROL } from '@/rosters/formats/patrolLists'
+import { type CombatPatrol, PATROL_TYPE, patrolsFor, patrolUnits } from '@/rosters/formats/patrols'
 import { LIST_NAME_MAX } from '@/rosters/ids'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
@@ -17,7 +17,6 @@ import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/rosters/rules/sizes'
 import { FactionList, type FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { CentredSheet } from '@/ui/CentredSheet'
 import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
@@ -26,6 +25,7 @@ import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetButtons } from '@/ui/SheetButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -149,15 +149,7 @@ export function NewRosterScreen() {
             </>
           )}
         </ScrollView>
-        <View style={styles.buttons}>
-          <AccentButton
-            variant="outline"
-            title={tr('Cancel')}
-            style={styles.button}
-            onPress={() => setMustering(false)}
-          />
-          <AccentButton title={tr('Create List')} style={styles.button} onPress={create} />
-        </View>
+        <SheetButtons title={tr('Create List')} onPress={create} onCancel={() => setMustering(false)} />
       </CentredSheet>
     </Screen>
   )
@@ -256,6 +248,4 @@ const styles = themedSheet(() => ({
     borderColor: Palette.line,
   },
   unitName: { flex: 1, minWidth: 0 },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
 }))

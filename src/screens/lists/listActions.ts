@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { isLocked, isSubmitted, refuseHeld } from '@/rosters/editGuard'
 import { takesTheSeat } from '@/rosters/newListsActive'
 import { useRosters } from '@/rosters/RostersProvider'
@@ -46,6 +47,8 @@ export function useListActions() {
       duplicate({ id, factionId, colour }: Roster) {
         const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
         duplicateRoster(id)
+        // The copy pushes its way under the finger.
+        pageChanged()
         if (seated) setFaction(factionId, colour)
       },
 

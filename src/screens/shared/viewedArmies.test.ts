@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SharedArmy } from '@/sharing/sharedArmy'
+import type { SharedArmy } from '@/rosters/armyRecord'
 import { holdViewedArmy, holdWatchedArmy, viewedArmy } from './viewedArmies'
 
 const army = (name: string) => ({ name, faction: 'orks' }) as SharedArmy

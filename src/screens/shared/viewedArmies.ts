@@ -1,4 +1,4 @@
-import type { SharedArmy } from '@/sharing/sharedArmy'
+import type { SharedArmy } from '@/rosters/armyRecord'
 
 /**
  * Armies of other players whose datasheets are being looked at. They are too large for an address, so a page puts

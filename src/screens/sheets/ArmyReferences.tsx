@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { CORE_STRATAGEMS } from '@/battle/coreStratagems'
 import { type ResolvedDetachment, resolveDetachments } from '@/battle/detachments'
 import type { Stratagem } from '@/data/records'
-import { armyRulesFor, getFactionData, rosterEdition } from '@/data/registry'
+import { armyRulesFor, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Roster } from '@/rosters/records'
@@ -16,11 +16,9 @@ import { StratagemList } from './StratagemList'
 
 type Army = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
 
-const factionOf = (roster: Army) => getFactionData(rosterEdition(roster), roster.factionId)
-
 function useDetachments(roster: Army): ResolvedDetachment[] {
   const { detachmentNames } = roster
-  const faction = factionOf(roster)
+  const faction = rosterFaction(roster)
   return useMemo(() => resolveDetachments(faction, detachmentNames), [faction, detachmentNames])
 }
 
@@ -60,7 +58,7 @@ export function DetachmentReference(props: DetachmentReferenceProps) {
 }
 
 export function ArmyRuleReference({ roster }: { roster: Army }) {
-  const rules = armyRulesFor(factionOf(roster), roster.detachmentNames).filter((rule) => !rule.musterOnly)
+  const rules = armyRulesFor(rosterFaction(roster), roster.detachmentNames).filter((rule) => !rule.musterOnly)
   if (!rules.length) return null
   return (
     <Panel

@@ -1,22 +1,19 @@
-import { useFocusEffect, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useLayoutLock, useSheetViews } from '@/backend/PrefsProvider'
-import { rosterEdition } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
-import { type Family, MY_ORDER } from '@/rosters/listItems'
+import { type Family, familyKey } from '@/rosters/listItems'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { attachRoleLabel, attachRoleOf } from '@/rosters/rules/attachment'
 import { normalizeSearch } from '@/rosters/unitSearch'
-import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { ArrangeList } from '@/ui/arrange/ArrangeList'
-import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import { useCollapsedGroups } from '@/ui/Collapsible'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
@@ -24,7 +21,9 @@ import { Screen } from '@/ui/Screen'
 import { SearchField } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
+import { FamilySections } from '../shared/FamilySections'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import type { SheetParams } from '../unit/useSheet'
 import {
@@ -36,7 +35,14 @@ import {
 import { DispositionChoice } from './DispositionChoice'
 import { SheetRow } from './SheetRow'
 import { StratagemViewBar } from './StratagemList'
-import { armySheets, familyKey, findSheets, orderPlace, type SheetItem } from './sheetGroups'
+import {
+  armySheets,
+  findSheets,
+  orderPlace,
+  referenceParams,
+  type SheetItem,
+  unitParams,
+} from './sheetGroups'
 
 /** The army as it is read at the table: each unit's datasheet, and the rules that all of them play with. */
 export function BattleSheetsScreen() {
@@ -63,28 +69,14 @@ function NoForce() {
   )
 }
 
-/** With what a datasheet of the army is opened. */
-const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem): SheetParams => ({
-  id: data.id,
-  faction: factionId,
-  edition: rosterEdition(roster),
-  roster: roster.id,
-  uid: ru.uid,
-})
-const referenceParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef): SheetParams => ({
-  id: unitId,
-  faction: factionId,
-  edition,
-  roster: roster.id,
-  spawned: '1',
-})
+/** By the key of a unit or reference. */
+type OpenSheet = (key: string, params: SheetParams & { id: string }) => void
 
 function Sheets({ roster }: { roster: Roster }) {
   const { id, factionId, colour, units } = roster
   const router = useRouter()
   const split = useSplit()
-  const { setFaction } = useFactionTheme()
-  useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
+  usePageFaction(factionId, colour)
   const [dragging, setDragging] = useState(false)
   /** On a tablet: the unit or reference whose datasheet stands beside the list. */
   const [selected, setSelected] = useState<string>()
@@ -92,10 +84,10 @@ function Sheets({ roster }: { roster: Roster }) {
   const opened = useDeferredValue(true, false)
 
   const sheets = useMemo(() => armySheets(roster), [roster])
-  const open = useCallback(
-    (key: string, params: SheetParams) => {
+  const open = useCallback<OpenSheet>(
+    (key, params) => {
       if (split) setSelected(key)
-      else router.push({ pathname: '/unit/[id]', params: { ...params, id: params.id ?? '' } })
+      else router.push({ pathname: '/unit/[id]', params })
     },
     [split, router],
   )
@@ -166,14 +158,14 @@ interface ArmyListProps {
   roster: Roster
   sheets: ReturnType<typeof armySheets>
   selected: string | undefined
-  onOpen: (key: string, params: SheetParams) => void
+  onOpen: OpenSheet
   onDragging: (dragging: boolean) => void
 }
 
 function ArmyList({ roster, sheets, selected, onOpen, onDragging }: ArmyListProps) {
   const { layoutLocked } = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
-  const { isOpen, toggle } = useCollapsedGroups()
+  const folds = useCollapsedGroups()
   const [search, setSearch] = useState('')
   // What is typed shows at once, what it finds a moment later.
   const asked = useDeferredValue(search)
@@ -220,38 +212,23 @@ function ArmyList({ roster, sheets, selected, onOpen, onDragging }: ArmyListProp
           itemsCount: sheets.items.length,
         })}
       />
-      {sections.map(([label, families]) =>
-        label === MY_ORDER && !searching ? (
-          <ArrangeList
-            key={label}
-            gap={Spacing.two}
-            items={families.map((family) => ({
-              key: familyKey(family),
-              node: (hold: HoldHandlers) => familyOf(family, hold),
-            }))}
-            locked={layoutLocked}
-            onDragging={onDragging}
-            onMove={(uid, slot) =>
-              arrangeUnit(roster.id, uid, orderPlace(roster, families.map(familyKey), uid, slot))
-            }
-          />
-        ) : (
-          <CollapsibleGroup
-            key={label}
-            label={tr(label)}
-            count={families.flat().length}
-            open={searching || isOpen(label)}
-            onToggle={() => toggle(label)}
-          >
-            {families.map((family) => familyOf(family))}
-          </CollapsibleGroup>
-        ),
-      )}
+      <FamilySections
+        sections={sections}
+        searching={searching}
+        folds={folds}
+        renderFamily={familyOf}
+        locked={layoutLocked}
+        onDragging={onDragging}
+        onMove={(uid, slot) => {
+          const shown = sections.flatMap(([, families]) => families.map(familyKey))
+          arrangeUnit(roster.id, uid, orderPlace(roster, shown, uid, slot))
+        }}
+      />
       <AddedInBattleGroup
         references={references}
         variant="list"
-        open={searching || isOpen(ADDED_IN_BATTLE_KEY)}
-        onToggle={() => toggle(ADDED_IN_BATTLE_KEY)}
+        open={searching || folds.isOpen(ADDED_IN_BATTLE_KEY)}
+        onToggle={() => folds.toggle(ADDED_IN_BATTLE_KEY)}
         onOpen={(reference) => onOpen(reference.key, referenceParams(roster, reference))}
         activeKey={selected}
         hints={hints}

@@ -3,7 +3,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { unitPointsInRoster } from '@/rosters/loadout/points'
 import { loadoutSummary } from '@/rosters/loadout/summary'
-import { rosterShape } from '@/rosters/loadout/tiers'
+import { shapeOf } from '@/rosters/loadout/tiers'
 import type { Roster } from '@/rosters/records'
 import { halvesLabel, splitPlan, splitShown } from '@/rosters/rules/split'
 import { familyContextFor } from '@/sheets/familyContext'
@@ -39,7 +39,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     [data, roster, ru],
   )
   const loadout = useMemo(() => {
-    const { composition, size } = rosterShape(data, ru.tierIndex, Boolean(ru.alliedFactionId))
+    const { composition, size } = shapeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true).map(tg).join(' · ') : ''
   }, [data, ru])
   const halves = ru.split && splitShown(splitPlan(roster), ru)

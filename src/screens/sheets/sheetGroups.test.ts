@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { familyKey } from '@/rosters/listItems'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
-import { armySheets, familyKey, findSheets, orderPlace } from './sheetGroups'
+import { armySheets, findSheets, orderPlace } from './sheetGroups'
 
 stageFaction('space-marines', {
   units: ['Alpha', 'Beta', 'Gamma', 'Delta'].map((name) => sheet(name, name === 'Beta' ? ['Fly'] : [])),

@@ -1,7 +1,8 @@
-import { type Family, groupRosterByRole, type ListItem, rosterItems, type Section } from '@/rosters/listItems'
+import { rosterEdition } from '@/data/registry'
+import { groupRosterByRole, type ListItem, rosterItems, type Section } from '@/rosters/listItems'
 import type { Roster } from '@/rosters/records'
 import { shownOrder } from '@/rosters/unitOrder'
-import { matchHint, unitMatch } from '@/rosters/unitSearch'
+import { searchHints } from '@/rosters/unitSearch'
 import { spawnedReferences } from '@/sheets/derived/spawned'
 import type { SpawnedUnitRef } from '@/sheets/spawnedUnits'
 
@@ -30,23 +31,40 @@ export interface FoundSheets {
 
 /** The sheets that answer a query, which comes in search form; an empty one finds them all. */
 export function findSheets(roster: Roster, { items, references }: ArmySheets, query: string): FoundSheets {
-  const hints = new Map<string, string>()
-  const found = (key: string, data: SheetItem['data']): boolean => {
-    const match = query ? unitMatch(data, query) : null
-    if (match) hints.set(key, matchHint(match))
-    return !query || match !== null
-  }
-  const shown = items.filter(({ ru, data }) => found(ru.uid, data))
+  const hints = searchHints(
+    [
+      ...items.map(({ ru, data }) => [ru.uid, data] as const),
+      ...references.map(({ key, data }) => [key, data] as const),
+    ],
+    query,
+  )
+  const found = (key: string) => !query || hints.has(key)
+  const shown = items.filter(({ ru }) => found(ru.uid))
   return {
     sections: groupRosterByRole(roster, shown),
-    references: references.filter(({ key, data }) => found(key, data)),
+    references: references.filter(({ key }) => found(key)),
     count: shown.length,
     hints,
   }
 }
 
-/** Under which a family is moved: its bodyguard, or the unit that stands alone. */
-export const familyKey = (family: Family): string => family[family.length - 1]?.ru.uid ?? ''
+// ---- With what a datasheet of the army is opened ----
+
+export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem) => ({
+  id: data.id,
+  faction: factionId,
+  edition: rosterEdition(roster),
+  roster: roster.id,
+  uid: ru.uid,
+})
+
+export const referenceParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+  id: unitId,
+  faction: factionId,
+  edition,
+  roster: roster.id,
+  spawned: '1',
+})
 
 /** Where in the list's whole order a family stands that was dropped at a place among the shown ones. */
 export function orderPlace(roster: Roster, shown: readonly string[], moved: string, slot: number): number {

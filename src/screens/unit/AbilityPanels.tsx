@@ -103,18 +103,17 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
         </Text>
         <View style={styles.tags}>
           {carriers(row).map((names) => (
-            <Tag key={names} small label={names} />
+            <Tag key={names} small lines={3} label={names} />
           ))}
           {relic ? <RelicTag row={row} sheet={sheet} /> : tag && <Tag accent label={tg(tag)} />}
         </View>
       </View>
-      {description ? (
-        foldsRule(tag) ? (
+      {description !== '' &&
+        (foldsRule(tag) ? (
           <FoldedRule text={description} />
         ) : (
           <RulesText text={description} tone="primary" />
-        )
-      ) : null}
+        ))}
       {attachedTo && (
         <Text variant="bodySm" tone="accent">
           {tr('Attached to: {name}.', { name: tg(attachedTo) })}
@@ -150,5 +149,11 @@ const styles = themedSheet(() => ({
     marginBottom: 2,
   },
   name: { flexShrink: 1 },
-  tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
+  tags: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: Spacing.one,
+    maxWidth: '100%',
+  },
 }))

@@ -5,7 +5,8 @@ import { attachRoleLabel } from '@/rosters/rules/attachment'
 import { modelLabel } from '@/sheets/derived/options/wording'
 import type { UnitViewMember } from '@/sheets/derived/records'
 import { BaseSize, StatLine } from '@/sheets/StatLine'
-import { fnpFromRows, invulnFromRows, profileInvuln, type StatBlock } from '@/sheets/statBlocks'
+import { fnpFromRows, invulnFromRows, profileInvuln } from '@/sheets/saves'
+import type { StatBlock } from '@/sheets/statBlocks'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
@@ -88,7 +89,7 @@ export function StatBlocks({ member: { unit, state } }: { member: UnitViewMember
             {titled && (
               <Text variant="caption" tone="secondary">
                 {(count > 0 ? `${count}× ` : '') +
-                  [modelLabel(label ?? unit.name), ...notes].map(tg).join('  ·  ')}
+                  [modelLabel(label ?? unit.name), ...new Set(notes)].map(tg).join('  ·  ')}
               </Text>
             )}
             <StatLine

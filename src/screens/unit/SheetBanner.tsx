@@ -42,7 +42,7 @@ export function SheetBanner({ sheet, shared, showBack }: SheetBannerProps) {
         // Below one another they leave the name more room.
         <View style={styles.right}>
           <View style={styles.buttons}>
-            {link && <ShareButton link={link} ink={ink} />}
+            {link && <ShareButton link={link} ink={ink} backing={image !== undefined} />}
             <LayoutLockButton accent={ink} ink={ink} backing={image !== undefined} />
           </View>
           <View style={[styles.points, image !== undefined && styles.onArt]}>
@@ -74,7 +74,7 @@ function headOf({ edition, factionId, unit, list, listUnit, reference, view }: S
   return { overline: listUnit?.nickname ?? tg(unit.role ?? ''), title, subtitle: tg(unit.sheetNote ?? '') }
 }
 
-function ShareButton({ link, ink }: { link: string; ink: string }) {
+function ShareButton({ link, ink, backing }: { link: string; ink: string; backing: boolean }) {
   return (
     <Pressable
       accessibilityRole="button"
@@ -84,7 +84,8 @@ function ShareButton({ link, ink }: { link: string; ink: string }) {
       onPress={() => void shareMessage(link).catch(() => {})}
       style={({ pressed }) => [
         styles.button,
-        { borderColor: hexToRgba(ink, 0.5), backgroundColor: hexToRgba(Palette.scrim, 0.55) },
+        { borderColor: hexToRgba(ink, 0.5) },
+        backing && styles.onArt,
         pressed && { backgroundColor: Palette.surfaceHigh },
       ]}
     >

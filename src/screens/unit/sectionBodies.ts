@@ -8,12 +8,10 @@ import { ProfilePanel } from './ProfilePanel'
 import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
-import { ThreatLink } from './ThreatLink'
 import { WeaponPanels } from './WeaponPanels'
 
 /** How each section is drawn. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
-  threat: ThreatLink,
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,
   points: PointsPanel,

@@ -25,7 +25,6 @@ const leadsSomeone = (sheet: Sheet) => {
 
 /** The parts of a datasheet below its banner. */
 const SECTIONS = {
-  threat: { label: trk('Threat Range'), present: ({ edition }) => edition === '11e' },
   profile: { label: trk('Profile'), present: () => true },
   weaponsByModel: {
     label: trk('Weapons by model'),

@@ -1,6 +1,6 @@
 import type { Datasheet, EditionId } from '@/data/records'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import type { AttachRole } from '@/rosters/rules/attachment'
@@ -34,7 +34,7 @@ export const isPlain = ({ listUnit, reference }: Sheet): boolean => !listUnit &&
 /** As the list calls the member, which keeps the name under which it was added. */
 export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name ?? unit.name)
 
-const FORCE_TAGS: readonly (string | undefined)[] = ['Army', 'Detachment', 'Active']
+const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
 const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
 const shownRows = ({ view }: Sheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 

@@ -1,3 +1,4 @@
+import { norm } from '@/data/names'
 import type { DatasheetAbility } from '@/data/records'
 import type { ExtraRow } from '../ruleScopes'
 import { FNP_NAME, INVULN_NAME } from '../saves'
@@ -14,13 +15,11 @@ export const PLUNGING_FIRE: Innate = {
     'While a visible enemy unit is within 12" with one or more of its models on ground level, each ranged attack a model in this unit makes against it improves the Ballistic Skill of that attack by 1.',
 }
 
-const fold = (name: string) => name.trim().toLowerCase()
-
 /** "Scouts" is named by `Scouts 6"`, and "Damaged" by "Damaged: 1-5 wounds remaining". */
 const matchAny =
   (...names: string[]) =>
   (name: string): boolean => {
-    const own = fold(name)
+    const own = norm(name)
     return names.some(
       (entry) => own === entry || (own.startsWith(entry) && /^[:\s]+d?\d/.test(own.slice(entry.length))),
     )
@@ -61,7 +60,7 @@ const defensiveRank = (row: AbilityRow): number => (FNP_NAME.test(row.name) ? 10
 function withoutDoubles(extras: readonly ExtraRow[]): ExtraRow[] {
   const rows = new Map<string, ExtraRow>()
   for (const row of extras) {
-    const key = fold(row.name)
+    const key = norm(row.name)
     const first = rows.get(key)
     if (!first || (row.kind === 'Active' && first.kind !== 'Active')) rows.set(key, row)
   }
@@ -75,15 +74,15 @@ interface Gathered {
 }
 
 export function orderedAbilityRows({ innate, extras = [], towering = false }: Gathered): AbilityRow[] {
-  const printed = new Map(innate.map((ability) => [fold(ability.name), ability]))
+  const printed = new Map(innate.map((ability) => [norm(ability.name), ability]))
   const own: Record<Standing, Innate[]> = { plain: [], important: [], defensive: [], core: [] }
   for (const ability of innate) own[standingOf(ability.name)].push(ability)
-  if (towering && !printed.has(fold(PLUNGING_FIRE.name))) own.important.push(PLUNGING_FIRE)
+  if (towering && !printed.has(norm(PLUNGING_FIRE.name))) own.important.push(PLUNGING_FIRE)
 
   const added: Record<Standing, ExtraRow[]> = { plain: [], important: [], defensive: [], core: [] }
   for (const row of withoutDoubles(extras)) {
     const standing = standingOf(row.name)
-    const same = standing === 'plain' ? undefined : printed.get(fold(row.name))
+    const same = standing === 'plain' ? undefined : printed.get(norm(row.name))
     const better = standing === 'defensive' && same && saveValue(row) < saveValue(same)
     if (!same || better) added[standing].push(row)
   }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/data/records'
-import { getEditionFactions } from '@/data/registry'
+import { getEditionFactions, getUnit } from '@/data/registry'
 import { offeredDetachments, patrolsFor, patrolUnits } from '@/rosters/formats/patrols'
 import { displayWeaponBase } from '@/rosters/loadout/composition'
 import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
-import type { Roster } from '@/rosters/records'
+import type { Roster, RosterUnit } from '@/rosters/records'
 import { army } from '@/rosters/rules/testing'
+import { invulnFromRows } from '../saves'
 import { wargearOptionsView } from './options/view'
 import type { UnitView } from './records'
 import { deriveUnitView } from './unitView'
@@ -79,3 +80,51 @@ test('every datasheet of the built-in set can be read: browsed, in a list and fo
   }
   expect(faults).toEqual([])
 }, 60_000)
+
+/** The figures of a unit in a list whose other units are attached to it. */
+function figuresOf(
+  factionId: string,
+  detachment: string,
+  ...units: (Partial<RosterUnit> & { unitId: string })[]
+) {
+  const list = army([], { factionId, detachmentNames: [detachment] })
+  const roster: Roster = {
+    ...list,
+    units: units.map((unit, at) => ({
+      ...unitAsAdded(getUnit('11e', factionId, unit.unitId)!, undefined, addedAt(list)),
+      uid: unit.unitId,
+      ...(at > 0 && { attachedToUid: units[0]!.unitId }),
+      ...unit,
+    })),
+  }
+  const [rosterUnit] = roster.units
+  const unit = getUnit('11e', factionId, rosterUnit!.unitId)!
+  const { state } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit }).members.at(-1)!
+  const [block] = state.statBlocks
+  return {
+    ...block!.stats,
+    inv: invulnFromRows(state.abilityRows),
+    weapons: [...state.ranged, ...state.melee].map((row) => {
+      const { weapon } = state.buffWeapon(row)
+      return `${weapon.name} A${weapon.a} S${weapon.s}`
+    }),
+  }
+}
+
+test('an Enhancement that is better at times shows what always holds', () => {
+  const captain = { unitId: 'captain', enhancementName: 'The Honour Vehement' }
+  expect(figuresOf('space-marines', 'Gladius Task Force', captain).weapons).toContain(
+    'Close combat weapon A7 S5',
+  )
+})
+
+test('a save for the whole unit protects the squad, not only the bearer', () => {
+  const ancient = { unitId: 'ancient', enhancementName: 'Seals of Reconquest' }
+  const squad = { unitId: 'assault-intercessor-squad' }
+  expect(figuresOf('space-marines', 'Reclamation Force', squad, ancient).inv).toBe('5+')
+})
+
+test('a banner counts under the name that its datasheet gives it', () => {
+  const squad = { unitId: 'cadian-command-squad' }
+  expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')
+})

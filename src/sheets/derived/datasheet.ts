@@ -2,6 +2,8 @@ import { CORE_STRATAGEMS, CORE_STRATAGEMS_10E } from '@/battle/coreStratagems'
 import { byTurnThenPhase } from '@/battle/stratagems'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/battle/twists'
 import { shareCodexGame } from '@/data/codex'
+import { distinctBy } from '@/data/grouping'
+import { norm } from '@/data/names'
 import type { DatasheetAbility, EditionId, Enhancement, StatMod, Stratagem } from '@/data/records'
 import { type EnhancementKind, findEnhancementFor } from '@/data/registry'
 import { titleCaseWeapon } from '@/i18n/naming'
@@ -12,8 +14,8 @@ import { abilityBearers, wargearItemRule } from '@/rosters/loadout/summary'
 import { memoByRecord } from '@/rosters/memo'
 import { canAttach } from '@/rosters/rules/attachClauses'
 import { bodyguardOf, unitLoadout } from '@/rosters/rules/attachment'
-import { lowerKey, norm } from '@/rosters/rules/names'
-import { chosenDetachments } from '@/rosters/rules/roles'
+import { withoutKeywords } from '@/rosters/rules/cardKeywords'
+import { rosterDetachments } from '@/rosters/rules/roles'
 import { armyKeywordPhrases, conferredKeywords, rosterWarlord } from '@/rosters/rules/warlord'
 import { applyStatDelta } from '../characteristics'
 import { crusadeAbilityExtras } from '../crusadeEffects'
@@ -27,17 +29,11 @@ import {
   isCharacterUpgradeRule,
   scopeApplies,
 } from '../ruleScopes'
-import {
-  bearerInvulnRow,
-  leaderSaveRows,
-  type StatBlock,
-  unitStatBlocks,
-  wargearInvulnRow,
-} from '../statBlocks'
+import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '../saves'
+import { type StatBlock, unitStatBlocks } from '../statBlocks'
 import { activeWeaponKeywordGrants } from '../weaponBuffs'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
-import { distinctBy } from './distinct'
 import { placeOf, type SheetPlace } from './place'
 import type { BattleChoice, BattlegearItem, DerivedSheet, SheetInput, WeaponKeywordGrant } from './records'
 import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
@@ -196,20 +192,15 @@ function battlegearOf({ input, composition, comp }: SheetPlace) {
 
 /** An ally is no unit of the list's faction, yet the list's detachments may name it. */
 function conferredOnAlly({ input, faction }: SheetPlace): string[] {
-  const { edition, factionId, unit, roster, rosterUnit } = input
+  const { factionId, unit, roster, rosterUnit } = input
   if (!roster || !rosterUnit?.alliedFactionId) return []
-  const chosen = chosenDetachments(edition, roster.factionId, roster.detachmentNames)
-  return conferredKeywords(chosen, unit, armyKeywordPhrases(factionId, faction?.name), rosterWarlord(roster))
+  const phrases = armyKeywordPhrases(factionId, faction?.name)
+  return conferredKeywords(rosterDetachments(roster), unit, phrases, rosterWarlord(roster))
 }
 
 function extraKeywords(place: SheetPlace, twist: Twist | undefined): string[] {
   const gained = [...place.gained, ...conferredOnAlly(place), ...(twist?.grantsKeywords ?? [])]
-  const lost = new Set(place.lost.map(lowerKey))
-  const known = new Set(place.input.unit.keywords.map(lowerKey).filter((key) => !lost.has(key)))
-  return gained.filter((keyword) => {
-    const key = lowerKey(keyword)
-    return !known.has(key) && known.add(key)
-  })
+  return withoutKeywords(gained, withoutKeywords(place.input.unit.keywords, place.lost))
 }
 
 /** The weapon keywords that the unit's own changes give, with the datasheet that holds their source. */

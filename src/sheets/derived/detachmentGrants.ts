@@ -10,7 +10,7 @@ const CONDITIONAL =
   /\b(?:until the (?:end|start) of|at the (?:start|end) of|whenever|once per|this phase|that turn|is (?:picked|selected) to|while|if\s|unless|choose one|can make a|battle rounds?\b)/i
 
 const GRANT =
-  /^(?:(ranged|melee)\s*)?(?:attacks (?:made by|by|of)|weapons (?:carried by|of))\s+(?:friendly|your)\s+((?:(?!\bhave\b)[^.[])+?)\s+(units|models)\s+have\s*(?:the\s+)?((?:\[[^\]]+\](?:\s*and\s*)?)+)\s*(?:(?:ability|abilities)\s*)?\.$/i
+  /^(?:(ranged|melee)\s*)?(?:attacks (?:made by|by|of)|weapons (?:carried by|of))\s+(?:friendly|your)\s+((?:(?!\b(?:have|against)\b)[^.[])+?)\s+(units|models)\s+have\s*(?:the\s+)?((?:\[[^\]]+\](?:\s*and\s*)?)+)\s*(?:(?:ability|abilities)\s*)?\.$/i
 
 /** The keywords in square brackets, as weapons carry them. */
 export const bracketed = (text: string): string[] =>

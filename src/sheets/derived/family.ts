@@ -1,9 +1,12 @@
+import { distinctBy } from '@/data/grouping'
 import type { Datasheet, StatMod } from '@/data/records'
 import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
 import { equippedWargearNames, grantedAbilityNames } from '@/rosters/loadout/summary'
+import { shapeOf } from '@/rosters/loadout/tiers'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { attachersOf, attachRoleOf, bodyguardOf, unitData } from '@/rosters/rules/attachment'
+import type { LeaderStatGrant } from '@/rosters/rules/grantRecords'
 import {
   donorAsEquipped,
   donorWithEnhancement,
@@ -12,13 +15,10 @@ import {
   familySaveGrants,
   familyStatGrants,
   familyWeaponGrants,
-  type LeaderStatGrant,
   soloUnitGrants,
 } from '@/rosters/rules/leaderGrants'
-import { rosterDetachments } from '@/rosters/rules/muster'
+import { rosterDetachments } from '@/rosters/rules/roles'
 import { crusadeFamilyMods, crusadeFamilySaves } from '../crusadeEffects'
-import { shapeOf } from '../unitMods'
-import { distinctBy } from './distinct'
 import { familyDoctrineGrants } from './doctrines'
 import type { FamilyInputs, FamilyMember, GrantedAbility, WeaponKeywordGrant } from './records'
 

@@ -10,8 +10,9 @@ import type {
 import type { ModelLoadout } from '@/rosters/loadout/instances'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import type { AttachRole, LeadTargets } from '@/rosters/rules/attachment'
-import type { LeaderAbilityGrant } from '@/rosters/rules/leaderGrants'
-import type { LeaderSave, StatBlock } from '../statBlocks'
+import type { LeaderAbilityGrant } from '@/rosters/rules/grantRecords'
+import type { LeaderSave } from '../saves'
+import type { StatBlock } from '../statBlocks'
 import type { BuffedWeapon, WeaponKeywordGrant as UnitKeywordGrant } from '../weaponBuffs'
 
 /**

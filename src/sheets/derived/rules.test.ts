@@ -72,6 +72,7 @@ test.each([
     ['any Sustained Hits 1, ORKS models', 'any Anti-Infantry 4+, ORKS models'],
   ],
   ['Melee attacks made by friendly ORKS units have [LANCE] while they charge.', []],
+  ['Attacks made by friendly ORKS units against CHAOS units have [LANCE].', []],
   ['Ranged attacks made by friendly ORKS units have [HEAVY]. Choose one of them.', []],
 ])('%s', (description, grants) => {
   const found = detachmentWeaponGrants({ name: 'Rule', description })

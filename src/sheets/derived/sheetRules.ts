@@ -1,6 +1,7 @@
+import { norm } from '@/data/names'
 import type { ArmyRule, Datasheet, DatasheetAbility, Detachment, Faction } from '@/data/records'
 import { armyRulesFor } from '@/data/registry'
-import { COMBAT_PATROL_GAME_TYPE, offeredDetachments, patrolUnitPool } from '@/rosters/formats/patrols'
+import { offeredDetachments, PATROL_TYPE, patrolUnitPool } from '@/rosters/formats/patrols'
 import {
   grantedAbilityNames,
   isWargearAbility,
@@ -9,7 +10,6 @@ import {
 } from '@/rosters/loadout/summary'
 import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/rosters/rules/attachClauses'
 import { type LeadTargets, leadTargets } from '@/rosters/rules/attachment'
-import { norm } from '@/rosters/rules/names'
 import type { SheetPlace } from './place'
 
 /** The abilities that a datasheet has of its own, apart from those of its army, its detachment and its wargear. */
@@ -34,10 +34,7 @@ function armyRulesOf({ input, faction }: SheetPlace): ArmyRule[] {
 
 function offeredTo({ unit, roster }: SheetPlace['input'], faction: Faction | undefined) {
   const box = unit.combatPatrol
-  return offeredDetachments(
-    faction,
-    box ? { gameType: COMBAT_PATROL_GAME_TYPE, patrolId: box } : (roster ?? {}),
-  )
+  return offeredDetachments(faction, box ? { gameType: PATROL_TYPE, patrolId: box } : (roster ?? {}))
 }
 
 /**

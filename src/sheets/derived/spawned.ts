@@ -1,7 +1,7 @@
+import { norm } from '@/data/names'
 import type { Datasheet, EditionId } from '@/data/records'
-import { editionReady, getFactionData, getUnit, rosterEdition } from '@/data/registry'
+import { editionReady, getFactionData, getUnit, rosterEdition, rosterFaction } from '@/data/registry'
 import type { Roster } from '@/rosters/records'
-import { norm } from '@/rosters/rules/names'
 import type { SpawnedUnitRef, SpawnSource } from '../spawnedUnits'
 import type { UnitView } from './records'
 import { deriveUnitView } from './unitView'
@@ -130,7 +130,7 @@ export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
     }
   }
   const chosen = new Set(roster.detachmentNames.map(norm))
-  for (const { name, offeredFrom } of getFactionData(edition, roster.factionId)?.detachments ?? []) {
+  for (const { name, offeredFrom } of rosterFaction(roster)?.detachments ?? []) {
     if (!chosen.has(norm(name))) continue
     for (const entry of links) {
       const { from } = entry

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, Enhancement, WeaponProfile } from '@/data/records'
 import { getFactionData } from '@/data/registry'
-import { group, model, option, unit, weapon } from '@/rosters/loadout/testing'
+import { group, model, option, unit, weapon } from '@/data/testing'
 import type { Roster } from '@/rosters/records'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
 import type { UnitView, UnitViewInput } from './records'

@@ -1,16 +1,16 @@
 import { isMarkedDead } from '@/battle/unitMarks'
 import { factionKeywordLine, sameFactionKeyword, withoutFactionKeywords } from '@/data/codex'
+import { distinctBy } from '@/data/grouping'
+import { lowerKey, norm } from '@/data/names'
 import type { ModelKeyword, Stratagem, WeaponKind } from '@/data/records'
-import { getFactionData } from '@/data/registry'
 import { unitPointsInRoster } from '@/rosters/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/rosters/rules/attachClauses'
+import { withoutKeywords } from '@/rosters/rules/cardKeywords'
 import { modelKeywordRows } from '@/rosters/rules/muster'
-import { lowerKey, norm } from '@/rosters/rules/names'
-import { armyKeywordPhrases } from '@/rosters/rules/warlord'
+import { phrasesOfFaction } from '@/rosters/rules/warlord'
 import { repeatsInvulnCell } from '../saves'
 import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet, distinctStratagems } from './datasheet'
-import { distinctBy } from './distinct'
 import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from './family'
 import type {
   BattlegearItem,
@@ -167,16 +167,12 @@ function keywordPart(
   armyId: string,
   edition: UnitViewInput['edition'],
 ): KeywordPart {
-  const taken = new Set<string>()
-  const take = (keyword: string) => {
-    const key = lowerKey(keyword)
-    return !taken.has(key) && Boolean(taken.add(key))
-  }
-  const keywords = members.flatMap(({ unit, state }) => {
-    const lost = new Set(state.lostKeywords.map(lowerKey))
-    return unit.keywords.filter((keyword) => !lost.has(lowerKey(keyword)) && take(keyword))
-  })
-  const extraKeywords = members.flatMap(({ state }) => state.extraKeywords.filter(take))
+  const printed = members.flatMap(({ unit, state }) => withoutKeywords(unit.keywords, state.lostKeywords))
+  const keywords = withoutKeywords(printed, [])
+  const extraKeywords = withoutKeywords(
+    members.flatMap(({ state }) => state.extraKeywords),
+    keywords,
+  )
 
   const factionKeywords: string[] = []
   const factionGranted: string[] = []
@@ -187,7 +183,7 @@ function keywordPart(
       if (!among(printed, keyword) && !among(factionGranted, keyword)) factionGranted.push(keyword)
     }
   }
-  const ofArmy = armyKeywordPhrases(armyId, getFactionData(edition, armyId)?.name)
+  const ofArmy = phrasesOfFaction(edition, armyId)
   const withFaction = members.filter((member) => member.factionKeywords.length)
   const factionKeywordMembers =
     members.length < 2

@@ -4,7 +4,7 @@ import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { datasheetOf, requisitionInfo, unitPointsInRoster } from '@/rosters/loadout/points'
 import { loadoutSummary } from '@/rosters/loadout/summary'
-import { modelsFielded, rosterShape } from '@/rosters/loadout/tiers'
+import { modelsFielded, shapeOf } from '@/rosters/loadout/tiers'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { addLimitFor } from '@/rosters/rules/addLimits'
 import {
@@ -56,7 +56,7 @@ const INDENT = '\u2003'
 export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
-  const { size, tier } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { size, tier } = shapeOf(data, unit)
   const halves = unit.split && splitShown(splitPlan(roster), unit)
   const models = modelsFielded(data, unit, size)
   const count = tier ? trn(models, '{n} model', '{n} models') : tr('n/a')
@@ -65,7 +65,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 
 const loadoutLine = memoOfUnit((roster, unit): string => {
   const data = datasheetOf(roster, unit)
-  const { composition, size } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
+  const { composition, size } = shapeOf(data, unit)
   return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
 })
 

@@ -1,4 +1,5 @@
 import { dataVersion } from '@/data/registry'
+import { remember } from '@/data/remember'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 
@@ -6,16 +7,8 @@ type Derive<T> = (roster: Roster, unit: RosterUnit) => T
 
 /** What is derived from a unit in its list, once for each version of the list; the unit need not be in it. */
 export function memoByUnit<T>(derive: Derive<T>): Derive<T> {
-  const ofList = memoByRecord((_roster: Roster) => new WeakMap<RosterUnit, { value: T }>())
-  return (roster, unit) => {
-    const known = ofList(roster)
-    let entry = known.get(unit)
-    if (!entry) {
-      entry = { value: derive(roster, unit) }
-      known.set(unit, entry)
-    }
-    return entry.value
-  }
+  const ofList = memoByRecord((roster: Roster) => remember((unit: RosterUnit) => derive(roster, unit)))
+  return (roster, unit) => ofList(roster)(unit)
 }
 
 /** What follows from the unit itself and stays when others change; of the list it reads faction and edition only. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unit as composition, model } from '@/rosters/loadout/testing'
+import { unit as composition, model } from '@/data/testing'
 import type { RosterUnit } from '@/rosters/records'
 import { army, sheet, stageFaction } from '@/rosters/rules/testing'
 import { modelSlots, slotLabel, withModelName } from './modelNames'

@@ -1,17 +1,14 @@
 import { codexBaseName, enhancementCardKey } from '@/data/codex'
 import type { Datasheet, Enhancement } from '@/data/records'
-import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { findEnhancementFor, rosterEdition, rosterFaction } from '@/data/registry'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { isPatrol, PATROL, rosterPatrolUnits } from '@/rosters/formats/patrolLists'
-import { carriedWeaponCounts } from '@/rosters/loadout/summary'
-import { rosterShape } from '@/rosters/loadout/tiers'
+import { isPatrol, PATROL } from '@/rosters/formats/patrolLists'
 import { memoByRecord } from '@/rosters/memo'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { grantedEnhancementNames } from '@/rosters/rules/addLimits'
-import { admittedAllies } from '@/rosters/rules/allies'
 import { attachedUnitHasKeyword, bodyguardOf, enhancementsElsewhereInUnit } from '@/rosters/rules/attachment'
-import { rosterDetachments } from '@/rosters/rules/muster'
+import { cardReading, carriedWeapons } from '@/rosters/rules/cardReading'
 import { enhancementDetachments, isOpenPlay } from '@/rosters/rules/openPlay'
 import {
   cardClauses,
@@ -20,13 +17,9 @@ import {
   enhancementOfferableTo,
   upgradeClausesReach,
 } from '@/rosters/rules/restrictions'
+import { rosterDetachments } from '@/rosters/rules/roles'
 import { enhancementCapFor, UPGRADE_MAX_UNITS } from '@/rosters/rules/sizes'
-import {
-  armyKeywordPhrases,
-  conferredKeywords,
-  restrictionResolvers,
-  rosterWarlord,
-} from '@/rosters/rules/warlord'
+import { conferredKeywords, phrasesOfFaction } from '@/rosters/rules/warlord'
 import { memoByUnit } from './memoByUnit'
 import { type StandingModel, standingOf } from './standing'
 
@@ -78,29 +71,11 @@ const cardPool = memoByRecord((roster: Roster) => {
   }
 })
 
-/** What the army adds to the words of its units, and who of it may bear a card. */
-const armyOf = memoByRecord((roster: Roster) => {
-  const edition = rosterEdition(roster)
-  const faction = getFactionData(edition, roster.factionId)
-  const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (faction?.units ?? [])
-  // Some cards are for allies alone: those do not fall to the army's own Characters.
-  const bearers = [...datasheets, ...admittedAllies(roster)]
-  return {
-    datasheets,
-    phrases: armyKeywordPhrases(roster.factionId, faction?.name),
-    resolvers: restrictionResolvers(bearers, roster.detachmentNames, edition),
-    epicHeroes: bearers.filter(
-      ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
-    ),
-    warlord: rosterWarlord(roster),
-  }
-})
-
 /** Tells a unit's Enhancement from another of its name. */
 function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
   const { enhancementName: name, enhancementDetachment: from } = unit
   if (!name) return undefined
-  const faction = getFactionData(rosterEdition(roster), roster.factionId)
+  const faction = rosterFaction(roster)
   const found = findEnhancementFor(faction, roster.detachmentNames, name, 'Enhancement', from)
   return found?.kind === 'Enhancement' ? enhancementCardKey(found.item) : name
 }
@@ -111,20 +86,12 @@ const strayCard = (name: string | undefined, points?: number, from = ''): Offere
 
 // ---- What a unit may take of it ----
 
-function carriedWeapons(data: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
-  const { composition, size } = rosterShape(data, unit.tierIndex, Boolean(unit.alliedFactionId))
-  if (!composition) return undefined
-  return [...carriedWeaponCounts(composition, unit.comp, size).keys()].map((key) => key.replace(/^base:/, ''))
-}
-
 /** Whether a card's wording lets this unit have it. */
 function readerFor(roster: Roster, unit: RosterUnit, standing: StandingModel) {
   const { data, isEpicHero, isSummoned, isCharacter, characterUpgradeOn, detachmentAlly, bans } = standing
-  const army = armyOf(roster)
+  const army = cardReading(roster)
   const { alliedFactionId: ally } = unit
-  const allyPhrases = ally
-    ? armyKeywordPhrases(ally, getFactionData(rosterEdition(roster), ally)?.name)
-    : undefined
+  const allyPhrases = ally ? phrasesOfFaction(rosterEdition(roster), ally) : undefined
   const conferred = conferredKeywords(
     rosterDetachments(roster),
     data,

@@ -1,3 +1,4 @@
+import { lettersOf } from '@/data/names'
 import { rosterEdition } from '@/data/registry'
 import { equippedWargearNames } from '@/rosters/loadout/summary'
 import type { Roster, RosterUnit } from '@/rosters/records'
@@ -13,8 +14,6 @@ import { memoOfUnit } from './memoByUnit'
 export type PairRule = Pick<AbilityRow, 'name' | 'description'>
 
 export const PAIR_LINE_MAX = 3
-
-const fold = (name: string) => name.toLowerCase().replace(/[^a-z0-9]+/g, '')
 
 /** These rules are about mustering, or say something of others than the unit. */
 const NOT_FOR_THE_PAIR = [
@@ -41,23 +40,23 @@ const ownAbilities = memoOfUnit((roster, unit): PairRule[] => {
   return orderedAbilityRows({ innate, extras: [], towering: false }).filter(isOwnRuleRow)
 })
 
-export const pairRules = (rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] =>
+const pairRules = (rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] =>
   rules.filter(
     ({ name, description }) =>
-      !known.has(fold(name)) &&
+      !known.has(lettersOf(name)) &&
       !/psyker level/i.test(name) &&
       !NOT_FOR_THE_PAIR.some((words) => words.test(description)),
   )
 
 /** Of a leader's rules those that want a decision, where it has such. */
-export function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] {
+function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] {
   const all = pairRules(rules, known)
   const used = all.filter(({ name, description }) => TO_BE_USED.test(`${name} ${description}`))
   return used.length ? used : all
 }
 
 const abilityNamesOf = (roster: Roster, units: readonly RosterUnit[]): Set<string> =>
-  new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => fold(name)) ?? []))
+  new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersOf(name)) ?? []))
 
 /** What the unit brings to the one that it is attached to. */
 export const abilitiesForBodyguard = (roster: Roster, unit: RosterUnit, bodyguard: RosterUnit): string[] =>

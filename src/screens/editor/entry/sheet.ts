@@ -2,7 +2,7 @@ import { withoutFactionKeywords } from '@/data/codex'
 import type { Datasheet } from '@/data/records'
 import { rosterEdition } from '@/data/registry'
 import { unitData } from '@/rosters/rules/attachment'
-import { lowerKey } from '@/rosters/rules/names'
+import { withoutKeywords } from '@/rosters/rules/cardKeywords'
 import type { AbilityRow, GrantedAbility, UnitViewMember, WeaponKeywordGrant } from '@/sheets/derived/records'
 import { deriveUnitView } from '@/sheets/derived/unitView'
 import { repeatsInvulnCell } from '@/sheets/saves'
@@ -21,18 +21,12 @@ export interface SheetModel {
   attachedKeywords: string[]
 }
 
-/** The keywords that are not among the known ones, each once. */
-function further(keywords: readonly string[], known: readonly string[]): string[] {
-  const taken = new Set(known.map(lowerKey))
-  return keywords.filter((keyword) => {
-    const key = lowerKey(keyword)
-    return !taken.has(key) && taken.add(key)
-  })
-}
-
 function keywordsOf({ unit, state }: UnitViewMember, upgraded: boolean): string[] {
-  const printed = further(unit.keywords, state.lostKeywords)
-  return [...printed, ...further([...state.extraKeywords, ...(upgraded ? ['Character'] : [])], printed)]
+  const printed = withoutKeywords(unit.keywords, state.lostKeywords)
+  return [
+    ...printed,
+    ...withoutKeywords([...state.extraKeywords, ...(upgraded ? ['Character'] : [])], printed),
+  ]
 }
 
 const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
@@ -66,7 +60,7 @@ export const sheetOf = memoByUnit((roster, unit): SheetModel | undefined => {
       : [],
     keywords: withoutFactionKeywords(keywords, member.factionKeywords),
     factionKeywords: member.factionKeywords,
-    attachedKeywords: further(
+    attachedKeywords: withoutKeywords(
       others.flatMap((other) => other.unit.keywords),
       keywords,
     ),

@@ -2,7 +2,7 @@
 import { act, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { datasheet, group, model, unit, weapon } from '@/rosters/loadout/testing'
+import { datasheet, group, model, unit, weapon } from '@/data/testing'
 import type { UnitComp } from '@/rosters/records'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { CompositionEditor } from './CompositionEditor'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WeaponGroup, WeaponOption } from '@/data/records'
-import { group, model, option } from '@/rosters/loadout/testing'
+import { group, model, option } from '@/data/testing'
 import type { PickMap } from '@/rosters/records'
 import { modelEditor } from './modelPicks'
 import { optionCapShown, optionRuleShown, slotClosedShown, slotSharedText } from './optionLabels'

@@ -11,7 +11,7 @@ type Picks = Readonly<PickMap>
 export type RoomOf = (option: WeaponOption) => number
 
 /** The slots that another slot's pick empties. */
-export const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
+const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
   new Set(
     model.weaponGroups
       .flatMap((group) => group.options)
@@ -20,7 +20,7 @@ export const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
   )
 
 /** Empties the closed slots and gives every other slot that must hold an option its first. */
-export function settleSlots(model: CompModel, picks: Picks): PickMap {
+function settleSlots(model: CompModel, picks: Picks): PickMap {
   const settled = { ...picks }
   const closed = closedSlots(model, picks)
   for (const group of model.weaponGroups) {

@@ -1,9 +1,10 @@
+import { norm } from '@/data/names'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/data/records'
 import { tg } from '@/i18n/content'
 import { cleanWeaponName, optionLabelIn, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { effOptMax, optKey } from '@/rosters/loadout/composition'
-import { optionWeaponCount, wargearItemRule, wargearRuleKey } from '@/rosters/loadout/summary'
+import { optionWeaponCount, tellsNumber, wargearItemRule, wargearRuleKey } from '@/rosters/loadout/summary'
 import type { PickMap } from '@/rosters/records'
 import { label, orShown, slotShown } from '@/sheets/derived/options/wording'
 
@@ -53,13 +54,12 @@ export function optionRuleShown(
   option: WeaponOption,
   sharedText?: string,
 ): string | undefined {
-  const fold = (name: string) => name.trim().toLowerCase()
   const abilities = new Map(
-    (datasheet?.abilities ?? []).map(({ name, description }) => [fold(name), description?.trim() ?? '']),
+    (datasheet?.abilities ?? []).map(({ name, description }) => [norm(name), description?.trim() ?? '']),
   )
   const item = wargearItemRule(datasheet?.abilities, option)
   const granted = (option.grantsAbility ?? []).flatMap((name) => {
-    const text = abilities.get(fold(name))
+    const text = abilities.get(norm(name))
     const repeats = wargearRuleKey(name) === wargearRuleKey(option.name) || text === item
     return text && !repeats ? [`${tg(name)}: ${tg(text)}`] : []
   })
@@ -91,6 +91,6 @@ export function slotClosedShown(
 
 /** " ×2" after the name of what a model carries several of, unless the name says it. */
 export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
-  const n = /\d/.test(name) ? 1 : (own ?? countOf?.(name) ?? 1)
+  const n = tellsNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
   return n > 1 ? ` ×${n}` : ''
 }

@@ -1,4 +1,5 @@
 import type { CompModel, Composition, Datasheet } from '@/data/records'
+import { remember } from '@/data/remember'
 import { clampComp } from '@/rosters/loadout/clamp'
 import { effectiveMax, fillCount, isFill } from '@/rosters/loadout/composition'
 import { defaultComp } from '@/rosters/loadout/defaults'
@@ -19,20 +20,12 @@ export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' 
   return sold.size ? [...sold].sort((a, b) => a - b) : [Math.max(1, minimumLegalSize(composition))]
 }
 
-interface Tried {
+const triedOn = remember((_: Composition) => ({
   /** By model type and size. */
-  bounds: Map<string, Bounds>
+  bounds: new Map<string, Bounds>(),
   /** The unit of a size with as few other models as can be. */
-  bare: Map<number, UnitComp>
-}
-
-const known = new WeakMap<Composition, Tried>()
-
-function triedOn(composition: Composition): Tried {
-  const tried = known.get(composition) ?? { bounds: new Map(), bare: new Map() }
-  known.set(composition, tried)
-  return tried
-}
+  bare: new Map<number, UnitComp>(),
+}))
 
 export function rowBounds(composition: Composition, model: CompModel, size: number): Bounds {
   if (composition.singleModel) return { min: 1, max: 1 }

@@ -1,8 +1,8 @@
+import { distinctBy, groupBy } from '@/data/grouping'
 import type { CompModel, Composition, SharedCap, WeaponGroup, WeaponOption } from '@/data/records'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { applySizeRules, effOptMax, isPickOne } from '@/rosters/loadout/composition'
-import { distinctBy } from '../distinct'
 import type { SizeLimit } from '../records'
 import { rowCeiling } from './bounds'
 import { label, modelLabel, orShown, weaponLabel } from './wording'
@@ -108,12 +108,11 @@ export function othersOn(
 }
 
 function bySizeWords(pairs: readonly SizeLimit[]): string {
-  const sizes = new Map<number, number[]>()
-  for (const { models, max } of pairs) sizes.set(max, [...(sizes.get(max) ?? []), models])
-  const groups = [...sizes].map(([value, models]) =>
-    tr('{value} in a unit of {sizes}', { value, sizes: orShown(models.map(String)) }),
+  const byMax = groupBy(pairs, ({ max }) => max)
+  const groups = [...byMax].map(([value, rows]) =>
+    tr('{value} in a unit of {sizes}', { value, sizes: orShown(rows.map(({ models }) => String(models))) }),
   )
-  return groups.join([...sizes.values()].some((models) => models.length > 2) ? '; ' : ', ')
+  return groups.join([...byMax.values()].some((rows) => rows.length > 2) ? '; ' : ', ')
 }
 
 export function allowanceWords(cap: SharedCap, sizes: readonly number[]): string {

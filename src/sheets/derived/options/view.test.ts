@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Composition, Datasheet } from '@/data/records'
-import { datasheet, group, model, option, unit, weapon } from '@/rosters/loadout/testing'
+import { datasheet, group, model, option, unit, weapon } from '@/data/testing'
 import { optionTabs, wargearOptionsView } from './view'
 
 const sizes = (...models: number[]) => models.map((n) => ({ models: n, points: n * 10 }))

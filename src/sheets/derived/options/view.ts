@@ -1,3 +1,5 @@
+import { distinctBy } from '@/data/grouping'
+import { norm } from '@/data/names'
 import type { CompModel, Composition, Datasheet, SharedCap, WeaponGroup, WeaponOption } from '@/data/records'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
@@ -7,8 +9,6 @@ import { compositionAtTier } from '@/rosters/loadout/edit'
 import { fixedCountOf, wargearItemRule, wargearRuleKey } from '@/rosters/loadout/summary'
 import { tierMakeupLabel, tierOrder } from '@/rosters/loadout/tiers'
 import type { PickMap } from '@/rosters/records'
-import { norm } from '@/rosters/rules/names'
-import { distinctBy } from '../distinct'
 import type {
   KitItem,
   OptionChoice,

@@ -6,7 +6,7 @@ import type {
   WeaponKind,
   WeaponOption,
   WeaponProfile,
-} from '@/data/records'
+} from './records'
 
 /** Short forms of game records for tests. */
 

@@ -8,3 +8,13 @@ export const foldName = (text: string): string => straightQuotes(norm(text))
 
 /** As `foldName`, with every run of white space made one space. */
 export const lowerKey = (text: string): string => foldName(text).replace(/\s+/g, ' ')
+
+/** For names that may be spaced and punctuated in other ways: letters and digits alone. */
+export const lettersOf = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '')
+
+/** For texts that may be punctuated in other ways: words of letters and digits. */
+export const plainWords = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()

@@ -1,0 +1,23 @@
+/** The items by key, in the order met; one that has no key is in no group. */
+export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K | undefined): Map<K, T[]> {
+  const groups = new Map<K, T[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    if (key === undefined) continue
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
+}
+
+/** The first of those that answer the same to `key`. */
+export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[] {
+  const first = new Map<unknown, T>()
+  for (const item of list) {
+    const answer = key(item)
+    const id = typeof answer === 'string' ? answer : JSON.stringify(answer)
+    if (!first.has(id)) first.set(id, item)
+  }
+  return [...first.values()]
+}

@@ -1,1 +1,0 @@
-export { type QrLevel, type QrSymbol, qrModules } from '@/ui/qr'

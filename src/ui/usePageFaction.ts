@@ -1,0 +1,13 @@
+import { useFocusEffect } from 'expo-router'
+import { useCallback } from 'react'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+
+/** While the page is in front, the app wears the colours of this faction, or of a list that has its own. */
+export function usePageFaction(factionId: string | undefined, listColour?: string): void {
+  const { setFaction } = useFactionTheme()
+  useFocusEffect(
+    useCallback(() => {
+      if (factionId) setFaction(factionId, listColour)
+    }, [factionId, listColour, setFaction]),
+  )
+}

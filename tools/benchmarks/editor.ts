@@ -1,0 +1,51 @@
+// `npx tsx tools/benchmarks/editor.ts`: taps in the editor of a list of 25 units, on a processor that is 4 times
+// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { getFactionData } from '../../src/data/registry'
+import { measureList, timed } from './taps'
+
+const SQUADS = ['intercessor-squad', 'hellblaster-squad', 'eradicator-squad', 'redemptor-dreadnought']
+
+function storedList() {
+  const { units, detachments } = getFactionData('11e', 'space-marines')!
+  const ids = ['captain', ...Array.from({ length: 24 }, (_, at) => SQUADS[at % SQUADS.length]!)]
+  return {
+    id: 'list',
+    name: 'List',
+    factionId: 'space-marines',
+    factionName: 'Space Marines',
+    detachmentNames: [detachments?.[0]?.name],
+    dpLimit: 3,
+    pointsLimit: 2000,
+    openPlay: true,
+    units: ids.map((unitId, at) => {
+      const { name, points } = units.find(({ id }) => id === unitId)!
+      return { uid: `u${at}`, unitId, name, points, tierIndex: 0 }
+    }),
+    createdAt: '2026-01-01T00:00:00.000Z',
+    updatedAt: '2026-01-01T00:00:00.000Z',
+  }
+}
+
+const captain = (page: Page) => page.getByTestId('unit-u0')
+const inCaptain = (sign: string) => `count(//*[@data-testid="unit-u0"]//*${sign}) > 0`
+
+void measureList(storedList(), captain, async ({ page, note }) => {
+  const tap = async (what: string, done: string, target = captain(page)) => {
+    await target.scrollIntoViewIfNeeded()
+    await page.waitForTimeout(800)
+    note(what, await timed(page, 'click', done, () => target.click()))
+  }
+  const summary = captain(page).getByRole('button').first()
+  await tap('open a unit', inCaptain('[@role="switch"]'), summary)
+  await tap('Warlord', inCaptain('[@role="switch"][.="Warlord"]'), captain(page).getByRole('switch').first())
+  const squad = captain(page).getByText('Intercessor Squad', { exact: true }).first()
+  await tap('attach', 'count(//*[starts-with(text(), "Attached Units")]) > 0', squad)
+  const box = page.getByRole('checkbox', { name: /^Fulguris/ })
+  await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)
+  const points = await page.getByTestId('points-used').innerText()
+  const undone = 'count(//*[@role="checkbox" and @aria-checked="true"]) = 1'
+  await tap('undo', undone, page.getByRole('button', { name: 'Undo', exact: true }))
+  const copy = page.getByRole('button', { name: 'Duplicate Captain', exact: true })
+  await tap('duplicate', `not(//*[@data-testid="points-used"][.="${points}"])`, copy)
+})

@@ -1,0 +1,104 @@
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import { writeTexts } from '../../e2e/deviceTexts'
+import { startServer } from '../../server/server'
+import { findChromium } from '../workshop/chromium.mjs'
+
+const RUNS = 3
+const webDir = fileURLToPath(new URL('../../dist/test', import.meta.url))
+
+/** Notes when an event reaches the page and when the frame with its effect is painted. */
+function watchPage() {
+  const page = window as unknown as Watched
+  page.effect = (type, done) =>
+    new Promise((resolve) => {
+      window.addEventListener(
+        type,
+        ({ timeStamp }) => {
+          const look = () => {
+            if (!document.evaluate(done, document, null, XPathResult.BOOLEAN_TYPE).booleanValue) {
+              requestAnimationFrame(look)
+              return
+            }
+            const painted = new MessageChannel()
+            painted.port1.onmessage = () => resolve(performance.now() - timeStamp)
+            painted.port2.postMessage(0)
+          }
+          requestAnimationFrame(look)
+        },
+        { capture: true, once: true },
+      )
+    })
+}
+
+interface Watched {
+  effect: (type: string, done: string) => Promise<number>
+  latest: Promise<number>
+}
+
+/** The milliseconds from an event to the frame in which a sign of its effect, an XPath condition, is painted. */
+export async function timed(
+  page: Page,
+  type: string,
+  done: string,
+  act: () => Promise<void>,
+): Promise<number> {
+  // An event would overtake the call that waits for it.
+  await page.evaluate(
+    ([event, sign]) => {
+      const watched = window as unknown as Watched
+      watched.latest = watched.effect(event!, sign!)
+      return true
+    },
+    [type, done],
+  )
+  await act()
+  return page.evaluate(() => (window as unknown as Watched).latest)
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
+
+interface Run {
+  page: Page
+  note: (what: string, time: number) => void
+}
+
+/** Opens a list in its editor, on a processor that is 4 times slower, does the same several times and tells the medians. */
+export async function measureList(
+  list: { id: string },
+  ready: (page: Page) => Locator,
+  act: (run: Run) => Promise<void>,
+) {
+  const server = await startServer({ port: 0, webDir })
+  const browser: Browser = await chromium.launch({ executablePath: findChromium() })
+  const times: Record<string, number[]> = {}
+  const note = (what: string, time: number) => {
+    times[what] ??= []
+    times[what].push(time)
+  }
+  for (let run = 0; run < RUNS; run++) {
+    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL: server.url })
+    const page = await context.newPage()
+    await page.goto('/favicon.ico')
+    await page.evaluate(writeTexts, {
+      'quorvel.gameSystem.v1': 'w40k-11e',
+      'quorvel.prefs.lookChosen': '1',
+      'quorvel.rosters.v1:anon': JSON.stringify([list]),
+    })
+    // The runner wraps named functions in a helper of its own, which the page lacks.
+    await page.addInitScript('globalThis.__name = (named) => named')
+    await page.addInitScript(watchPage)
+    await page.goto(`/roster/${list.id}`)
+    await ready(page).waitFor()
+    await page.waitForTimeout(500)
+    const slow = await context.newCDPSession(page)
+    await slow.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    await act({ page, note })
+    await context.close()
+  }
+  for (const [what, all] of Object.entries(times)) {
+    console.log(`${what}: ${median(all).toFixed(0)} ms (${all.map((time) => time.toFixed(0)).join(' ')})`)
+  }
+  await browser.close()
+  await server.close()
+}
