@@ -1,36 +1,17 @@
 // `npx tsx tools/benchmarks/addScreen.ts`: the catalog of the largest faction for a list of 25 units, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { getFactionData } from '../../src/data/registry'
-import { measureList, timed } from './taps'
+import { measureList, storedList, timed } from './taps'
 
 const UNITS = 25
 
 const HEAD = 'count(//*[@data-testid="add-points"]) > 0'
 const ROWS = 'count(//*[starts-with(@data-testid,"add-")]) > 5'
 
-/** A list of the faction with the most datasheets. */
-function storedList() {
-  const { units, detachments } = getFactionData('11e', 'space-marines')!
-  return {
-    id: 'list',
-    name: 'List',
-    factionId: 'space-marines',
-    factionName: 'Space Marines',
-    detachmentNames: [detachments?.[0]?.name],
-    dpLimit: 3,
-    pointsLimit: 2000,
-    units: units
-      .slice(50, 50 + UNITS)
-      .map(({ id, name, points }, at) => ({ uid: `u${at}`, unitId: id, name, points, tierIndex: 0 })),
-    createdAt: '2026-01-01T00:00:00.000Z',
-    updatedAt: '2026-01-01T00:00:00.000Z',
-  }
-}
-
+const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
-void measureList(storedList(), addButton, async ({ page, note }) => {
+void measureList(list, addButton, async ({ page, note }) => {
   const add = addButton(page)
   note('opening: the page', await timed(page, 'click', HEAD, () => add.click()))
   await page.waitForTimeout(1500)

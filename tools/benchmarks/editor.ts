@@ -1,36 +1,20 @@
 // `npx tsx tools/benchmarks/editor.ts`: taps in the editor of a list of 25 units, on a processor that is 4 times
 // slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { getFactionData } from '../../src/data/registry'
-import { measureList, timed } from './taps'
+import { measureList, storedList, timed } from './taps'
 
 const SQUADS = ['intercessor-squad', 'hellblaster-squad', 'eradicator-squad', 'redemptor-dreadnought']
 
-function storedList() {
-  const { units, detachments } = getFactionData('11e', 'space-marines')!
-  const ids = ['captain', ...Array.from({ length: 24 }, (_, at) => SQUADS[at % SQUADS.length]!)]
-  return {
-    id: 'list',
-    name: 'List',
-    factionId: 'space-marines',
-    factionName: 'Space Marines',
-    detachmentNames: [detachments?.[0]?.name],
-    dpLimit: 3,
-    pointsLimit: 2000,
-    openPlay: true,
-    units: ids.map((unitId, at) => {
-      const { name, points } = units.find(({ id }) => id === unitId)!
-      return { uid: `u${at}`, unitId, name, points, tierIndex: 0 }
-    }),
-    createdAt: '2026-01-01T00:00:00.000Z',
-    updatedAt: '2026-01-01T00:00:00.000Z',
-  }
+const ids = ['captain', ...Array.from({ length: 24 }, (_, at) => SQUADS[at % SQUADS.length]!)]
+const list = {
+  ...storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!)),
+  openPlay: true,
 }
 
 const captain = (page: Page) => page.getByTestId('unit-u0')
 const inCaptain = (sign: string) => `count(//*[@data-testid="unit-u0"]//*${sign}) > 0`
 
-void measureList(storedList(), captain, async ({ page, note }) => {
+void measureList(list, captain, async ({ page, note }) => {
   const tap = async (what: string, done: string, target = captain(page)) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(800)

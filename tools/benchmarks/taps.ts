@@ -2,6 +2,8 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { writeTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
+import type { Datasheet } from '../../src/data/records'
+import { getFactionData } from '../../src/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
 const RUNS = 3
@@ -57,6 +59,29 @@ export async function timed(
 }
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
+
+/** A list of the faction with the most datasheets. */
+export function storedList(choose: (units: readonly Datasheet[]) => Datasheet[]) {
+  const { units, detachments } = getFactionData('11e', 'space-marines')!
+  return {
+    id: 'list',
+    name: 'List',
+    factionId: 'space-marines',
+    factionName: 'Space Marines',
+    detachmentNames: [detachments?.[0]?.name],
+    dpLimit: 3,
+    pointsLimit: 2000,
+    units: choose(units).map(({ id, name, points }, at) => ({
+      uid: `u${at}`,
+      unitId: id,
+      name,
+      points,
+      tierIndex: 0,
+    })),
+    createdAt: '2026-01-01T00:00:00.000Z',
+    updatedAt: '2026-01-01T00:00:00.000Z',
+  }
+}
 
 interface Run {
   page: Page

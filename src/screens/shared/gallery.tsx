@@ -5,12 +5,14 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
+import { ModelCount } from './ModelCount'
 import { UseToggle } from './UseToggle'
 
 /** Samples for the gallery of components. */
 export const SHARED_SECTIONS = {
   'added-in-battle': AddedInBattle,
   'codex-view': CodexView,
+  'model-count': Models,
   'use-toggle': UseToggles,
 }
 
@@ -48,6 +50,22 @@ function AddedInBattle() {
 function CodexView() {
   const [view, setView] = useState<'all' | 'codex' | 'current'>('all')
   return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
+}
+
+function Models() {
+  const [left, setLeft] = useState(4)
+  return (
+    <>
+      <ModelCount
+        left={left}
+        total={5}
+        label="Intercessor Squad"
+        onLose={() => setLeft(left - 1)}
+        onRestore={() => setLeft(left + 1)}
+      />
+      <ModelCount left={0} total={5} label="Hellblaster Squad" />
+    </>
+  )
 }
 
 function UseToggles() {
