@@ -100,6 +100,8 @@ test('a smaller size tells only the errors that it would bring, and removes noth
   await button(page, 'Game size, 1000 points. Change it.').click()
   await page.getByText('500', { exact: true }).click()
   await page.getByText(/^Combat Patrol · 1 DP/).waitFor()
+  // The errors follow the size a moment later.
+  await page.waitForTimeout(1000)
   expect(await errors.count()).toBe(0)
 })
 
@@ -109,7 +111,13 @@ test('a size that is still being typed is made legal and set by one tap', async 
   await page.getByRole('radio', { name: 'Custom' }).click()
   await page.getByRole('textbox', { name: 'Custom game size in points' }).fill('')
   await page.keyboard.type('99999')
-  const { x, y, width, height } = (await button(page, 'Set Game Size').boundingBox())!
+  // A player taps what stands still.
+  const place = async () => (await button(page, 'Set Game Size').boundingBox())!
+  let { x, y, width, height } = await place()
+  for (let before = Number.NaN; before !== y; { x, y, width, height } = await place()) {
+    before = y
+    await page.waitForTimeout(600)
+  }
   await page.mouse.click(x + width / 2, y + height / 2, { delay: 80 })
   await button(page, 'Game size, 20000 points. Change it.').waitFor()
 })

@@ -94,7 +94,8 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
   return tr('{name} · {dp} DP · {v}', { name, dp: defaultDp(points), v })
 }
 
-const SETTLE_MS = 200
+/** Longer than an unhurried tap. */
+const SETTLE_MS = 400
 
 /**
  * The value as it was a moment ago. A tap on a button ends the typing of a size, which may change what the sheet
