@@ -14,7 +14,13 @@ async function opened(path: string, viewport = PHONE, texts: Record<string, stri
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
+async function search(page: Page, text: string) {
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.scrollIntoViewIfNeeded()
+  // Nobody types while the page is still moving.
+  await page.waitForTimeout(200)
+  await field.fill(text)
+}
 
 test('a new player reads a unit and a stratagem of any faction, three taps from the start', async () => {
   const { page, shot, errors } = await opened('/')

@@ -1,11 +1,15 @@
-import { Stack } from 'expo-router'
+import { Stack, useSegments } from 'expo-router'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
+import { SectionHome } from '@/ui/sectionHome'
 
 /** The stack of a section that has no store or tab bar of its own yet. */
 export function SectionLayout() {
   useThemeRepaint()
+  const [section] = useSegments()
   return (
-    <Stack screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }} />
+    <SectionHome value={`/${section}`}>
+      <Stack screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }} />
+    </SectionHome>
   )
 }

@@ -1,11 +1,12 @@
-import { usePathname, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
+import { use } from 'react'
 import { StyleSheet } from 'react-native'
 import { homeOf, lastSystem } from '@/data/gameSystems'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { sectionHome } from './sectionHome'
+import { SectionHome } from './sectionHome'
 import { Text } from './Text'
 
 interface BackButtonProps {
@@ -44,10 +45,10 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
 /** A page that was opened by a link has none beneath it: back leads to the home of its section then. */
 export function useGoBack(): () => void {
   const router = useRouter()
-  const path = usePathname()
+  const home = use(SectionHome)
   return () => {
     if (router.canGoBack()) router.back()
-    else router.replace(sectionHome(path) ?? homeOf(lastSystem()))
+    else router.replace(home ?? homeOf(lastSystem()))
   }
 }
 

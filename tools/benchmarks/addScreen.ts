@@ -4,26 +4,29 @@ import type { Page } from 'playwright-core'
 import { measureList, storedList, timed } from './taps'
 
 const UNITS = 25
+/** A finger rests on the screen for a moment. */
+const TAP = { delay: 80 }
 
-const HEAD = 'count(//*[@data-testid="add-points"]) > 0'
-const ROWS = 'count(//*[starts-with(@data-testid,"add-")]) > 5'
+const SEEN = 'not(ancestor::*[@aria-hidden="true"])'
+const HEAD = `count(//*[@data-testid="add-points"][${SEEN}]) > 0`
+const ROWS = `count(//*[starts-with(@data-testid,"add-")][${SEEN}]) > 5`
 
 const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
 void measureList(list, addButton, async ({ page, note }) => {
   const add = addButton(page)
-  note('opening: the page', await timed(page, 'click', HEAD, () => add.click()))
+  note('opening: the page', await timed(page, 'click', HEAD, () => add.click(TAP)))
   await page.waitForTimeout(1500)
   await page.getByRole('button', { name: 'Back' }).last().click()
   await page.waitForTimeout(1500)
-  note('opening again: the rows', await timed(page, 'click', ROWS, () => add.click()))
+  note('opening again: the rows', await timed(page, 'click', ROWS, () => add.click(TAP)))
   await page.waitForTimeout(1500)
   for (let copy = 0; copy < 2; copy++) {
     const points = await page.getByTestId('add-points').innerText()
     const changed = `not(//*[@data-testid="add-points"][contains(., "${Number.parseInt(points, 10)}")])`
     const plus = page.locator('[aria-label^="Add "]:not([aria-disabled="true"])').first()
-    note('add', await timed(page, 'click', changed, () => plus.click()))
+    note('add', await timed(page, 'click', changed, () => plus.click(TAP)))
     await page.waitForTimeout(800)
   }
   const field = page.getByRole('textbox', { name: 'Search' })

@@ -22,9 +22,10 @@ function watchPage() {
               requestAnimationFrame(look)
               return
             }
-            const painted = new MessageChannel()
-            painted.port1.onmessage = () => resolve(performance.now() - timeStamp)
-            painted.port2.postMessage(0)
+            // Ahead of whatever else waits for its turn, but after this frame.
+            void scheduler.postTask(() => resolve(performance.now() - timeStamp), {
+              priority: 'user-blocking',
+            })
           }
           requestAnimationFrame(look)
         },

@@ -1,4 +1,4 @@
-import { useFocusEffect, useLocalSearchParams } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
@@ -13,7 +13,6 @@ import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
 import { normalizeSearch } from '@/rosters/unitSearch'
 import { useDefaultLoadouts } from '@/rosters/useDefaultLoadouts'
-import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { ListPage, PageList } from '@/ui/ListScreen'
@@ -23,6 +22,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { AddRow } from './AddRow'
 import { addCatalog } from './addCatalog'
@@ -33,26 +33,44 @@ import { SynergyList } from './SynergyChips'
 /** Everything that a list may take, each datasheet one tap away from it. */
 export function AddUnitScreen() {
   const { id } = useLocalSearchParams<{ id?: string }>()
-  const { roster, loaded } = useRosters((state) => ({
-    roster: id === undefined ? undefined : state.getRoster(id),
-    loaded: state.loaded,
-  }))
-  const faction = roster && getFactionData(rosterEdition(roster), roster.factionId)
-  // A tap shows at once, here in the head and in the tapped row; the rest of the catalog follows.
-  const settled = useDeferredValue(roster, null)
-  if (roster && faction) {
-    return (
-      <ListPage stickyHeader={<Head id={roster.id} />}>
-        {settled && <Catalog roster={settled} faction={faction} />}
-      </ListPage>
-    )
-  }
+  const { factionId, colour, known, loaded } = useRosters((state) => {
+    const roster = id === undefined ? undefined : state.getRoster(id)
+    return {
+      factionId: roster?.factionId,
+      colour: roster?.colour,
+      known: roster !== undefined && factionOf(roster) !== undefined,
+      loaded: state.loaded,
+    }
+  })
+  usePageFaction(factionId, colour)
+  if (id !== undefined && known) return <UnitsToAdd key={id} id={id} />
   return (
     <Screen>
       <ScreenHeader title={tr('Add Unit')} />
       {loaded && <Text tone="muted">{tr('List not found.')}</Text>}
     </Screen>
   )
+}
+
+const factionOf = (roster: Roster) => getFactionData(rosterEdition(roster), roster.factionId)
+
+/** The page itself stands still, whatever changes in the list or comes in front. */
+const UnitsToAdd = memo(function UnitsToAdd({ id }: { id: string }) {
+  return (
+    <ListPage stickyHeader={<Head id={id} />}>
+      <SettledCatalog id={id} />
+    </ListPage>
+  )
+})
+
+/** A tap shows at once in the head and in the tapped row; the rest of the catalog follows. */
+function SettledCatalog({ id }: { id: string }) {
+  const roster = useDeferredValue(
+    useRosters((state) => state.getRoster(id)),
+    null,
+  )
+  const faction = roster && factionOf(roster)
+  return faction && <Catalog roster={roster} faction={faction} />
 }
 
 function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
@@ -64,10 +82,7 @@ function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
 const NONE: ReadonlySet<string> = new Set()
 
 const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
-  const { id, factionId, colour, pointsLimit } = roster
-  const { setFaction } = useFactionTheme()
-  useFocusEffect(useCallback(() => setFaction(factionId, colour), [factionId, colour, setFaction]))
-
+  const { id, pointsLimit } = roster
   const { unitSort } = useUnitSort()
   const { legendsShown } = useLegendsShown()
   const defaults = useDefaultLoadouts()

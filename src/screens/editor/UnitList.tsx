@@ -17,6 +17,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { usePreparedPage } from '@/ui/preparedPage'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -160,25 +161,30 @@ function Units({ roster, selected, onSelect, onDragging }: Omit<UnitListProps, '
 }
 
 function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: boolean }) {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
   return (
     <View style={styles.head}>
       <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.title}>
         {tr('Units · {unitsCount}', { unitsCount: count })}
       </Text>
-      {mayAdd && (
-        <Pressable
-          accessibilityRole="button"
-          hitSlop={12}
-          onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
-        >
-          <Text variant="label" color={accent}>
-            {tr('+ ADD UNIT')}
-          </Text>
-        </Pressable>
-      )}
+      {mayAdd && <AddUnit id={id} />}
     </View>
+  )
+}
+
+function AddUnit({ id }: { id: string }) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  usePreparedPage(`/roster/add?id=${encodeURIComponent(id)}`)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      hitSlop={12}
+      onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
+    >
+      <Text variant="label" color={accent}>
+        {tr('+ ADD UNIT')}
+      </Text>
+    </Pressable>
   )
 }
 

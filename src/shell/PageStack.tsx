@@ -1,0 +1,1 @@
+export { Stack as PageStack } from 'expo-router'

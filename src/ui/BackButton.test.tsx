@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { useGoBack } from './BackButton'
+import { SectionHome } from './sectionHome'
+
+const router = vi.hoisted(() => ({ canGoBack: vi.fn(), back: vi.fn(), replace: vi.fn() }))
+vi.mock('expo-router', () => ({ useRouter: () => router }))
+vi.mock('@/data/gameSystems', () => ({ lastSystem: () => undefined, homeOf: () => '/' }))
+vi.mock('@/backend/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
+
+let goBack: () => void
+
+function Page() {
+  goBack = useGoBack()
+  return null
+}
+
+test.each([
+  ['/killteam', '/killteam'],
+  [undefined, '/'],
+])('in section %s, a page with none beneath it leads back to %s', async (section, home) => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  await act(async () =>
+    createRoot(document.createElement('div')).render(
+      <SectionHome value={section}>
+        <Page />
+      </SectionHome>,
+    ),
+  )
+  router.canGoBack.mockReturnValue(true)
+  goBack()
+  expect(router.back).toHaveBeenCalledOnce()
+  router.back.mockClear()
+  router.canGoBack.mockReturnValue(false)
+  goBack()
+  expect(router.replace).toHaveBeenLastCalledWith(home)
+  expect(router.back).not.toHaveBeenCalled()
+})
