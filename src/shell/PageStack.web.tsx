@@ -31,7 +31,11 @@ function Pages(props: StackProps) {
   return (
     <NavigationContent>
       {[...state.routes, ...state.preloadedRoutes].map((route) => (
-        <div key={route.key} inert={route.key !== front} style={route.key === front ? PAGE : UNSEEN_PAGE}>
+        <div
+          key={route.key}
+          aria-hidden={route.key !== front}
+          style={route.key === front ? PAGE : UNSEEN_PAGE}
+        >
           {(descriptors[route.key] ?? describe(route, true)).render()}
         </div>
       ))}

@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import type { Datasheet } from '@/data/records'
 import { tg } from '@/i18n/content'
@@ -32,15 +32,22 @@ interface AddRowProps {
 
 /** A datasheet that may join the list: at a tap on "+", just as the row describes it. */
 export const AddRow = memo(function AddRow(props: AddRowProps) {
-  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle } = props
+  const { rosterId, unit, alliedFactionId } = props
+  useDefaultLoadouts()
+  const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
+  const settled = useDeferredValue(latest)
+  // One more copy shows at once; what it means for all the other rows follows.
+  const head = settled?.count === latest?.count ? settled : latest
+  return head && <Card {...props} head={head} />
+})
+
+const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
+  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle, head } = props
   const { accent } = useFactionTheme().faction
   const { getRoster, addUnit } = useRosters((state) => ({
     getRoster: state.getRoster,
     addUnit: state.addUnit,
   }))
-  useDefaultLoadouts()
-  const head = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
-  if (!head) return null
 
   const add = () => {
     const roster = getRoster(rosterId)
