@@ -5,7 +5,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { afterDismissal } from '@/platform/afterDismissal'
-import { whenIdle } from '@/platform/idle'
 import { rosterPatrol } from '@/rosters/formats/patrolLists'
 import { useRosters } from '@/rosters/RostersProvider'
 import type { Roster } from '@/rosters/records'
@@ -24,7 +23,6 @@ import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
 import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { readAllies } from '../add/allyCatalog'
 import { DetachmentReference } from '../sheets/ArmyReferences'
 import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
@@ -38,6 +36,7 @@ import { LeavePrompt } from './LeavePrompt'
 import { ListColourSheet } from './ListColourSheet'
 import { PointsPill } from './PointsPill'
 import { RenameSheet } from './RenameSheet'
+import { useReadAhead } from './readAhead'
 import { SteadyUnitsCtx, useSteadyUnits } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
@@ -65,7 +64,7 @@ export function RosterEditorScreen() {
 type Sheet = 'rename' | 'colour' | 'size' | 'leave'
 
 const Editor = memo(function Editor({ roster }: { roster: Roster }) {
-  const { id, edition, factionId, colour, name, factionName, detachmentNames } = roster
+  const { id, factionId, colour, name, factionName } = roster
   const router = useRouter()
   const goBack = useGoBack()
   const split = useSplit()
@@ -93,10 +92,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
   const closeSheet = useCallback(() => setSheet(undefined), [])
 
-  useEffect(
-    () => whenIdle(() => readAllies({ edition, factionId, detachmentNames })),
-    [edition, factionId, detachmentNames],
-  )
+  useReadAhead(roster)
   useSettledDisposition(id)
   useRenameRequest(() => setSheet('rename'))
   usePageFaction(factionId, colour)
