@@ -125,6 +125,25 @@ test('with "Fits" a full list offers nothing and says so', async () => {
   await shot('add/nothing-fits')
 })
 
+test('quick taps on "+" add one unit only, whatever moves to its place', async () => {
+  const { page } = await catalog({ ...orks, pointsLimit: 300 })
+  const fits = page.getByRole('switch', { name: 'Only units that still fit in this list' })
+  await fits.click()
+  const first = await page.getByRole('button', { name: /^Add / }).first().boundingBox()
+  await page.mouse.move(first!.x + 20, first!.y + 20)
+  for (let tap = 1; tap <= 8; tap++) {
+    await page.mouse.down({ clickCount: tap })
+    await page.mouse.up({ clickCount: tap })
+    await page.waitForTimeout(100)
+  }
+  await fits.click()
+  await page
+    .getByText(/ · \d in list/)
+    .first()
+    .waitFor()
+  expect(await page.getByText(/ · \d in list/).count()).toBe(1)
+})
+
 test('an open row shows the datasheet, its chips say who leads whom, and it adds as the "+" does', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
   const { page, shot, errors } = await catalog({ ...orks, units: [boyz], detachmentNames: ['War Horde'] })

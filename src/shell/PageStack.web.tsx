@@ -33,7 +33,7 @@ function Pages(props: StackProps) {
       {[...state.routes, ...state.preloadedRoutes].map((route) => (
         <div
           key={route.key}
-          aria-hidden={route.key !== front}
+          inert={DRAWS_UNSEEN && route.key !== front}
           style={route.key === front ? PAGE : UNSEEN_PAGE}
         >
           {(descriptors[route.key] ?? describe(route, true)).render()}
@@ -45,5 +45,7 @@ function Pages(props: StackProps) {
 
 const PAGE: CSSProperties = { position: 'absolute', inset: 0, display: 'flex', flexDirection: 'column' }
 const UNSEEN_PAGE: CSSProperties = { ...PAGE, contentVisibility: 'hidden', zIndex: -1 }
+/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
+const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
 
 export const PageStack = withLayoutContext<Options, typeof Pages, State, Events>(Pages)

@@ -1,12 +1,15 @@
 import { FlashList, type FlashListProps } from '@shopify/flash-list'
-import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, type StyleProp, View, type ViewProps, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { whenIdle } from '@/platform/idle'
 import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
 
 const SCROLL_EVENTS_MS = 32
+/** How far outside the window rows are drawn, so that they are there when they come into view. */
+const DRAW_AHEAD = 250
 const FIRST_ROWS = { initialDrawBatchSize: 16 }
 
 interface RowListProps<Row> {
@@ -61,6 +64,9 @@ export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyl
     ({ item }) => renderRow(item),
     [renderRow],
   )
+  // In a pause of its own: no tap has to wait for all rows at once.
+  const [drawsAhead, setDrawsAhead] = useState(false)
+  useEffect(() => whenIdle(() => setDrawsAhead(true)), [])
   const headHeight = useRef(0)
   const [headSeen, setHeadSeen] = useState(true)
   return (
@@ -71,6 +77,7 @@ export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyl
       CellRendererComponent={Cell}
       // The first rows come together; by the list's own measure they come in pairs, and each pair is a render.
       overrideProps={FIRST_ROWS}
+      drawDistance={drawsAhead ? DRAW_AHEAD : 0}
       keyExtractor={keyOf}
       getItemType={typeOf}
       ListHeaderComponent={

@@ -7,21 +7,21 @@ const UNITS = 25
 /** A finger rests on the screen for a moment. */
 const TAP = { delay: 80 }
 
-const SEEN = 'not(ancestor::*[@aria-hidden="true"])'
-const HEAD = `count(//*[@data-testid="add-points"][${SEEN}]) > 0`
-const ROWS = `count(//*[starts-with(@data-testid,"add-")][${SEEN}]) > 5`
+const ROWS =
+  'count(//*[starts-with(@data-testid,"add-")][not(ancestor::*[contains(@style, "content-visibility")])]) > 5'
 
 const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
 void measureList(list, addButton, async ({ page, note }) => {
-  const add = addButton(page)
-  note('opening: the page', await timed(page, 'click', HEAD, () => add.click(TAP)))
-  await page.waitForTimeout(1500)
+  const open = async (what: string) => {
+    note(what, await timed(page, 'click', ROWS, () => addButton(page).click(TAP)))
+    await page.waitForTimeout(1500)
+  }
+  await open('opening')
   await page.getByRole('button', { name: 'Back' }).last().click()
   await page.waitForTimeout(1500)
-  note('opening again: the rows', await timed(page, 'click', ROWS, () => add.click(TAP)))
-  await page.waitForTimeout(1500)
+  await open('opening again')
   for (let copy = 0; copy < 2; copy++) {
     const points = await page.getByTestId('add-points').innerText()
     const changed = `not(//*[@data-testid="add-points"][contains(., "${Number.parseInt(points, 10)}")])`
@@ -39,4 +39,10 @@ void measureList(list, addButton, async ({ page, note }) => {
     note(what, await timed(page, 'keydown', '//body', () => page.keyboard.press(letter)))
     await page.waitForTimeout(800)
   }
+  await page.addInitScript('globalThis.requestIdleCallback = () => {}')
+  await page.goBack()
+  await page.reload()
+  await addButton(page).waitFor()
+  await page.waitForTimeout(1500)
+  await open('opening before it is built ahead')
 })

@@ -1,11 +1,22 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  memo,
+  type RefObject,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { ScrollView, View } from 'react-native'
 import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
 import { type CodexView, codexViewLabel } from '@/data/codex'
 import type { Faction } from '@/data/records'
 import { getFactionData, rosterEdition } from '@/data/registry'
 import { tr, trn } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import { offeredDetachments } from '@/rosters/formats/patrols'
 import { rosterPoints } from '@/rosters/loadout/points'
@@ -122,6 +133,15 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   )
   drawn.current = rows
 
+  const added = useRef<string>(undefined)
+  const before = useRef(rows)
+  useLayoutEffect(() => {
+    const placeIn = (list: AddListRow[]) => list.findIndex(({ key }) => key === added.current)
+    // The next quick tap on "+" would add the unit that has moved there.
+    if (placeIn(before.current) !== placeIn(rows)) pageChanged()
+    before.current = rows
+  }, [rows])
+
   // A row that has gone comes back closed.
   useEffect(() => {
     const left = rows.flatMap((row) => (row.type === 'unit' && row.open ? [row.key] : []))
@@ -129,7 +149,9 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   }, [rows])
 
   const renderRow = useCallback(
-    (row: AddListRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
+    (row: AddListRow) => (
+      <Row row={row} rosterId={id} added={added} onToggleGroup={toggle} onToggleUnit={toggleUnit} />
+    ),
     [id, toggle, toggleUnit],
   )
 
@@ -199,11 +221,13 @@ const typeOf = (row: AddListRow) => row.type
 interface RowProps {
   row: AddListRow
   rosterId: string
+  /** Holds the row that was tapped last to add its unit. */
+  added: RefObject<string | undefined>
   onToggleGroup: (key: string) => void
   onToggleUnit: (key: string) => void
 }
 
-const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: RowProps) {
+const Row = memo(function Row({ row, rosterId, added, onToggleGroup, onToggleUnit }: RowProps) {
   if (row.type === 'note') {
     return (
       <Text variant="caption" tone="secondary" style={styles.note}>
@@ -223,7 +247,16 @@ const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: Ro
     )
   }
   const { type, key, ...unit } = row
-  return <AddRow {...unit} rosterId={rosterId} onToggle={() => onToggleUnit(key)} />
+  return (
+    <AddRow
+      {...unit}
+      rosterId={rosterId}
+      onAdd={() => {
+        added.current = key
+      }}
+      onToggle={() => onToggleUnit(key)}
+    />
+  )
 })
 
 /** Tells the points of the list, and how far they are from its limit. */

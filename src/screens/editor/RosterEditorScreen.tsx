@@ -92,6 +92,9 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
   const closeSheet = useCallback(() => setSheet(undefined), [])
 
+  // With the window's width the list gets another place to scroll in, and begins at its top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
+  useEffect(() => setCompact(false), [split])
   useReadAhead(roster)
   useSettledDisposition(id)
   useRenameRequest(() => setSheet('rename'))
