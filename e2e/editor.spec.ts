@@ -312,7 +312,7 @@ test('a unit that joins another, or leaves it, stays under the finger', async ()
     await row.scrollIntoViewIfNeeded()
     const before = await top()
     await row.click()
-    await page.getByText(choice === 'Nobz' ? /^Attached Units · 2/i : /^Character · 1/i).waitFor()
+    await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 1 /).waitFor()
     await expect.poll(top).toBe(before)
   }
 })

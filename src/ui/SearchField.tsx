@@ -1,3 +1,4 @@
+import { startTransition, useState } from 'react'
 import { StyleSheet, TextInput, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { noFocusRing } from '@/platform/keyboardFocus'
@@ -72,6 +73,22 @@ export function SearchField(props: SearchFieldProps) {
       ) : null}
     </View>
   )
+}
+
+type SearchBoxProps = Omit<SearchFieldProps, 'value' | 'onChangeText'> & {
+  /** What is searched for; the field itself may be ahead of it. */
+  sought: string
+  onSearch: (text: string) => void
+}
+
+/** What is typed shows at once, what it finds a moment later. */
+export function SearchBox({ sought, onSearch, ...field }: SearchBoxProps) {
+  const [typed, setTyped] = useState(sought)
+  const change = (text: string) => {
+    setTyped(text)
+    startTransition(() => onSearch(text))
+  }
+  return <SearchField {...field} value={typed} onChangeText={change} />
 }
 
 /** Says why a search result matched. */

@@ -1,2 +1,7 @@
-/** A phone slides the next page in while it is being built. */
-export function usePreparedPage(_address: string): void {}
+import { useRouter } from 'expo-router'
+
+/** Gives the function that opens a page of something; a phone slides the page in while it is being built. */
+export function usePreparedPage(page: string, id: string): () => void {
+  const router = useRouter()
+  return () => router.push({ pathname: `/${page}`, params: { id } })
+}

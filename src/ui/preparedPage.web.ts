@@ -1,18 +1,22 @@
-import { router, useFocusEffect } from 'expo-router'
+import { useFocusEffect, useNavigation } from 'expo-router'
+import { CommonActions, StackActions } from 'expo-router/react-navigation'
 import { useCallback } from 'react'
 import { whenIdle } from '@/platform/idle'
 
-/** Builds the page that comes next in all likelihood, so that a tap only has to show it. */
-export function usePreparedPage(address: string): void {
+/** Builds the page that comes next in all likelihood: the function given only has to show it. */
+export function usePreparedPage(page: string, id: string): () => void {
+  const navigation = useNavigation()
   useFocusEffect(
     useCallback(() => {
       let inFront = true
       whenIdle(() => {
-        if (inFront) router.prefetch(address)
+        if (inFront) navigation.dispatch(CommonActions.preload(page, { id }))
       })
       return () => {
         inFront = false
       }
-    }, [address]),
+    }, [navigation, page, id]),
   )
+  // The router would first look for the page of an address.
+  return () => navigation.dispatch(StackActions.push(page, { id }))
 }

@@ -31,6 +31,7 @@ void measureList(list, addButton, async ({ page, note }) => {
   }
   const field = page.getByRole('textbox', { name: 'Search' })
   await field.focus()
+  await page.waitForTimeout(500)
   for (const [what, letter] of [
     ['first letter', 'v'],
     ['second letter', 'e'],

@@ -116,7 +116,7 @@ export async function measureList(
     await page.addInitScript(watchPage)
     await page.goto(`/roster/${list.id}`)
     await ready(page).waitFor()
-    await page.waitForTimeout(500)
+    await page.waitForTimeout(2000)
     const slow = await context.newCDPSession(page)
     await slow.send('Emulation.setCPUThrottlingRate', { rate: 4 })
     await act({ page, note })

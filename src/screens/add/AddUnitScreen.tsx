@@ -30,7 +30,7 @@ import { ListPage, PageList } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SearchField } from '@/ui/SearchField'
+import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -97,7 +97,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const { unitSort } = useUnitSort()
   const { legendsShown } = useLegendsShown()
   const defaults = useDefaultLoadouts()
-  const [search, setSearch] = useState('')
+  const [sought, setSought] = useState('')
   const [codexView, setCodexView] = useState<CodexView>('all')
   const [hiddenRoles, setHiddenRoles] = useState(NONE)
   const [fitsOnly, setFitsOnly] = useState(false)
@@ -105,8 +105,6 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const { isOpen, toggle } = useCollapsedGroups()
   const toggleUnit = useCallback((key: string) => setOpenUnits((open) => toggled(open, key)), [])
 
-  // What is typed shows at once, what it finds a moment later.
-  const sought = useDeferredValue(search)
   const searching = sought.trim() !== ''
   const query = normalizeSearch(sought)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
@@ -169,9 +167,9 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
         typeOf={typeOf}
         head={
           <View style={styles.controls}>
-            <SearchField
-              value={search}
-              onChangeText={setSearch}
+            <SearchBox
+              sought={sought}
+              onSearch={setSought}
               placeholder={tr('Search name, keyword or ability…')}
             />
             {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}

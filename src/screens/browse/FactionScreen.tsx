@@ -19,7 +19,7 @@ import { useFactionArt } from '@/ui/factionArt'
 import { ListScreen, RowList } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
-import { SearchField } from '@/ui/SearchField'
+import { SearchBox } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
@@ -97,12 +97,10 @@ function Book({ faction }: { faction: Faction }) {
   const split = useSplit()
   /** On a tablet: the unit whose datasheet stands beside the list. */
   const [picked, setPicked] = useState<string>()
-  const [search, setSearch] = useState('')
+  const [asked, setAsked] = useState('')
   const [codexView, setCodexView] = useState<CodexView>('all')
   const { isOpen, toggle } = useCollapsedGroups()
 
-  // What is typed shows at once, what it finds a moment later.
-  const asked = useDeferredValue(search)
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
   const { groups, shown, hints } = useMemo(
@@ -175,11 +173,7 @@ function Book({ faction }: { faction: Faction }) {
   const controls = (
     <>
       {!hasDatasheets && <PointsOnly />}
-      <SearchField
-        value={search}
-        onChangeText={setSearch}
-        placeholder={tr('Search name, keyword or ability…')}
-      />
+      <SearchBox sought={asked} onSearch={setAsked} placeholder={tr('Search name, keyword or ability…')} />
       {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}
       <View style={styles.controls}>
         <Text variant="label" tone="secondary">

@@ -172,15 +172,10 @@ function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: b
 }
 
 function AddUnit({ id }: { id: string }) {
-  const router = useRouter()
   const { accent } = useFactionTheme().faction
-  usePreparedPage(`/roster/add?id=${encodeURIComponent(id)}`)
+  const openCatalog = usePreparedPage('roster/add', id)
   return (
-    <Pressable
-      accessibilityRole="button"
-      hitSlop={12}
-      onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
-    >
+    <Pressable accessibilityRole="button" hitSlop={12} onPress={openCatalog}>
       <Text variant="label" color={accent}>
         {tr('+ ADD UNIT')}
       </Text>
