@@ -144,6 +144,33 @@ test('quick taps on "+" add one unit only, whatever moves to its place', async (
   expect(await page.getByText(/ · \d in list/).count()).toBe(1)
 })
 
+test('a row never tells the price of another unit, however fast the list is scrolled', async () => {
+  const { page } = await catalog({ factionId: 'space-marines', factionName: 'Space Marines' })
+  await page.evaluate(() => {
+    const seen = new Set<string>()
+    Object.assign(window, { seen })
+    const look = () => {
+      for (const shown of document.querySelectorAll('[data-testid^="add-"]')) {
+        const texts = [...shown.querySelectorAll('*')].map(({ textContent }) => textContent)
+        const price = texts.find((text) => /^\d+$/.test(text))
+        if (price) seen.add(`${shown.getAttribute('data-testid')}: ${price}`)
+      }
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await page.mouse.move(PHONE.width / 2, PHONE.height / 2)
+  for (let turn = 0; turn < 40; turn++) {
+    await page.mouse.wheel(0, turn < 20 ? 700 : -700)
+    await page.waitForTimeout(40)
+  }
+  const seen = await page.evaluate(() => [...(window as unknown as { seen: Set<string> }).seen])
+  const rowOf = (told: string) => told.split(':')[0]
+  const rows = seen.filter((told) => !told.startsWith('add-points')).sort()
+  expect(rows.length).toBeGreaterThan(60)
+  expect(rows.filter((told, at) => at > 0 && rowOf(told) === rowOf(rows[at - 1]!))).toEqual([])
+})
+
 test('an open row shows the datasheet, its chips say who leads whom, and it adds as the "+" does', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
   const { page, shot, errors } = await catalog({ ...orks, units: [boyz], detachmentNames: ['War Horde'] })

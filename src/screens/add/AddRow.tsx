@@ -37,8 +37,8 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
   useDefaultLoadouts()
   const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
-  // One more copy shows at once; what it means for all the other rows follows.
-  const head = settled?.count === latest?.count ? settled : latest
+  // One more copy shows at once; what it means for all the other rows follows. The row may also have been another's.
+  const head = settled?.row === latest?.row && settled?.count === latest?.count ? settled : latest
   return head && <Card {...props} head={head} />
 })
 

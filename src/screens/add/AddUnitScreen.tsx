@@ -132,13 +132,13 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   drawn.current = rows
 
   const added = useRef<string>(undefined)
-  const before = useRef(rows)
+  const before = useRef({ roster, rows })
   useLayoutEffect(() => {
     const placeIn = (list: AddListRow[]) => list.findIndex(({ key }) => key === added.current)
     // The next quick tap on "+" would add the unit that has moved there.
-    if (placeIn(before.current) !== placeIn(rows)) pageChanged()
-    before.current = rows
-  }, [rows])
+    if (roster !== before.current.roster && placeIn(before.current.rows) !== placeIn(rows)) pageChanged()
+    before.current = { roster, rows }
+  }, [roster, rows])
 
   // A row that has gone comes back closed.
   useEffect(() => {

@@ -11,6 +11,8 @@ import { rosterRole } from '@/rosters/rules/roles'
 
 /** What a row of the catalog shows: plain values, so that it is drawn again only when one of them changes. */
 export interface AddHead {
+  /** The datasheet, and where it comes from: a unit may be on offer as an ally, too. */
+  row: string
   role: string
   /** Copies that the list holds. */
   count: number
@@ -38,6 +40,7 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
   const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
   return {
+    row: `${alliedFactionId ?? ''}|${unit.id}`,
     role: allied
       ? unit.role
         ? tg(unit.role)

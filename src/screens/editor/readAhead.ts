@@ -4,7 +4,10 @@ import type { Roster } from '@/rosters/records'
 import { readAllies } from '../add/allyCatalog'
 import { sheetOf } from './entry/sheet'
 
-/** What the next taps need is read while the player still looks at the list: its units' datasheets, and the allies. */
+/**
+ * While the player still looks at the list, the rules texts of its units and allies are read: that is the slow part of
+ * opening a unit, and holds for all later changes of the list.
+ */
 export function useReadAhead(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster
   useEffect(
