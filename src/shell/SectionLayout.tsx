@@ -1,7 +1,8 @@
-import { Stack, useSegments } from 'expo-router'
+import { useSegments } from 'expo-router'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { SectionHome } from '@/ui/sectionHome'
+import { PageStack } from './PageStack'
 
 /** The stack of a section that has no store or tab bar of its own yet. */
 export function SectionLayout() {
@@ -9,7 +10,9 @@ export function SectionLayout() {
   const [section] = useSegments()
   return (
     <SectionHome value={`/${section}`}>
-      <Stack screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }} />
+      <PageStack
+        screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }}
+      />
     </SectionHome>
   )
 }

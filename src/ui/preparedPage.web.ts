@@ -7,15 +7,10 @@ import { whenIdle } from '@/platform/idle'
 export function usePreparedPage(page: string, id: string): () => void {
   const navigation = useNavigation()
   useFocusEffect(
-    useCallback(() => {
-      let inFront = true
-      whenIdle(() => {
-        if (inFront) navigation.dispatch(CommonActions.preload(page, { id }))
-      })
-      return () => {
-        inFront = false
-      }
-    }, [navigation, page, id]),
+    useCallback(
+      () => whenIdle(() => navigation.dispatch(CommonActions.preload(page, { id }))),
+      [navigation, page, id],
+    ),
   )
   // The router would first look for the page of an address.
   return () => navigation.dispatch(StackActions.push(page, { id }))

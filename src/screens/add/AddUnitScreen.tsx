@@ -14,7 +14,7 @@ import { ScrollView, View } from 'react-native'
 import { useLegendsShown, useUnitSort } from '@/backend/PrefsProvider'
 import { type CodexView, codexViewLabel } from '@/data/codex'
 import type { Faction } from '@/data/records'
-import { getFactionData, rosterEdition } from '@/data/registry'
+import { rosterFaction } from '@/data/registry'
 import { tr, trn } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
 import { isPatrol } from '@/rosters/formats/patrolLists'
@@ -49,7 +49,7 @@ export function AddUnitScreen() {
     return {
       factionId: roster?.factionId,
       colour: roster?.colour,
-      known: roster !== undefined && factionOf(roster) !== undefined,
+      known: roster !== undefined && rosterFaction(roster) !== undefined,
       loaded: state.loaded,
     }
   })
@@ -62,8 +62,6 @@ export function AddUnitScreen() {
     </Screen>
   )
 }
-
-const factionOf = (roster: Roster) => getFactionData(rosterEdition(roster), roster.factionId)
 
 /** The page itself stands still, whatever changes in the list or comes in front. */
 const UnitsToAdd = memo(function UnitsToAdd({ id }: { id: string }) {
@@ -80,7 +78,7 @@ function SettledCatalog({ id }: { id: string }) {
     useRosters((state) => state.getRoster(id)),
     null,
   )
-  const faction = roster && factionOf(roster)
+  const faction = roster && rosterFaction(roster)
   return faction && <Catalog roster={roster} faction={faction} />
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { whenIdle } from '@/platform/idle'
+import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import type { Roster } from '@/rosters/records'
 import { readAllies } from '../add/allyCatalog'
 import { sheetOf } from './entry/sheet'
@@ -18,16 +18,12 @@ export function useReadAhead(roster: Roster): void {
   const latest = useRef(roster)
   latest.current = roster
   const datasheets = [...new Set(units.map(({ unitId }) => unitId))].join()
-  useEffect(() => {
-    const waiting = new Set(datasheets.split(','))
-    const readNext = () => {
-      const unit = latest.current.units.find(({ unitId }) => waiting.delete(unitId))
-      if (!unit) return
-      sheetOf(latest.current, unit)
-      // One at a time: a tap never has to wait for all of them.
-      whenIdle(readNext)
-    }
-    whenIdle(readNext)
-    return () => waiting.clear()
-  }, [datasheets])
+  useEffect(
+    () =>
+      eachWhenIdle(datasheets.split(','), (id) => {
+        const unit = latest.current.units.find(({ unitId }) => unitId === id)
+        if (unit) sheetOf(latest.current, unit)
+      }),
+    [datasheets],
+  )
 }

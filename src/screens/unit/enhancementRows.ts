@@ -1,4 +1,4 @@
-import { findEnhancementFor, getFactionData, rosterEdition } from '@/data/registry'
+import { findEnhancementFor, rosterFaction } from '@/data/registry'
 import { isPatrol } from '@/rosters/formats/patrolLists'
 import type { Roster, RosterUnit } from '@/rosters/records'
 import { clusterByAttachment } from '@/rosters/rules/attachment'
@@ -16,7 +16,7 @@ export function enhancementRowPoints(
   const family = unit && clusterByAttachment(list, list.units).find((group) => group.includes(unit))
   const holder = (family ?? (unit ? [unit] : list.units)).find((entry) => entry.enhancementName === name)
   const found = findEnhancementFor(
-    getFactionData(rosterEdition(list), list.factionId),
+    rosterFaction(list),
     list.detachmentNames,
     name,
     'Enhancement',
