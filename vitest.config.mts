@@ -9,8 +9,8 @@ export default defineConfig({
         replacement: fileURLToPath(new URL('./src/platform/testing/storage.ts', import.meta.url)),
       },
       {
-        find: '@/data/packedFactions',
-        replacement: fileURLToPath(new URL('./src/data/packedFactions.ts', import.meta.url)),
+        find: '@/w40k/data/packedFactions',
+        replacement: fileURLToPath(new URL('./src/w40k/data/packedFactions.ts', import.meta.url)),
       },
       { find: /^@\//, replacement: fileURLToPath(new URL('./src/', import.meta.url)) },
       { find: /^react-native$/, replacement: 'react-native-web' },

@@ -1,1 +1,1 @@
-export { AnnouncementPreviewScreen as default } from '@/screens/home/AnnouncementPreviewScreen'
+export { AnnouncementPreviewScreen as default } from '@/w40k/screens/home/AnnouncementPreviewScreen'

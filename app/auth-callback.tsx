@@ -1,1 +1,1 @@
-export { AuthCallbackScreen as default } from '@/backend/AuthCallbackScreen'
+export { AuthCallbackScreen as default } from '@/account/AuthCallbackScreen'

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { Roster } from '../src/rosters/records'
-import { list as emptyList } from '../src/rosters/testing'
+import type { Roster } from '../src/w40k/lists/records'
+import { list as emptyList } from '../src/w40k/lists/testing'
 import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { entry, list } from '../src/rosters/testing'
+import { entry, list } from '../src/w40k/lists/testing'
 import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { list } from '../src/rosters/testing'
+import { list } from '../src/w40k/lists/testing'
 import { createAccount, fill, press, signUp } from './accounts'
 import { type Device, SETTLED, startProduct } from './harness'
 

@@ -1,1 +1,1 @@
-export { BattleSheetsScreen as default } from '@/screens/sheets/BattleSheetsScreen'
+export { BattleSheetsScreen as default } from '@/w40k/screens/sheets/BattleSheetsScreen'

@@ -1,1 +1,1 @@
-export { ForcesScreen as default } from '@/screens/browse/ForcesScreen'
+export { ForcesScreen as default } from '@/w40k/screens/browse/ForcesScreen'

@@ -1,1 +1,1 @@
-export { CommandScreen as default } from '@/screens/home/CommandScreen'
+export { CommandScreen as default } from '@/w40k/screens/home/CommandScreen'

@@ -1,1 +1,1 @@
-export { RostersScreen as default } from '@/screens/lists/RostersScreen'
+export { RostersScreen as default } from '@/w40k/screens/lists/RostersScreen'

@@ -1,1 +1,1 @@
-export { FactionScreen as default } from '@/screens/browse/FactionScreen'
+export { FactionScreen as default } from '@/w40k/screens/browse/FactionScreen'

@@ -1,1 +1,1 @@
-export { RosterEditorScreen as default } from '@/screens/editor/RosterEditorScreen'
+export { RosterEditorScreen as default } from '@/w40k/screens/editor/RosterEditorScreen'

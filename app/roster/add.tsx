@@ -1,1 +1,1 @@
-export { AddUnitScreen as default } from '@/screens/add/AddUnitScreen'
+export { AddUnitScreen as default } from '@/w40k/screens/add/AddUnitScreen'

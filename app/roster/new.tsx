@@ -1,1 +1,1 @@
-export { NewRosterScreen as default } from '@/screens/lists/NewListScreen'
+export { NewRosterScreen as default } from '@/w40k/screens/lists/NewListScreen'

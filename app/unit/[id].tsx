@@ -1,1 +1,1 @@
-export { UnitScreen as default } from '@/screens/unit/UnitScreen'
+export { UnitScreen as default } from '@/w40k/screens/unit/UnitScreen'

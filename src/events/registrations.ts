@@ -1,4 +1,4 @@
-import type { Registration } from '@/rosters/editGuard'
+import type { Registration } from '@/w40k/lists/editGuard'
 
 /** There are no events yet, so nothing is known of them: the locks of a list stay as they are. */
 export async function listMyRegistrations(

@@ -1,7 +1,7 @@
-import { touchPrefs } from '@/backend/prefsSync'
 import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
 import { kvGet, kvSet } from '@/platform/kv'
 import { storage } from '@/platform/storage'
+import { touchPrefs } from '@/prefs/prefsSync'
 import { installContent } from './content'
 import { loadContentPack } from './contentPack'
 import {

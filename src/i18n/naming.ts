@@ -1,4 +1,4 @@
-import type { WeaponKind } from '@/data/records'
+import type { WeaponKind } from '@/w40k/data/records'
 
 interface Profile {
   name: string

@@ -1,10 +1,10 @@
 import { Pressable, View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
-import { useRosters } from '@/rosters/RostersProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
 /** Offers the lists made before signing in to the account, or tells that they came along. */

@@ -2,9 +2,9 @@ import { type ErrorBoundaryProps, router } from 'expo-router'
 import { useEffect } from 'react'
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { recordCrash } from '@/app-services/crashLog'
-import { homeOf, lastSystem } from '@/data/gameSystems'
 import { tr } from '@/i18n/tr'
 import { updateId } from '@/platform/environment'
+import { homeOf, lastSystem } from '@/prefs/gameSystems'
 
 function describe(error: unknown): { message: string; stack: string } {
   const thrown = error as { message?: unknown; stack?: unknown } | null | undefined

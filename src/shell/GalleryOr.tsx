@@ -13,7 +13,9 @@ const Gallery: ComponentType<GalleryProps> | null =
   process.env.EXPO_PUBLIC_GALLERY === '1' ? require('@/ui/gallery/Gallery').Gallery : null
 
 const SHARED: Sections | undefined =
-  process.env.EXPO_PUBLIC_GALLERY === '1' ? require('@/screens/shared/gallery').SHARED_SECTIONS : undefined
+  process.env.EXPO_PUBLIC_GALLERY === '1'
+    ? require('@/w40k/screens/shared/gallery').SHARED_SECTIONS
+    : undefined
 
 /** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
 export function GalleryOr({ children }: { children: ReactNode }) {

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
-import { useAuth } from '@/backend/AuthProvider'
-import { onForeground } from '@/backend/cloudSync'
-import { installPrefsCloud, setPrefsUser, syncPrefs } from '@/backend/prefsSync'
+import { useAuth } from '@/account/AuthProvider'
 import { storage } from '@/platform/storage'
+import { installPrefsCloud, setPrefsUser, syncPrefs } from '@/prefs/prefsSync'
+import { onForeground } from '@/sync/cloudSync'
 
 installPrefsCloud(storage)
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
-import { useAuth } from '@/backend/AuthProvider'
+import { useAuth } from '@/account/AuthProvider'
 import { listMyRegistrations } from '@/events/registrations'
-import { isSubmitted } from '@/rosters/editGuard'
-import { useRosters } from '@/rosters/RostersProvider'
+import { isSubmitted } from '@/w40k/lists/editGuard'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** Brings the locks that events put on lists up to date, once for each user who has a submitted list. */
 export function SubmissionsWatch() {

@@ -1,14 +1,14 @@
 import { Tabs } from 'expo-router'
 import type { ComponentProps } from 'react'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useEdition } from '@/data/edition'
-import { useTenthData } from '@/data/tenth'
 import { tr, trc } from '@/i18n/tr'
-import { useRosters } from '@/rosters/RostersProvider'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import { useEdition } from '@/w40k/data/edition'
+import { useTenthData } from '@/w40k/data/tenth'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 import { TenthDataState } from './TenthDataState'
 
 const BAR_HEIGHT = 56

@@ -1,5 +1,5 @@
-import { useEdition } from '@/data/edition'
-import { rememberSystem } from '@/data/gameSystems'
+import { rememberSystem } from '@/prefs/gameSystems'
+import { useEdition } from '@/w40k/data/edition'
 
 /** The way out of a game system that has nothing to show: back to the 11th edition, for the next start too. */
 export function useBackToEleventh(): () => void {

@@ -1,7 +1,6 @@
 import { usePathname, useRouter } from 'expo-router'
 import * as SplashScreen from 'expo-splash-screen'
 import { useEffect, useRef, useState } from 'react'
-import { useEdition } from '@/data/edition'
 import {
   arrivedAtLaunchHome,
   homeOf,
@@ -9,8 +8,9 @@ import {
   markLaunchDecided,
   offeredSystem,
   useLaunchDecided,
-} from '@/data/gameSystems'
-import { useRosters } from '@/rosters/RostersProvider'
+} from '@/prefs/gameSystems'
+import { useEdition } from '@/w40k/data/edition'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
 const ARRIVAL_AT_MOST_MS = 1500

@@ -16,7 +16,7 @@ import {
 import { Palette, themedSheet } from './tokens'
 
 const cloud = vi.hoisted(() => ({ touched: 0, report: (_keys: string[]) => {} }))
-vi.mock('@/backend/prefsSync', () => ({
+vi.mock('@/prefs/prefsSync', () => ({
   touchPrefs: () => {
     cloud.touched += 1
   },

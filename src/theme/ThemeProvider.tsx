@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { Appearance, useColorScheme } from 'react-native'
-import { onRemotePrefs, touchPrefs } from '@/backend/prefsSync'
 import { storage } from '@/platform/storage'
+import { onRemotePrefs, touchPrefs } from '@/prefs/prefsSync'
+import { createPrefStore } from '../prefs/prefStore'
 import {
   ART_KEY,
   type ColourMode,
@@ -33,7 +34,6 @@ import {
   listTheme,
   themeForMode,
 } from './factionThemes'
-import { createPrefStore } from './prefStore'
 import { Palette, type PaletteTokens, setArtOff, setPaletteMode } from './tokens'
 
 const CUSTOM = 'custom:'

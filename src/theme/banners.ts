@@ -30,7 +30,7 @@ import thousandSons from '../../assets/banners/thousand-sons.webp'
 import threatRange from '../../assets/banners/threat-range.webp'
 import tyranids from '../../assets/banners/tyranids.webp'
 import worldEaters from '../../assets/banners/world-eaters.webp'
-import { lookupTable } from './lookupTable'
+import { lookupTable } from '../basics/lookupTable'
 import { bannerArtOff } from './tokens'
 
 export type BannerPicture = ImageSourcePropType

@@ -1,7 +1,7 @@
+import { lookupTable } from '../basics/lookupTable'
 import type { ColourMode } from './appearance'
 import { accentOnDarkPanel, accentOnLightPage, hexToHsv, hexToRgba, hsvToHex } from './colour'
 import { listColourPair } from './listColour'
-import { lookupTable } from './lookupTable'
 import { type AccentPair, accentsOf, type FactionTheme, pairOf, type ThemeRow, themeOf } from './themeRecord'
 
 export * from './hh3Themes'

@@ -8,7 +8,7 @@ import { FactionCard } from './FactionCards'
 import { FactionArtContext } from './factionArt'
 import { tagFontSize } from './Tag'
 
-vi.mock('@/backend/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
+vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
 
 let root: Root
 let theme: ThemeState

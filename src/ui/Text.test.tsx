@@ -8,7 +8,7 @@ import { FitScaleContext } from './fitStyle'
 import { breakAtHyphens, ZERO_WIDTH_SPACE } from './hyphens'
 import { Text } from './Text'
 
-vi.mock('@/backend/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
+vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
 
 let root: Root
 let theme: ThemeState

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native'
-import { useUnitSort } from '@/backend/PrefsProvider'
 import { tr, trk } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { useUnitSort } from '@/prefs/PrefsProvider'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'

@@ -1,9 +1,9 @@
-import { groupRosterByRole, rosterItems } from '@/rosters/listItems'
-import { sortRosters } from '@/rosters/listSort'
-import { rosterPoints } from '@/rosters/loadout/points'
-import type { Roster } from '@/rosters/records'
-import { matchesUnit } from '@/rosters/unitSearch'
-import { migrateRosterToBook } from '@/rosters/upkeep'
+import { groupRosterByRole, rosterItems } from '@/w40k/lists/listItems'
+import { sortRosters } from '@/w40k/lists/listSort'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { matchesUnit } from '@/w40k/lists/unitSearch'
+import { migrateRosterToBook } from '@/w40k/lists/upkeep'
 import { faction, storedText } from './manyLists'
 
 declare const print: (text: string) => void

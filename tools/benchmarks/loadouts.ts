@@ -1,8 +1,8 @@
-import { getFactionData } from '@/data/registry'
-import { clampComp } from '@/rosters/loadout/clamp'
-import { asItComes, rosterPoints, unitAsAdded } from '@/rosters/loadout/points'
-import { rosterShape } from '@/rosters/loadout/tiers'
-import type { Roster } from '@/rosters/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { asItComes, rosterPoints, unitAsAdded } from '@/w40k/lists/loadout/points'
+import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import type { Roster } from '@/w40k/lists/records'
 
 declare const print: (text: string) => void
 

@@ -1,6 +1,6 @@
-import { getFactionData } from '@/data/registry'
-import { unitAsAdded } from '@/rosters/loadout/points'
-import type { Roster } from '@/rosters/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { unitAsAdded } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
 
 export const faction = getFactionData('11e', 'space-marines')!
 const at = { edition: '11e' as const, factionId: faction.id }

@@ -1,11 +1,11 @@
-import { getFactionData } from '@/data/registry'
-import { addedAt, unitAsAdded } from '@/rosters/loadout/points'
-import type { Roster } from '@/rosters/records'
-import { addLimitFor, stillFits } from '@/rosters/rules/addLimits'
-import { alliedUnitSources } from '@/rosters/rules/allies'
-import { eligibleBodyguards } from '@/rosters/rules/attachment'
-import { validateRoster } from '@/rosters/rules/validate'
-import { addUnitTx, removeUnitTx, setUnitAttachmentTx, updateUnitTx } from '@/rosters/transactions'
+import { getFactionData } from '@/w40k/data/registry'
+import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { addLimitFor, stillFits } from '@/w40k/lists/rules/addLimits'
+import { alliedUnitSources } from '@/w40k/lists/rules/allies'
+import { eligibleBodyguards } from '@/w40k/lists/rules/attachment'
+import { validateRoster } from '@/w40k/lists/rules/validate'
+import { addUnitTx, removeUnitTx, setUnitAttachmentTx, updateUnitTx } from '@/w40k/lists/transactions'
 
 declare const print: (text: string) => void
 

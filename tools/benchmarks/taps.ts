@@ -2,8 +2,8 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { writeTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
-import type { Datasheet } from '../../src/data/records'
-import { getFactionData } from '../../src/data/registry'
+import type { Datasheet } from '../../src/w40k/data/records'
+import { getFactionData } from '../../src/w40k/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
 const RUNS = 3

@@ -1,8 +1,8 @@
-import type { Composition, Datasheet, Faction, PricingTier, UnitScope } from '@/data/records'
-import { clampComp } from '@/rosters/loadout/clamp'
-import { effectiveMin, fillModel } from '@/rosters/loadout/composition'
-import { defaultComp, seedPicks } from '@/rosters/loadout/defaults'
-import { compositionAtTier } from '@/rosters/loadout/edit'
+import type { Composition, Datasheet, Faction, PricingTier, UnitScope } from '@/w40k/data/records'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { effectiveMin, fillModel } from '@/w40k/lists/loadout/composition'
+import { defaultComp, seedPicks } from '@/w40k/lists/loadout/defaults'
+import { compositionAtTier } from '@/w40k/lists/loadout/edit'
 import { fold, wordsOf } from './source/names'
 
 /** What the app relies on in its game data. Returns the breaches; needs no source. */

@@ -1,5 +1,5 @@
 /** `npm run data:check`: whether the data set that the app carries keeps what the app relies on. */
-import { builtinEdition } from '@/data/builtin'
+import { builtinEdition } from '@/w40k/data/builtin'
 import { checkEdition } from './breaches'
 import { lostIds } from './ids'
 

@@ -5,7 +5,7 @@ import type {
   WeaponGroup,
   WeaponOption,
   WeaponProfile,
-} from '@/data/records'
+} from '@/w40k/data/records'
 import type { Correction } from './merge'
 import type { SheetFacts } from './source/factions'
 import { combinedName } from './source/loadout'

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Faction } from '@/data/records'
+import type { Faction } from '@/w40k/data/records'
 
 /**
  * Every datasheet id that was ever given out, by faction. Saved lists hold them, so an id that is gone must be

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Faction } from '@/data/records'
-import { getEditionFactions } from '@/data/registry'
+import type { Faction } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
 import { checkEdition } from './breaches'
 import { mergeEdition } from './merge'
 import type { FactionFacts, SheetFacts } from './source/factions'

@@ -6,7 +6,7 @@ import type {
   Enhancement,
   Faction,
   UnitScope,
-} from '@/data/records'
+} from '@/w40k/data/records'
 import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { fold, foldPlural, listed } from './source/names'

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/data/records.ts'
+import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
 
 /** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
 const ascii = (value: unknown) =>

@@ -21,7 +21,7 @@ import type {
   StatMod,
   Stratagem,
   UnitScope,
-} from '@/data/records'
+} from '@/w40k/data/records'
 
 export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { builtinEdition } from '../../src/data/builtin'
 import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { builtinEdition } from '../../src/w40k/data/builtin'
 
 /** A language's source file: English names and their translations. */
 interface Names {

@@ -1,6 +1,6 @@
-import { useLayoutLock } from '@/backend/PrefsProvider'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { useLayoutLock } from '@/prefs/PrefsProvider'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'

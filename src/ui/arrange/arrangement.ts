@@ -1,6 +1,6 @@
-import type { Arrangement } from '@/backend/prefs/sheetPrefs'
+import type { Arrangement } from '@/prefs/sheetPrefs'
 
-export type { Arrangement, SheetLayout } from '@/backend/prefs/sheetPrefs'
+export type { Arrangement, SheetLayout } from '@/prefs/sheetPrefs'
 
 /**
  * The player's own order of a screen's sections, and which of them are switched off. Each screen has a table of all

@@ -1,4 +1,4 @@
-import type { Arrangement, SheetLayout } from '@/backend/prefs/sheetPrefs'
+import type { Arrangement, SheetLayout } from '@/prefs/sheetPrefs'
 import { isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
 
 /** The sections of a datasheet, in their usual order. */

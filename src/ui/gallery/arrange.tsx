@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useLayoutLock } from '@/backend/PrefsProvider'
+import { useLayoutLock } from '@/prefs/PrefsProvider'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton, Panel, Text } from '@/ui'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { KeywordChip, RulesText, SheetAbilitiesContext, StatLine } from '@/sheets'
 import { AccentButton, Panel, Text } from '@/ui'
 import { Modal } from '@/ui/Modal'
+import { KeywordChip, RulesText, SheetAbilitiesContext, StatLine } from '@/w40k/datasheets'
 
 const STATS = { M: '6"', T: '5', Sv: '2+', W: '4', Ld: '7+', OC: '1' }
 

@@ -1,4 +1,4 @@
-import type { Datasheet } from '../../../src/data/records.ts'
+import type { Datasheet } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { fold, wordsOf } from './names.ts'
 import type { State, Tree } from './tree.ts'

@@ -1,4 +1,4 @@
-import type { CompModel, Composition, SharedCap, SizeRule } from '../../../src/data/records.ts'
+import type { CompModel, Composition, SharedCap, SizeRule } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import {
   type Caps,

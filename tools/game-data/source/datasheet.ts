@@ -1,4 +1,4 @@
-import type { CompModel, Datasheet, ModelProfile, PricingTier } from '../../../src/data/records.ts'
+import type { CompModel, Datasheet, ModelProfile, PricingTier } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'

@@ -1,4 +1,4 @@
-import type { CompModel, Composition } from '../../../src/data/records.ts'
+import type { CompModel, Composition } from '../../../src/w40k/data/records.ts'
 import { type Constraint, cataloguesOf, type Modifier, type Node } from './catalogue.ts'
 import { type Aids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'

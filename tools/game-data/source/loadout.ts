@@ -4,7 +4,7 @@ import type {
   WeaponGroup,
   WeaponOption,
   WeaponProfile,
-} from '../../../src/data/records.ts'
+} from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { fold, listed, straight, weaponKey } from './names.ts'
 import { explainsOthers, infoOf, NOT_WARGEAR, sameWeapon, WEAPON, weaponOf } from './profiles.ts'

@@ -1,4 +1,4 @@
-import type { WeaponProfile } from '../../../src/data/records.ts'
+import type { WeaponProfile } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { straight } from './names.ts'
 import type { State, Tree } from './tree.ts'

@@ -6,7 +6,7 @@ import type {
   Datasheet,
   Enhancement,
   LeaderCap,
-} from '../../../src/data/records.ts'
+} from '../../../src/w40k/data/records.ts'
 import { straight } from './names.ts'
 
 /** Facts about leading, joining and mustering that the sources tell in sentences only. */

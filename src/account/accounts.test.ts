@@ -1,0 +1,202 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import { startServer } from '../../server/server'
+import { codeFor, connect, signUp } from '../../server/testing'
+
+const activity = vi.hoisted(() => ({ tell: (_: string) => {} }))
+vi.mock('@/platform/appState', () => ({
+  onAppActivity: (listener: (activity: string) => void) => {
+    activity.tell = listener
+    return () => {}
+  },
+}))
+const probe = vi.hoisted(() => vi.fn())
+vi.mock('@/backend/socketCheck', () => ({ checkSocketOnResume: probe, RESUME_AWAY_MS: 5000 }))
+
+let server: Awaited<ReturnType<typeof startServer>>
+let accounts: typeof import('./accounts')
+let backend: typeof import('../backend/client').backend
+let cachedUserId: typeof import('../backend/client').cachedUserId
+const realFetch = globalThis.fetch
+const requests: string[] = []
+let offline = false
+
+beforeAll(async () => {
+  server = await startServer()
+  vi.stubEnv('EXPO_PUBLIC_BACKEND_URL', server.url)
+  globalThis.fetch = (input, init) => {
+    if (offline) return Promise.reject(new TypeError('Network request failed'))
+    requests.push(`${init?.method ?? 'GET'} ${String(input).replace(server.url, '')}`)
+    return realFetch(input, init)
+  }
+  accounts = await import('./accounts')
+  ;({ backend, cachedUserId } = await import('../backend/client'))
+})
+afterAll(async () => {
+  globalThis.fetch = realFetch
+  await server.close()
+})
+beforeEach(() => {
+  offline = false
+  requests.length = 0
+})
+
+async function signedUp(email: string, password = 'secret-1') {
+  expect(await accounts.signUpWithPassword(` ${email.toUpperCase()} `, password)).toEqual({
+    needsConfirmation: true,
+  })
+  expect(await accounts.verifyCode(email, ` ${codeFor(server, email)} `, 'signup')).toEqual({})
+  return (await backend.auth.getSession()).data.session!.user.id
+}
+
+test('a wrong current password changes nothing and leaves the session alone', async () => {
+  const email = 'change@example.com'
+  const id = await signedUp(email)
+  requests.length = 0
+  const outcome = await accounts.changePassword(email, { current: 'wrong-1' }, 'secret-2')
+  expect(outcome).toEqual({ error: 'That isn’t your current password.' })
+  expect(requests.filter((request) => request.includes('/user'))).toEqual([])
+  expect(await cachedUserId()).toBe(id)
+  expect(await accounts.changePassword(email, { current: 'secret-1' }, 'secret-2')).toEqual({})
+  await expect.poll(() => requests).toContain('POST /auth/v1/logout?scope=local')
+  expect((await backend.auth.getUser()).data.user?.id).toBe(id)
+
+  expect(await accounts.sendProofCode(email)).toEqual({})
+  const wrong = await accounts.changePassword(email, { code: '000' }, 'secret-3')
+  expect(wrong).toEqual({ error: 'That code isn’t right, or it has expired.' })
+  expect(await accounts.changePassword(email, { code: codeFor(server, email) }, 'secret-3')).toEqual({})
+  expect(await accounts.signInWithPassword(email, 'secret-3')).toEqual({})
+})
+
+test('an address that has an account is told so, and gets no code', async () => {
+  await signedUp('twice@example.com')
+  const sent = server.outbox.length
+  const { error } = await accounts.signUpWithPassword('twice@example.com', 'other-1')
+  expect(error).toContain('already has an account')
+  expect(server.outbox).toHaveLength(sent)
+})
+
+test('offline, every operation answers in words, and the session stays', async () => {
+  const id = await signedUp('offline@example.com')
+  offline = true
+  const { error } = await accounts.signInWithPassword('offline@example.com', 'secret-1')
+  expect(error).toBe('Couldn’t reach Quorvel. Check your connection and try again.')
+  expect((await accounts.deleteAccount(id)).error).toBe(error)
+  const { saveDisplayName } = await import('./displayName')
+  expect((await saveDisplayName(id, 'Stormlord')).error).toBe(error)
+  expect(await cachedUserId()).toBe(id)
+})
+
+test('an expired session that cannot be refreshed at a start without network is kept', async () => {
+  const id = await signedUp('expired@example.com')
+  const key = (backend.auth as unknown as { storageKey: string }).storageKey
+  const session = JSON.parse((await storage.get(key))!)
+  const expired = JSON.stringify({ ...session, expires_at: Math.floor(Date.now() / 1000) - 60 })
+  offline = true
+  vi.resetModules()
+  const device = await import('@/platform/storage')
+  await device.storage.set(key, expired)
+  vi.useFakeTimers()
+  const restarted = await import('../backend/client')
+  const events: string[] = []
+  const { data } = restarted.backend.auth.onAuthStateChange((event) => events.push(event))
+  await vi.advanceTimersByTimeAsync(120_000)
+  vi.useRealTimers()
+  expect([events, await restarted.cachedUserId()]).toEqual([['INITIAL_SESSION'], id])
+  data.subscription.unsubscribe()
+  await restarted.backend.auth.stopAutoRefresh()
+})
+
+test('signing out offline takes the session off the device at once', async () => {
+  await signedUp('leave@example.com')
+  const events: string[] = []
+  const { data } = backend.auth.onAuthStateChange((event) => events.push(event))
+  offline = true
+  await accounts.signOut()
+  expect(await cachedUserId()).toBeNull()
+  expect(events).toContain('SIGNED_OUT')
+  data.subscription.unsubscribe()
+})
+
+test('signing out ends the sessions of all devices', async () => {
+  await signedUp('everywhere@example.com')
+  const other = connect(server)
+  await other.auth.signInWithPassword({ email: 'everywhere@example.com', password: 'secret-1' })
+  await accounts.signOut()
+  await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
+})
+
+test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
+  const id = await signedUp('deleted@example.com')
+  await storage.setMany([
+    [`quorvel.rosters.v1:${id}`, '[{"id":"a"},{"id":"b"}]'],
+    ['quorvel.rosters.v1:anon', '[{"id":"b","old":true},{"id":"c"}]'],
+    [`quorvel.activeRoster.v1:${id}`, 'a'],
+    [`quorvel.activeRoster.v1:${id}@10e`, 'b'],
+    [`quorvel.rosters.deleted.v1:${id}`, '[{"id":"x","at":"2026"}]'],
+    ['quorvel.rosters.v1:somebody', '[]'],
+  ])
+  expect(await accounts.deleteAccount(id)).toEqual({})
+  expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
+  const active = 'quorvel.activeRoster.v1:anon'
+  expect(await storage.getMany(['quorvel.rosters.v1:anon', active, `${active}@10e`])).toEqual([
+    '[{"id":"a"},{"id":"b"},{"id":"c"}]',
+    'a',
+    'b',
+  ])
+  expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
+  expect(await cachedUserId()).toBeNull()
+  expect((await accounts.signInWithPassword('deleted@example.com', 'secret-1')).error).toBe(
+    'Invalid login credentials',
+  )
+})
+
+describe('the stored session', () => {
+  test.each(['not json', '{}', '{"user":{"id":""}}', '{"user":{"id":7}}'])(
+    '%s names nobody',
+    async (text) => {
+      const key = (backend.auth as unknown as { storageKey: string }).storageKey
+      await storage.set(key, text)
+      expect(await cachedUserId()).toBeNull()
+      await storage.remove(key)
+    },
+  )
+
+  test('a table read fails once, not four times', async () => {
+    offline = true
+    const before = Date.now()
+    expect((await backend.from('rosters').select('id')).error).not.toBeNull()
+    expect(Date.now() - before).toBeLessThan(900)
+  })
+})
+
+test.each([
+  [['inactive', 3000, 'background', 2000, 'active'], 0],
+  [['inactive', 3000, 'background', 2001, 'active'], 1],
+  [['background', 4000, 'active', 4000, 'background', 4000, 'active'], 0],
+])('after %j the socket is probed %i times', (steps, times) => {
+  probe.mockClear()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const step of steps) {
+    if (typeof step === 'number') vi.setSystemTime(Date.now() + step)
+    else activity.tell(step)
+  }
+  vi.useRealTimers()
+  expect(probe).toHaveBeenCalledTimes(times)
+})
+
+test('a real socket answers the probe', async () => {
+  const { checkSocketOnResume } =
+    await vi.importActual<typeof import('../backend/socketCheck')>('../backend/socketCheck')
+  const client = connect(server)
+  await signUp(server, client, 'probe@example.com')
+  await new Promise((resolve) => client.channel('probe').subscribe(resolve))
+  const adapter = (
+    client.realtime as unknown as { socketAdapter: { getSocket(): { heartbeatTimeout(): void } } }
+  ).socketAdapter
+  const missed = vi.spyOn(adapter.getSocket(), 'heartbeatTimeout')
+  expect(checkSocketOnResume(client.realtime, 300)).toBe('sent')
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(missed).not.toHaveBeenCalled()
+  await client.removeAllChannels()
+})

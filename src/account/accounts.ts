@@ -1,0 +1,134 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { handToDevice } from '@/account/handover'
+import { backend, proofClient, sessionKey } from '@/backend/client'
+import { accountProblem } from '@/backend/errors'
+import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
+import { tr } from '@/i18n/tr'
+
+/** How an account operation ended: without an error text it succeeded. */
+export interface Outcome {
+  error?: string
+}
+
+export type CodeType = 'signup' | 'email' | 'recovery'
+export type PasswordProof = { current: string } | { code: string }
+
+interface Answer {
+  error: unknown
+}
+
+const clean = (email: string) => email.trim().toLowerCase()
+
+function outcomeOf(error: unknown): Outcome {
+  return error ? { error: accountProblem(error) || String(error) } : {}
+}
+
+/** The call's answer; what it throws counts as its error. */
+async function answerOf<T extends Answer>(
+  call: PromiseLike<T>,
+): Promise<T | { error: unknown; data?: undefined }> {
+  try {
+    return await call
+  } catch (error) {
+    return { error }
+  }
+}
+
+const settle = async (call: PromiseLike<Answer>): Promise<Outcome> => outcomeOf((await answerOf(call)).error)
+
+export const signInWithPassword = (email: string, password: string) =>
+  settle(backend.auth.signInWithPassword({ email: clean(email), password }))
+
+export async function signUpWithPassword(
+  email: string,
+  password: string,
+): Promise<Outcome & { needsConfirmation?: boolean }> {
+  const { data, error } = await answerOf(backend.auth.signUp({ email: clean(email), password }))
+  if (error) return outcomeOf(error)
+  if (data?.user?.identities?.length === 0)
+    return {
+      error: tr(
+        'This email already has an account, so no code was sent. Sign in instead, or use Email me a code.',
+      ),
+    }
+  return { needsConfirmation: !data?.session }
+}
+
+export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
+
+export const resendSignupCode = (email: string) =>
+  settle(backend.auth.resend({ type: 'signup', email: clean(email) }))
+
+export const verifyCode = (email: string, code: string, type: CodeType) =>
+  settle(backend.auth.verifyOtp({ email: clean(email), token: code.trim(), type }))
+
+export const sendPasswordReset = (email: string) => settle(backend.auth.resetPasswordForEmail(clean(email)))
+
+export const updatePassword = (password: string) => settle(backend.auth.updateUser({ password }))
+
+const signInAgain = (): Outcome => ({ error: tr('Sign in again to change your password.') })
+
+function prove(client: SupabaseClient, email: string, proof: PasswordProof): PromiseLike<Answer> {
+  return 'current' in proof
+    ? client.auth.signInWithPassword({ email, password: proof.current })
+    : client.auth.verifyOtp({ email, token: proof.code.trim(), type: 'email' })
+}
+
+function refusedProof(error: unknown, proof: PasswordProof): Outcome {
+  const { code, message } = error as { code?: string; message?: string }
+  if ('current' in proof) {
+    if (code === 'invalid_credentials' || /invalid login credentials/i.test(message ?? ''))
+      return { error: tr('That isn’t your current password.') }
+  } else if (code === 'otp_expired' || /expired|invalid/i.test(message ?? '')) {
+    return { error: tr('That code isn’t right, or it has expired.') }
+  }
+  return outcomeOf(error)
+}
+
+/** Proves who asks through a client of its own, so that a wrong password does not touch the session. */
+export async function changePassword(
+  email: string | undefined,
+  proof: PasswordProof,
+  password: string,
+): Promise<Outcome> {
+  if (!email) return signInAgain()
+  const client = proofClient()
+  const proved = await answerOf(prove(client, email, proof))
+  void answerOf(client.auth.signOut({ scope: 'local' }))
+  if (proved.error) return refusedProof(proved.error, proof)
+  const { error } = await answerOf(backend.auth.updateUser({ password }))
+  if ((error as { code?: string } | null)?.code === 'reauthentication_needed')
+    return { error: tr('For your safety, sign out and sign in again, then change your password.') }
+  return outcomeOf(error)
+}
+
+export async function sendProofCode(email: string | undefined): Promise<Outcome> {
+  if (!email) return signInAgain()
+  return settle(proofClient().auth.signInWithOtp({ email, options: { shouldCreateUser: false } }))
+}
+
+/**
+ * The session leaves the device whether or not the backend can be told. The library's own sign-out asks the
+ * backend first, and keeps the session when that fails.
+ */
+export async function signOut(): Promise<void> {
+  const answer = await withTimeout(backend.auth.getSession(), REFRESH_TIMEOUT_MS, null)
+  const token = answer?.data.session?.access_token
+  await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
+  if (token) void answerOf(backend.auth.admin.signOut(token, 'global'))
+}
+
+export async function deleteAccount(userId: string | undefined): Promise<Outcome> {
+  const { data, error } = await answerOf(
+    backend.functions.invoke<{ error?: string }>('delete-account', { method: 'POST' }),
+  )
+  if (error) return outcomeOf(error)
+  if (data?.error) return { error: data.error }
+  try {
+    if (userId) await handToDevice(userId, sessionKey)
+  } catch (failure) {
+    return outcomeOf(failure)
+  }
+  await signOut()
+  return {}
+}

@@ -1,0 +1,168 @@
+import { type ReactNode, useState } from 'react'
+import { type TextInputProps, View } from 'react-native'
+import type { Outcome } from '@/account/accounts'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { TextField, type TextFieldProps } from '@/ui/TextField'
+
+export const MIN_PASSWORD = 6
+export const MIN_CODE = 6
+const MAX_CODE = 8
+
+/** One operation of a form at a time; a failure is shown, and the fields keep what was typed. */
+export function useOperation() {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  async function run(operation: () => Promise<Outcome>, succeeded?: () => void) {
+    setBusy(true)
+    setError(undefined)
+    const outcome = await operation()
+    setBusy(false)
+    if (outcome.error) setError(outcome.error)
+    else succeeded?.()
+    return !outcome.error
+  }
+  return { busy, error, run, clearError: () => setError(undefined) }
+}
+
+export function EmailField({ value, onChangeText }: Pick<TextInputProps, 'value' | 'onChangeText'>) {
+  return (
+    <TextField
+      label={tr('Email')}
+      value={value}
+      onChangeText={onChangeText}
+      placeholder={tr('you@example.com')}
+      autoCapitalize="none"
+      autoCorrect={false}
+      autoComplete="email"
+      keyboardType="email-address"
+    />
+  )
+}
+
+export function PasswordField({ label, placeholder, ...input }: Omit<TextFieldProps, 'right'>) {
+  const [hidden, setHidden] = useState(true)
+  return (
+    <TextField
+      autoComplete="current-password"
+      {...input}
+      label={label ?? tr('Password')}
+      placeholder={placeholder ?? tr('Password')}
+      secureTextEntry={hidden}
+      autoCapitalize="none"
+      autoCorrect={false}
+      right={
+        <Pressable accessibilityRole="button" hitSlop={12} onPress={() => setHidden(!hidden)}>
+          <Text variant="label" tone="accent">
+            {hidden ? tr('SHOW') : tr('HIDE')}
+          </Text>
+        </Pressable>
+      }
+    />
+  )
+}
+
+interface CodeFieldProps {
+  value: string
+  onChangeText: (code: string) => void
+}
+
+export function CodeField({ value, onChangeText }: CodeFieldProps) {
+  return (
+    <TextField
+      value={value}
+      onChangeText={(text) => onChangeText(text.replace(/[^0-9]/g, '').slice(0, MAX_CODE))}
+      accessibilityLabel={tr('Enter Code')}
+      placeholder="00000000"
+      keyboardType="number-pad"
+      autoComplete="one-time-code"
+      autoFocus
+      style={styles.code}
+    />
+  )
+}
+
+export function Notice({ text, tone }: { text?: string; tone: 'secondary' | 'danger' | 'success' }) {
+  if (!text) return null
+  return (
+    <Text variant="caption" tone={tone} accessibilityLiveRegion="polite">
+      {text}
+    </Text>
+  )
+}
+
+interface LinkButtonProps {
+  label: string
+  onPress: () => void
+  disabled?: boolean
+  centred?: boolean
+}
+
+export function LinkButton({ label, onPress, disabled, centred }: LinkButtonProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      disabled={disabled}
+      hitSlop={12}
+      onPress={onPress}
+      style={centred && styles.centred}
+    >
+      <Text variant="bodySm" tone={disabled ? 'muted' : 'accent'}>
+        {label}
+      </Text>
+    </Pressable>
+  )
+}
+
+/** What a panel's fields and buttons stand in. */
+export function Form({ children }: { children: ReactNode }) {
+  return <View style={styles.form}>{children}</View>
+}
+
+export function LinkRow({ children }: { children: ReactNode }) {
+  return <View style={styles.links}>{children}</View>
+}
+
+export function Brand() {
+  const { faction } = useFactionTheme()
+  return (
+    <View style={styles.brand}>
+      <Text variant="hero" color={faction.accentBright} style={styles.wordmark}>
+        QUORVEL
+      </Text>
+      <Text variant="caption" tone="muted" style={styles.tagline}>
+        {tr('SYNC YOUR ARMIES ACROSS DEVICES')}
+      </Text>
+    </View>
+  )
+}
+
+export function CentredCaption({ children }: { children: string }) {
+  return (
+    <Text variant="caption" tone="muted" style={styles.caption}>
+      {children}
+    </Text>
+  )
+}
+
+export const OfflineFooter = () => (
+  <CentredCaption>
+    {tr(
+      'Signing in saves your lists to the cloud and syncs them across devices. The app works fully offline without an account.',
+    )}
+  </CentredCaption>
+)
+
+const styles = themedSheet(() => ({
+  form: { gap: Spacing.three },
+  code: { textAlign: 'center', fontSize: 26, letterSpacing: 8 },
+  links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: Spacing.three },
+  centred: { alignSelf: 'center' },
+  brand: { alignItems: 'center', gap: Spacing.one, paddingVertical: Spacing.three },
+  wordmark: { letterSpacing: 6 },
+  tagline: { letterSpacing: 2, textAlign: 'center' },
+  caption: { textAlign: 'center' },
+}))

@@ -1,0 +1,157 @@
+import { useSyncExternalStore } from 'react'
+import { trk } from '@/i18n/tr'
+import { kvGet, kvSet } from '@/platform/kv'
+import { createSignal } from '@/platform/signal'
+import type { EditionId } from '@/w40k/data/records'
+
+export type GameSystemId = 'w40k-11e' | 'w40k-10e' | 'hh3' | 'necromunda' | 'killteam'
+
+export interface GameSystem {
+  id: GameSystemId
+  title: string
+  sub: string
+  short: string
+  webPath: string
+  /** The edition that entering the system selects. */
+  edition?: EditionId
+  appPath: string
+  accent?: string
+  accentBright?: string
+  unreleased?: boolean
+}
+
+export const GAME_SYSTEM_KEY = 'quorvel.gameSystem.v1'
+export const LOOK_CHOSEN_KEY = 'quorvel.prefs.lookChosen'
+export const KILLTEAM_THEME = { accent: '#E2643A', accentBright: '#FF8A5E' }
+export const NECROMUNDA_THEME = { accent: '#C47A35', accentBright: '#E8994F' }
+
+const ELEVENTH: GameSystem = {
+  id: 'w40k-11e',
+  title: trk('11th Edition'),
+  sub: trk('The 41st Millennium'),
+  short: trk('11th Edition'),
+  webPath: '/factions',
+  edition: '11e',
+  appPath: '/(tabs)',
+}
+
+export const GAME_SYSTEMS: readonly GameSystem[] = [
+  ELEVENTH,
+  {
+    id: 'w40k-10e',
+    title: trk('10th Edition'),
+    sub: trk('The 41st Millennium'),
+    short: trk('10th Edition'),
+    webPath: '/factions',
+    edition: '10e',
+    appPath: '/(tabs)',
+    unreleased: false,
+  },
+  {
+    id: 'hh3',
+    title: trk('The Horus Heresy'),
+    sub: trk('The Age of Darkness · 3rd Edition'),
+    short: trk('Horus Heresy'),
+    webPath: '/hh3',
+    appPath: '/hh3',
+    accent: '#37C6E8',
+    accentBright: '#63E2FF',
+  },
+  {
+    id: 'necromunda',
+    title: trk('Necromunda'),
+    sub: trk('The Underhive'),
+    short: trk('Necromunda'),
+    webPath: '/necromunda',
+    appPath: '/necromunda',
+    ...NECROMUNDA_THEME,
+    unreleased: false,
+  },
+  {
+    id: 'killteam',
+    title: trk('Kill Team'),
+    sub: trk('Skirmish Combat'),
+    short: trk('Kill Team'),
+    webPath: '/killteam',
+    appPath: '/killteam',
+    ...KILLTEAM_THEME,
+    unreleased: false,
+  },
+]
+
+const HH3_PREVIEW_RELEASED = true
+
+export const hh3Visible = (): boolean => HH3_PREVIEW_RELEASED
+
+export const gameSystem = (id: unknown): GameSystem => GAME_SYSTEMS.find((row) => row.id === id) ?? ELEVENTH
+
+export const systemOffered = (row: GameSystem, includeUnreleased = false): boolean =>
+  includeUnreleased || !row.unreleased
+
+export const asGameSystemId = (value: unknown): GameSystemId | null =>
+  GAME_SYSTEMS.find((row) => row.id === value)?.id ?? null
+
+export function offeredSystem(id: GameSystemId | null | undefined): GameSystemId | null {
+  if (!id || (id === 'hh3' && !hh3Visible())) return null
+  return systemOffered(gameSystem(id)) ? id : null
+}
+
+export function homeOf(id: GameSystemId | null | undefined): string {
+  const offered = offeredSystem(id)
+  return offered ? gameSystem(offered).appPath : ELEVENTH.appPath
+}
+
+// ---- The system that the user chose last ----
+
+/** Undefined until the stored choice was read or a new one made. */
+let last: GameSystemId | null | undefined
+
+export async function primeLastSystem(): Promise<GameSystemId | null> {
+  if (last === undefined) {
+    const stored = asGameSystemId(await kvGet(GAME_SYSTEM_KEY))
+    // A choice made while the read was under way stays.
+    last ??= stored
+  }
+  return last
+}
+
+export const lastSystem = (): GameSystemId | null => last ?? null
+
+export function rememberSystem(id: GameSystemId): void {
+  last = id
+  void kvSet(GAME_SYSTEM_KEY, id)
+}
+
+// ---- Where the launch ends ----
+
+let launchHome: string | null = null
+let launchDecided = false
+const decided = createSignal()
+
+export function markLaunchDecided(home: string | null): void {
+  launchHome = home
+  launchDecided = true
+  decided.emit()
+}
+
+export const useLaunchDecided = (): boolean =>
+  useSyncExternalStore(
+    decided.on,
+    () => launchDecided,
+    () => launchDecided,
+  )
+
+export function arrivedAtLaunchHome(path: string | null | undefined): boolean {
+  if (!launchHome) return true
+  const here = path ?? ''
+  return here === launchHome || here.startsWith(`${launchHome}/`)
+}
+
+// ---- The question of the first start ----
+
+/** A stored text that names no system is no answer. */
+export async function systemQuestionOpen(): Promise<boolean> {
+  return hh3Visible() && asGameSystemId(await kvGet(GAME_SYSTEM_KEY)) === null
+}
+
+export const { on: onSystemChosen, emit: markSystemChosen } = createSignal()

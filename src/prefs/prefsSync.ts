@@ -1,0 +1,216 @@
+import { backend } from '@/backend/client'
+import { instant } from '@/sync/cloudSync'
+
+/** The preferences that follow the account from device to device; taken ones are reported in this order. */
+export const SYNCED_PREF_KEYS: readonly string[] = [
+  'quorvel.prefs.theme',
+  'quorvel.prefs.mode',
+  'quorvel.prefs.look',
+  'quorvel.prefs.art',
+  'quorvel.prefs.unitSort',
+  'quorvel.prefs.rosterSort',
+  'quorvel.prefs.hideUnfinishedLists',
+  'quorvel.prefs.newListsActive',
+  'quorvel.prefs.shareNewLists',
+  'quorvel.prefs.listLanguage',
+  'quorvel.prefs.englishNames',
+  'quorvel.prefs.defaultLoadouts',
+  'quorvel.prefs.showLegends',
+  'quorvel.prefs.collection.ownedOnly',
+  'quorvel.prefs.collection.showOwned',
+  'quorvel.prefs.collection.countBy',
+  'quorvel.prefs.collection.sectionOrder',
+  'quorvel.prefs.collection.locked',
+  'quorvel.prefs.datasheetFolds',
+  'quorvel.prefs.stratagemView',
+  'quorvel.prefs.coreAbilityNames',
+  'quorvel.prefs.trackerFolds',
+  'quorvel.prefs.battleTracking',
+  'quorvel.prefs.battleManualDraws',
+  'quorvel.prefs.battleOppManualDraws',
+  'quorvel.prefs.battlePoints',
+  'quorvel.prefs.threatRange',
+  'quorvel.prefs.rowPriorities',
+  'quorvel.prefs.rowReminders',
+  'quorvel.prefs.turnLayouts',
+  'quorvel.battle.layout.auto.theirs.v1',
+  'quorvel.prefs.trackerOrder',
+  'quorvel.prefs.hqTiles',
+  'quorvel.prefs.sheetLayout',
+  'quorvel.prefs.layoutLocked',
+  'quorvel.prefs.lookChosen',
+  'quorvel.battle.layout.manual.v1',
+  'quorvel.battle.layout.auto.v1',
+  'quorvel.editor.columns.v1',
+  'quorvel.sheet.layout.v1',
+]
+
+export interface PrefsStorage {
+  get(key: string): Promise<string | null | undefined>
+  set(key: string, value: string): Promise<void>
+  remove(key: string): Promise<void>
+}
+
+export interface PrefRow {
+  key: string
+  value: unknown
+  updated_at: string
+}
+
+/** The value that both sides last agreed on, and its time. */
+export interface PrefMeta {
+  v: string | null
+  at: string
+}
+
+export interface PrefDecision {
+  /** To be written here; null removes the key. */
+  take?: string | null
+  send?: string | null
+  meta?: PrefMeta
+}
+
+const META_KEY = 'quorvel.prefs.cloud.v1'
+const PUSH_AFTER_MS = 1500
+
+let texts: PrefsStorage | null = null
+let user: string | null = null
+let pushTimer: ReturnType<typeof setTimeout> | undefined
+let running: Promise<void> | null = null
+let again = false
+const listeners = new Set<(keys: readonly string[]) => void>()
+
+/** Gives the sync its access to the stored preferences; without it nothing is synced. */
+export function installPrefsCloud(storage: PrefsStorage): void {
+  texts = storage
+}
+
+export function setPrefsUser(userId: string | null): void {
+  if (userId === user) return
+  user = userId
+  if (userId) void syncPrefs('sign-in')
+}
+
+/** To be called whenever a synced preference is written. */
+export function touchPrefs(): void {
+  if (!user) return
+  clearTimeout(pushTimer)
+  pushTimer = setTimeout(() => void syncPrefs('write'), PUSH_AFTER_MS)
+}
+
+/** Calls the listener with the keys that a sync took from the account; returns the function that ends it. */
+export function onRemotePrefs(listener: (keys: readonly string[]) => void): () => void {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}
+
+/** Runs a sync, or one more after the one that is under way. */
+export function syncPrefs(reason: string): Promise<void> {
+  if (running) {
+    again = true
+    return running
+  }
+  running = run(reason)
+    .catch((error) => console.warn('prefs sync', reason, error))
+    .then(() => {
+      running = null
+      if (!again) return
+      again = false
+      void syncPrefs('again')
+    })
+  return running
+}
+
+export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
+  if (value === null || value === undefined) return null
+  return typeof value === 'string' ? value : JSON.stringify(value)
+}
+
+export function mergeOne(
+  local: string | null,
+  row: PrefRow | undefined,
+  meta: PrefMeta | undefined,
+  now: string,
+): PrefDecision {
+  if (row && (!meta || row.updated_at > meta.at)) {
+    const value = rowValue(row)
+    const agreed = { v: value, at: row.updated_at }
+    return value === local ? { meta: agreed } : { take: value, meta: agreed }
+  }
+  if (meta && meta.v === local && (row || local === null)) return {}
+  const agreed = { v: local, at: now }
+  return local === null && !row ? { meta: agreed } : { send: local, meta: agreed }
+}
+
+type Meta = Record<string, PrefMeta | undefined>
+
+/** What was agreed with another user's account says nothing about this one's. */
+async function readMeta(storage: PrefsStorage, userId: string): Promise<Meta> {
+  try {
+    const stored = JSON.parse((await storage.get(META_KEY)) || 'null')
+    return stored?.user === userId && stored.keys && typeof stored.keys === 'object' ? stored.keys : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Later than every row: with a clock that is behind, what is sent would count as old news. */
+function timeOfRun(rows: readonly PrefRow[]): string {
+  const newest = rows.reduce((latest, row) => Math.max(latest, instant(row.updated_at) || 0), 0)
+  return new Date(Math.max(Date.now(), newest + 1)).toISOString()
+}
+
+async function run(reason: string): Promise<void> {
+  const storage = texts
+  const userId = user
+  if (!storage || !userId) return
+  const read = await backend.from('user_prefs').select('key, value, updated_at').eq('user_id', userId)
+  if (read.error) return console.warn('prefs sync read', reason, read.error.message)
+  const rows = new Map((read.data as PrefRow[]).map((row) => [row.key, row]))
+  const meta = await readMeta(storage, userId)
+  const now = timeOfRun(read.data)
+  let taken: string[] = []
+  const tellTaken = () => {
+    const keys = taken
+    taken = []
+    if (keys.length) for (const listener of [...listeners]) listener(keys)
+  }
+  const toSend: { user_id: string; key: string; value: string | null; updated_at: string }[] = []
+  // What was agreed before stays agreed, so that the next run sends the changes of this device again.
+  const agreed = { ...meta }
+  const dropUnsent = () => {
+    for (const { key } of toSend) meta[key] = agreed[key]
+  }
+  try {
+    for (const key of SYNCED_PREF_KEYS) {
+      const local = (await storage.get(key)) ?? null
+      if (user !== userId) return dropUnsent()
+      const decision = mergeOne(local, rows.get(key), meta[key], now)
+      if (decision.take !== undefined) {
+        if (decision.take === null) await storage.remove(key)
+        else await storage.set(key, decision.take)
+        taken.push(key)
+      }
+      if (decision.send !== undefined)
+        toSend.push({ user_id: userId, key, value: decision.send, updated_at: now })
+      if (decision.meta) meta[key] = decision.meta
+    }
+    // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
+    tellTaken()
+    if (toSend.length) {
+      const write = await backend.from('user_prefs').upsert(toSend, { onConflict: 'user_id,key' })
+      if (write.error) {
+        console.warn('prefs sync write', reason, write.error.message)
+        dropUnsent()
+      }
+    }
+  } catch (error) {
+    dropUnsent()
+    throw error
+  } finally {
+    await storage.set(META_KEY, JSON.stringify({ user: userId, keys: meta })).catch(() => {})
+    tellTaken()
+  }
+}

@@ -1,0 +1,24 @@
+import { plainWords } from '@/basics/names'
+import type { Detachment, DetachmentRule, Faction, Stratagem } from '@/w40k/data/records'
+
+export interface ResolvedDetachment {
+  name: string
+  rules: DetachmentRule[]
+  stratagems: Stratagem[]
+}
+
+/** The chosen detachments with their texts; one that the faction does not know keeps its name alone. */
+export function resolveDetachments(
+  faction: Faction | null | undefined,
+  names: readonly string[] = [],
+): ResolvedDetachment[] {
+  const known = new Map<string, Detachment>()
+  for (const detachment of faction?.detachments ?? []) {
+    const key = plainWords(detachment.name)
+    if (!known.has(key)) known.set(key, detachment)
+  }
+  return names.map((chosen) => {
+    const { name = chosen, rules = [], stratagems = [] } = known.get(plainWords(chosen)) ?? {}
+    return { name, rules, stratagems }
+  })
+}

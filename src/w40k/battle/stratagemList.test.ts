@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { CORE_STRATAGEMS } from './coreStratagems'
+import { resolveDetachments } from './detachments'
+import { inStratagemOrder, stratagemPhaseTag } from './stratagemList'
+
+const named = (name: string) => CORE_STRATAGEMS.find((strat) => strat.name === name)!
+const namesIn = (order: 'turn' | 'phase') =>
+  inStratagemOrder(
+    ['Rapid Ingress', 'Epic Challenge', 'Fire Overwatch', 'Crushing Impact', 'Insane Bravery'].map(named),
+    order,
+  ).map(({ name }) => name)
+
+test('stratagems stand by turn or by phase, and by name where both agree', () => {
+  expect(namesIn('turn')).toEqual([
+    'Insane Bravery',
+    'Crushing Impact',
+    'Epic Challenge',
+    'Fire Overwatch',
+    'Rapid Ingress',
+  ])
+  expect(namesIn('phase')).toEqual([
+    'Insane Bravery',
+    'Fire Overwatch',
+    'Rapid Ingress',
+    'Crushing Impact',
+    'Epic Challenge',
+  ])
+})
+
+test.each([
+  ['Any phase, just after a roll.', 'Any phase'],
+  ["Your opponent's Shooting phase or the Fight phase.", 'Shoot / Fight'],
+  ['When a unit is destroyed.', undefined],
+])('the phase tag of "%s"', (when, tag) => {
+  expect(stratagemPhaseTag({ ...named('Epic Challenge'), when })).toBe(tag)
+})
+
+test('a chosen detachment is found however it is written; an unknown one keeps its name', () => {
+  const rules = [{ name: 'Waaagh!', description: 'Shout.' }]
+  const orks = stageFaction('orks', {
+    units: [sheet('Boyz')],
+    detachments: [{ name: "Da 'Big' Hunt", rules }],
+  })
+  expect(resolveDetachments(orks, ['DA BIG  HUNT', 'Gone'])).toEqual([
+    { name: "Da 'Big' Hunt", rules, stratagems: [] },
+    { name: 'Gone', rules: [], stratagems: [] },
+  ])
+})

@@ -1,0 +1,32 @@
+import { tr, trc } from '@/i18n/tr'
+import type { StratagemView } from '@/prefs/sheetPrefs'
+import type { Stratagem } from '@/w40k/data/records'
+import { PHASE_IDS, type PhaseId } from './phases'
+import { byTurnThenPhase, phaseRank, stratagemWindows } from './stratagems'
+
+/** How screens list and tag stratagems. */
+
+const PHASE_WORDS: Record<PhaseId, () => string> = {
+  command: () => tr('Command'),
+  movement: () => tr('Movement'),
+  shooting: () => trc('phase tag', 'Shoot'),
+  charge: () => tr('Charge'),
+  fight: () => tr('Fight'),
+  end: () => tr('End of Turn'),
+}
+
+/** Nothing where the stratagem names no phase. */
+export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
+  if (phaseRank(stratagem) < 0) return tr('Any phase')
+  const named = new Set(stratagemWindows(stratagem).map(({ phase }) => phase))
+  const words = PHASE_IDS.filter((id) => named.has(id)).map((id) => PHASE_WORDS[id]())
+  return words.length ? words.join(' / ') : undefined
+}
+
+export const inStratagemOrder = (
+  stratagems: readonly Stratagem[],
+  order: StratagemView['order'],
+): Stratagem[] =>
+  [...stratagems].sort(
+    (a, b) => (order === 'phase' ? phaseRank(a) - phaseRank(b) : 0) || byTurnThenPhase(a, b),
+  )

@@ -1,0 +1,57 @@
+import { trk } from '@/i18n/tr'
+import { FACTIONS, type FactionEntry } from '@/w40k/data/editions/11e'
+import { packedFaction } from '@/w40k/data/packedFactions'
+import type { Edition, Faction } from '@/w40k/data/records'
+
+/**
+ * What a faction's data file holds: the faction without its units, then one text a unit. There a model's weapons are
+ * numbers: places in the list of the datasheet's weapons.
+ */
+export type PackedFaction = string[]
+
+function unpackFaction([head, ...units]: PackedFaction): Faction {
+  const faction: Faction = { ...JSON.parse(head ?? '{}'), units: JSON.parse(`[${units.join()}]`) }
+  for (const { weapons, composition } of faction.units) {
+    const full = (places: unknown) => (places as number[]).map((place) => weapons[place]!)
+    for (const model of composition?.models ?? []) {
+      model.fixedWeapons = full(model.fixedWeapons)
+      for (const group of model.weaponGroups) {
+        for (const option of group.options) option.weapons = full(option.weapons)
+      }
+    }
+  }
+  return faction
+}
+
+const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations', 'codexLender'] as const
+
+/** A faction whose records are parsed when one of them is first asked for; its name and counts stand at once. */
+function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
+  const faction = { ...facts, edition: '11e', hasDatasheets: true } as Faction
+  const read = () => {
+    const full = unpackFaction(packedFaction(facts.id))
+    for (const field of READ_LATER) {
+      Object.defineProperty(faction, field, { value: full[field], writable: true, enumerable: true })
+    }
+    onRead(faction)
+  }
+  for (const field of READ_LATER) {
+    Object.defineProperty(faction, field, {
+      configurable: true,
+      enumerable: true,
+      get: () => {
+        read()
+        return faction[field]
+      },
+    })
+  }
+  return faction
+}
+
+/** The 11th edition that comes with the app. `onRead` hears of each faction once, when its records are parsed. */
+export const builtinEdition = (onRead: (faction: Faction) => void): Edition => ({
+  id: '11e',
+  label: trk('11th Edition'),
+  source: 'Community datasheet catalogues and the Munitorum Field Manual',
+  factions: FACTIONS.map((entry) => lazyFaction(entry, onRead)),
+})

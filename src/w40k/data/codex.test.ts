@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import {
+  codexBaseName,
+  codexGameOf,
+  codexViewLabel,
+  factionKeywordLine,
+  filterCodexView,
+} from '@/w40k/data/codex'
+
+const plain = { name: 'plain' }
+const preview = { name: 'preview', codexPreview: 'Book', codexSupersededBy: 'x' }
+const superseded = { name: 'superseded', codexSupersededBy: 'x' }
+const retired = { name: 'retired', codexRetiredBy: 'x' }
+
+test.each([
+  ['codex', ['plain', 'preview']],
+  ['current', ['plain', 'superseded', 'retired']],
+  ['all', ['plain', 'preview', 'superseded', 'retired']],
+] as const)('the view "%s"', (view, names) => {
+  const shown = filterCodexView([plain, preview, superseded, retired], view)
+  expect(shown.map((item) => item.name)).toEqual(names)
+})
+
+test('a preview is of the codex game even when something supersedes it', () => {
+  expect(codexGameOf(preview)).toBe('codex')
+  expect(codexViewLabel([], undefined, [plain, preview])).toBe('Book')
+})
+
+test('the suffix is taken off only at the very end', () => {
+  expect(['A (Codex)', 'A (Codex) ', 'A(Codex)'].map(codexBaseName)).toEqual(['A', 'A (Codex) ', 'A(Codex)'])
+})
+
+test('an enhancement swaps the faction keyword of a card that has it', () => {
+  const card = { cardFactionKeywords: ['Heretic Astartes', 'World Eaters'] }
+  expect(factionKeywordLine(card, ' disciple of KHORNE')).toEqual({
+    keywords: ['Heretic Astartes', 'Blood Legions'],
+    granted: ['Blood Legions'],
+  })
+  expect(factionKeywordLine({ cardFactionKeywords: ['Orks'] }, 'Disciple of Khorne').granted).toEqual([])
+})

@@ -1,0 +1,98 @@
+import { foldName } from '@/basics/names'
+import type { Datasheet, Enhancement } from '@/w40k/data/records'
+
+export type CodexGame = 'codex' | 'current' | 'both'
+export type CodexView = 'all' | 'codex' | 'current'
+
+export const CODEX_VIEWS: readonly CodexView[] = ['all', 'codex', 'current']
+
+/** Sets the name of a preview item apart from the current item of the same name. */
+export const CODEX_SUFFIX = ' (Codex)'
+
+interface CodexItem {
+  name?: string
+  codexPreview?: string
+  codexSupersededBy?: string
+  codexRetiredBy?: string
+}
+
+const leavesWithCodex = (item: CodexItem) => Boolean(item.codexSupersededBy || item.codexRetiredBy)
+
+export function codexGameOf(item: CodexItem): CodexGame {
+  if (item.codexPreview) return 'codex'
+  return leavesWithCodex(item) ? 'current' : 'both'
+}
+
+export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): boolean =>
+  a === 'both' || b === 'both' || a === b
+
+/** Whether two items can stand in the same game, such as a leader and its bodyguard. */
+export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
+  codexGamesMeet(codexGameOf(a), codexGameOf(b))
+
+export function inCodexView(item: CodexItem, view: CodexView): boolean {
+  if (view === 'all') return true
+  return view === 'codex' ? Boolean(item.codexPreview) || !leavesWithCodex(item) : !item.codexPreview
+}
+
+export const filterCodexView = <T extends CodexItem>(items: readonly T[], view: CodexView): T[] =>
+  items.filter((item) => inCodexView(item, view))
+
+export function splitCodexStaged<T extends CodexItem>(items: readonly T[] | undefined) {
+  return {
+    current: (items ?? []).filter((item) => !item.codexPreview),
+    codex: (items ?? []).filter((item) => item.codexPreview),
+    label: codexViewLabel(items),
+  }
+}
+
+export const codexViewLabel = (...lists: (readonly CodexItem[] | undefined)[]): string | undefined =>
+  lists.flatMap((list) => list ?? []).find((item) => item.codexPreview)?.codexPreview
+
+export const codexBaseName = (name: string): string =>
+  name.endsWith(CODEX_SUFFIX) ? name.slice(0, -CODEX_SUFFIX.length) : name
+
+// ---- One card printed in several detachments ----
+
+export const enhancementCardKey = ({ name, points, text }: Enhancement): string =>
+  [name, points ?? '', text?.trim() ?? ''].join('\u0001')
+
+export const sameEnhancementCard = (a: Enhancement, b: Enhancement): boolean =>
+  enhancementCardKey(a) === enhancementCardKey(b)
+
+// ---- Enhancements that change a faction keyword ----
+
+export const FACTION_KEYWORD_SWAPS = [
+  {
+    factionId: 'world-eaters',
+    enhancement: 'Disciple of Khorne',
+    replaces: 'World Eaters',
+    with: 'Blood Legions',
+  },
+] as const
+
+export const sameFactionKeyword = (a: string, b: string): boolean => foldName(a) === foldName(b)
+
+export function withoutFactionKeywords(keywords: readonly string[], drop: readonly string[]): string[] {
+  return keywords.filter((keyword) => !drop.some((other) => sameFactionKeyword(other, keyword)))
+}
+
+/** The faction keywords as they stand on the card of a unit whose character carries the enhancement. */
+export function factionKeywordLine(
+  datasheet: Pick<Datasheet, 'cardFactionKeywords'> | null | undefined,
+  enhancement?: string | null,
+): { keywords: string[]; granted: string[] } {
+  const card = datasheet?.cardFactionKeywords ?? []
+  const swap =
+    enhancement &&
+    FACTION_KEYWORD_SWAPS.find(
+      (row) =>
+        sameFactionKeyword(row.enhancement, enhancement) &&
+        card.some((keyword) => sameFactionKeyword(keyword, row.replaces)),
+    )
+  if (!swap) return { keywords: [...card], granted: [] }
+  return {
+    keywords: card.map((keyword) => (sameFactionKeyword(keyword, swap.replaces) ? swap.with : keyword)),
+    granted: [swap.with],
+  }
+}

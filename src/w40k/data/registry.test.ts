@@ -1,0 +1,130 @@
+import { expect, test, vi } from 'vitest'
+import type { ArmyRule, Detachment, Edition, Faction } from '@/w40k/data/records'
+import {
+  armyRulesFor,
+  armyRulesInForce,
+  editionReady,
+  findEnhancementFor,
+  findUnit,
+  getEdition,
+  getFactionData,
+  getUnit,
+  installEdition,
+  listsElsewhere,
+  pricingFor,
+  provideCrucible,
+  providePatrols,
+  subscribeEditions,
+} from '@/w40k/data/registry'
+import { enhancementCardKey } from './codex'
+import { datasheet as unit } from './testing'
+
+const faction = (more: Partial<Faction>): Faction => ({
+  id: 'f',
+  name: 'F',
+  edition: '10e',
+  hasDatasheets: true,
+  units: [],
+  ...more,
+})
+
+test('a unit is found by its id before an alias, and by an alias before an earlier id', () => {
+  const units = [
+    unit('a', { codexAlias: 'x', legacyIds: ['y', 'old'] }),
+    unit('b', { codexAlias: 'y' }),
+    unit('x'),
+  ]
+  const f = faction({ units })
+  expect(['x', 'y', 'old', 'OLD', 'none'].map((id) => findUnit(f, id)?.id)).toEqual([
+    'x',
+    'b',
+    'a',
+    undefined,
+    undefined,
+  ])
+})
+
+test('only the 10th edition is installed at runtime, and every subscriber hears of it once', () => {
+  const next: Edition = { id: '10e', label: '', source: '', factions: [faction({ units: [unit('u')] })] }
+  const tell = vi.fn()
+  const stop = subscribeEditions(tell)
+  const builtIn = getEdition('11e')
+  expect(() => installEdition({ ...next, id: '11e' })).toThrow(/not 11e$/)
+  expect(getEdition('11e')).toBe(builtIn)
+  expect([editionReady('10e'), tell.mock.calls.length]).toEqual([false, 0])
+  installEdition(next)
+  stop()
+  installEdition(next)
+  expect([editionReady('10e'), tell.mock.calls.length]).toEqual([true, 1])
+  expect(getUnit('10e', 'f', 'u')?.id).toBe('u')
+})
+
+test('boxes join a built-in faction when it is read, and answer only for their own faction', () => {
+  const early = getFactionData('11e', 'orks')!
+  const before = early.detachments?.length ?? 0
+  const install = vi.fn((f: Faction) => {
+    f.detachments = [...(f.detachments ?? []), { name: 'Box', combatPatrol: 'box' }]
+  })
+  const box = { id: 'box', factionId: 'orks' }
+  providePatrols({
+    installInto: install,
+    isPatrolUnitId: (id) => id.startsWith('patrol11:'),
+    patrolOfUnit: () => box,
+    patrolUnit: (_, id) => unit(id),
+    patrolInSelection: (_, id, names) => (id === 'orks' && names.includes('Box') ? box : undefined),
+    patrolArmyRules: () => [{ name: 'Rule of the box', description: '' }],
+  })
+  provideCrucible({
+    isCrucibleId: (id) => id.startsWith('crucible:'),
+    crucibleUnit: (_, id, all) => unit(`${id}${all.length}`),
+  })
+  const late = getFactionData('11e', 'necrons')!
+  expect(late.detachments?.at(-1)?.name).toBe('Box')
+  expect(late.units.length).toBe(late.unitCount)
+  expect(early.detachments?.length).toBe(before + 1)
+  expect(install).toHaveBeenCalledTimes(2)
+  expect(findUnit(early, 'patrol11:box:boy')?.id).toBe('patrol11:box:boy')
+  expect(findUnit(late, 'patrol11:box:boy')).toBeUndefined()
+  expect(findUnit(late, 'crucible:a')?.id).toBe('crucible:a28')
+  expect(armyRulesInForce(early, ['Box']).map((rule) => rule.name)).toEqual(['Rule of the box'])
+})
+
+test.each<[string, string[], string[]]>([
+  ['without a preview detachment', ['Old Host'], ['Pact', 'Gift', 'Stays']],
+  ['with one, written otherwise', [' new HOST '], ['Stays', 'Pact', 'New (Codex) Gift']],
+])('army rules %s', (_, chosen, names) => {
+  const armyRules: ArmyRule[] = [
+    { name: 'Pact', description: '' },
+    { name: 'Gift', description: '' },
+    { name: 'Stays', description: '' },
+    { name: 'Pact (Codex)', description: '', codexPreview: 'Book' },
+    { name: 'New (Codex) Gift', description: '', codexPreview: 'Book', codexReplaces: ['gift'] },
+  ]
+  const detachments = [{ name: 'Old Host' }, { name: 'New Host', codexPreview: 'Book' }]
+  expect(armyRulesFor(faction({ armyRules, detachments }), chosen).map((rule) => rule.name)).toEqual(names)
+})
+
+test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefined, unknown]>([
+  ['the other kind, when only that has the name', ['a'], 'Blade', 'Upgrade', undefined, [1, 'Enhancement']],
+  ['a chosen detachment before the others', ['B '], 'Blade', 'Enhancement', undefined, [2, 'Enhancement']],
+  ['the named detachment first', ['B'], 'Blade', 'Enhancement', 'A', [1, 'Enhancement']],
+  ['no card of a box outside it', ['A'], 'Boxed', 'Enhancement', undefined, undefined],
+  ['a card of a box when it is named', ['A'], 'Boxed', 'Enhancement', 'Box', [3, 'Enhancement']],
+  ['only cards of boxes inside one', ['Box'], 'Blade', 'Enhancement', undefined, undefined],
+])('an enhancement is found: %s', (_, chosen, name, kind, holder, result) => {
+  const detachments: Detachment[] = [
+    { name: 'A', enhancements: [{ name: 'Blade', points: 1 }] },
+    { name: 'B', enhancements: [{ name: 'Blade', points: 2 }] },
+    { name: 'Box', combatPatrol: 'box', enhancements: [{ name: 'Boxed', points: 3 }] },
+  ]
+  const found = findEnhancementFor(faction({ detachments }), chosen, name, kind, holder)
+  expect(found && [found.item.points, found.kind]).toEqual(result)
+})
+
+test('small readers', () => {
+  const pricing = [{ models: 1, points: 5 }]
+  expect(pricingFor(unit('u', { pricing, alliedPricing: [] }), true)).toBe(pricing)
+  expect(enhancementCardKey({ name: 'N', text: ' t ' })).toBe('N\u0001\u0001t')
+  expect(listsElsewhere([{}, {}, { edition: '11e' }], '10e')).toEqual({ edition: '11e', count: 3 })
+  expect(listsElsewhere([{}, { edition: '10e' }], '10e')).toBeUndefined()
+})

@@ -1,0 +1,226 @@
+import { norm } from '@/basics/names'
+import { trk } from '@/i18n/tr'
+import { createSignal } from '@/platform/signal'
+import { builtinEdition } from '@/w40k/data/builtin'
+import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
+import type {
+  ArmyRule,
+  Datasheet,
+  Detachment,
+  Edition,
+  EditionId,
+  Enhancement,
+  Faction,
+  PricingTier,
+} from '@/w40k/data/records'
+import { remember } from '../../basics/remember'
+
+/** The one place from which the 40k side of the app reads its game data. */
+
+// ---- What other features answer for the registry ----
+
+/** Characters that players build themselves. */
+export interface CrucibleSource {
+  isCrucibleId: (unitId: string) => boolean
+  crucibleUnit: (faction: Faction, unitId: string, factions: Faction[]) => Datasheet | undefined
+}
+
+interface PatrolBox {
+  id: string
+  factionId: string
+}
+
+/** The boxed forces of Combat Patrol. */
+export interface PatrolSource<Box extends PatrolBox = PatrolBox> {
+  /** Adds the boxes of one built-in faction to its record; called once, when that faction is first read. */
+  installInto: (faction: Faction) => void
+  isPatrolUnitId: (unitId: string) => boolean
+  patrolOfUnit: (edition: EditionId, unitId: string) => Box | undefined
+  patrolUnit: (edition: EditionId, unitId: string) => Datasheet | undefined
+  patrolInSelection: (
+    edition: EditionId,
+    factionId: string,
+    detachments: readonly string[],
+  ) => Box | undefined
+  patrolArmyRules: (box: Box, faction: Faction) => ArmyRule[]
+}
+
+let crucible: CrucibleSource | undefined
+let patrols: PatrolSource | undefined
+const factionsRead = new Set<Faction>()
+
+export function provideCrucible(source: CrucibleSource): void {
+  crucible = source
+}
+
+export function providePatrols<Box extends PatrolBox>(source: PatrolSource<Box>): void {
+  patrols = source as unknown as PatrolSource
+  for (const faction of factionsRead) source.installInto(faction)
+}
+
+// ---- Editions ----
+
+const byId = (edition: Edition) => new Map(edition.factions.map((faction) => [faction.id, faction]))
+
+const eleventh = builtinEdition((faction) => {
+  factionsRead.add(faction)
+  patrols?.installInto(faction)
+})
+const tenth: Edition = { id: '10e', label: trk('10th Edition'), source: '', factions: [] }
+
+const editions = new Map<string, { edition: Edition; factions: Map<string, Faction> }>(
+  [eleventh, tenth].map((edition) => [edition.id, { edition, factions: byId(edition) }]),
+)
+const installed = createSignal()
+let installs = 0
+
+export const getEdition = (id: string): Edition | undefined => editions.get(id)?.edition
+export const getEditionFactions = (id: string): Faction[] => getEdition(id)?.factions ?? []
+export const editionReady = (id: string): boolean => getEditionFactions(id).length > 0
+
+export const getFactionData = (edition: string, factionId: string): Faction | undefined =>
+  editions.get(edition)?.factions.get(factionId)
+
+/** Grows with every install: part of the key of whatever is remembered by list rather than by game record. */
+export const dataVersion = (): number => installs
+
+export function installEdition(edition: Edition): void {
+  if (edition.id !== '10e') {
+    throw new Error(`only the 10th edition is installed at runtime, not ${edition.id}`)
+  }
+  editions.set(edition.id, { edition, factions: byId(edition) })
+  installs++
+  installed.emit()
+}
+
+export const subscribeEditions = installed.on
+
+// ---- Units ----
+
+/** Every id under which a unit is found; its own id goes before an alias, and that before earlier ids. */
+const unitMap = remember((units: Datasheet[]) => {
+  const map = new Map<string, Datasheet>()
+  const add = (id: string | undefined, unit: Datasheet) => {
+    if (id !== undefined && !map.has(id)) map.set(id, unit)
+  }
+  for (const unit of units) add(unit.id, unit)
+  for (const unit of units) add(unit.codexAlias, unit)
+  for (const unit of units) for (const id of unit.legacyIds ?? []) add(id, unit)
+  return map
+})
+
+export function findUnit(faction: Faction | null | undefined, unitId: string): Datasheet | undefined {
+  if (!faction?.units) return undefined
+  if (crucible?.isCrucibleId(unitId)) {
+    return crucible.crucibleUnit(faction, unitId, getEditionFactions(faction.edition))
+  }
+  if (patrols?.isPatrolUnitId(unitId)) {
+    const box = patrols.patrolOfUnit(faction.edition, unitId)
+    return box?.factionId === faction.id ? patrols.patrolUnit(faction.edition, unitId) : undefined
+  }
+  return unitMap(faction.units).get(unitId)
+}
+
+export const getUnit = (edition: string, factionId: string, unitId: string): Datasheet | undefined =>
+  findUnit(getFactionData(edition, factionId), unitId)
+
+export function pricingFor(unit: Datasheet, asAlly?: boolean): PricingTier[]
+export function pricingFor(unit: Datasheet | null | undefined, asAlly?: boolean): PricingTier[] | undefined
+export function pricingFor(unit: Datasheet | null | undefined, asAlly = false): PricingTier[] | undefined {
+  return asAlly && unit?.alliedPricing?.length ? unit.alliedPricing : unit?.pricing
+}
+
+// ---- Army rules ----
+
+export function armyRulesInForce(
+  faction: Faction | null | undefined,
+  detachments: readonly string[] = [],
+): ArmyRule[] {
+  const box = faction && patrols?.patrolInSelection(faction.edition, faction.id, detachments)
+  if (box && patrols) return patrols.patrolArmyRules(box, faction)
+  const rules = faction?.armyRules ?? []
+  if (!rules.some((rule) => rule.codexPreview)) return rules
+  const chosen = new Set(detachments.map(norm))
+  const previewChosen = faction?.detachments?.some((row) => row.codexPreview && chosen.has(norm(row.name)))
+  if (!previewChosen) return rules.filter((rule) => !rule.codexPreview)
+  const previews = rules.filter((rule) => rule.codexPreview)
+  const replaced = new Set(
+    previews.flatMap((rule) => [codexBaseName(rule.name), ...(rule.codexReplaces ?? [])]).map(norm),
+  )
+  return rules.filter((rule) => rule.codexPreview || !replaced.has(norm(rule.name)))
+}
+
+/** The army rules in force under the names that players read. */
+export function armyRulesFor(
+  faction: Faction | null | undefined,
+  detachments: readonly string[] = [],
+): ArmyRule[] {
+  const rules = armyRulesInForce(faction, detachments)
+  if (!rules.some((rule) => rule.codexPreview && rule.name.endsWith(CODEX_SUFFIX))) return rules
+  return rules.map((rule) => (rule.codexPreview ? { ...rule, name: codexBaseName(rule.name) } : rule))
+}
+
+// ---- Enhancements and upgrades ----
+
+export type EnhancementKind = 'Enhancement' | 'Upgrade'
+
+const itemIn = (detachment: Detachment, kind: EnhancementKind, name: string): Enhancement | undefined =>
+  (kind === 'Upgrade' ? detachment.upgrades : detachment.enhancements)?.find((item) => item.name === name)
+
+export function findEnhancementFor(
+  faction: Faction | null | undefined,
+  detachments: readonly string[] | undefined,
+  name: string | null | undefined,
+  kind: EnhancementKind = 'Enhancement',
+  detachmentName?: string | null,
+): { item: Enhancement; kind: EnhancementKind } | undefined {
+  if (!name) return undefined
+  const all = faction?.detachments ?? []
+  const holder = detachmentName ? all.find((row) => row.name === detachmentName) : undefined
+  const held = holder && itemIn(holder, kind, name)
+  if (held) return { item: held, kind }
+
+  const names = new Set((detachments ?? []).map(norm))
+  const chosen = all.filter((row) => names.has(norm(row.name)))
+  const inPatrol = chosen.some((row) => row.combatPatrol)
+  const offered = all.filter((row) => Boolean(row.combatPatrol) === inPatrol)
+  const kinds: EnhancementKind[] =
+    kind === 'Upgrade' ? ['Upgrade', 'Enhancement'] : ['Enhancement', 'Upgrade']
+  for (const wanted of kinds) {
+    for (const row of [...chosen, ...offered]) {
+      const item = itemIn(row, wanted, name)
+      if (item) return { item, kind: wanted }
+    }
+  }
+  return undefined
+}
+
+// ---- A user's lists by edition ----
+
+interface HasEdition {
+  edition?: EditionId
+}
+
+export const rosterEdition = (roster: HasEdition | null | undefined): EditionId => roster?.edition ?? '11e'
+
+/** The faction that a list plays. */
+export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
+  getFactionData(rosterEdition(roster), roster.factionId)
+
+export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
+  rosters.filter((roster) => rosterEdition(roster) === edition)
+
+export const takesOneDetachment = (edition: EditionId): boolean => edition === '10e'
+
+/** Where the user's lists are when the edition on the screen has none. */
+export function listsElsewhere(
+  rosters: readonly HasEdition[],
+  edition: EditionId,
+): { edition: EditionId; count: number } | undefined {
+  if (listsOf(rosters, edition).length) return undefined
+  for (const other of ['11e', '10e'] as const) {
+    const count = other === edition ? 0 : listsOf(rosters, other).length
+    if (count) return { edition: other, count }
+  }
+  return undefined
+}

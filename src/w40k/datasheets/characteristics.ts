@@ -1,0 +1,148 @@
+import type { EditionId, StatKey, StatMod, WeaponStatKey } from '@/w40k/data/records'
+
+export type CharacteristicKey = StatKey | WeaponStatKey
+
+/** Which way a characteristic changed: "improve" marks one that got better by going down. */
+export type Boost = 'up' | 'down' | 'improve'
+export type Boosts = Partial<Record<CharacteristicKey, Boost>>
+
+export const LOWER_IS_BETTER: ReadonlySet<string> = new Set(['skill', 'ap', 'Sv', 'Ld'])
+
+// ---- Characteristics are texts: a leading number, and what is printed behind it ----
+
+interface Characteristic {
+  n: number
+  suffix: string
+}
+
+/** "6"" and "3+" have a leading number; "2D6", "Melee" and "*" have none. */
+function parsed(text: string | undefined): Characteristic | undefined {
+  const found = /^(-?\d+)(?![\dDd])([\s\S]*)$/.exec(text?.trim() ?? '')
+  return found ? { n: Number(found[1]), suffix: found[2] ?? '' } : undefined
+}
+
+export function bump(text: string, step: number): string
+export function bump(text: string | undefined, step: number): string | undefined
+export function bump(text: string | undefined, step: number): string | undefined {
+  const value = parsed(text)
+  return value ? `${value.n + step}${value.suffix}` : text
+}
+
+export function boostDir(key: string, step: number): Boost {
+  if (LOWER_IS_BETTER.has(key)) return step < 0 ? 'improve' : 'down'
+  return step > 0 ? 'up' : 'down'
+}
+
+// ---- Bounds ----
+
+const BOUNDS: ReadonlyMap<string, { least?: number; greatest?: number }> = new Map([
+  ['M', { least: 1 }],
+  ['T', { least: 1 }],
+  ['Sv', { least: 2 }],
+  ['W', { least: 1 }],
+  ['Ld', { least: 5, greatest: 8 }],
+  ['OC', { least: 0 }],
+  ['range', { least: 1 }],
+  ['a', { least: 1 }],
+  ['skill', { least: 2, greatest: 6 }],
+  ['s', { least: 1 }],
+  ['ap', { greatest: 0 }],
+  ['d', { least: 1 }],
+])
+
+export function boundCharacteristic(key: string, text: string, edition: EditionId): string
+export function boundCharacteristic(
+  key: string,
+  text: string | undefined,
+  edition: EditionId,
+): string | undefined
+export function boundCharacteristic(
+  key: string,
+  text: string | undefined,
+  edition: EditionId,
+): string | undefined {
+  const bounds = BOUNDS.get(key)
+  const value = parsed(text)
+  if (!bounds || !value) return text
+  const { least = Number.NEGATIVE_INFINITY } = bounds
+  const greatest =
+    key === 'skill' && edition === '10e'
+      ? Number.POSITIVE_INFINITY
+      : (bounds.greatest ?? Number.POSITIVE_INFINITY)
+  const n = value.n < least ? least : Math.min(value.n, greatest)
+  return n === value.n ? text : `${n}${value.suffix}`
+}
+
+type Profile<K extends CharacteristicKey> = { [key in K]?: string }
+
+/**
+ * Brings the changed characteristics back into their bounds. Those that end as they are printed are `restored`:
+ * they lose their mark in `boosts`, which is updated in place.
+ */
+export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>(
+  values: P,
+  printed: P,
+  changed: Iterable<K>,
+  boosts: Boosts,
+  edition: EditionId,
+): { values: P; restored: Set<K> } {
+  const restored = new Set<K>()
+  let result = values
+  for (const key of changed) {
+    const bounded = boundCharacteristic(key, result[key], edition)
+    if (bounded === result[key]) continue
+    result = { ...result, [key]: bounded }
+    if (bounded === printed[key]) {
+      delete boosts[key]
+      restored.add(key)
+      continue
+    }
+    const [now, before] = [parsed(bounded), parsed(printed[key])]
+    if (now && before) boosts[key] = boostDir(key, now.n - before.n)
+  }
+  return { values: result, restored }
+}
+
+// ---- Changes of a unit's characteristics ----
+
+export interface ChangedStats<P> {
+  stats: P
+  boosts: Boosts
+  /** What changed something, in order. */
+  notes: string[]
+}
+
+const entriesOf = (changes: Partial<Record<StatKey, number>> | undefined) =>
+  Object.entries(changes ?? {}) as [StatKey, number][]
+
+/** Without an edition, no bounds apply. */
+export function applyStatDelta<P extends Profile<StatKey>>(
+  statline: P,
+  mods: readonly StatMod[],
+  edition?: EditionId,
+): ChangedStats<P> {
+  const stats = { ...statline }
+  const boosts: Boosts = {}
+  const changes: { source: string; keys: Set<StatKey> }[] = []
+  for (const mod of mods) {
+    const keys = new Set<StatKey>()
+    const put = (key: StatKey, text: string | undefined, step: number) => {
+      if (text === stats[key]) return
+      Object.assign(stats, { [key]: text })
+      boosts[key] = boostDir(key, step)
+      keys.add(key)
+    }
+    for (const [key, step] of entriesOf(mod.statDelta)) put(key, bump(stats[key], step), step)
+    for (const [key, value] of entriesOf(mod.statSet)) {
+      const [, now, suffix] = /^\s*(-?\d+)([\s\S]*)$/.exec(stats[key] ?? '') ?? []
+      if (now !== undefined) put(key, `${value}${suffix}`, value - Number(now))
+    }
+    if (keys.size) changes.push({ source: mod.source ?? '', keys })
+  }
+  const moved = new Set(changes.flatMap(({ keys }) => [...keys]))
+  const { values, restored } = edition
+    ? boundMoved(stats, statline, moved, boosts, edition)
+    : { values: stats, restored: new Set() }
+  const notes = changes.filter(({ source, keys }) => source && [...keys].some((key) => !restored.has(key)))
+  return { stats: values, boosts, notes: notes.map(({ source }) => source) }
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { BATTLE_SCARS, CRUSADE_RELICS, WEAPON_MODIFICATIONS } from '@/w40k/crusade/tables'
+import {
+  type CustomEffect,
+  cleanEffect,
+  crusadeAbilityExtras,
+  crusadeFamilyMods,
+  crusadeFamilySaves,
+  crusadeScouts,
+  crusadeStatMods,
+  crusadeUnitWindows,
+  crusadeWeapons,
+  hasEffect,
+} from './crusadeEffects'
+
+CRUSADE_RELICS.push({ name: 'Auto-repair Nodes', text: 'It heals.' })
+BATTLE_SCARS.push({ name: 'Crippling Damage', text: 'It limps.' })
+WEAPON_MODIFICATIONS.push({ name: 'Brutal', text: 'It hurts.' })
+
+const custom = (effect: CustomEffect, text?: string) => ({
+  honours: [{ kind: 'custom', name: 'Own', text, effect }],
+})
+
+test.each<[string, CustomEffect, CustomEffect | undefined]>([
+  [
+    'steps and saves beyond the limits',
+    { stats: { M: 5, Ld: -9.7, T: 0 }, invuln: 2, fnp: 3 },
+    { stats: { M: 3, Ld: -3 } },
+  ],
+  ['a turn for the start of the battle', { moments: ['battle'], turn: 'opponent' }, { moments: ['battle'] }],
+  [
+    'moments out of order',
+    { moments: ['fight', 'command', 'fight'], turn: 'either' },
+    { moments: ['command', 'fight'], turn: 'either' },
+  ],
+  ['nothing but zeros', { stats: { M: 0 }, invuln: 7 }, undefined],
+])('a written effect is cleaned of %s', (_, effect, clean) => {
+  expect(cleanEffect(effect)).toEqual(clean)
+  expect(hasEffect(effect)).toBe(clean !== undefined)
+})
+
+test('printed honours and scars reach the attached unit, written ones only their own', () => {
+  const printed = { honours: [{ name: 'Obdurate Obedience' }], scars: [{ name: 'Crippling Damage' }] }
+  expect(crusadeFamilyMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
+  const written = custom({ stats: { OC: 1, Sv: 1 } })
+  expect(crusadeStatMods(written)).toEqual([{ source: 'Own', statDelta: { OC: 1, Sv: -1 }, crusade: true }])
+  expect(crusadeFamilyMods(written)).toEqual([])
+})
+
+test('weapon modifications change one weapon and have a row each', () => {
+  const card = { honours: [{ kind: 'weapon-mod', name: 'W', weapon: 'Axe', mods: ['Brutal', 'Heirloom'] }] }
+  expect(crusadeStatMods(card)).toMatchObject([
+    { source: 'Brutal', weaponDelta: { s: 1 }, weaponScope: { names: ['Axe'] }, oneWeapon: true },
+    { source: 'Heirloom', weaponDelta: { a: 1 }, oneWeapon: true },
+  ])
+  expect(crusadeAbilityExtras(card)).toEqual([
+    { name: 'Brutal', description: 'It hurts.', kind: 'Crusade' },
+    { name: 'Heirloom', description: '', kind: 'Crusade' },
+  ])
+})
+
+test('the best saves have a row, and reach the family but for one', () => {
+  const card = {
+    honours: [{ name: 'Blessed Hull', text: 'Mine' }, ...custom({ invuln: 4 }).honours],
+    scars: [{ name: 'Bio-acid Burns' }],
+  }
+  expect(crusadeAbilityExtras(card).slice(-2)).toEqual([
+    { name: 'Invulnerable Save', description: '4+', kind: '' },
+    { name: 'Feel No Pain', description: '5+', kind: 'Crusade' },
+  ])
+  expect(crusadeFamilySaves(card, 'Tank')).toEqual([
+    { save: 'invuln', value: 5, source: 'Blessed Hull', from: 'Tank', text: 'Mine' },
+  ])
+})
+
+test('prompts need a rule text or moments of their own', () => {
+  const card = {
+    honours: [
+      { name: 'Auto-repair Nodes', text: 'other words' },
+      { name: 'Headhunters' },
+      ...custom({ moments: ['battle', 'charge'], turn: 'opponent' }, ' ').honours,
+    ],
+  }
+  expect(crusadeUnitWindows(card)).toEqual([
+    {
+      name: 'Auto-repair Nodes',
+      text: 'It heals.',
+      windows: [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }],
+    },
+    {
+      name: 'Own',
+      text: 'Own',
+      windows: [
+        { phase: 'round-start', turn: 'your', rounds: [1] },
+        { phase: 'charge', turn: 'opponent' },
+      ],
+    },
+  ])
+})
+
+test('a card from elsewhere may hold anything', () => {
+  const odd = { honours: [null, { kind: 'weapon-mod', name: 'W', weapon: 'Axe' }, 'x'], scars: 7 }
+  expect(crusadeStatMods(odd)).toEqual([])
+  expect(crusadeAbilityExtras(odd)).toEqual([])
+  expect([crusadeScouts({ scars: [{ name: 'Born Hunter' }] }), crusadeScouts(undefined)]).toEqual([
+    'Scouts 9"',
+    undefined,
+  ])
+  expect(crusadeWeapons({ honours: [{ name: 'Vortex Grenade' }] })).toHaveLength(1)
+})

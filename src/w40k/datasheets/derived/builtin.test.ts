@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { getEditionFactions, getUnit } from '@/w40k/data/registry'
+import { offeredDetachments, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
+import { displayWeaponBase } from '@/w40k/lists/loadout/composition'
+import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/points'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { army } from '@/w40k/lists/rules/testing'
+import { invulnFromRows } from '../saves'
+import { wargearOptionsView } from './options/view'
+import type { UnitView } from './records'
+import { deriveUnitView } from './unitView'
+
+function deepFreeze<T>(value: T): T {
+  if (value && typeof value === 'object' && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    for (const inner of Object.values(value)) deepFreeze(inner)
+  }
+  return value
+}
+
+/** Each card once: factions of one family share many. */
+function* datasheets(): Generator<{ faction: Faction; unit: Datasheet }> {
+  const seen = new Set<string>()
+  for (const faction of getEditionFactions('11e')) {
+    const boxed = patrolsFor('11e', faction.id).flatMap(patrolUnits)
+    for (const unit of deepFreeze([...faction.units, ...boxed])) {
+      const text = JSON.stringify(unit)
+      if (!seen.has(text)) yield { faction, unit }
+      seen.add(text)
+    }
+  }
+}
+
+const key = (name: string) => displayWeaponBase(name)
+
+function faultsOf({ members, abilityRows }: UnitView): string[] {
+  const faults: string[] = []
+  const keys = abilityRows.map((row) => row.key)
+  if (new Set(keys).size < keys.length) faults.push(`rows of one key: ${keys}`)
+  for (const { name, key: id } of abilityRows) if (!name.trim()) faults.push(`a row without a name: ${id}`)
+  for (const { ru, unit, state } of members) {
+    const rows = [...state.ranged, ...state.melee]
+    const shown = new Set(rows.map((row) => key(row.name)))
+    const carried = state.modelLoadouts.flatMap((group) => [...group.ranged, ...group.melee])
+    const printed = new Set(unit.weapons.map((weapon) => key(weapon.name)))
+    for (const weapon of carried.map((name) => key(name.replace(/^\d+× /, '')))) {
+      if (printed.has(weapon) && !shown.has(weapon)) faults.push(`${weapon} is carried, not shown`)
+    }
+    if (!ru && rows.length < unit.weapons.length) faults.push('a browsed sheet without all its weapons')
+    if (unit.statlines.length && !state.statBlocks.length) faults.push('no characteristics')
+    for (const row of rows) {
+      const { weapon } = state.buffWeapon(row)
+      const count = state.badge(row)
+      if (weapon.name !== row.name || (count !== undefined && count < 1)) faults.push(`${row.name}: ${count}`)
+    }
+  }
+  return faults
+}
+
+test('every datasheet of the built-in set can be read: browsed, in a list and for its options', () => {
+  const faults: string[] = []
+  for (const { faction, unit } of datasheets()) {
+    const place = { edition: '11e', factionId: faction.id, unit } as const
+    const [detachment] = offeredDetachments(faction, {
+      ...(unit.combatPatrol && { gameType: 'combat-patrol', patrolId: unit.combatPatrol }),
+    })
+    const list = army([], { factionId: faction.id, detachmentNames: detachment ? [detachment.name] : [] })
+    const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+    const roster: Roster = deepFreeze({ ...list, units: [rosterUnit] })
+    const battle = { round: 3, twist: 'Night Fighting', settled: true }
+    const views = [
+      deriveUnitView(place),
+      deriveUnitView({ ...place, roster, rosterUnit: roster.units[0], ...battle }),
+    ]
+    for (const fault of views.flatMap(faultsOf)) faults.push(`${faction.id}, ${unit.name}: ${fault}`)
+    for (const { model, min, max } of wargearOptionsView(unit)?.models ?? []) {
+      if (min > max) faults.push(`${faction.id}, ${unit.name}: ${model} ${min} to ${max}`)
+    }
+  }
+  expect(faults).toEqual([])
+}, 60_000)
+
+/** The figures of a unit in a list whose other units are attached to it. */
+function figuresOf(
+  factionId: string,
+  detachment: string,
+  ...units: (Partial<RosterUnit> & { unitId: string })[]
+) {
+  const list = army([], { factionId, detachmentNames: [detachment] })
+  const roster: Roster = {
+    ...list,
+    units: units.map((unit, at) => ({
+      ...unitAsAdded(getUnit('11e', factionId, unit.unitId)!, undefined, addedAt(list)),
+      uid: unit.unitId,
+      ...(at > 0 && { attachedToUid: units[0]!.unitId }),
+      ...unit,
+    })),
+  }
+  const [rosterUnit] = roster.units
+  const unit = getUnit('11e', factionId, rosterUnit!.unitId)!
+  const { state } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit }).members.at(-1)!
+  const [block] = state.statBlocks
+  return {
+    ...block!.stats,
+    inv: invulnFromRows(state.abilityRows),
+    weapons: [...state.ranged, ...state.melee].map((row) => {
+      const { weapon } = state.buffWeapon(row)
+      return `${weapon.name} A${weapon.a} S${weapon.s}`
+    }),
+  }
+}
+
+test('an Enhancement that is better at times shows what always holds', () => {
+  const captain = { unitId: 'captain', enhancementName: 'The Honour Vehement' }
+  expect(figuresOf('space-marines', 'Gladius Task Force', captain).weapons).toContain(
+    'Close combat weapon A7 S5',
+  )
+})
+
+test('a save for the whole unit protects the squad, not only the bearer', () => {
+  const ancient = { unitId: 'ancient', enhancementName: 'Seals of Reconquest' }
+  const squad = { unitId: 'assault-intercessor-squad' }
+  expect(figuresOf('space-marines', 'Reclamation Force', squad, ancient).inv).toBe('5+')
+})
+
+test('a banner counts under the name that its datasheet gives it', () => {
+  const squad = { unitId: 'cadian-command-squad' }
+  expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')
+})

@@ -1,0 +1,29 @@
+import { markKey } from '@/w40k/battle/unitMarks'
+import type { UnitView } from './records'
+
+/** An ability that gives command points when its player claims them. */
+export interface CpGrant {
+  unit: string
+  ability: string
+  amount: number
+  text: string
+}
+
+/** What of a datasheet can be claimed by hand, by its faction and name. */
+export type TriggeredCp = (factionId: string, unitName: string) => readonly CpGrant[]
+
+/** The living member whose ability of this name can be claimed. */
+export function claimableCpGrant(
+  view: Pick<UnitView, 'members'>,
+  ability: string,
+  triggeredCp: TriggeredCp,
+): { grant: CpGrant; unitName: string } | undefined {
+  const wanted = markKey(ability)
+  for (const { dead, factionId, unit } of view.members) {
+    const grant = dead
+      ? undefined
+      : triggeredCp(factionId, unit.name).find((row) => markKey(row.ability) === wanted)
+    if (grant) return { grant, unitName: unit.name }
+  }
+  return undefined
+}

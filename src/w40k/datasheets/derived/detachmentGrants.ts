@@ -1,0 +1,69 @@
+import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { weaponKeywordCase } from '../enhancementKeywords'
+import type { WeaponKeywordGrant } from './records'
+
+/** Weapon keywords that the words of a detachment rule give to weapons for the whole battle. */
+
+/** A text that speaks of moments, conditions or choices gives nothing for good. */
+const CONDITIONAL =
+  /\b(?:until the (?:end|start) of|at the (?:start|end) of|whenever|once per|this phase|that turn|is (?:picked|selected) to|while|if\s|unless|choose one|can make a|battle rounds?\b)/i
+
+const GRANT =
+  /^(?:(ranged|melee)\s*)?(?:attacks (?:made by|by|of)|weapons (?:carried by|of))\s+(?:friendly|your)\s+((?:(?!\b(?:have|against)\b)[^.[])+?)\s+(units|models)\s+have\s*(?:the\s+)?((?:\[[^\]]+\](?:\s*and\s*)?)+)\s*(?:(?:ability|abilities)\s*)?\.$/i
+
+/** The keywords in square brackets, as weapons carry them. */
+export const bracketed = (text: string): string[] =>
+  [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => weaponKeywordCase(keyword))
+
+export const detachmentWeaponGrants = memoByRecord(
+  (rule: Pick<DetachmentRule, 'name' | 'description'>): WeaponKeywordGrant[] => {
+    const text = (rule.description ?? '').replace(/\s+/g, ' ')
+    if (CONDITIONAL.test(text)) return []
+    const grants = new Map<string, WeaponKeywordGrant>()
+    for (const piece of text.replace(/\.\s+/g, '.•').split('•')) {
+      const [, kind, subject, noun, keywords] = GRANT.exec(piece.trim()) ?? []
+      if (!subject || !noun || !keywords) continue
+      for (const keyword of bracketed(keywords)) {
+        const grant: WeaponKeywordGrant = {
+          keyword,
+          kind: kind?.toLowerCase() as WeaponKind | undefined,
+          source: rule.name,
+          from: rule.name,
+          subject: subject.trim(),
+          subjectNoun: noun.toLowerCase() as WeaponKeywordGrant['subjectNoun'],
+        }
+        const key = [keyword, grant.kind, grant.subject].join('|')
+        if (!grants.has(key)) grants.set(key, grant)
+      }
+    }
+    return [...grants.values()]
+  },
+)
+
+const fold = (text: string) => text.toLowerCase().replace(/’/g, "'").replace(/\s+/g, ' ').trim()
+
+/** Whether the phrase is made of these words and nothing else. */
+function spelled(phrase: string, words: readonly string[]): boolean {
+  let left = ` ${fold(phrase)} `
+  const entries = [...new Set(words.map(fold))].filter(Boolean).sort((a, b) => b.length - a.length)
+  for (const entry of entries) {
+    while (left.includes(` ${entry} `)) left = left.replace(` ${entry} `, '  ')
+  }
+  return !left.trim()
+}
+
+/**
+ * Whether a grant's subject names a unit with these keywords. A subject that holds more than the faction's keywords
+ * cannot be judged by them, and is taken to name every unit.
+ */
+export function grantReaches(
+  subject: string | undefined,
+  words: readonly string[],
+  vocabulary: readonly string[],
+): boolean {
+  if (!subject) return true
+  const alternatives = subject.split(/\s*\/\s*/).filter((phrase) => phrase.trim())
+  if (!alternatives.every((phrase) => spelled(phrase, vocabulary))) return true
+  return alternatives.some((phrase) => spelled(phrase, words))
+}

@@ -1,0 +1,160 @@
+import { distinctBy } from '@/basics/grouping'
+import type { Datasheet, StatMod } from '@/w40k/data/records'
+import { findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/summary'
+import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachersOf, attachRoleOf, bodyguardOf, unitData } from '@/w40k/lists/rules/attachment'
+import type { LeaderStatGrant } from '@/w40k/lists/rules/grantRecords'
+import {
+  donorAsEquipped,
+  donorWithEnhancement,
+  familyAbilityGrants,
+  familyKeywordConferrals,
+  familySaveGrants,
+  familyStatGrants,
+  familyWeaponGrants,
+  soloUnitGrants,
+} from '@/w40k/lists/rules/leaderGrants'
+import { rosterDetachments } from '@/w40k/lists/rules/roles'
+import { crusadeFamilyMods, crusadeFamilySaves } from '../crusadeEffects'
+import { familyDoctrineGrants } from './doctrines'
+import type { FamilyInputs, FamilyMember, GrantedAbility, WeaponKeywordGrant } from './records'
+
+/** A unit with everyone attached to it, and what its members give each other. */
+
+/** The characters first, the bodyguard last; nothing for a unit on its own. */
+export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember[] | undefined {
+  const anchor = bodyguardOf(roster, unit) ?? unit
+  const bodyguard = unitData(roster, anchor)
+  if (!bodyguard) return undefined
+  const factionOf = (member: RosterUnit) => member.alliedFactionId ?? roster.factionId
+  const attached = attachersOf(roster, anchor.uid).flatMap((ru): FamilyMember[] => {
+    const datasheet = unitData(roster, ru)
+    const role = attachRoleOf(roster, ru)
+    return datasheet ? [{ ru, unit: datasheet, factionId: factionOf(ru), role }] : []
+  })
+  if (!attached.length) return undefined
+  return [...attached, { ru: anchor, unit: bodyguard, factionId: factionOf(anchor), role: 'Bodyguard' }]
+}
+
+export interface LivingMember extends FamilyMember {
+  dead: boolean
+}
+
+export interface Family {
+  /** What the sheet of each member takes into account, in the order of the members. */
+  inputs: FamilyInputs[]
+  leaderGrants: WeaponKeywordGrant[]
+  grantedAbilities: GrantedAbility[]
+}
+
+const distinct = (names: readonly (string | undefined)[]) => [
+  ...new Set(names.filter((name): name is string => Boolean(name))),
+]
+
+export const heldEnhancement = (roster: Roster | undefined, { ru, factionId }: FamilyMember) =>
+  roster &&
+  findEnhancementFor(
+    getFactionData(rosterEdition(roster), factionId),
+    roster.detachmentNames,
+    ru?.enhancementName,
+    'Enhancement',
+    ru?.enhancementDetachment,
+  )?.item
+
+/** A character's datasheet with what it carries in the list. */
+function asDonor(roster: Roster | undefined, member: FamilyMember): Datasheet {
+  const { ru, unit } = member
+  const shape = ru && shapeOf(unit, ru)
+  const equipped = shape?.composition
+    ? grantedAbilityNames(shape.composition, ru?.comp, shape.size)
+    : undefined
+  return donorWithEnhancement(donorAsEquipped(unit, equipped), heldEnhancement(roster, member))
+}
+
+function equippedOf({ ru, unit }: FamilyMember): ReadonlySet<string> {
+  const shape = ru && shapeOf(unit, ru)
+  return shape?.composition ? equippedWargearNames(shape.composition, ru?.comp, shape.size) : new Set()
+}
+
+const statMod = ({ source, statDelta, statSet, weaponDelta, weaponScope }: LeaderStatGrant): StatMod => ({
+  source,
+  statDelta,
+  statSet,
+  weaponDelta,
+  weaponScope,
+  unitWide: true,
+})
+
+const ownGrants = memoByRecord(soloUnitGrants)
+
+/** What the members give each other. The dead give nothing more, except what lasts for the whole battle. */
+export function familyOf(roster: Roster | undefined, members: readonly LivingMember[]): Family {
+  const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
+  const bodyguard = members.find(({ role }) => role === 'Bodyguard')?.unit
+  const living = attached.filter(({ dead }) => !dead).map((member) => asDonor(roster, member))
+  const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
+  const alone = members.length === 1 && members[0] ? ownGrants(members[0].unit) : undefined
+  const doctrines = familyDoctrineGrants(
+    living,
+    members.map(({ unit }) => unit),
+    roster && living.length ? rosterDetachments(roster) : [],
+  )
+
+  const leaderGrants = distinctBy<WeaponKeywordGrant>(
+    [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(alone?.weapons ?? [])],
+    ({ keyword, kind }) => [keyword, kind],
+  )
+  const stats = [
+    ...familyStatGrants(living, bodyguard),
+    ...familyStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
+    ...(alone?.stats ?? []),
+  ]
+  const saves = familySaveGrants(living, bodyguard)
+  const leaderKeywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)
+
+  const owners = new Map<string, string>()
+  const enhancementFrom = new Map<string, string>()
+  for (const { ru, unit } of members) {
+    for (const name of [ru?.enhancementName, ru?.upgradeName]) {
+      if (name && !owners.has(name)) owners.set(name, unit.name)
+    }
+    if (ru?.enhancementName && ru.enhancementDetachment) {
+      enhancementFrom.set(ru.enhancementName, ru.enhancementDetachment)
+    }
+  }
+  const unitEnhancements = distinct(members.map(({ ru }) => ru?.enhancementName))
+  const unitUpgrades = distinct(members.map(({ ru }) => ru?.upgradeName))
+  const wargear = members.map(equippedOf)
+
+  const inputs = members.map((member, at): FamilyInputs => {
+    const others = members.filter((other) => other !== member)
+    const livingOthers = others.filter((other) => !other.dead)
+    const received = stats.filter((grant) => member.role === 'Bodyguard' || !grant.bodyguardOnly)
+    return {
+      unitEnhancements,
+      unitUpgrades,
+      familyEnhancementOwners: owners,
+      enhancementFrom,
+      familyWargear: new Set(wargear.flatMap((names, index) => (index === at ? [] : [...names]))),
+      familyUnits: others.map(({ unit }) => unit),
+      leaderGrants,
+      leaderStatMods: [
+        ...received.map(statMod),
+        ...livingOthers.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade)),
+      ],
+      leaderSaves: [
+        ...saves,
+        ...livingOthers.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
+      ],
+      leaderKeywords,
+    }
+  })
+  return {
+    inputs,
+    leaderGrants,
+    grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...doctrines.abilities],
+  }
+}

@@ -1,0 +1,125 @@
+import { distinctBy, groupBy } from '@/basics/grouping'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { CompModel, Composition, SharedCap, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { applySizeRules, effOptMax, isPickOne } from '@/w40k/lists/loadout/composition'
+import type { SizeLimit } from '../records'
+import { rowCeiling } from './bounds'
+import { label, modelLabel, orShown, weaponLabel } from './wording'
+
+/** How many models may take an option, and which options share an allowance. */
+
+/** One place in which an option stands. */
+export interface Holder {
+  model: CompModel
+  group: WeaponGroup
+  option: WeaponOption
+}
+
+type CapEntry = NonNullable<SharedCap['options']>[number]
+
+const names = (entry: CapEntry, { model, group, option }: Holder): boolean =>
+  entry.model === model.name &&
+  entry.option === option.name &&
+  (entry.group === undefined || entry.group === group.name)
+
+export const capsOf = ({ sharedCaps = [] }: Composition, holder: Holder): SharedCap[] =>
+  sharedCaps.filter((cap) => cap.options?.some((entry) => names(entry, holder)))
+
+const capAt = (cap: SharedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
+
+export function tightestCap(composition: Composition, holder: Holder, size: number): number {
+  const { model, group, option } = holder
+  const caps = capsOf(composition, holder).map((cap) => capAt(cap, size))
+  if (isPickOne(group)) caps.push(effOptMax(option, size) ?? Number.POSITIVE_INFINITY)
+  if (!model.perModel) caps.push(option.unitMax ?? Number.POSITIVE_INFINITY)
+  return Math.min(...caps, Number.POSITIVE_INFINITY)
+}
+
+/** How many models of the type may take the option; nothing when every model may. */
+export function holderLimit(composition: Composition, holder: Holder, size: number): number | undefined {
+  const cap = tightestCap(composition, holder, size)
+  return cap < rowCeiling(composition, holder.model, size) ? Math.max(0, cap) : undefined
+}
+
+export const holdersOf = (composition: Composition, cap: SharedCap): Holder[] =>
+  (cap.options ?? []).flatMap((entry) =>
+    composition.models.flatMap((model) =>
+      model.weaponGroups.flatMap((group) =>
+        group.options
+          .map((option) => ({ model, group, option }))
+          .filter((holder) => names(entry, holder))
+          .slice(0, 1),
+      ),
+    ),
+  )
+
+/** The allowance is one for several choices of a single slot. */
+export function isSlotPool(
+  composition: Composition,
+  cap: SharedCap,
+  { model, group }: Pick<Holder, 'model' | 'group'>,
+): boolean {
+  const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
+  return !cap.models?.length && own.length > 1 && own.every((holder) => holder.group === group)
+}
+
+/** The other model types that draw on the allowance. */
+export const poolMates = (composition: Composition, cap: SharedCap, model: CompModel): string[] => [
+  ...new Set(
+    holdersOf(composition, cap)
+      .filter((holder) => holder.model !== model)
+      .map((holder) => modelLabel(holder.model.name)),
+  ),
+]
+
+export const capBySize = (cap: SharedCap, sizes: readonly number[]): SizeLimit[] =>
+  sizes.map((models) => ({ models, max: Math.max(0, capAt(cap, models)) }))
+
+export interface Other {
+  name: string
+  shown: string
+}
+
+/** What else counts against the allowance, beside a model type or one of its options. */
+export function othersOn(
+  composition: Composition,
+  cap: SharedCap,
+  me: Pick<Holder, 'model'> & Partial<Holder>,
+): Other[] {
+  const types = (cap.models ?? []).filter((name) => me.option || name !== me.model.name).map(modelLabel)
+  const others = types.map((name): Other => ({ name, shown: tg(name) }))
+  for (const { model, group, option } of holdersOf(composition, cap)) {
+    const own = label(option.name)
+    if (model !== me.model) {
+      const type = modelLabel(model.name)
+      others.push({ name: `${own} (${type})`, shown: `${tg(own)} (${tg(type)})` })
+    } else if (option.name !== me.option?.name) {
+      others.push({ name: own, shown: tg(own) })
+    } else if (group !== me.group) {
+      const weapon = weaponLabel(option.name)
+      others.push({
+        name: `${weapon} in ${group.name} slot`,
+        shown: tr('{weapon} in the {slot} slot', { weapon: tg(weapon), slot: tg(group.name) }),
+      })
+    }
+  }
+  return distinctBy(others, (other) => other.name)
+}
+
+function bySizeWords(pairs: readonly SizeLimit[]): string {
+  const byMax = groupBy(pairs, ({ max }) => max)
+  const groups = [...byMax].map(([value, rows]) =>
+    tr('{value} in a unit of {sizes}', { value, sizes: orShown(rows.map(({ models }) => String(models))) }),
+  )
+  return groups.join([...byMax.values()].some((rows) => rows.length > 2) ? '; ' : ', ')
+}
+
+export function allowanceWords(cap: SharedCap, sizes: readonly number[]): string {
+  const pairs = capBySize(cap, sizes)
+  const open = pairs.filter(({ max }) => max > 0)
+  const [first] = open
+  if (!first) return ''
+  const same = open.length === pairs.length && open.every(({ max }) => max === first.max)
+  return same ? tr('{n} per unit', { n: first.max }) : bySizeWords(open)
+}

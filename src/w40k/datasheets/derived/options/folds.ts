@@ -1,0 +1,81 @@
+import type { CompModel, Composition } from '@/w40k/data/records'
+import { isFill } from '@/w40k/lists/loadout/composition'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import type { UnitComp } from '@/w40k/lists/records'
+import type { KitItem, OptionModel } from '../records'
+import { countIn, rowBounds, withCount } from './bounds'
+import { modelLabel } from './wording'
+
+/** Model types that are really a model of the main type with other kit. */
+
+type Bag = ReadonlyMap<string, number>
+
+function kitBag(items: readonly KitItem[]): Bag {
+  const bag = new Map<string, number>()
+  for (const { name, count, weapons } of items) {
+    for (const key of weapons.length ? weapons : [name]) bag.set(key, (bag.get(key) ?? 0) + count)
+  }
+  return bag
+}
+
+/** What one bag holds beyond another. */
+const kitMinus = (bag: Bag, other: Bag, isWeapon: (name: string) => boolean): KitItem[] =>
+  [...bag].flatMap(([name, count]) => {
+    const more = count - (other.get(name) ?? 0)
+    return more > 0 ? [{ name, count: more, weapons: isWeapon(name) ? [name] : [] }] : []
+  })
+
+/** Whether one more model of the type takes the place of one of the main type, and of nothing else. */
+function makesWay(composition: Composition, model: CompModel, sizes: readonly number[]): boolean {
+  const size = sizes.find((models) => {
+    const { min, max } = rowBounds(composition, model, models)
+    return max > min
+  })
+  if (size === undefined) return false
+  const before = defaultComp(composition, size)
+  const count = (comp: UnitComp, type: CompModel) => countIn(composition, size, comp, type)
+  const after = withCount(composition, size, before, model, count(before, model) + 1)
+  return composition.models.every((type) => {
+    const step = count(after, type) - count(before, type)
+    if (type === model) return step === 1
+    return step === (isFill(composition, type) ? -1 : 0)
+  })
+}
+
+export interface FoldCandidate {
+  model: CompModel
+  view: OptionModel
+  fixedKit: readonly KitItem[]
+}
+
+/** Marks the types that stand in for a model of the main type, and those that are told as a swap of its kit. */
+export function withFolds(
+  composition: Composition,
+  candidates: readonly FoldCandidate[],
+  sizes: readonly number[],
+): OptionModel[] {
+  const views = candidates.map(({ view }) => view)
+  const main = candidates.find(({ model }) => isFill(composition, model))
+  const fills = composition.models.filter((model) => model.fill)
+  if (!main || fills.length > 1 || composition.singleModel) return views
+  const mainBag = kitBag(main.view.starts)
+  return candidates.map(({ model, view, fixedKit }) => {
+    if (model === main.model || !makesWay(composition, model, sizes)) return view
+    const placed: OptionModel = { ...view, inPlaceOf: modelLabel(main.model.name) }
+    const { optional, slots, team } = view
+    const [slot] = slots
+    const isVariant = optional && / (?:with |w\/)/i.test(model.name) && !team
+    const fits =
+      !slot ||
+      (slots.length === 1 &&
+        slot.pick === 'one' &&
+        !main.view.slots.some((other) => other.title === slot.title))
+    if (!isVariant || !fits) return placed
+    const ownBag = kitBag(fixedKit)
+    const weapons = new Set([...main.view.starts, ...fixedKit].flatMap((item) => item.weapons))
+    const isWeapon = (name: string) => weapons.has(name)
+    const added = kitMinus(ownBag, mainBag, isWeapon)
+    if (!added.length && !slot) return placed
+    return { ...placed, fold: { removed: kitMinus(mainBag, ownBag, isWeapon), added } }
+  })
+}

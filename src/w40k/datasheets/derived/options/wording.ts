@@ -1,0 +1,48 @@
+import { tg } from '@/i18n/content'
+import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
+import { tr, trn } from '@/i18n/tr'
+import type { WeaponOption } from '@/w40k/data/records'
+import type { KitItem, PricedItem } from '../records'
+
+/** How kit, slots and sizes are called wherever wargear options are shown. */
+
+export const label = (name: string): string => titleCaseWeapon(cleanWeaponName(name))
+
+export const modelLabel = (name: string): string => name.replace(/\s*\[legends\]\s*$/i, '')
+
+/** Without the profile: "Plasma Pistol" for each of its two rows. */
+export const weaponLabel = (name: string): string => label(name.replace(/\s+[-–]\s+[\s\S]*$/, ''))
+
+export const weaponLabels = ({ weapons }: Pick<WeaponOption, 'weapons'>): string[] => [
+  ...new Set(weapons.map((weapon) => weaponLabel(weapon.name))),
+]
+
+const split = (list: readonly string[]) => ({ first: list.slice(0, -1).join(', '), second: list.at(-1) })
+
+export const andShown = (list: readonly string[]): string =>
+  list.length > 1 ? tr('{first} and {second}', split(list)) : (list[0] ?? '')
+
+export const orShown = (list: readonly string[]): string =>
+  list.length > 1 ? tr('{first} or {second}', split(list)) : (list[0] ?? '')
+
+type Item = PricedItem & Partial<KitItem>
+
+export function itemShown({ name, count = 1 }: Item): string {
+  return count > 1 && !/^\d/.test(name) ? tr('{n}x {name}', { n: count, name: tg(name) }) : tg(name)
+}
+
+export const pricedShown = (item: Item): string =>
+  item.points ? tr('{item} (+{points} pts)', { item: itemShown(item), points: item.points }) : itemShown(item)
+
+/** The name of a slot within a sentence. */
+export function slotShown(name: string): string {
+  const shown = tg(name)
+  return shown === name ? name.toLowerCase() : shown
+}
+
+export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)
+
+/** "5 models", or by make-up "1+4 models". */
+export const sizeLabel = ({ models, makeup }: { models: number; makeup?: string }): string =>
+  trn(models, '{n} model', '{n} models', makeup ? { n: makeup } : undefined)

@@ -1,0 +1,69 @@
+import type { Composition, Datasheet, Detachment, Faction } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { unitLoadout } from '@/w40k/lists/loadout/defaults'
+import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import type { UnitComp } from '@/w40k/lists/records'
+import { carriedKeywordChanges, musteredKeywords, withKeywordChanges } from '@/w40k/lists/rules/muster'
+import { chosenDetachments } from '@/w40k/lists/rules/roles'
+import type { SheetUnit } from '../unitMods'
+import type { SheetInput } from './records'
+
+/** A datasheet in its place: what the list, the loadout and the attached units make of it. */
+export interface SheetPlace {
+  input: SheetInput
+  faction?: Faction
+  /** The chosen detachments that belong to the unit's faction. */
+  detachments: Detachment[]
+  composition: Composition | null
+  size: number
+  /** Absent while the datasheet is browsed. */
+  comp?: UnitComp
+  gained: string[]
+  lost: string[]
+  /** The datasheet with the keywords that the unit takes the field with. */
+  fielded: Datasheet
+  /** The unit as the readers of characteristics and weapons ask for it. */
+  asked: SheetUnit
+}
+
+function keywordChanges({ unit, roster, rosterUnit, leaderKeywords }: SheetInput) {
+  if (!rosterUnit) return { gained: [], lost: [] }
+  if (roster) return musteredKeywords(roster, rosterUnit, unit, leaderKeywords)
+  const { gains, losses } = carriedKeywordChanges(
+    unit,
+    rosterUnit.comp,
+    rosterUnit.tierIndex,
+    rosterUnit.wargear,
+  )
+  return { gained: gains, lost: losses }
+}
+
+export function placeOf(input: SheetInput): SheetPlace {
+  const { edition, factionId, unit, roster, rosterUnit } = input
+  const { composition, size } = rosterShape(unit, rosterUnit?.tierIndex, Boolean(rosterUnit?.alliedFactionId))
+  const { gained, lost } = keywordChanges(input)
+  return {
+    input,
+    faction: getFactionData(edition, factionId),
+    detachments: roster ? chosenDetachments(edition, factionId, roster.detachmentNames) : [],
+    composition,
+    size,
+    comp: rosterUnit && composition ? unitLoadout(composition, size, rosterUnit.comp) : undefined,
+    gained,
+    lost,
+    fielded: withKeywordChanges(unit, { gains: gained, losses: lost }),
+    asked: {
+      data: unit,
+      roster,
+      rosterUnit,
+      family: {
+        enhancements: input.unitEnhancements,
+        enhancementFrom: input.enhancementFrom,
+        upgrades: input.unitUpgrades,
+        wargear: input.familyWargear,
+        units: input.familyUnits,
+        conferred: input.leaderStatMods,
+      },
+    },
+  }
+}

@@ -1,0 +1,356 @@
+import type {
+  Datasheet,
+  EditionId,
+  ModelKeyword,
+  StatMod,
+  Stratagem,
+  UnitScope,
+  WeaponProfile,
+} from '@/w40k/data/records'
+import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import type { AttachRole, LeadTargets } from '@/w40k/lists/rules/attachment'
+import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grantRecords'
+import type { LeaderSave } from '../saves'
+import type { StatBlock } from '../statBlocks'
+import type { BuffedWeapon, WeaponKeywordGrant as UnitKeywordGrant } from '../weaponBuffs'
+
+/**
+ * What a datasheet shows once its place in a list, the units attached to it and the running battle are counted in.
+ * `deriveUnitView` gives the whole view; every member of the view holds its own `DerivedSheet`.
+ */
+
+// ---- Ability rows ----
+
+/** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
+export const ABILITY_BANDS = ['own', 'rules', 'core'] as const
+export type AbilityBand = (typeof ABILITY_BANDS)[number]
+
+export interface AbilityRow {
+  /** Unique within a sheet. */
+  key: string
+  name: string
+  description: string
+  /** Where the row comes from ("Army", "Detachment", "Wargear" …), or the card's heading over it. */
+  tag?: string
+  /** Holds for single models only, not for the unit. */
+  modelsOnly?: true
+  band: AbilityBand
+}
+
+/** A row of the whole attached unit. */
+export interface UnitAbilityRow extends AbilityRow {
+  /** The first member that carries it. */
+  memberIdx: number
+  /** The unit that the character leads or supports. */
+  attachedTo?: string
+  /** In an attached unit: whose row it is, where one member carries it. */
+  memberName?: string
+  /** In an attached unit: whose row it is, where several do. */
+  memberNames?: string[]
+  /** Says no more than the invulnerable save in the characteristics. */
+  repeatsStat?: true
+}
+
+// ---- Weapons ----
+
+export interface WeaponKeywordGrant extends UnitKeywordGrant {
+  /** The datasheet or rule that holds the source. */
+  from: string
+  /** Whose weapons a detachment rule names, as printed, and whether it speaks of units or of single models. */
+  subject?: string
+  subjectNoun?: 'units' | 'models'
+}
+
+/** An ability that attached characters give to the unit. */
+export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
+
+export interface BattlegearItem {
+  name: string
+  count: number
+  text: string
+}
+
+// ---- One datasheet ----
+
+/** A choice that the player made for the army or a card, in force in the running battle. */
+export interface BattleChoice {
+  /** The rule that offers the choice. */
+  rule: string
+  option: string
+  text: string
+  /** Holds for the units of `scope`, not for those that carry the rule. */
+  scoped?: boolean
+  scope?: UnitScope
+  statDelta?: StatMod['statDelta']
+  weaponDelta?: StatMod['weaponDelta']
+  weaponScope?: StatMod['weaponScope']
+}
+
+/** What of a battle shows on datasheets. */
+export interface BattleInputs {
+  battleChoices?: readonly BattleChoice[]
+  /** The battle round; absent outside a battle. */
+  round?: number
+  /** The name of the mission twist in force. */
+  twist?: string
+}
+
+/** What the attached unit brings to the sheet of one of its members. */
+export interface FamilyInputs {
+  /** The names held by any member, this one included. */
+  unitEnhancements: readonly string[]
+  unitUpgrades: readonly string[]
+  /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
+  familyEnhancementOwners: ReadonlyMap<string, string>
+  /** Enhancement to the detachment that it was taken from. */
+  enhancementFrom: ReadonlyMap<string, string>
+  /** What the other members have equipped, in lower case. */
+  familyWargear: ReadonlySet<string>
+  /** The other members. */
+  familyUnits: readonly Pick<Datasheet, 'name' | 'keywords'>[]
+  /** What the attached characters confer. */
+  leaderGrants: readonly WeaponKeywordGrant[]
+  leaderStatMods: readonly StatMod[]
+  leaderSaves: readonly LeaderSave[]
+  leaderKeywords: readonly string[]
+}
+
+export interface SheetInput extends BattleInputs, Partial<FamilyInputs> {
+  edition: EditionId
+  /** The member's faction; for an allied unit that of the ally. */
+  factionId: string
+  unit: Datasheet
+  /** Both are absent while the datasheet is browsed. */
+  roster?: Roster
+  rosterUnit?: RosterUnit
+}
+
+export interface DerivedSheet {
+  /** The models at the chosen size. */
+  size: number
+  statBlocks: StatBlock[]
+  ranged: WeaponProfile[]
+  melee: WeaponProfile[]
+  /** The names of the rows that show how many models carry them. */
+  rangedCount: ReadonlySet<string>
+  meleeCount: ReadonlySet<string>
+  /** How many models carry the weapon of a row; nothing where that goes without saying. */
+  badge: (weapon: WeaponProfile) => number | undefined
+  /** A row with its changed characteristics and keywords, and what changed them. */
+  buffWeapon: (weapon: WeaponProfile) => BuffedWeapon
+  battlegear: BattlegearItem[]
+  modelLoadouts: ModelLoadout[]
+  extraKeywords: string[]
+  lostKeywords: string[]
+  grantedKeywords: WeaponKeywordGrant[]
+  abilityRows: AbilityRow[]
+  canLead: LeadTargets
+  /** The unit that this character is attached to, and what it carries. */
+  bodyguard?: RosterUnit
+  led?: { weapons: string[]; upgrade?: string }
+  coreStratagems: Stratagem[]
+  detStratagems: Stratagem[]
+}
+
+// ---- A unit with everyone attached to it ----
+
+export interface UnitViewInput extends BattleInputs {
+  edition: EditionId
+  factionId: string
+  unit: Datasheet
+  roster?: Roster
+  rosterUnit?: RosterUnit
+  /** The marks of the side's destroyed units, and the id of the list that they name for this army. */
+  destroyed?: readonly string[]
+  destroyedList?: string
+  /** The unit stands on the table: during a battle, as the opponent's, or put there by a rule. */
+  settled?: boolean
+}
+
+export interface FamilyMember {
+  /** Absent while the datasheet is browsed. */
+  ru?: RosterUnit
+  unit: Datasheet
+  factionId: string
+  /** Absent for a unit on its own. */
+  role?: AttachRole | 'Bodyguard'
+}
+
+export interface UnitViewMember extends FamilyMember {
+  state: DerivedSheet
+  points?: number
+  dead: boolean
+  factionKeywords: string[]
+}
+
+export interface UnitView {
+  /** Whether there are several members. */
+  family: boolean
+  /** The attached characters first, the bodyguard last. */
+  members: UnitViewMember[]
+  unitName: string
+  totalPoints?: number
+  settled: boolean
+  abilityRows: UnitAbilityRow[]
+  /** What the card says about leading, for a character that leads nobody yet. */
+  canLeadNote?: string
+  /** Printed keywords that no member lost, and those gained on top. */
+  keywords: string[]
+  extraKeywords: string[]
+  /** The same without the faction keywords. */
+  shownKeywords: string[]
+  shownExtraKeywords: string[]
+  factionKeywords: string[]
+  /** Faction keywords that an Enhancement put on the card. */
+  factionGranted: string[]
+  /** Faction keywords that only some members carry, with their datasheet names. */
+  factionKeywordMembers: { keyword: string; members: string[] }[]
+  /** Keywords that only some models carry. */
+  modelKeywords: ModelKeyword[]
+  grantedKeywords: WeaponKeywordGrant[]
+  grantedAbilities: GrantedAbility[]
+  battlegear: BattlegearItem[]
+  modelLoadouts: ModelLoadout[]
+  coreStratagems: Stratagem[]
+  detStratagems: Stratagem[]
+}
+
+// ---- What the models of a datasheet may carry instead ----
+
+/** A piece of kit that a model starts with, swaps or gains. */
+export interface KitItem {
+  name: string
+  /** Per model. */
+  count: number
+  /** Empty for kit that is no weapon. */
+  weapons: string[]
+}
+
+export interface SizeBounds {
+  /** The size of the unit. */
+  models: number
+  min: number
+  max: number
+}
+
+/** How many something may be in a unit of `models` models. */
+export interface SizeLimit {
+  models: number
+  max: number
+}
+
+export interface PricedItem {
+  name: string
+  points?: number
+}
+
+export interface WargearOptionsView {
+  models: OptionModel[]
+  /** Priced wargear that no model type shows. */
+  extras: PricedItem[]
+  /** The sizes that the unit is sold in, smallest first. */
+  sizes: { models: number; points?: number }[]
+  /** The unit is a single model. */
+  single: boolean
+  /** Set where the price depends on which models make up the unit. */
+  tiers?: OptionTab[]
+}
+
+/** One tab of the panel: a size, or a make-up. */
+export interface OptionTab {
+  label: string
+  models: number
+  points?: number
+  view: WargearOptionsView
+}
+
+export interface OptionModel {
+  model: string
+  /** Over all sizes. */
+  min: number
+  max: number
+  /** The sizes at which the type can be fielded; empty where its bounds are the same at every size. */
+  bySize: SizeBounds[]
+  /** What every model of the type carries and cannot change. */
+  always: (PricedItem & { rule?: string })[]
+  /** The type that is fielded together with this one. */
+  team?: string
+  /** Limits on the number of models themselves. */
+  shared: SharedLimit[]
+  slots: OptionSlot[]
+  /** Takes the rest of the unit size. */
+  fill: boolean
+  optional: boolean
+  starts: KitItem[]
+  /** The type of which one model makes way for each further model of this one. */
+  inPlaceOf?: string
+  /** The type is a model of `inPlaceOf` with other kit. */
+  fold?: { removed: KitItem[]; added: KitItem[] }
+  /** An earlier type that has the same choices. */
+  sameAs?: string
+}
+
+export interface OptionSlot {
+  title: string
+  pick: 'one' | 'optional' | 'upTo'
+  min: number
+  max: number
+  choices: OptionChoice[]
+  pools: SlotPool[]
+  rangedMax?: number
+  /** The slot starts empty; it opens with one of these choices of another slot. */
+  opensWith?: { slot: string; choices: string[] }
+}
+
+export interface OptionChoice {
+  label: string
+  count: number
+  weapons: string[]
+  isDefault: boolean
+  /** Per model; 0 when the model does not start with it. */
+  startsWith: number
+  points?: number
+  /** The sizes at which fewer models may take it than can be fielded. */
+  limits: SizeLimit[]
+  /** The limit at every size is that of a pool of the slot. */
+  limitIsPool: boolean
+  shared: SharedLimit[]
+  /** What the slots that this choice empties held at the start. */
+  alsoReplaces: KitItem[]
+  /** What the emptied slots that start empty could have held, as shown. */
+  rulesOut: string[]
+  /** The emptied slots that `rulesOut` names by their title. */
+  rulesOutSlots?: string[]
+  /** What comes back when this is taken instead of the slot's starting choice. */
+  reopens?: (KitItem & { addWounds?: number })[]
+  grants: { name: string; text: string }[]
+  rule?: string
+  notes: string[]
+}
+
+/** One allowance for several things together. */
+export interface SharedLimit {
+  /** The other things that count against it, plain and as shown. */
+  with: string[]
+  withShown: string[]
+  /** In words; absent where the limit beside it says it already. */
+  allowance?: string
+  bySize: SizeLimit[]
+  /** The model may have the weapon in this other slot or here, not in both. */
+  oneSlot?: string
+  /** A pool of the slot tells of it. */
+  pooled?: true
+}
+
+/** An allowance for choices of one slot together; without words, it says that no weapon may be taken twice. */
+export interface SlotPool {
+  allowance: string
+  bySize: SizeLimit[]
+  choices: string[]
+  /** Other model types that draw on it. */
+  alsoModels?: string[]
+  otherSlot?: string
+  /** It holds every choice of the slot. */
+  wholeSlot?: boolean
+}

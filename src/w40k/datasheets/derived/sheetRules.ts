@@ -1,0 +1,102 @@
+import { norm } from '@/basics/names'
+import type { ArmyRule, Datasheet, DatasheetAbility, Detachment, Faction } from '@/w40k/data/records'
+import { armyRulesFor } from '@/w40k/data/registry'
+import { offeredDetachments, PATROL_TYPE, patrolUnitPool } from '@/w40k/lists/formats/patrols'
+import {
+  grantedAbilityNames,
+  isWargearAbility,
+  wargearOptionAbilityNames,
+  wargearRowCoversAbility,
+} from '@/w40k/lists/loadout/summary'
+import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/w40k/lists/rules/attachClauses'
+import { type LeadTargets, leadTargets } from '@/w40k/lists/rules/attachment'
+import type { SheetPlace } from './place'
+
+/** The abilities that a datasheet has of its own, apart from those of its army, its detachment and its wargear. */
+
+export interface OwnRules {
+  armyRules: ArmyRule[]
+  canLead: LeadTargets
+  innate: DatasheetAbility[]
+  /** The abilities of optional wargear, as a browsed datasheet lists them. */
+  wargear: DatasheetAbility[]
+}
+
+function armyRulesOf({ input, faction }: SheetPlace): ArmyRule[] {
+  const previews = input.unit.codexPreview
+    ? (faction?.detachments ?? []).filter((detachment) => detachment.codexPreview)
+    : []
+  return armyRulesFor(faction, [
+    ...(input.roster?.detachmentNames ?? []),
+    ...previews.map((detachment) => detachment.name),
+  ])
+}
+
+function offeredTo({ unit, roster }: SheetPlace['input'], faction: Faction | undefined) {
+  const box = unit.combatPatrol
+  return offeredDetachments(faction, box ? { gameType: PATROL_TYPE, patrolId: box } : (roster ?? {}))
+}
+
+/**
+ * Cards also name the rules of their army and its detachments, which show as rows of these. A detachment's rule may
+ * share its name with an ability that says something else.
+ */
+function ownAbility(armyRules: readonly ArmyRule[], detachments: readonly Detachment[]) {
+  const ofArmy = new Set(armyRules.map(({ name }) => norm(name)))
+  const ofDetachment = new Map(
+    detachments.flatMap(({ rules = [] }) => rules).map(({ name, description }) => [norm(name), description]),
+  )
+  return ({ name, description, cardSection, ownRule }: DatasheetAbility): boolean => {
+    if (cardSection || ownRule) return true
+    const key = norm(name)
+    if (ofArmy.has(key)) return false
+    return !ofDetachment.has(key) || Boolean(description && description !== ofDetachment.get(key))
+  }
+}
+
+const SUPPORT_TEXT =
+  'This Character unit can only be fielded attached to an eligible Bodyguard unit, and it can never fight as a separate unit.'
+
+/** Whom the character can lead stands on the card whether or not the data prints the ability. */
+function withTargets(unit: Datasheet, innate: DatasheetAbility[], canLead: LeadTargets): DatasheetAbility[] {
+  if (!canLead.names.length && !canLead.phrases.length) return innate
+  const leads = unit.abilities.some((ability) => norm(ability.name) === 'leader')
+  const rewritten = innate.map((ability) => {
+    const { name, description } = ability
+    if (norm(name) === 'leader') return { ...ability, description: leaderTextFor(description, canLead) }
+    if (norm(name) !== 'support' || leads) return ability
+    return { ...ability, description: leaderTextFor(`${description}\n${LEADER_HEADING}`, canLead) }
+  })
+  if (rewritten.some((ability) => isAttachRow(ability.name))) return rewritten
+  const added = unit.support
+    ? { name: 'Support', description: leaderTextFor(`${SUPPORT_TEXT}\n${LEADER_HEADING}`, canLead) }
+    : { name: 'Leader', description: leaderTextFor('', canLead) }
+  return [...rewritten, added]
+}
+
+export function ownRules(place: SheetPlace, equipped: ReadonlySet<string>): OwnRules {
+  const { input, faction, composition, size, comp } = place
+  const { edition, unit, rosterUnit } = input
+  const armyRules = armyRulesOf(place)
+  const isOwn = ownAbility(armyRules, offeredTo(input, faction))
+  const options = wargearOptionAbilityNames(composition)
+  const granted = grantedAbilityNames(composition, comp, size)
+  const abilities = unit.abilities ?? []
+
+  const isCarried = (ability: DatasheetAbility) =>
+    !wargearRowCoversAbility(ability.name, options, equipped, granted) &&
+    (!ability.wargearConditional || granted.has(norm(ability.name)))
+  const innate = abilities.filter(
+    (ability) => isOwn(ability) && (rosterUnit ? isCarried(ability) : !isWargearAbility(ability, options)),
+  )
+  const pool = (unit.combatPatrol && patrolUnitPool(edition, unit)) || faction?.units || []
+  const canLead = leadTargets(pool, unit)
+  return {
+    armyRules,
+    canLead,
+    innate: withTargets(unit, innate, canLead),
+    wargear: rosterUnit
+      ? []
+      : abilities.filter((ability) => isOwn(ability) && isWargearAbility(ability, options)),
+  }
+}

@@ -1,0 +1,272 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, Enhancement, WeaponProfile } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { group, model, option, unit, weapon } from '@/w40k/data/testing'
+import type { Roster } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import type { UnitView, UnitViewInput } from './records'
+import { deriveUnitView, grantNotePlacement } from './unitView'
+
+// ---- A small army ----
+
+const gun: WeaponProfile = { ...weapon('Rifle'), range: '24"' }
+const blade = weapon('Blade', 'melee')
+const stats = { label: '', M: '6"', T: '4', Sv: '3+', W: '2', Ld: '6+', OC: '1', base: '' }
+const ability = (name: string, description = '') => ({ name, description })
+
+const cards: Enhancement[] = [
+  {
+    name: 'Relic Rifle',
+    text: 'Better.',
+    statMods: [{ weaponDelta: { s: 1 }, weaponScope: { kind: 'ranged' } }],
+  },
+  {
+    name: 'Tuned',
+    text: 'One of them.',
+    statMods: [{ weaponDelta: { d: 1 }, oneWeapon: true, weaponScope: { kind: 'ranged' } }],
+  },
+  { name: 'Old Pistol', text: 'A pistol.', grantsWeapon: [weapon('Old pistol')] },
+]
+const strike = (name: string, effect: string) => ({
+  name,
+  cost: 1,
+  category: '',
+  when: 'Fight phase.',
+  target: 'A unit.',
+  effect,
+})
+
+const armed = (...fixedWeapons: WeaponProfile[]) => ({
+  statlines: [stats],
+  weapons: [gun, { ...gun, name: 'Rifle – focused' }, weapon('Spare'), blade],
+  composition: unit([model('Trooper', [], { fill: true, fixedWeapons })]),
+})
+
+const units: Datasheet[] = [
+  sheet('Squad', ['Infantry', 'Battleline'], {
+    ...armed(gun, blade),
+    abilities: [ability('Oath'), ability('Steady', 'Holds.'), ability('Invulnerable Save', '5+')],
+  }),
+  sheet('Captain', ['Infantry', 'Character'], {
+    ...armed(blade),
+    pricing: [{ models: 1, points: 80 }],
+    attachTo: ['Squad'],
+    abilities: [
+      ability('Oath'),
+      ability('Steady', 'Holds.'),
+      ability('Leader', 'Only once.\n• Old'),
+      ability(
+        'Rites',
+        'While this model leads a unit, melee weapons equipped by models in that unit have [LANCE].',
+      ),
+      ability('Shield', 'While this model leads a unit, models in that unit have a 4+ invulnerable save.'),
+    ],
+  }),
+  sheet('Ancient', ['Infantry', 'Character'], {
+    ...armed(blade),
+    pricing: [{ models: 1, points: 50 }],
+    attachTo: ['Squad'],
+    support: true,
+    abilities: [ability('Oath')],
+  }),
+  sheet('Giant', ['Vehicle', 'Towering'], {
+    weapons: [gun],
+    abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
+  }),
+]
+stageFaction('space-marines', {
+  units,
+  armyRules: [{ name: 'Oath', description: 'Pick one enemy unit.' }],
+  detachments: [
+    {
+      name: 'D',
+      enhancements: cards,
+      rules: [
+        { name: 'March', description: 'Ranged attacks made by friendly INFANTRY units have [ASSAULT].' },
+        { name: 'Keywords', description: 'When you muster, pick units that gain the Character keyword.' },
+        { name: 'Charge', description: 'x', appliesTo: { keywords: ['Character'] } },
+      ],
+      stratagems: [strike('Strike', 'Hit  hard.')],
+    },
+    { name: 'E', stratagems: [strike('STRIKE', 'hit hard.'), strike('Alarm', 'Run.')] },
+  ],
+})
+
+const listed = (roster: Roster, uid: string, more: Partial<UnitViewInput> = {}): UnitView => {
+  const rosterUnit = roster.units.find((entry) => entry.uid === uid)
+  const data = getFactionData('11e', 'space-marines')?.units.find((entry) => entry.id === rosterUnit?.unitId)
+  if (!data) throw new Error(`no unit ${uid}`)
+  return deriveUnitView({
+    edition: '11e',
+    factionId: 'space-marines',
+    unit: data,
+    roster,
+    rosterUnit,
+    ...more,
+  })
+}
+const browsed = (name: string, more: Partial<UnitViewInput> = {}) => {
+  const data = units.find((entry) => entry.name === name)
+  if (!data) throw new Error(`no unit ${name}`)
+  return deriveUnitView({ edition: '11e', factionId: 'space-marines', unit: data, ...more })
+}
+const led = army(
+  [{ uid: 'Ancient', attachedToUid: 'Squad' }, { uid: 'Captain', attachedToUid: 'Squad' }, 'Squad'],
+  {
+    detachmentNames: ['D', 'E'],
+  },
+)
+const rowsOf = (view: UnitView) =>
+  view.abilityRows.map((row) =>
+    [row.tag, row.name, row.memberName ?? row.memberNames?.join('+')].filter(Boolean).join(' '),
+  )
+const weaponsOf = (view: UnitView, at = 0) => {
+  const { ranged, melee, badge, buffWeapon } = view.members[at]!.state
+  return [...ranged, ...melee].map((row) => {
+    const { weapon: shown } = buffWeapon(row)
+    return `${badge(row) ?? '-'} ${shown.name} S${shown.s} D${shown.d} ${shown.keywords}`.trim()
+  })
+}
+
+// ---- Browsed ----
+
+test('a browsed datasheet shows all its weapons and what its own card says', () => {
+  const squad = browsed('Squad')
+  expect(squad.members[0]?.state.ranged.map(({ name }) => name)).toEqual([
+    'Rifle',
+    'Rifle – focused',
+    'Spare',
+  ])
+  expect(squad.members[0]?.state.rangedCount).toEqual(new Set(['Rifle', 'Spare']))
+  expect(rowsOf(squad)).toEqual(['Steady', 'Invulnerable Save', 'Army Oath'])
+  expect(squad.detStratagems).toEqual([])
+  expect(rowsOf(browsed('Giant'))).toEqual(['Plunging Fire', 'Wargear Plates'])
+})
+
+test('whom a character can lead is a note until it leads', () => {
+  expect(browsed('Captain').canLeadNote).toBe('Only once.')
+  expect(rowsOf(browsed('Captain'))).not.toContain('Leader')
+  expect(browsed('Ancient').canLeadNote).toContain('can never fight as a separate unit')
+  const fielded = browsed('Captain', { settled: true })
+  expect(fielded.abilityRows.find((row) => row.name === 'Leader')?.description).toBe('Only once.')
+})
+
+// ---- An attached unit ----
+
+test('an attached unit is one view, whichever of its members is asked for', () => {
+  const view = listed(led, 'Ancient')
+  expect(view.members.map(({ role, unit: { name } }) => `${role} ${name}`)).toEqual([
+    'Leader Captain',
+    'Support Ancient',
+    'Bodyguard Squad',
+  ])
+  expect(view).toMatchObject({ unitName: 'Squad', totalPoints: 230, settled: true })
+  expect(rowsOf(view)).toEqual([
+    'Steady Captain+Squad',
+    'Rites Captain',
+    'Shield Captain',
+    'Leader Invulnerable Save 4+ Captain+Ancient+Squad',
+    'Invulnerable Save Squad',
+    'Army Oath',
+    'Detachment March',
+    'Detachment Charge',
+    'Leader Captain',
+    'Support Ancient',
+  ])
+  expect(listed(led, 'Squad').abilityRows).toEqual(view.abilityRows)
+  expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'Strike'])
+})
+
+test('the grants of a character end with its death', () => {
+  const melee = (view: UnitView) => weaponsOf(view, 2).at(-1)
+  expect(melee(listed(led, 'Squad'))).toBe('5 Blade S4 D1 Lance')
+  const fallen = listed(led, 'Squad', { destroyed: ['Captain::Captain'] })
+  expect(fallen.members.map(({ dead }) => dead)).toEqual([true, false, false])
+  expect(melee(fallen)).toBe('5 Blade S4 D1')
+  expect(rowsOf(fallen)).not.toContain('Leader Invulnerable Save 4+ Captain+Ancient+Squad')
+})
+
+test('a bodyguard that the game data lacks leaves its character alone', () => {
+  const roster = army([{ uid: 'Captain', attachedToUid: 'Gone' }, 'Gone'])
+  expect(listed(roster, 'Captain')).toMatchObject({ family: false, unitName: 'Captain', settled: false })
+})
+
+test('a note on granted keywords stands with those who hold them', () => {
+  const { members, grantedKeywords } = listed(led, 'Squad')
+  const [first, ...others] = members
+  const own = { keyword: 'Precision', kind: 'ranged' as const, source: 'Relic', from: 'Captain' }
+  const holder = {
+    ...first!,
+    state: { ...first!.state, grantedKeywords: [...first!.state.grantedKeywords, own] },
+  }
+  const notes = (kind: 'ranged' | 'melee') => {
+    const { foot, under } = grantNotePlacement([...grantedKeywords, own], [holder, ...others], kind)
+    return {
+      foot: foot.map(({ keyword }) => keyword),
+      under: under.get(holder)?.map(({ keyword }) => keyword),
+    }
+  }
+  expect(notes('melee')).toEqual({ foot: ['Lance'], under: undefined })
+  expect(notes('ranged')).toEqual({ foot: [], under: ['Precision'] })
+})
+
+// ---- Weapons ----
+
+const withCard = (enhancementName: string) => {
+  const trooper = option('Rifle', { weapons: [gun] })
+  const data = sheet('Heroes', ['Infantry', 'Character'], {
+    statlines: [stats],
+    weapons: [gun, blade],
+    pricing: [{ models: 3, points: 100 }],
+    composition: unit([
+      model('Hero', [group('Arm', [trooper])], { min: 1, max: 1, fixedWeapons: [blade] }),
+      model('Guard', [group('Arm', [trooper])], { fill: true, fixedWeapons: [blade] }),
+    ]),
+    modelKeywords: [{ keyword: 'Character', models: ['Hero'] }],
+  })
+  const roster = army([{ uid: 'Heroes', enhancementName }], { detachmentNames: ['D'] })
+  return deriveUnitView({
+    edition: '11e',
+    factionId: 'space-marines',
+    unit: data,
+    roster,
+    rosterUnit: roster.units[0],
+  })
+}
+
+test.each([
+  ['Relic Rifle', ['2 Rifle S4 D1 Assault', '1 Rifle (Hero) S5 D1 Assault', '3 Blade S4 D1']],
+  ['Tuned', ['2 Rifle S4 D1 Assault', '1 Rifle (Tuned) S4 D2 Assault', '3 Blade S4 D1']],
+  ['Old Pistol', ['1 Old pistol S4 D1 Assault', '3 Rifle S4 D1 Assault', '3 Blade S4 D1']],
+])('the copies of the bearer of %s stand apart only where they differ', (name, rows) => {
+  expect(weaponsOf(withCard(name))).toEqual(rows)
+})
+
+test('a battle changes weapons and characteristics, and tells by what', () => {
+  const view = listed(led, 'Squad', {
+    twist: 'Night Fighting',
+    battleChoices: [
+      { rule: 'Oath', option: 'Fury', text: 'Hit.', weaponDelta: { s: 2 }, weaponScope: { kind: 'ranged' } },
+      { rule: 'Other', option: 'Not theirs', text: '' },
+      {
+        rule: 'Pace',
+        option: 'Haste',
+        text: 'Run.',
+        scoped: true,
+        scope: { keywords: ['Battleline'] },
+        statDelta: { M: 2 },
+      },
+    ],
+  })
+  const squad = view.members[2]!.state
+  expect(squad.buffWeapon(squad.ranged[0]!)).toMatchObject({
+    weapon: { range: '18"', s: '6' },
+    boosts: { range: 'down', s: 'up' },
+    sources: ['Night Fighting', 'Fury'],
+  })
+  expect(squad.statBlocks[0]).toMatchObject({ stats: { M: '8"' }, notes: ['Haste'] })
+  expect(view.members[0]!.state.statBlocks[0]?.stats.M).toBe('6"')
+  expect(rowsOf(view)).toEqual(
+    expect.arrayContaining(['Active Fury Captain+Ancient+Squad', 'Active Haste Squad']),
+  )
+})

@@ -1,0 +1,293 @@
+import { cleanWeaponName } from '@/i18n/naming'
+import { type Twist, twistWeaponChange } from '@/w40k/battle/twists'
+import type {
+  Enhancement,
+  Faction,
+  StatMod,
+  WeaponKind,
+  WeaponProfile,
+  WeaponStatKey,
+} from '@/w40k/data/records'
+import { weaponKey } from '@/w40k/lists/loadout/composition'
+import {
+  browseWeaponCount,
+  carriedCountFor,
+  carriedWeaponCounts,
+  weaponIsCarried,
+} from '@/w40k/lists/loadout/summary'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { boostDir, boundMoved, bump } from '../characteristics'
+import { crusadeWeapons } from '../crusadeEffects'
+import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
+import {
+  type BuffedWeapon,
+  bearerLoadout,
+  bearerRowName,
+  pickedWeapon,
+  type WeaponBuffer,
+  weaponBuffer,
+  weaponMatches,
+} from '../weaponBuffs'
+import { detachmentWeaponGrants, grantReaches } from './detachmentGrants'
+import type { SheetPlace } from './place'
+import type { DerivedSheet, WeaponKeywordGrant } from './records'
+import type { RoundEffects } from './roundEffects'
+
+// ---- Keywords that detachment rules give to the unit's weapons ----
+
+const vocabularyOf = memoByRecord((faction: Faction): string[] => [
+  ...new Set(faction.units.flatMap((unit) => [...cardKeywords(unit), ...modelWords(unit)])),
+])
+
+const modelWords = ({ modelKeywords = [] }: { modelKeywords?: { keyword: string }[] }) =>
+  modelKeywords.map(({ keyword }) => keyword)
+
+export function detachmentGrantsFor({
+  input,
+  faction,
+  detachments,
+  fielded,
+}: SheetPlace): WeaponKeywordGrant[] {
+  const { familyUnits = [] } = input
+  const grants = new Map<string, WeaponKeywordGrant>()
+  const own = [...cardKeywords(fielded), ...modelWords(fielded)]
+  const family = [...own, ...familyUnits.flatMap(cardKeywords)]
+  for (const rule of detachments.flatMap(({ rules = [] }) => rules)) {
+    const given = detachmentWeaponGrants(rule)
+    if (!faction || !given.length || !detachmentRuleReaches(rule, fielded, familyUnits)) continue
+    const applies = detachmentRuleApplies(rule, fielded)
+    for (const grant of given) {
+      const ofModels = grant.subjectNoun === 'models'
+      if (ofModels && !applies) continue
+      if (!grantReaches(grant.subject, ofModels ? own : family, vocabularyOf(faction))) continue
+      const key = [grant.keyword, grant.kind, grant.source].join('|')
+      if (!grants.has(key)) grants.set(key, grant)
+    }
+  }
+  return [...grants.values()]
+}
+
+// ---- Rows ----
+
+/** One weapon of the sheet. A weapon that not all models carry alike is split into several. */
+interface Row {
+  weapon: WeaponProfile
+  /** The copies of the Enhancement's bearer, or those of the others; absent where nobody bears one. */
+  bearer?: boolean
+  /** The one copy that single-weapon changes apply to. */
+  picked?: boolean
+  /** The weapon as it was before the copies got a name of their own. */
+  base: WeaponProfile
+  count?: number
+}
+
+/** Profiles of one weapon have one base name. */
+const baseName = (name: string): string =>
+  cleanWeaponName(name)
+    .toLowerCase()
+    .replace(/\s[–-]\s[\s\S]*$/, '')
+    .trim()
+
+const byBaseName = (rows: readonly Row[]): Row[] =>
+  rows
+    .map((row) => ({ row, name: baseName(row.weapon.name) }))
+    .sort((a, b) => (a.name === b.name ? 0 : a.name.localeCompare(b.name)))
+    .map(({ row }) => row)
+
+const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
+  ...weapon,
+  name: bearerRowName(weapon.name, tag),
+})
+
+/** Sets apart the copies of the Enhancement's bearer where they have other characteristics. */
+function splitForBearer(
+  rows: readonly Row[],
+  place: SheetPlace,
+  carried: ReadonlyMap<string, number> | undefined,
+  granted: ReadonlySet<string>,
+  buffer: WeaponBuffer,
+): Row[] {
+  const { unit, rosterUnit } = place.input
+  const bearer = bearerLoadout(unit, rosterUnit)
+  if (!bearer) return [...rows]
+  const split = rows.flatMap((row): Row[] => {
+    const { weapon } = row
+    if (granted.has(weapon.name.toLowerCase())) return [{ ...row, bearer: true }]
+    const own = bearer.weapons.get(weaponKey(weapon.name)) ?? 0
+    const all = (carried && carriedCountFor(carried, weapon.name)) ?? 0
+    if (own <= 0 || own >= all) return [{ ...row, bearer: own > 0 }]
+    const [ofBearer, ofOthers] = [true, false].map((role) => buffer(weapon, { bearer: role }).weapon)
+    // The copy of the bearer may still be the one that a change of a single weapon applies to.
+    if (JSON.stringify(ofBearer) === JSON.stringify(ofOthers)) return [row]
+    return [
+      { ...row, bearer: false, count: all - own },
+      { ...row, weapon: named(weapon, bearer.model), bearer: true, count: own },
+    ]
+  })
+  return byBaseName(split)
+}
+
+/** Sets apart the one copy that an Enhancement or a weapon modification changes. */
+function splitForPick(
+  rows: readonly Row[],
+  place: SheetPlace,
+  carried: ReadonlyMap<string, number> | undefined,
+): Row[] {
+  const picked = pickedWeapon(place.asked)
+  if (!picked) return [...rows]
+  const split = rows.flatMap((row): Row[] => {
+    if (weaponKey(row.base.name) !== picked.key || row.bearer === false) return [row]
+    const copies = row.count ?? (carried ? (carriedCountFor(carried, row.weapon.name) ?? 0) : picked.copies)
+    if (copies <= 1) return [{ ...row, picked: true }]
+    return [
+      { ...row, count: copies - 1 },
+      { ...row, weapon: named(row.weapon, picked.source), picked: true, count: 1 },
+    ]
+  })
+  return byBaseName(split)
+}
+
+// ---- What a battle changes ----
+
+function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
+  const range = twistWeaponChange(twist, buffed.weapon)
+  if (!twist || range === undefined) return buffed
+  return {
+    weapon: { ...buffed.weapon, range },
+    boosts: { ...buffed.boosts, range: 'down' },
+    sources: [...buffed.sources, twist.name],
+  }
+}
+
+/** The changes of the choices made in the battle, on top of everything that the list changes. */
+function underChoices(
+  buffed: BuffedWeapon,
+  listed: WeaponProfile,
+  choices: readonly StatMod[],
+  edition: SheetPlace['input']['edition'],
+): BuffedWeapon {
+  let { weapon } = buffed
+  const boosts = { ...buffed.boosts }
+  const changed = new Set<WeaponStatKey>()
+  const sources = new Map<string, Set<WeaponStatKey>>()
+  for (const { source = '', weaponDelta = {}, weaponScope } of choices) {
+    if (!weaponMatches(weaponScope, listed)) continue
+    for (const [key, step] of Object.entries(weaponDelta) as [WeaponStatKey, number][]) {
+      const value = bump(weapon[key], step)
+      if (value === undefined || value === weapon[key]) continue
+      weapon = { ...weapon, [key]: value }
+      boosts[key] = boostDir(key, step)
+      changed.add(key)
+      sources.set(source, (sources.get(source) ?? new Set()).add(key))
+    }
+  }
+  if (!changed.size) return buffed
+  const { values } = boundMoved(weapon, listed, changed, boosts, edition)
+  const told = [...sources].filter(([, keys]) => [...keys].some((key) => values[key] !== buffed.weapon[key]))
+  return {
+    weapon: values,
+    boosts,
+    sources: [...new Set([...buffed.sources, ...told.map(([source]) => source)])],
+  }
+}
+
+// ---- The weapon part of a sheet ----
+
+export interface WeaponInputs {
+  enhancement?: Enhancement
+  detachmentGrants: readonly WeaponKeywordGrant[]
+  round?: RoundEffects
+  /** The twist, when it counts for the unit. */
+  twist?: Twist
+  /** The changes of the choices made in the battle. */
+  choices: readonly StatMod[]
+}
+
+type WeaponPart = Pick<
+  DerivedSheet,
+  'ranged' | 'melee' | 'rangedCount' | 'meleeCount' | 'badge' | 'buffWeapon'
+>
+
+export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart {
+  const { input, composition, size, comp, asked } = place
+  const { unit, rosterUnit, leaderGrants = [], edition } = input
+  const carried = comp && composition ? carriedWeaponCounts(composition, comp, size) : undefined
+  const grantedWeapons = inputs.enhancement?.grantsWeapon ?? []
+  const granted = new Set(grantedWeapons.map((weapon) => weapon.name.toLowerCase()))
+  const isGranted = (name: string) => granted.has(name.toLowerCase())
+  const buffer = weaponBuffer({ ...asked, keywords: true })
+
+  const added = (kind: WeaponKind): string[] => [
+    ...(inputs.round?.weaponKeywords ?? [])
+      .filter((given) => given.kind === kind)
+      .map(({ keyword }) => keyword),
+    ...[...leaderGrants, ...inputs.detachmentGrants]
+      .filter((grant) => !grant.kind || grant.kind === kind)
+      .map(({ keyword }) => keyword),
+  ]
+  const withKeywords = (weapon: WeaponProfile, more: readonly string[]): WeaponProfile => {
+    const held = new Set((weapon.keywords ?? []).map((keyword) => keyword.toLowerCase()))
+    const missing = more.filter((keyword) => {
+      const key = keyword.toLowerCase()
+      return !held.has(key) && held.add(key)
+    })
+    return missing.length ? { ...weapon, keywords: [...(weapon.keywords ?? []), ...missing] } : weapon
+  }
+
+  const candidates = [...(unit.weapons ?? []), ...grantedWeapons, ...crusadeWeapons(rosterUnit?.crusade)]
+  const shown = candidates.filter(
+    ({ ref, name }) => ref || isGranted(name) || !carried || weaponIsCarried(carried, name),
+  )
+  const rowsOf = (kind: WeaponKind): Row[] => {
+    const more = added(kind)
+    const rows = shown
+      .filter((weapon) => weapon.kind === kind)
+      .map((printed): Row => {
+        const weapon = withKeywords(printed, more)
+        return { weapon, base: weapon }
+      })
+    return splitForPick(splitForBearer(byBaseName(rows), place, carried, granted, buffer), place, carried)
+  }
+  const ranged = rowsOf('ranged')
+  const melee = rowsOf('melee')
+  const rows = new Map([...ranged, ...melee].map((row) => [row.weapon, row]))
+
+  const ofList = (weapon: WeaponProfile): BuffedWeapon => {
+    const row = rows.get(weapon)
+    if (!row) return buffer(weapon)
+    const { base, bearer, picked } = row
+    const role = bearer === undefined && !picked ? undefined : { bearer: bearer ?? picked, picked }
+    const buffed = buffer(base, role)
+    return base.name === weapon.name ? buffed : { ...buffed, weapon: { ...buffed.weapon, name: weapon.name } }
+  }
+  const choices = inputs.choices.filter((mod) => mod.weaponDelta)
+  const usual = comp || !composition ? undefined : browseWeaponCount(composition, size)
+
+  return {
+    ranged: ranged.map(({ weapon }) => weapon),
+    melee: melee.map(({ weapon }) => weapon),
+    rangedCount: firstProfiles(ranged),
+    meleeCount: firstProfiles(melee),
+    badge: (weapon) => {
+      if (weapon.ref) return undefined
+      if (isGranted(weapon.name)) return 1
+      const count = rows.get(weapon)?.count
+      if (count !== undefined) return count
+      if (carried) return carriedCountFor(carried, weapon.name)
+      const copies = usual?.(weapon.name) ?? 1
+      return copies > 1 ? copies : undefined
+    },
+    buffWeapon: (weapon) => underChoices(underTwist(ofList(weapon), inputs.twist), weapon, choices, edition),
+  }
+}
+
+/** A weapon with several profiles shows its count once. */
+function firstProfiles(rows: readonly Row[]): Set<string> {
+  const first = new Map<string, string>()
+  for (const { weapon } of rows) {
+    const key = baseName(weapon.name)
+    if (!first.has(key)) first.set(key, weapon.name)
+  }
+  return new Set(first.values())
+}

@@ -1,0 +1,244 @@
+import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
+
+/**
+ * Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons.
+ * A clause with any condition gives nothing.
+ */
+
+export const CONDITION =
+  /\b(?:when|whenever|while|if|until|against|within|each time|once per|at the start|at the end|in your|during|pick|choose|select|roll|instead|except|as well|for those|for that|this phase)\b|\bor \[|•\s*or\b/i
+
+const KIND = '(?:(ranged|melee) )?'
+const APOSTROPHE = "['’]"
+const NAME = "[A-Za-z'’ -]*?"
+const KEYWORDS = String.raw`\[[^\]]+\](?:(?:,\s*|\s+and\s+)\[[^\]]+\])*`
+const KEYWORD_LIST = String.raw`(?:the\s+)?(${KEYWORDS})(?:\s+abilit(?:y|ies))?`
+const GRANT_VERB = String.raw`(?:(?:gets?|improves?)\s[^.;:[\]]*?\sand\s+)?(?:have|has|gains?|gets?)`
+
+const LEADING = /^while the equipped model (?:leads|is leading) a unit,\s*/i
+const GRANT = new RegExp(`^${GRANT_VERB}\\s+${KEYWORD_LIST}\\s*$`, 'i')
+const SPLIT_GRANT = new RegExp(
+  `^the unit${APOSTROPHE}s ([a-z-]+) weapons get [^.;[]+ and its other (ranged|melee) weapons (?:gain|have) ${KEYWORD_LIST}$`,
+  'i',
+)
+const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^)]*\))?\.?$/
+
+const WEAPON_KEYWORDS = new Set(
+  'psychic|torrent|pistol|blast|heavy|assault|melta|hazardous|precision|lance|twin-linked|extra attacks|indirect fire|ignores cover|rapid fire|lethal hits|sustained hits|devastating wounds'.split(
+    '|',
+  ),
+)
+
+/** "SUSTAINED HITS D3" as datasheets print it: "Sustained Hits D3". */
+export function weaponKeywordCase(text: string): string {
+  const colon = text.indexOf(':')
+  const head = (colon < 0 ? text : text.slice(0, colon))
+    .trim()
+    .toLowerCase()
+    .split(/\s+/)
+    .map((word) =>
+      word.replace(/(^|-)([a-z])/g, (_, before: string, letter) => before + letter.toUpperCase()),
+    )
+    .join(' ')
+  return colon < 0 ? head : `${head}: ${text.slice(colon + 1).trim()}`
+}
+
+const bracketed = (text: string): string[] =>
+  [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => keyword.trim())
+
+const firstUpper = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
+
+// ---- Whose weapons a clause speaks of ----
+
+interface Reach {
+  unitWide?: true
+  scope?: WeaponScope
+  /** The keyword of the other models that get it too. */
+  alsoFor?: string
+}
+
+interface Subject {
+  form: RegExp
+  reach: (found: string | undefined) => Reach
+}
+
+const ofKind =
+  (unitWide?: true) =>
+  (kind: string | undefined): Reach => ({
+    unitWide,
+    scope: kind ? { kind: kind.toLowerCase() as WeaponKind } : undefined,
+  })
+const named = (name: string | undefined): WeaponScope => ({ names: [name?.trim() ?? ''] })
+
+const subject = (form: string, reach: Subject['reach'], flags = 'i'): Subject => ({
+  form: new RegExp(`^${form}\\s+`, flags),
+  reach,
+})
+
+const BEARER_MODEL = '(?:the equipped|this) model'
+const BEARERS_UNIT = `(?:the equipped model${APOSTROPHE}s|the bearer${APOSTROPHE}s|this|its) unit`
+
+const LEADING_SUBJECTS: readonly Subject[] = [
+  subject(`the unit${APOSTROPHE}s ${KIND}weapons`, ofKind(true)),
+  subject(`${KIND}weapons (?:carried|equipped) by its models`, ofKind(true)),
+  subject(`its models${APOSTROPHE} ${KIND}weapons`, ofKind(true)),
+  subject(`their ${KIND}weapons`, ofKind(true)),
+]
+
+const SUBJECTS: readonly Subject[] = [
+  {
+    form: new RegExp(
+      `^${KIND}weapons (?:carried|equipped) by the equipped model and the ([a-z]${NAME}) models in its unit\\s+`,
+      'i',
+    ),
+    reach: ofKind(),
+  },
+  subject(
+    `${KIND}weapons (?:carried|equipped) by (?:models in ${BEARERS_UNIT}|this unit${APOSTROPHE}s models|the bearer${APOSTROPHE}s unit)`,
+    ofKind(true),
+  ),
+  subject(
+    `${KIND}attacks (?:made )?by (?:models in )?(?:the equipped model${APOSTROPHE}s|the bearer${APOSTROPHE}s|this) unit`,
+    ofKind(true),
+  ),
+  subject(`this unit${APOSTROPHE}s ${KIND}(?:attacks|weapons)`, ofKind(true)),
+  subject(
+    `[Tt]his unit${APOSTROPHE}s ([A-Z]${NAME})(?=\\s+(?:have|has|gains?)\\b)`,
+    (name) => ({ unitWide: true, scope: named(name) }),
+    '',
+  ),
+  subject(`([A-Z]${NAME}) weapons in this unit`, (name) => ({ unitWide: true, scope: named(name) }), ''),
+  subject('every weapon the equipped model carries', () => ({})),
+  subject(
+    `${KIND}(?:weapons (?:carried|equipped) by|attacks (?:made )?by) (?:the equipped model|this model)`,
+    ofKind(),
+  ),
+  subject(`${BEARER_MODEL}${APOSTROPHE}s ${KIND}(?:weapons|attacks)`, ofKind()),
+  subject(`${BEARER_MODEL}${APOSTROPHE}s \\[([a-z][a-z -]*)\\] (?:attacks|weapons)`, (keyword = '') => ({
+    scope: { keywords: [weaponKeywordCase(keyword)] },
+  })),
+  subject(`its ${KIND}weapons`, ofKind()),
+  subject(`${BEARER_MODEL}${APOSTROPHE}s ([a-z]${NAME}) weapons?`, (name = '') => ({
+    scope: WEAPON_KEYWORDS.has(name.trim().toLowerCase())
+      ? { keywords: [firstUpper(name.trim())] }
+      : named(name),
+  })),
+  subject(`[Tt]his model${APOSTROPHE}s ([a-z]${NAME})(?=\\s+has\\b)`, (name) => ({ scope: named(name) }), ''),
+]
+
+/** Leaves out what has no value, so that equal changes look equal. */
+function mod(source: string, keywords: readonly string[], reach: Reach, leading: boolean): StatMod {
+  const result: StatMod = { source, weaponKeywords: keywords.map(weaponKeywordCase) }
+  if (reach.scope) result.weaponScope = reach.scope
+  if (reach.unitWide) result.unitWide = true
+  if (reach.alsoFor) result.unitScope = { keywords: [reach.alsoFor] }
+  if (leading) result.whenLeading = true
+  return result
+}
+
+function readClause(text: string, source: string, inLeading: boolean): StatMod[] {
+  const leading = inLeading || LEADING.test(text)
+  const clause = text.replace(LEADING, '')
+  if (CONDITION.test(clause)) return []
+  for (const { form, reach } of leading ? [...LEADING_SUBJECTS, ...SUBJECTS] : SUBJECTS) {
+    const found = form.exec(clause)
+    if (!found) continue
+    const keywords = bracketed(GRANT.exec(clause.slice(found[0].length))?.[1] ?? '')
+    if (!keywords.length) return []
+    const own = reach(found[1])
+    const others = found[2] && { ...own, unitWide: true as const, alsoFor: firstUpper(found[2].trim()) }
+    return [own, ...(others ? [others] : [])].map((each) => mod(source, keywords, each, leading))
+  }
+  return []
+}
+
+// ---- Sentences and clauses ----
+
+const BULLET_START = /^(?:[[+]|(?:Or|Have|Has|Gains?|Can|Gets?)\b)/
+const KEYWORD_BULLET = new RegExp(`^(?:(?:have|has|gains?)\\s+)?${KEYWORDS}\\s*\\.?$`, 'i')
+
+const sentences = (text: string): string[] => text.replace(/\.\s+/g, '.\n').split('\n')
+
+/** The sentences of the text, with each bullet list of keywords written out as one. */
+function* sentencesOf(text: string): Generator<string> {
+  const segments = text
+    .replace(/\s+•\s+/g, '\n')
+    .replace(/:\s+-\s+/g, ':\n')
+    .replace(/\s+-\s+(?=\[)/g, '\n')
+    .split('\n')
+    .map((segment) => segment.trim())
+  for (let at = 0; at < segments.length; at++) {
+    const segment = segments[at] ?? ''
+    if (!segment.endsWith(':')) {
+      yield* sentences(segment)
+      continue
+    }
+    const bullets: string[] = []
+    while (BULLET_START.test(segments[at + 1] ?? '')) bullets.push(segments[++at] ?? '')
+    const before = sentences(segment.slice(0, -1))
+    const leadIn = before.pop()?.trim() ?? ''
+    yield* before
+    const keywords = bullets.filter((bullet) => KEYWORD_BULLET.test(bullet)).flatMap(bracketed)
+    if (!keywords.length || bullets.some((bullet) => /^Or\b/.test(bullet))) continue
+    const verb = /\b(?:have|has|gains?|gets?)$/i.test(leadIn) ? '' : ' have'
+    yield `${leadIn}${verb} ${keywords.map((keyword) => `[${keyword}]`).join(' and ')}`
+  }
+}
+
+const CLAUSE_CUT = new RegExp(
+  `;\\s+|,?\\s+and\\s+(?=(?:you|it|its|this|their|while|whenever|once|every|each|models|enemy|friendly|(?:the unit|the equipped model|the bearer)${APOSTROPHE}s)\\b)`,
+  'i',
+)
+
+function readSentence(sentence: string, source: string): StatMod[] {
+  const leading = LEADING.test(sentence)
+  const rest = sentence.replace(LEADING, '')
+  const [, except, kind, list] = (leading && SPLIT_GRANT.exec(rest)) || []
+  if (except && kind && list) {
+    const scope: WeaponScope = { kind: kind.toLowerCase() as WeaponKind, withoutKeywords: [except] }
+    return [mod(source, bracketed(list), { unitWide: true, scope }, true)]
+  }
+  const ofUnit = /^this unit\b/i.test(rest)
+  return rest
+    .split(CLAUSE_CUT)
+    .map((clause) => clause.trim().replace(/[,.]$/, '').trim())
+    .map((clause) =>
+      ofUnit
+        ? clause.replace(/^its ((?:(?:ranged|melee) )?(?:attacks|weapons)\b)/i, 'this unit’s $1')
+        : clause,
+    )
+    .flatMap((clause) => readClause(clause, source, leading))
+}
+
+function readText(source: string, text: string): StatMod[] {
+  const plain = text
+    .replace(/\s*\(\[[^\]]*\]:[^)]*\)/g, '')
+    .trim()
+    .replace(/^•\s*/, '')
+  const mods = new Map<string, StatMod>()
+  for (const raw of sentencesOf(plain)) {
+    const sentence = raw.trim()
+    if (!sentence || RESTRICTION.test(sentence)) continue
+    for (const found of readSentence(sentence.replace(/\.$/, ''), source)) {
+      const key = JSON.stringify(found)
+      if (!mods.has(key)) mods.set(key, found)
+    }
+  }
+  return [...mods.values()]
+}
+
+const known = new Map<string, StatMod[]>()
+
+export function enhancementKeywordMods(
+  item: Pick<Enhancement, 'name' | 'text'> | null | undefined,
+): StatMod[] {
+  if (!item) return []
+  const text = (item.text ?? '').replace(/\s+/g, ' ').trim()
+  const key = `${item.name}\n${text}`
+  let mods = known.get(key)
+  if (!mods) {
+    mods = readText(item.name, text)
+    known.set(key, mods)
+  }
+  return mods
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { familyContextFor } from './familyContext'
+
+const LEADS = { attachTo: ['Squad', 'Captain'] }
+stageFaction('space-marines', {
+  units: [
+    sheet('Squad', ['Infantry']),
+    sheet(
+      'Captain',
+      ['Character'],
+      LEADS,
+      'While this model is leading a unit, add 1 to the Toughness characteristic of bodyguard models in that unit.',
+    ),
+    sheet(
+      'Aide',
+      ['Character'],
+      LEADS,
+      'While this model is leading a unit, add 2" to the Move characteristic of models in that unit.',
+    ),
+  ],
+})
+
+const chain = army([
+  'Squad',
+  { uid: 'Captain', attachedToUid: 'Squad', enhancementName: 'Relic', enhancementDetachment: 'Strike Force' },
+  { uid: 'Aide', attachedToUid: 'Captain', upgradeName: 'Banner' },
+])
+const contextOf = (uid: string, roster = chain) =>
+  familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
+
+test('a unit that stands alone and gives itself nothing has no context', () => {
+  expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
+})
+
+test('a chain of attached units is one family for each of its members', () => {
+  const squad = contextOf('Squad')
+  expect(squad?.units?.map(({ name }) => name)).toEqual(['Aide', 'Captain'])
+  expect(squad?.enhancements).toEqual(['Relic'])
+  expect(squad?.enhancementFrom?.get('Relic')).toBe('Strike Force')
+  expect(squad?.upgrades).toEqual(['Banner'])
+  expect(squad?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }, { T: 1 }])
+  const captain = contextOf('Captain')
+  expect(captain?.units?.map(({ name }) => name)).toEqual(['Aide', 'Squad'])
+  // What it gives its bodyguard alone is not for itself.
+  expect(captain?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
+})

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { UnitScope } from '@/w40k/data/records'
+import { detachmentRuleReaches, detachmentRuleRows, enhancementRows, scopeApplies } from './ruleScopes'
+
+const rider = {
+  name: 'Rider (Codex)',
+  keywords: ['Mounted', 'Imperium'],
+  cardFactionKeywords: ['Harlequins'],
+  modelKeywords: [{ keyword: 'Psyker', models: ['Seer'] }],
+}
+
+test.each<[UnitScope | undefined, boolean]>([
+  [undefined, true],
+  [{ excludeKeywords: ['Walker'] }, true],
+  [{ excludeKeywords: ['MOUNTED'] }, false],
+  [{ units: ['rider'] }, true],
+  [{ units: ['Walker'], keywords: ['Psyker'] }, true],
+  [{ keywords: ['HARLEQUINS'] }, true],
+  [{ keywords: ['Rider'] }, true],
+  [{ allKeywords: ['Mounted', 'Walker'] }, false],
+  [{ anyOf: [{ keywords: ['Mounted'] }], units: ['Walker'] }, true],
+  [{ anyOf: [{ keywords: ['Walker'] }], units: ['Rider'] }, false],
+  [{ anyOf: [{ keywords: ['Mounted'] }], excludeUnits: ['Rider'] }, false],
+])('%j', (scope, applies) => {
+  expect(scopeApplies(scope, rider)).toBe(applies)
+})
+
+test('a rule shows what it gives, to single models only where asked for', () => {
+  const grants = [
+    { name: 'Stealth', description: '' },
+    { name: 'Aura', description: 'x', modelsOnly: true },
+  ]
+  const rule = { name: 'Hunters', description: 'They hunt.', grants }
+  const kind = 'Detachment'
+  const first = { name: 'Hunters', description: 'They hunt.', kind }
+  expect(detachmentRuleRows(rule)).toEqual([first, { ...grants[0], kind }, { ...grants[1], kind }])
+  expect(detachmentRuleRows(rule, false)).toEqual([first, { ...grants[0], kind }])
+})
+
+test('a rule reaches a unit through those attached to it', () => {
+  const squad = { name: 'Squad', keywords: ['Infantry'] }
+  const family = [{ name: 'Captain', keywords: ['Character', 'Psyker'] }]
+  const reaches = (appliesTo: UnitScope) => detachmentRuleReaches({ appliesTo }, squad, family)
+  expect(reaches({ keywords: ['Psyker'] })).toBe(true)
+  expect(reaches({ allKeywords: ['Infantry', 'Psyker'] })).toBe(true)
+  expect(reaches({ allKeywords: ['Infantry', 'Mounted'] })).toBe(false)
+  expect(detachmentRuleReaches({ appliesTo: { keywords: ['Psyker'] } }, squad)).toBe(false)
+})
+
+test('an Enhancement shows what it gives, unless its text says it in full', () => {
+  const text = 'The bearer has the Stealth ability: ranged attacks at it suffer.'
+  const grants = [
+    { name: 'Said', description: 'Ranged attacks at it suffer' },
+    { name: 'Scouts 6"', description: 'It may move before the battle.' },
+  ]
+  const rows = enhancementRows({ name: 'Cloak', text, grants }, 'Upgrade')
+  expect(rows.map(({ name, kind }) => `${name} ${kind}`)).toEqual(['Cloak Upgrade', 'Scouts 6" Upgrade'])
+})

@@ -1,0 +1,118 @@
+import { norm, plainWords } from '@/basics/names'
+import { codexBaseName } from '@/w40k/data/codex'
+import type {
+  DatasheetAbility,
+  DetachmentRule,
+  Enhancement,
+  ModelKeyword,
+  RuleGrant,
+  UnitScope,
+} from '@/w40k/data/records'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+
+/** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
+
+export interface ScopedUnit {
+  name: string
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
+}
+
+const unitKey = (name: string) => norm(codexBaseName(name.trim()))
+
+export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
+  if (!scope) return true
+  const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
+  // A card's own name is a keyword of it, whether or not the data repeats it among them.
+  const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(norm))
+  const has = (keyword: string) => words.has(norm(keyword))
+  const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
+  const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords, excludeUnits } = scope
+  if (excludeKeywords?.some(has) || excludeUnits?.some(isUnit)) return false
+  if (anyOf?.length) return anyOf.some((other) => scopeApplies(other, unit))
+  if (!units.length && !keywords.length && !allKeywords.length) return true
+  return units.some(isUnit) || keywords.some(has) || (allKeywords.length > 0 && allKeywords.every(has))
+}
+
+export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
+  scopeApplies(rule.appliesTo, unit)
+
+/** Whether the rule reaches the unit itself or through the units that it is attached to. */
+export function detachmentRuleReaches(
+  rule: Pick<DetachmentRule, 'appliesTo'>,
+  unit: ScopedUnit,
+  family: readonly ScopedUnit[] = [],
+): boolean {
+  if (detachmentRuleApplies(rule, unit)) return true
+  if (!family.length) return false
+  const keywords = [...new Set([unit, ...family].flatMap((member) => member.keywords))]
+  return (
+    detachmentRuleApplies(rule, { ...unit, keywords }) ||
+    family.some((member) => detachmentRuleApplies(rule, member))
+  )
+}
+
+/** Whether a datasheet prints the rule among its abilities, perhaps with a remark in brackets behind it. */
+export function carriesRuleAbility(
+  abilities: readonly Pick<DatasheetAbility, 'name'>[] | undefined,
+  name: string,
+): boolean {
+  const wanted = norm(name)
+  return (abilities ?? []).some((ability) => {
+    const own = norm(ability.name)
+    return own === wanted || own.startsWith(`${wanted} (`)
+  })
+}
+
+/** A rule that only lets units be picked as Characters while the army is mustered. */
+export const isCharacterUpgradeRule = ({
+  name,
+  description,
+}: Pick<DetachmentRule, 'name' | 'description'>): boolean =>
+  norm(name) === 'keywords' &&
+  /\bgain the Character keyword\b/i.test(description) &&
+  /\b(?:pick|muster)\b/i.test(description)
+
+/** A row gathered for a datasheet, before rows are put in order. */
+export interface ExtraRow {
+  name: string
+  description: string
+  kind: 'Wargear' | 'Leader' | 'Army' | 'Active' | 'Detachment' | 'Enhancement' | 'Upgrade' | 'Crusade' | ''
+  modelsOnly?: boolean
+}
+
+/** The rule, then what it gives; a grant may be for single models only. */
+export function detachmentRuleRows(
+  { name, description, grants = [] }: Pick<DetachmentRule, 'name' | 'description' | 'grants'>,
+  withModelGrants = true,
+): ExtraRow[] {
+  const rows: ExtraRow[] = [{ name, description, kind: 'Detachment' }]
+  for (const grant of grants) {
+    if (grant.modelsOnly && !withModelGrants) continue
+    const row: ExtraRow = { name: grant.name, description: grant.description, kind: 'Detachment' }
+    rows.push(grant.modelsOnly ? { ...row, modelsOnly: true } : row)
+  }
+  return rows
+}
+
+/** Whether the item's own text already says what the grant says. */
+export function grantSaidInFull(
+  item: Pick<Enhancement, 'text'>,
+  grant: Pick<RuleGrant, 'description'>,
+): boolean {
+  const words = plainWords(grant.description ?? '')
+  return words !== '' && plainWords(item.text ?? '').includes(words)
+}
+
+/** An Enhancement or Upgrade, then what it gives beyond its own text. */
+export function enhancementRows(
+  item: Pick<Enhancement, 'name' | 'text' | 'grants'>,
+  kind: 'Enhancement' | 'Upgrade',
+): ExtraRow[] {
+  const grants = (item.grants ?? []).filter((grant) => !grantSaidInFull(item, grant))
+  return [
+    { name: item.name, description: item.text ?? '', kind },
+    ...grants.map(({ name, description }) => ({ name, description: description ?? '', kind })),
+  ]
+}

@@ -1,0 +1,245 @@
+import { isLetter } from '@/i18n/naming'
+import type { TurnKind } from '@/w40k/battle/turns'
+
+/** Cuts rules prose into paragraphs of styled runs, and those into sections under their headings. */
+
+/** A run of text; it has at most one of `caps`, `keyword` and `bold`. */
+export interface RulesSpan {
+  text: string
+  bold?: true
+  /** The only span of a heading paragraph. */
+  heading?: true
+  /** A unit or faction keyword, drawn in small capitals. */
+  caps?: true
+  /** What a rule card may be found for. */
+  keyword?: string
+}
+
+export type Paragraph = RulesSpan[]
+
+export interface KeywordRun {
+  text: string
+  keyword?: string
+}
+
+export interface FormatOptions {
+  /** Names to look for in the prose. */
+  names?: readonly string[]
+  /** Cuts a text into runs in a way of its own. */
+  runs?: (text: string) => KeywordRun[]
+}
+
+const CAPS_KEYWORDS = [
+  ...'Battleline|Dedicated Transport|Transport|Character|Epic Hero|Infantry|Mounted|Beast|Swarm|Vehicle|Walker'.split(
+    '|',
+  ),
+  ...'Monster|Titanic|Aircraft|Fortification|Psyker|Grenades|Smoke|Fly|Deep Strike|Lone Operative|Stealth'.split(
+    '|',
+  ),
+  ...'Leader|Firing Deck|Imperium|Chaos|Aeldari|Adeptus Astartes|Adeptus Mechanicus|Adeptus Custodes'.split(
+    '|',
+  ),
+  ...'Adepta Sororitas|Astra Militarum|Space Marines|Grey Knights|Black Templars|Blood Angels|Dark Angels'.split(
+    '|',
+  ),
+  ...'Space Wolves|Deathwatch|Imperial Knights|Chaos Knights|Chaos Space Marines|Chaos Daemons|Death Guard'.split(
+    '|',
+  ),
+  ...'Thousand Sons|World Eaters|Emperor’s Children|Genestealer Cults|Leagues of Votann|Necrons|Orks|Drukhari'.split(
+    '|',
+  ),
+  ...'Tyranids|T’au Empire|Titan Legions'.split('|'),
+]
+
+const longestFirst = (names: readonly string[]) => [...names].sort((a, b) => b.length - a.length)
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+const CAPS = new RegExp(`\\b(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, "['’]")})\\b`, 'gi')
+
+/** Cuts a text at every match of the pattern, losing nothing. */
+function cut<T>(text: string, pattern: RegExp, hit: (found: string) => T, rest: (plain: string) => T): T[] {
+  const pieces: T[] = []
+  let end = 0
+  for (const match of text.matchAll(pattern)) {
+    if (match.index > end) pieces.push(rest(text.slice(end, match.index)))
+    pieces.push(hit(match[0]))
+    end = match.index + match[0].length
+  }
+  if (end < text.length) pieces.push(rest(text.slice(end)))
+  return pieces
+}
+
+// ---- Keywords in the prose ----
+
+const BRACKETED = String.raw`\[[^[\]\r\n]{2,60}\]`
+const ANTI = String.raw`\bAnti-[^\s\d[\]().,;:!?]{2,24}(?:\s+\d\+)?`
+const VALUE = String.raw`(?:\s+[DWK]?\d+(?:\+\d+)?)?`
+
+const patterns = new Map<string, RegExp>()
+
+/** One-word names are found in brackets only: prose uses such words in their plain sense, too. */
+function keywordPattern(names: readonly string[]): RegExp {
+  const key = names.join('|')
+  let pattern = patterns.get(key)
+  if (!pattern) {
+    const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
+    const named = longestFirst(long).map(escaped).join('|')
+    const forms = [BRACKETED, ANTI, ...(named ? [`\\b(?:${named})${VALUE}\\b`] : [])]
+    pattern = new RegExp(forms.join('|'), 'gi')
+    patterns.set(key, pattern)
+  }
+  return pattern
+}
+
+export const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] =>
+  cut<KeywordRun>(
+    text,
+    keywordPattern(names),
+    (found) => ({ text: found, keyword: found }),
+    (plain) => ({ text: plain }),
+  )
+
+// ---- Paragraphs ----
+
+const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
+const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
+const RULE_NAME = new RegExp(
+  String.raw`(^|[.!?]\s+|:\s+)(${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?:)(?=\s)`,
+  'g',
+)
+
+const tidy = (text: unknown): string =>
+  `${text ?? ''}`
+    .replace(/\r\n?/g, '\n')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+    .trim()
+
+function isCapsHeading(line: string): boolean {
+  const first = line.charAt(0)
+  return (
+    line.length >= 3 &&
+    line.length <= 80 &&
+    (/\d/.test(first) || isLetter(first)) &&
+    [...line].every((char) => /[\d ,'’()-]/.test(char) || isLetter(char)) &&
+    line === line.toUpperCase() &&
+    line !== line.toLowerCase()
+  )
+}
+
+function spansOf(text: string, name: string, { names, runs }: FormatOptions): Paragraph {
+  const rest = text.slice(name.length)
+  const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
+    if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
+    return cut<RulesSpan>(
+      run.text,
+      CAPS,
+      (found) => ({ text: found, caps: true }),
+      (plain) => ({ text: plain }),
+    )
+  })
+  return [...(name ? [{ text: name, bold: true } as const] : []), ...spans].filter((span) => span.text)
+}
+
+/** A line is a paragraph; each rule name in it ("Martial Mastery: …") opens one more. */
+function lineParagraphs(line: string, options: FormatOptions): Paragraph[] {
+  if (isCapsHeading(line)) return [[{ text: line, bold: true, heading: true }]]
+  const names = [...line.matchAll(RULE_NAME)].map(([, before = '', name = ''], at, all) => ({
+    name,
+    start: (all[at]?.index ?? 0) + before.length,
+  }))
+  const pieces = [
+    { name: '', text: line.slice(0, names[0]?.start).trim() },
+    ...names.map(({ name, start }, at) => ({ name, text: line.slice(start, names[at + 1]?.start).trim() })),
+  ]
+  return pieces.filter(({ text }) => text).map(({ name, text }) => spansOf(text, name, options))
+}
+
+export const formatRulesText = (text: unknown, options: FormatOptions = {}): Paragraph[] =>
+  tidy(text)
+    .split('\n')
+    .filter(Boolean)
+    .flatMap((line) => lineParagraphs(line, options))
+
+const plainText = (paragraph: Paragraph): string => paragraph.map((span) => span.text).join('')
+
+export const rulesPlainText = (paragraphs: readonly Paragraph[]): string =>
+  paragraphs.map(plainText).join('\n')
+
+// ---- Sections ----
+
+export interface RulesSection {
+  head: Paragraph
+  body: Paragraph[]
+}
+
+export interface SectionedText {
+  lead: Paragraph[]
+  sections: RulesSection[]
+  /** Closes the whole rule, not just its last section. */
+  coda: Paragraph[]
+}
+
+const isHeading = (paragraph: Paragraph) => paragraph.length === 1 && Boolean(paragraph[0]?.heading)
+
+function splitSections(paragraphs: readonly Paragraph[]): SectionedText {
+  if (paragraphs.filter(isHeading).length < 2) return { lead: [...paragraphs], sections: [], coda: [] }
+  const lead: Paragraph[] = []
+  const sections: RulesSection[] = []
+  for (const paragraph of paragraphs) {
+    if (isHeading(paragraph)) sections.push({ head: paragraph, body: [] })
+    else (sections.at(-1)?.body ?? lead).push(paragraph)
+  }
+  return { lead, sections, coda: [] }
+}
+
+const opener = (paragraph: Paragraph): string | undefined =>
+  /^(?:restrictions|unless otherwise stated|except where a rule says otherwise)\b/i
+    .exec(plainText(paragraph).trim())?.[0]
+    .toLowerCase()
+
+/** How many paragraphs at the end of the last section speak of the whole rule. */
+function ruleWideTail(sections: readonly RulesSection[]): number {
+  const body = sections.at(-1)?.body ?? []
+  const used = new Set(sections.slice(0, -1).flatMap((section) => section.body.map(opener)))
+  const start = body.findIndex((paragraph, at) => {
+    const words = at > 0 ? opener(paragraph) : undefined
+    return words !== undefined && !used.has(words)
+  })
+  return start < 0 ? 0 : body.length - start
+}
+
+/** With the English source of a translated text, its closing paragraphs are found there. */
+export function rulesSections(paragraphs: readonly Paragraph[], source?: string): SectionedText {
+  const split = splitSections(paragraphs)
+  const { lead, sections } = split
+  const last = sections.at(-1)
+  if (!last) return split
+  const original = source === undefined ? sections : splitSections(formatRulesText(source)).sections
+  const alike = original.length === sections.length && original.at(-1)?.body.length === last.body.length
+  const end = last.body.length - (alike ? ruleWideTail(original) : 0)
+  return {
+    lead,
+    sections: [...sections.slice(0, -1), { ...last, body: last.body.slice(0, end) }],
+    coda: last.body.slice(end),
+  }
+}
+
+const PHASE = /\b(?:command|movement|shooting|charge|fight) phase\b/i
+const AT_ITS_EDGE = '^(?:(?:at )?the (?:start|end) of )?'
+const YOURS = new RegExp(`${AT_ITS_EDGE}your\\b`, 'i')
+const ANYONES = new RegExp(`${AT_ITS_EDGE}(?:the|any|each|either)\\b`, 'i')
+
+function turnOfOpening(text: string): TurnKind | undefined {
+  const opening = /^[^,.]*/.exec(text.trim())?.[0] ?? ''
+  if (!PHASE.test(opening)) return undefined
+  if (/\bopponent['’]s\b/i.test(opening)) return 'opponent'
+  if (YOURS.test(opening)) return 'your'
+  return ANYONES.test(opening) ? 'either' : undefined
+}
+
+/** The turn in which each section of the untranslated text applies. */
+export const sectionTurns = (text: string): (TurnKind | undefined)[] =>
+  rulesSections(formatRulesText(text)).sections.map(({ body: [first] }) =>
+    first ? turnOfOpening(plainText(first)) : undefined,
+  )

@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import type { Datasheet } from '@/w40k/data/records'
+import { model, unit } from '@/w40k/data/testing'
+import { sheet } from '@/w40k/lists/rules/testing'
+import {
+  bearerInvulnRow,
+  fnpFromRows,
+  invulnFromRows,
+  invulnHolders,
+  leaderSaveRows,
+  profileInvuln,
+  repeatsInvulnCell,
+  type SaveRow,
+  wargearInvulnRow,
+} from './saves'
+
+const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
+const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
+
+test.each<[string, SaveRow[], string | undefined]>([
+  ['its own row', [named('4+')], '4+'],
+  ['a limited row', [named('4+ against ranged attacks.')], '4+*'],
+  ['a row before a better sentence', [row('This unit has a 3+ invulnerable save.'), named('5+')], '5+'],
+  ['a sentence', [row('Models in this unit have a 5+ invulnerable save.')], '5+'],
+  ['a limited sentence', [row('• This model has a 4+ invulnerable save against melee attacks.')], '4+*'],
+  [
+    'a sentence after a condition',
+    [row('Run while you can. This unit has a 5+ invulnerable save.')],
+    undefined,
+  ],
+  [
+    'the sentence of a tagged row',
+    [row('This unit has a 5+ invulnerable save.', 'Ward', 'Leader')],
+    undefined,
+  ],
+])('the invulnerable save of a sheet: %s', (_, rows, value) => {
+  expect(invulnFromRows(rows)).toBe(value)
+})
+
+test.each<[string, SaveRow[], string | undefined]>([
+  ['the name of the row', [row('', 'Feel No Pain 5+')], '5+'],
+  [
+    'the unlimited one of two',
+    [
+      row('Models in this unit have the Feel No Pain 6+ ability against mortal wounds.'),
+      row('This unit has Feel No Pain 6+.'),
+    ],
+    '6+',
+  ],
+  ['a limit in front', [row('Against psychic attacks, this model has Feel No Pain 4+.')], '4+*'],
+])('the Feel No Pain of a sheet: %s', (_, rows, value) => {
+  expect(fnpFromRows(rows)).toBe(value)
+})
+
+const line = (label: string, InvSv?: string) => ({
+  label,
+  M: '',
+  T: '',
+  Sv: '',
+  W: '',
+  Ld: '',
+  OC: '',
+  base: '',
+  InvSv,
+})
+const squad = (more: Partial<Datasheet>) =>
+  sheet('Squad', [], { composition: unit([model('Trooper'), model('Sergeant')]), ...more })
+
+test('a save that names models shows on their rows only', () => {
+  const text = '4+. Only the Sergeants have it.'
+  expect(invulnHolders(text, ['Trooper', 'Sergeant'])).toEqual(new Set(['sergeant']))
+  expect(invulnHolders('All models other than the Sergeant.', ['Trooper', 'Sergeant'])).toEqual(
+    new Set(['trooper']),
+  )
+  expect(invulnHolders('Only a Supersergeant.', ['Trooper', 'Sergeant'])).toBeNull()
+  const data = squad({ statlines: [line('Trooper'), line('Sergeant')], abilities: [named(text)] })
+  const shown = (label: string) => profileInvuln({ label, models: { [label]: 1 } }, data, '4+*')
+  expect([shown('Sergeant'), shown('Trooper')]).toEqual(['4+*', undefined])
+})
+
+test('profiles that differ keep their own printed save', () => {
+  const data = squad({ statlines: [line('Trooper'), line('Sergeant', '4+')] })
+  const shown = (label: string, sheetValue?: string, inv?: string) =>
+    profileInvuln({ label, inv }, data, sheetValue)
+  expect([shown('Troopers'), shown('Sergeant'), shown('Trooper', '5+'), shown('Sergeant', '5+')]).toEqual([
+    undefined,
+    '4+',
+    '5+',
+    '4+',
+  ])
+  expect(shown('Sergeant', undefined, '3+')).toBe('3+')
+})
+
+test('a row that repeats the characteristics is known', () => {
+  const plain = named('Models in this unit have a 4+ invulnerable save.')
+  expect(repeatsInvulnCell(plain, [plain])).toBe(true)
+  const limited = named('4+ against ranged attacks.')
+  expect(repeatsInvulnCell(limited, [limited])).toBe(false)
+  const gear = named('The bearer has a 4+ invulnerable save.', 'Wargear')
+  expect(repeatsInvulnCell(gear, [gear])).toBe(true)
+})
+
+test('wargear gives the unit a save when it protects all of it', () => {
+  const shield = { name: 'Shield', count: 1, text: 'The bearer has a 4+ invulnerable save.' }
+  const banner = {
+    name: 'Banner',
+    count: 1,
+    text: "A 5+ invulnerable save protects every model in the bearer's unit.",
+  }
+  const given = (gear: (typeof shield)[], size: number, bearers: number, innate: SaveRow[] = []) =>
+    wargearInvulnRow(gear, innate, size, () => bearers)?.description
+  expect(given([shield], 3, 2)).toBeUndefined()
+  expect(given([shield], 3, 3)).toBe(shield.text)
+  expect(given([banner], 3, 1)).toBe(banner.text)
+  expect(given([banner], 3, 1, [named('6+')])).toBeUndefined()
+  expect(bearerInvulnRow([row(shield.text)], () => 3, 3)?.description).toBe(shield.text)
+  expect(bearerInvulnRow([row(shield.text)], () => 2, 3)).toBeUndefined()
+})
+
+test('attached characters add the saves that are better than the unit has', () => {
+  const own = [named('5+'), row('', 'Feel No Pain 6+')]
+  const fnp = (value: number, text?: string) => ({
+    save: 'fnp' as const,
+    value,
+    qualified: text !== undefined,
+    text: text ?? 'x',
+  })
+  const names = (saves: Parameters<typeof leaderSaveRows>[0], rows = own) =>
+    leaderSaveRows(saves, rows).map(({ name, description }) => `${name}|${description}`)
+  expect(names([{ save: 'invuln', value: 4, text: 'x' }])).toEqual(['Invulnerable Save 4+|'])
+  expect(names([{ save: 'invuln', value: 5, text: 'x' }])).toEqual([])
+  expect(names([fnp(5), fnp(4, 'Psychic'), fnp(5, 'Mortal')])).toEqual([
+    'Feel No Pain 5+|',
+    'Feel No Pain 4+|Psychic',
+  ])
+})

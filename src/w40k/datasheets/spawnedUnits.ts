@@ -1,0 +1,29 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Datasheet, EditionId } from '@/w40k/data/records'
+
+/** What puts a unit on the battlefield that the list did not buy. */
+export type SpawnSource =
+  | { kind: 'unit'; factionId: string; unitId: string; name: string; ability: string; uids: string[] }
+  | { kind: 'detachment'; factionId: string; detachment: string; rule: string }
+
+/** A datasheet that a list can create during a battle. */
+export interface SpawnedUnitRef {
+  key: string
+  edition: EditionId
+  factionId: string
+  unitId: string
+  data: Datasheet
+  relation: 'creates' | 'becomes'
+  sources: SpawnSource[]
+}
+
+export const sourceNames = (sources: readonly SpawnSource[]): string[] =>
+  sources.map((source) => tg(source.kind === 'unit' ? source.name : source.detachment))
+
+export const sourcesLabel = (from: SpawnedUnitRef | readonly SpawnSource[]): string =>
+  sourceNames('sources' in from ? from.sources : from).join(', ')
+
+/** Nothing where no source is known. */
+export const fromSourcesLabel = (sources: readonly SpawnSource[]): string | undefined =>
+  sources.length ? tr('From {sources}', { sources: sourcesLabel(sources) }) : undefined

@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, Detachment, Faction, StatMod } from '@/w40k/data/records'
+import { getFactionData, installEdition } from '@/w40k/data/registry'
+import { group, model, option, unit, weapon } from '@/w40k/data/testing'
+import type { Roster } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { applyStatDelta, boostDir, boundCharacteristic, bump } from './characteristics'
+import { activeMods, type ModOptions, pairedWeaponMods, tenthPrintsAlike } from './statMods'
+
+test.each([
+  ['3+', -1, '2+'],
+  ['6"', 2, '8"'],
+  ['-1', -1, '-2'],
+  ['0', -1, '-1'],
+  ['2D6', 1, '2D6'],
+  ['12D6', 1, '12D6'],
+  ['Melee', 1, 'Melee'],
+  [undefined, 1, undefined],
+])('%s changed by %s', (text, step, result) => {
+  expect(bump(text, step)).toBe(result)
+})
+
+const line = { label: 'Squad', M: '6"', T: '4', Sv: '3+', W: '1', Ld: '6+', OC: '1', base: '' }
+
+test.each<[string, StatMod, object, object, boolean]>([
+  ['Leadership stops at 5', { statDelta: { Ld: -2 } }, { Ld: '5+' }, { Ld: 'improve' }, true],
+  ['Objective Control stops at 0', { statDelta: { OC: -2 } }, { OC: '0' }, { OC: 'down' }, true],
+  ['Wounds stop at 1', { statDelta: { W: -3 } }, { W: '1' }, {}, false],
+  ['a set Save', { statSet: { Sv: 2 } }, { Sv: '2+' }, { Sv: 'improve' }, true],
+  ['a worse set Save', { statSet: { Sv: 4 } }, { Sv: '4+' }, { Sv: 'down' }, true],
+])('bounds: %s', (_, mod, stats, boosts, noted) => {
+  const changed = applyStatDelta(line, [{ source: 'Rule', ...mod }], '11e')
+  expect(changed).toEqual({ stats: { ...line, ...stats }, boosts, notes: noted ? ['Rule'] : [] })
+})
+
+test('a change that the bounds undo leaves no note, one that did more keeps it', () => {
+  const best = { ...line, Sv: '2+' }
+  const changed = applyStatDelta(
+    best,
+    [
+      { source: 'Armour', statDelta: { Sv: -1 } },
+      { source: 'Wings', statDelta: { Sv: -1, M: 2 } },
+    ],
+    '11e',
+  )
+  expect(changed).toEqual({ stats: { ...best, M: '8"' }, boosts: { M: 'up' }, notes: ['Wings'] })
+})
+
+test('only the 10th edition lets a skill fall below 6+', () => {
+  expect(boundCharacteristic('skill', '7+', '10e')).toBe('7+')
+  expect(boundCharacteristic('skill', '7+', '11e')).toBe('6+')
+  expect(boundCharacteristic('skill', '1+', '10e')).toBe('2+')
+  expect(boostDir('skill', 1)).toBe('down')
+})
+
+// ---- What is in force ----
+
+const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({ name, ...more })
+stageFaction('space-marines', {
+  units: [sheet('Squad')],
+  detachments: [
+    detachment('Stormlance Task Force', {
+      enhancements: [
+        { name: 'Spurs', text: '', statMods: [{ statDelta: { M: 1 } }] },
+        {
+          name: 'Banner',
+          text: "The equipped model's melee weapons have [LANCE].",
+          statMods: [{ statDelta: { OC: 1 }, unitWide: true, whenLeading: true, ledScope: 'Riders' }],
+        },
+      ],
+    }),
+  ],
+})
+stageFaction('orks', {
+  detachments: [
+    detachment('Big Hunt', {
+      enhancements: [{ name: 'Master Meknologist', statMods: [{ statDelta: { M: 9 } }] }],
+    }),
+  ],
+})
+
+const riders = sheet('Rider', ['Mounted'])
+const stormlance = { detachmentNames: ['Stormlance Task Force'] }
+const named = (list: Roster, data: Datasheet, options: ModOptions = {}) =>
+  activeMods(list, data, options).map(({ source, bearerOnly }) =>
+    bearerOnly ? `${source} (bearer)` : source,
+  )
+
+test('rules of play count in play only, and reach a unit through its attached characters', () => {
+  const list = army([], stormlance)
+  const rule = 'Lightning-fast Strike'
+  expect(named(list, riders)).toEqual([rule])
+  expect(named(list, riders, { listTime: true })).toEqual([])
+  expect(named(list, riders, { alliedFactionId: 'orks' })).toEqual([])
+  expect(named(list, sheet('Squad'))).toEqual([])
+  expect(named(list, sheet('Squad'), { family: { units: [riders] } })).toEqual([rule])
+})
+
+test('an Enhancement changes its bearer, and the unit only when it leads the right one', () => {
+  const list = army([], stormlance)
+  const hero = sheet('Hero')
+  expect(named(list, hero, { enhancementName: 'Spurs' })).toEqual(['Spurs (bearer)'])
+  expect(named(list, hero, { enhancementName: 'Banner' })).toEqual(['Banner (bearer)'])
+  const leading = { enhancementName: 'Banner', listTime: true, family: { units: [riders] } }
+  expect(named(list, hero, leading)).toEqual(['Banner', 'Banner (bearer)'])
+  expect(named(list, riders, { listTime: true, family: { enhancements: ['Banner', 'Spurs'] } })).toEqual([
+    'Banner',
+  ])
+  expect(named(list, sheet('Squad'), { family: { enhancements: ['Banner'] } })).toEqual([])
+})
+
+test('the table knows an Enhancement better than its card, but only in the 11th edition', () => {
+  const orks = { factionId: 'orks', detachmentNames: ['Big Hunt'] }
+  const options = { enhancementName: 'Master Meknologist' }
+  expect(activeMods(army([], orks), riders, options)).toMatchObject([{ weaponDelta: { skill: -1 } }])
+  installEdition({
+    id: '10e',
+    label: '',
+    source: '',
+    factions: [{ ...(getFactionData('11e', 'orks') as Faction), edition: '10e' }],
+  })
+  expect(activeMods(army([], { ...orks, edition: '10e' }), riders, options)).toMatchObject([
+    { statDelta: { M: 9 } },
+  ])
+})
+
+test('wargear of the table holds for the unit, and for its attached units when it says so', () => {
+  const list = army([], { factionId: 'adeptus-custodes' })
+  const vexilla = new Set(['vexilla'])
+  expect(named(list, riders, { wargearOptions: vexilla })).toEqual(['Vexilla'])
+  expect(named(list, riders, { family: { wargear: vexilla } })).toEqual(['Vexilla'])
+  expect(named(list, riders, { wargearOptions: vexilla, family: { wargear: vexilla } })).toEqual(['Vexilla'])
+  const hover = army([], { factionId: 'tau-empire' })
+  expect(named(hover, riders, { family: { wargear: new Set(['hover drone']) } })).toEqual([])
+})
+
+test('a keyword choice names what it changes', () => {
+  const mods = { Khorne: [{ statDelta: { T: 1 } }] }
+  const marked = { ...riders, keywordChoice: { name: 'Mark', options: ['Khorne', 'Nurgle'], mods } }
+  expect(named(army(), marked, { keywordChoice: 'khorne' })).toEqual(['Mark: Khorne'])
+  expect(named(army(), marked, { keywordChoice: 'Nurgle' })).toEqual([])
+})
+
+test('a 10th-edition list keeps a rule only in the same words', () => {
+  const prints = (description: string) => {
+    const rules = [{ name: 'Moritoi ancients', description }]
+    const faction = { id: 'adeptus-custodes', detachments: [{ name: 'Solar Spearhead', rules }] }
+    installEdition({ id: '10e', label: '', source: '', factions: [faction as Faction] })
+    return tenthPrintsAlike('adeptus-custodes', 'Solar Spearhead', 'Moritoi Ancients')
+  }
+  stageFaction('adeptus-custodes', { detachments: [] })
+  const words =
+    'Models in your Adeptus Custodes Walker units get +2" Move,\n and those units add 1 to their Advance and Charge rolls.'
+  expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
+})
+
+test.each([
+  [1, []],
+  [2, [{ source: 'Ability 1', weaponDelta: { a: 1 }, weaponScope: { kind: 'melee', names: ['Claw'] } }]],
+  [3, []],
+])('%s weapons of a kind', (n, mods) => {
+  const text =
+    'While equipped with two melee weapons alongside its close combat weapon, add 1 to the Attacks characteristic of those weapons.'
+  const fists = weapon('Close combat weapon', 'melee')
+  const claws = group('Claws', [option('Claw', { weapons: [weapon('Claw', 'melee')] })], {
+    kind: 'multi',
+    max: 3,
+  })
+  const composition = unit([model('Beast', [claws], { fill: true, fixedWeapons: [fists] })])
+  const beast = sheet('Beast', [], { weapons: [weapon('Claw', 'melee'), fists], composition }, text)
+  const comp = { counts: { Beast: 1 }, weapons: { Beast: { Claw: n } } }
+  expect(pairedWeaponMods(beast, { comp, size: 1, composition })).toEqual(mods)
+})

@@ -1,0 +1,36 @@
+import type { Datasheet, StatMod } from '@/w40k/data/records'
+import { equippedWargearNames } from '@/w40k/lists/loadout/summary'
+import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { chosenKeyword } from '@/w40k/lists/rules/muster'
+import { activeMods, type FamilyContext } from './statMods'
+
+/** A unit whose figures are asked for: in a list, or just its datasheet. */
+export interface SheetUnit {
+  data: Datasheet
+  roster?: Roster
+  rosterUnit?: RosterUnit
+  family?: FamilyContext
+}
+
+/** The changes in force for a unit, gathered from its entry in the list. */
+export function unitMods(
+  { data, roster, rosterUnit: unit, family }: SheetUnit,
+  more: { listTime?: boolean; alliedFactionId?: string; withoutUpgrade?: boolean } = {},
+): StatMod[] {
+  if (!roster) return []
+  if (!unit) return activeMods(roster, data, { family, alliedFactionId: more.alliedFactionId })
+  const { composition, size } = shapeOf(data, unit)
+  return activeMods(roster, data, {
+    alliedFactionId: unit.alliedFactionId,
+    enhancementName: unit.enhancementName,
+    enhancementDetachment: unit.enhancementDetachment,
+    upgradeName: more.withoutUpgrade ? undefined : unit.upgradeName,
+    keywordChoice: chosenKeyword(roster, unit),
+    wargearOptions: composition ? equippedWargearNames(composition, unit.comp, size) : undefined,
+    loadout: composition ? { comp: unit.comp, size, composition } : undefined,
+    family,
+    crusade: unit.crusade,
+    listTime: more.listTime,
+  })
+}

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import type { StatMod, WeaponProfile, WeaponScope } from '@/w40k/data/records'
+import { group, model, option, unit, weapon } from '@/w40k/data/testing'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import {
+  activeWeaponKeywordGrants,
+  bearerLoadout,
+  bearerRowName,
+  bumpDice,
+  pickedWeapon,
+  weaponBuffer,
+  weaponMatches,
+} from './weaponBuffs'
+
+const gun = (name: string, ...keywords: string[]): WeaponProfile => ({ ...weapon(name), keywords })
+
+test.each<[WeaponScope, WeaponProfile, boolean]>([
+  [{ names: ['pulse carbine'] }, gun('Pulse Carbines'), true],
+  [{ names: ['pulse carbine'] }, gun('➤ Pulse carbine – overcharge'), true],
+  [{ names: ['pulse carbine'] }, gun('Twin pulse carbine'), false],
+  [{ keywords: ['Sustained Hits'] }, gun('A', 'Sustained Hits D3'), true],
+  [{ keywords: ['Heavy'] }, gun('A', 'Heavy Recoil'), false],
+  [{ withoutKeywords: ['melta'] }, gun('A', 'Melta 2'), false],
+  [{ kind: 'ranged', damageEquals: 1 }, gun('A'), true],
+  [{ nameIncludes: ['FLAMER'] }, gun('Heavy flamer'), true],
+])('%j and %j', (scope, profile, holds) => {
+  expect(weaponMatches(scope, profile)).toBe(holds)
+})
+
+test.each([
+  ['D6', 1, 'D6+1'],
+  ['D6 + 1', -1, 'D6'],
+  ['2D6', 1, '2D6+1'],
+  ['D3', -1, 'D3-1'],
+  ['D3-1', 1, 'D3'],
+  ['3', 1, '4'],
+  ['*', 1, '*'],
+])('%s changed by %s', (text, step, result) => {
+  expect(bumpDice(text, step)).toBe(result)
+})
+
+// ---- In a list ----
+
+const cards: Record<string, StatMod[]> = {
+  Blessed: [{ weaponDelta: { d: 1 }, weaponScope: { kind: 'ranged' } }],
+  Cursed: [{ weaponDelta: { d: -3, ap: 1 } }],
+  Dull: [{ weaponDelta: { ap: 1 } }],
+  Quick: [{ weaponKeywords: ['Lethal Hits', 'Sustained Hits 1'], unitWide: true }],
+  Tuned: [{ weaponDelta: { s: 1 }, oneWeapon: true, weaponScope: { kind: 'ranged' } }],
+}
+stageFaction('space-marines', {
+  units: [sheet('Squad')],
+  detachments: [
+    { name: 'D', enhancements: Object.entries(cards).map(([name, statMods]) => ({ name, statMods })) },
+  ],
+})
+
+const pistol = gun('Pistol', 'Sustained Hits D3')
+const pistols = group('Sidearm', [option('Pistol', { weapons: [pistol] })])
+const squad = (...weapons: WeaponProfile[]) =>
+  sheet('Squad', [], {
+    weapons: [pistol, ...weapons],
+    pricing: [{ models: 2, points: 100 }],
+    composition: unit([model('Trooper', [pistols], { fill: true, fixedWeapons: weapons })]),
+  })
+const listed = (enhancementName: string, data = squad()) => {
+  const roster = army([{ uid: 'Squad', enhancementName }], { detachmentNames: ['D'] })
+  return { data, roster, rosterUnit: roster.units[0] }
+}
+
+test('a change marks what it changed, within the bounds', () => {
+  const buffed = (name: string, printed = pistol) => weaponBuffer(listed(name))(printed)
+  expect(buffed('Blessed', { ...pistol, d: 'D6' })).toMatchObject({
+    weapon: { d: 'D6+1' },
+    boosts: { d: 'up' },
+    sources: ['Blessed'],
+  })
+  expect(buffed('Cursed', { ...pistol, d: '3' })).toMatchObject({
+    weapon: { d: '1', ap: '0' },
+    boosts: { d: 'down' },
+    sources: ['Cursed'],
+  })
+  expect(buffed('Dull')).toEqual({ weapon: pistol, boosts: {}, sources: [] })
+})
+
+test('a keyword is not given in a second strength', () => {
+  const args = listed('Quick')
+  const { weapon: quick, sources } = weaponBuffer({ ...args, keywords: true })(pistol)
+  expect([quick.keywords, sources]).toEqual([['Sustained Hits D3', 'Lethal Hits'], ['Quick']])
+  expect(weaponBuffer(args)(pistol).weapon).toBe(pistol)
+  expect(activeWeaponKeywordGrants(args).map((grant) => grant.keyword)).toEqual([
+    'Lethal Hits',
+    'Sustained Hits 1',
+  ])
+})
+
+test("the bearer's change leaves the other models' copies alone", () => {
+  const buffed = weaponBuffer(listed('Blessed'))
+  const damage = [undefined, { bearer: true }, { bearer: false }].map((row) => buffed(pistol, row).weapon.d)
+  expect(damage).toEqual(['2', '2', '1'])
+  expect(bearerLoadout(squad(), listed('Blessed').rosterUnit)).toEqual({
+    model: 'Trooper',
+    weapons: new Map([['pistol', 1]]),
+  })
+})
+
+test('a change of one weapon needs one weapon that it can mean', () => {
+  const args = listed('Tuned')
+  expect(pickedWeapon(args)).toEqual({ key: 'pistol', copies: 1, source: 'Tuned' })
+  expect(pickedWeapon(listed('Tuned', squad(gun('Rifle'))))).toBeUndefined()
+  const buffed = weaponBuffer(args)
+  expect(buffed(pistol, { bearer: true }).weapon.s).toBe('4')
+  expect(buffed(pistol, { bearer: true, picked: true }).weapon.s).toBe('5')
+})
+
+test('an honour changes the weapon that it names', () => {
+  const honours = [{ kind: 'weapon-mod', name: 'Weapon', weapon: 'Rifle', mods: ['Brutal'] }]
+  const roster = army([{ uid: 'Squad', crusade: { honours } }])
+  const args = { data: squad(gun('Rifle')), roster, rosterUnit: roster.units[0] }
+  expect(pickedWeapon(args)).toEqual({ key: 'rifle', copies: 1, source: 'Weapon Modifications' })
+})
+
+test("the bearer's row is told apart before its firing mode", () => {
+  expect(bearerRowName('Pistol', 'Bearer')).toBe('Pistol (Bearer)')
+  expect(bearerRowName('Plasma pistol – supercharge', 'Bearer')).toBe('Plasma pistol (Bearer) – supercharge')
+})

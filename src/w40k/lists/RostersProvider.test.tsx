@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import { act, Profiler, type ReactNode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, expect, test, vi } from 'vitest'
+import { EditionProvider, useEdition } from '@/w40k/data/edition'
+import { ListsOfPage, RostersProvider, type RostersState, useRosters } from './RostersProvider'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/account/AuthProvider', () => ({ useAuth: () => ({ identity: 'anon', user: null }) }))
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+async function draw(children: ReactNode) {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const view = document.createElement('div')
+  const root = createRoot(view)
+  unmount = () => act(() => root.unmount())
+  await act(async () =>
+    root.render(
+      <EditionProvider>
+        <RostersProvider>{children}</RostersProvider>
+      </EditionProvider>,
+    ),
+  )
+  return view
+}
+
+let lists: RostersState
+let setEdition: ReturnType<typeof useEdition>['setEdition']
+function Whole() {
+  lists = useRosters()
+  setEdition = useEdition().setEdition
+  return null
+}
+
+/** Selects a new array each time: it counts by what is in it. */
+const Names = () => useRosters((state) => state.rosters.map(({ name }) => name)).join()
+
+test('a component is redrawn only for what it selects, and sees the lists of its edition', async () => {
+  const drawn = vi.fn()
+  await draw(
+    <>
+      <Whole />
+      <Profiler id="names" onRender={drawn}>
+        <Names />
+      </Profiler>
+    </>,
+  )
+  const fields = { factionId: 'orks', factionName: 'Orks', pointsLimit: 500 }
+  let id = ''
+  await act(async () => {
+    id = lists.createRoster({ name: 'tenth', edition: '10e', ...fields })
+  })
+  expect([lists.rosters, lists.activeRoster, lists.listsElsewhere]).toEqual([
+    [],
+    null,
+    { edition: '10e', count: 1 },
+  ])
+  expect(drawn).toHaveBeenCalledTimes(1)
+  await act(async () => setEdition('10e'))
+  expect(lists.activeRoster?.id).toBe(id)
+  const before = drawn.mock.calls.length
+  await act(async () => void lists.setBattleReady(id, false))
+  expect(drawn).toHaveBeenCalledTimes(before)
+  await act(async () => void lists.renameRoster(id, 'renamed'))
+  expect(drawn).toHaveBeenCalledTimes(before + 1)
+})
+
+let setCovered: (covered: boolean) => void
+const page = <Names />
+function Page() {
+  const [covered, cover] = useState(false)
+  setCovered = cover
+  return <ListsOfPage covered={covered}>{page}</ListsOfPage>
+}
+
+test('a page stands still while it is covered, and catches up once it is seen', async () => {
+  const view = await draw(
+    <>
+      <Whole />
+      <Page />
+    </>,
+  )
+  const before = view.textContent
+  await act(async () => setCovered(true))
+  await act(async () => {
+    lists.createRoster({ name: 'new', factionId: 'orks', factionName: 'Orks', pointsLimit: 500 })
+  })
+  expect(lists.rosters).toHaveLength(1)
+  expect(view.textContent).toBe(before)
+  await act(async () => setCovered(false))
+  expect(view.textContent).toBe('new')
+})

@@ -1,0 +1,125 @@
+import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { useAuth } from '@/account/AuthProvider'
+import { storage } from '@/platform/storage'
+import { useEditionId } from '@/w40k/data/edition'
+import type { EditionId } from '@/w40k/data/records'
+import { listsElsewhere, listsOf } from '@/w40k/data/registry'
+import { createListStore, type ListData } from './listStore'
+import { type ListOperations, listOperations } from './operations'
+import type { Roster } from './records'
+
+export interface RostersState extends ListOperations {
+  /** The lists of the current edition. */
+  rosters: Roster[]
+  /** Those of every edition. */
+  allRosters: Roster[]
+  /** Where the lists are when the current edition has none. */
+  listsElsewhere: { edition: EditionId; count: number } | undefined
+  /** True once the lists of the current identity have been read. */
+  loaded: boolean
+  trouble: ListData['trouble']
+  /** The edition's active list, else its first. */
+  activeRoster: Roster | null
+  /** As stored; the list may be gone. */
+  activeRosterId: string | null
+  anonRostersOffer: ListData['offer']
+  anonRostersAdopted: number
+}
+
+/** One for the life of the app: it outlives a new start of the screens after a crash. */
+const lists = createListStore(storage)
+const OPERATIONS: Record<EditionId, ListOperations> = {
+  '11e': listOperations(lists, '11e'),
+  '10e': listOperations(lists, '10e'),
+}
+
+/** The lists as one edition shows them. */
+function viewOf(data: ListData, edition: EditionId): RostersState {
+  const rosters = listsOf(data.rosters, edition)
+  const activeRosterId = data.active[edition]
+  return {
+    ...OPERATIONS[edition],
+    rosters,
+    allRosters: data.rosters,
+    listsElsewhere: listsElsewhere(data.rosters, edition),
+    loaded: data.loaded,
+    trouble: data.trouble,
+    activeRoster: rosters.find(({ id }) => id === activeRosterId) ?? rosters[0] ?? null,
+    activeRosterId,
+    anonRostersOffer: data.offer,
+    anonRostersAdopted: data.adopted,
+  }
+}
+
+/** Many components look at each change; they share one view of it. */
+const views = new WeakMap<ListData, { edition: EditionId; view: RostersState }>()
+
+function sharedView(data: ListData, edition: EditionId): RostersState {
+  let entry = views.get(data)
+  if (entry?.edition !== edition) {
+    entry = { edition, view: viewOf(data, edition) }
+    views.set(data, entry)
+  }
+  return entry.view
+}
+
+type ReadableLists = Pick<typeof lists.data, 'getState' | 'getInitialState' | 'subscribe'>
+
+const ListsContext = createContext<ReadableLists | null>(null)
+
+export function RostersProvider({ children }: { children: ReactNode }) {
+  const { identity, user } = useAuth()
+  const userId = user?.id ?? null
+  useEffect(() => lists.follow(identity, userId), [identity, userId])
+  return <ListsContext value={lists.data}>{children}</ListsContext>
+}
+
+/** The lists as one page sees them: they stand still while it is covered. */
+function listsOfPage() {
+  const waiting = new Set<() => void>()
+  let still: ListData | undefined
+  const data: ReadableLists = {
+    getState: () => still ?? lists.data.getState(),
+    getInitialState: lists.data.getInitialState,
+    subscribe(listener) {
+      const tell = () => listener(data.getState(), data.getState())
+      waiting.add(tell)
+      const stop = lists.data.subscribe(() => still ?? tell())
+      return () => {
+        waiting.delete(tell)
+        stop()
+      }
+    },
+  }
+  const cover = (covered: boolean) => {
+    const before = data.getState()
+    still = covered ? before : undefined
+    if (data.getState() !== before) for (const tell of [...waiting]) tell()
+  }
+  return { data, cover }
+}
+
+/** A page under another one need not be drawn again at every change of a list: it catches up once it is seen. */
+export function ListsOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
+  const [{ data, cover }] = useState(listsOfPage)
+  useLayoutEffect(() => cover(covered), [cover, covered])
+  return <ListsContext value={data}>{children}</ListsContext>
+}
+
+/** With a selector, the caller is redrawn only when what it selects changes. */
+export function useRosters(): RostersState
+export function useRosters<T>(select: (state: RostersState) => T): T
+export function useRosters<T>(select?: (state: RostersState) => T): RostersState | T {
+  const shown = use(ListsContext)
+  if (!shown) throw new Error('useRosters must be used within a RostersProvider')
+  const edition = useEditionId()
+  return useStore(
+    shown,
+    useShallow((data: ListData) => {
+      const view = sharedView(data, edition)
+      return select ? select(view) : view
+    }),
+  )
+}

@@ -1,0 +1,238 @@
+import { sha256 as digest } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import type { EditionId } from '@/w40k/data/records'
+import type { SharedArmy } from './armyRecord'
+import { rosterPoints, unitPoints, unitPointsInRoster } from './loadout/points'
+import type { Roster, RosterUnit, UnitComp } from './records'
+import { withFields } from './transactions'
+
+/** A list frozen as it was when something happened to it. Stored ids depend on the canonical text byte for byte. */
+export interface ArchivedList {
+  edition?: EditionId
+  faction: string
+  factionName: string
+  detachments: string[]
+  disposition?: string
+  points: number
+  pointsLimit?: number
+  battleReady?: true
+  units: ArchivedUnit[]
+  id: string
+}
+
+export interface ArchivedUnit {
+  name: string
+  points: number
+  unitId?: string
+  alliedFactionId?: string
+  tierIndex?: number
+  models?: number
+  enhancementName?: string
+  upgradeName?: string
+  warlord?: true
+  wargear?: string[]
+}
+
+type Unsigned = Omit<ArchivedList, 'id'>
+
+export const sha256 = (text: string): string => bytesToHex(digest(utf8ToBytes(text)))
+
+// ---- Archiving ----
+
+interface UnitSource {
+  name?: string
+  unitId?: string
+  alliedFactionId?: string
+  tierIndex?: number
+  comp?: UnitComp
+  enhancementName?: string
+  upgradeName?: string
+  warlord?: boolean
+  wargear?: readonly { name: string }[]
+}
+
+const wholeOr0 = (value: unknown): number => (typeof value === 'number' ? value : 0)
+
+function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
+  const wargear = new Set((unit.wargear ?? []).flatMap((item) => item.name || []))
+  for (const picks of Object.values(unit.comp?.weapons ?? {})) {
+    for (const key of Object.keys(picks)) if (picks[key]! > 0) wargear.add(key)
+  }
+  const counts = unit.comp?.counts && Object.values(unit.comp.counts)
+  // The order of the fields is part of the units' order.
+  return withFields<ArchivedUnit>(
+    { name: unit.name || unit.unitId || '', points },
+    {
+      unitId: unit.unitId,
+      alliedFactionId: unit.alliedFactionId,
+      tierIndex: unit.tierIndex,
+      models: counts?.reduce((sum, n) => sum + wholeOr0(n), 0),
+      enhancementName: unit.enhancementName,
+      upgradeName: unit.upgradeName,
+      warlord: unit.warlord === true || undefined,
+      wargear: wargear.size ? [...wargear].sort() : undefined,
+    },
+  )
+}
+
+/** One order on every phone, whatever its language, for the id hangs on it. */
+const { compare } = new Intl.Collator('en')
+
+function sortedUnits(units: readonly ArchivedUnit[]): ArchivedUnit[] {
+  const keyed = units.map((unit) => ({ unit, id: unit.unitId || unit.name, text: JSON.stringify(unit) }))
+  keyed.sort((a, b) => compare(a.id, b.id) || a.unit.points - b.unit.points || compare(a.text, b.text))
+  return keyed.map(({ unit }) => unit)
+}
+
+interface ListSource
+  extends Pick<
+    ArchivedList,
+    'edition' | 'faction' | 'factionName' | 'detachments' | 'disposition' | 'points'
+  > {
+  limit: number
+  battleReady?: boolean
+  units: ArchivedUnit[]
+}
+
+const archivedList = (list: ListSource): Unsigned =>
+  withFields<Unsigned>({
+    edition: list.edition,
+    faction: list.faction,
+    factionName: list.factionName,
+    detachments: [...list.detachments].sort(),
+    disposition: list.disposition || undefined,
+    points: list.points,
+    pointsLimit: list.limit,
+    battleReady: list.battleReady === true || undefined,
+    units: sortedUnits(list.units),
+  })
+
+export const toArchivedList = (
+  roster: Roster,
+  points: number,
+  priceOf: (unit: RosterUnit) => number = (unit) => unitPointsInRoster(roster, unit),
+): Unsigned =>
+  archivedList({
+    ...roster,
+    faction: roster.factionId,
+    detachments: roster.detachmentNames,
+    points,
+    limit: roster.pointsLimit,
+    units: roster.units.map((unit) => archivedUnit(unit, priceOf(unit))),
+  })
+
+const signed = (list: Unsigned): ArchivedList => ({ ...list, id: listId(list) })
+
+export const archiveRoster = (roster: Roster, points: number): ArchivedList =>
+  signed(toArchivedList(roster, points))
+
+export const archiveShared = (army: SharedArmy): ArchivedList =>
+  signed(
+    archivedList({
+      ...army,
+      detachments: army.detachments ?? [],
+      units: army.units.map((unit) => archivedUnit(unit, unit.points ?? 0)),
+    }),
+  )
+
+export const canonicalForm = (list: Unsigned): string =>
+  [
+    'quorvel-list-v1',
+    list.edition ?? '',
+    list.faction,
+    list.detachments.join('|'),
+    list.disposition ?? '',
+    list.points,
+    list.units
+      .map((unit) =>
+        [
+          unit.unitId ?? '',
+          unit.name,
+          unit.alliedFactionId ?? '',
+          unit.tierIndex ?? '',
+          unit.models ?? '',
+          unit.points,
+          unit.enhancementName ?? '',
+          unit.upgradeName ?? '',
+          unit.warlord ? 'W' : '',
+          (unit.wargear ?? []).join('|'),
+        ].join('~'),
+      )
+      .join(';'),
+  ].join('\n')
+
+export const listId = (list: Unsigned): string => sha256(canonicalForm(list))
+
+/** Whether the archived list is this list as it stands, also where only prices have moved since. */
+export function isSameList(roster: Roster, list: Pick<ArchivedList, 'id'>): boolean {
+  const total = rosterPoints(roster)
+  return (
+    listId(toArchivedList(roster, total)) === list.id ||
+    listId(toArchivedList(roster, total, (unit) => unitPoints(unit))) === list.id
+  )
+}
+
+// ---- Showing an archived list ----
+
+const uidAt = (place: number): string => `arc-${place}`
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) => total + n, 0)
+
+/** A list to look at, or to copy: without loadouts, which `archivedLoadouts` names. */
+export function archivedListToRoster(
+  list: ArchivedList,
+  { id, name, now = new Date().toISOString() }: { id: string; name: string; now?: string },
+): Roster {
+  const units = list.units.map((unit, place) =>
+    withFields<RosterUnit>(
+      {
+        uid: uidAt(place),
+        unitId: unit.unitId ?? '',
+        name: unit.name,
+        tierIndex: unit.tierIndex ?? 0,
+        points: unit.points,
+      },
+      {
+        alliedFactionId: unit.alliedFactionId,
+        enhancementName: unit.enhancementName,
+        upgradeName: unit.upgradeName,
+        warlord: unit.warlord,
+      },
+    ),
+  )
+  const roster = withFields<Roster>(
+    {
+      id,
+      name,
+      edition: list.edition || '11e',
+      factionId: list.faction,
+      factionName: list.factionName,
+      detachmentNames: [...list.detachments],
+      dpLimit: 0,
+      pointsLimit: list.pointsLimit ?? list.points,
+      units,
+      createdAt: now,
+      updatedAt: now,
+    },
+    { disposition: list.disposition, battleReady: list.battleReady },
+  )
+  return withListPrices(roster, list.points)
+}
+
+/** Units show their archived prices, or today's where only these add up to the archived total. */
+function withListPrices(roster: Roster, total: number): Roster {
+  if (sum(roster.units.map((unit) => unit.points)) === total) return roster
+  const live = roster.units.map((unit) => unitPointsInRoster(roster, unit))
+  if (sum(live) !== total) return roster
+  return { ...roster, units: roster.units.map((unit, place) => ({ ...unit, points: live[place]! })) }
+}
+
+export const archivedListLabel = (list: Pick<ArchivedList, 'factionName' | 'detachments'>): string =>
+  [list.factionName, ...list.detachments].join(' · ')
+
+/** The wargear names of each unit of `archivedListToRoster`, by uid. */
+export const archivedLoadouts = (list: Pick<ArchivedList, 'units'>): Map<string, string[]> =>
+  new Map(
+    list.units.flatMap((unit, place) =>
+      unit.wargear?.length ? [[uidAt(place), unit.wargear] as [string, string[]]] : [],
+    ),
+  )

@@ -1,0 +1,46 @@
+import type { EditionId } from '@/w40k/data/records'
+import type { CrusadeCard, UnitComp, WargearPick } from './records'
+
+/** An army as it travels between phones and features: readable without game data, and complete enough to rebuild. */
+export interface SharedArmy {
+  app: 'quorvel'
+  v: 1
+  displayName?: string
+  accent?: string
+  name: string
+  listId?: string
+  order?: string[]
+  faction: string
+  factionName: string
+  edition?: EditionId
+  points: number
+  limit: number
+  gameType?: 'kotc' | 'combat-patrol'
+  patrolId?: string
+  detachments: string[]
+  disposition?: string
+  battleReady?: boolean
+  crusade?: { points: number }
+  units: SharedArmyUnit[]
+  /** Keeps the list out of the battle archive. */
+  keepOffArchive?: boolean
+}
+
+export interface SharedArmyUnit {
+  name: string
+  points: number
+  uid?: string
+  unitId?: string
+  alliedFactionId?: string
+  tierIndex?: number
+  enhancementName?: string
+  enhancementDetachment?: string
+  upgradeName?: string
+  warlord?: boolean
+  attachedToUid?: string
+  comp?: UnitComp
+  wargear?: WargearPick[]
+  keywordChoice?: string
+  characterUpgrade?: boolean
+  crusade?: CrusadeCard
+}

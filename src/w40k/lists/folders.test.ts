@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { RosterSort } from '@/prefs/rosterSort'
+import { folderName, groupRostersByFolder, isListColour, setColourTx, setFolderTx } from './folders'
+import { copyName, genId, stampEdit } from './ids'
+import { sortRosters } from './listSort'
+import { entry, list } from './testing'
+
+test.each([
+  [' \t ', undefined],
+  [null, undefined],
+  ['x'.repeat(50), 'x'.repeat(40)],
+  [`${'x'.repeat(39)} y`, 'x'.repeat(39)],
+  ['My\n  Lists ', 'My Lists'],
+])('the folder name of %j', (typed, name) => {
+  expect(folderName(typed)).toBe(name)
+})
+
+test('names that differ in letter case are one folder', () => {
+  const lists = ['Tournament', undefined, 'tournament', 'Alpha'].map((folder, at) =>
+    list([], { id: String(at), folder, createdAt: `2026-01-0${at + 1}` }),
+  )
+  const { folders, unfiled } = groupRostersByFolder(lists, 'newest')
+  expect(folders.map((group) => [group.folder, group.rosters.map((each) => each.id).join()])).toEqual([
+    ['Alpha', '3'],
+    ['Tournament', '2,0'],
+  ])
+  expect(unfiled.map((each) => each.id)).toEqual(['1'])
+})
+
+test.each<[RosterSort, string]>([
+  ['newest', 'list,List 10,List 2'],
+  ['edited', 'List 10,list,List 2'],
+  ['alpha', 'list,List 2,List 10'],
+  ['points', 'List 2,List 10,list'],
+  ['disposition', 'List 2,list,List 10'],
+])('lists sorted by %s', (sort, names) => {
+  const lists = [
+    list([entry('u', { points: 9 })], { name: 'List 2', createdAt: '2026-01-01', disposition: 'Disruption' }),
+    list([], { name: 'List 10', createdAt: '2026-01-02', disposition: ' ', editedAt: '2026-03-01' }),
+    list([], { name: 'list', createdAt: '2026-01-03', updatedAt: '2026-02-01' }),
+  ]
+  expect(
+    sortRosters(lists, sort, (each) => each.units[0]?.points)
+      .map((each) => each.name)
+      .join(),
+  ).toBe(names)
+})
+
+test('filing and colouring keep the time of the last edit, which an edit renews', () => {
+  const made = list([], { updatedAt: 'T1' })
+  const filed = setFolderTx(made, ' Club ', 'T2')
+  expect(filed).toMatchObject({ folder: 'Club', updatedAt: 'T2', editedAt: 'T1' })
+  expect(setColourTx(filed, '#a1b2c3', 'T3')).toMatchObject({
+    colour: '#A1B2C3',
+    updatedAt: 'T3',
+    editedAt: 'T1',
+  })
+  expect('colour' in setColourTx(filed, '', 'T3')).toBe(false)
+  expect(stampEdit(filed, 'T4')).toEqual({ ...made, folder: 'Club', updatedAt: 'T4' })
+})
+
+test.each([
+  ['legion:dark-angels', true],
+  ['legion:nobody', false],
+  ['#12345', false],
+  ['#A1b2c3', true],
+  ['orks', true],
+  [7, false],
+])('%j is a list colour: %s', (value, is) => {
+  expect(isListColour(value, (id) => id === 'orks')).toBe(is)
+})
+
+test('copies are named after those that are there, and ids are their own', () => {
+  expect(copyName('Alpha', ['Alpha'])).toBe('Alpha (copy)')
+  expect(copyName('Alpha', ['Alpha (copy)', 'Alpha (copy 2)'])).toBe('Alpha (copy 3)')
+  expect(genId()).toMatch(/^[0-9a-z]+-[0-9a-z]{6}$/)
+})

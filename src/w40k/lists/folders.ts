@@ -1,0 +1,66 @@
+import { cutText } from '@/i18n/cutText'
+import type { RosterSort } from '@/prefs/rosterSort'
+import { isCustomColour, LEGION_COLOURS, LEGION_PREFIX } from '@/theme/listColour'
+import { stampAside } from './ids'
+import { sortRosters } from './listSort'
+import { rosterPoints } from './loadout/points'
+import type { Roster } from './records'
+import { withFields } from './transactions'
+
+/** How a player keeps lists apart: by folder, and by a colour of the list's own. */
+
+export const FOLDER_NAME_MAX = 40
+
+/** The cleaned name of a folder, or nothing where none is left. */
+export function folderName(value: unknown): string | undefined {
+  const text = String(value ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return cutText(text, FOLDER_NAME_MAX).trim() || undefined
+}
+
+export const folderOf = (roster: Pick<Roster, 'folder'>): string | undefined => folderName(roster.folder)
+
+/** The folders of the lists; names that differ only in letter case are one. */
+export function foldersOf(rosters: readonly Pick<Roster, 'folder'>[]): string[] {
+  const names = new Map<string, string>()
+  for (const roster of rosters) {
+    const name = folderOf(roster)
+    if (name && !names.has(name.toLowerCase())) names.set(name.toLowerCase(), name)
+  }
+  return [...names.values()].sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'base' }))
+}
+
+export interface FolderGroup {
+  folder: string
+  rosters: Roster[]
+}
+
+export function groupRostersByFolder(
+  rosters: readonly Roster[],
+  sort: RosterSort,
+): { folders: FolderGroup[]; unfiled: Roster[] } {
+  const filed = new Map(foldersOf(rosters).map((folder): [string, Roster[]] => [folder.toLowerCase(), []]))
+  const unfiled: Roster[] = []
+  for (const roster of rosters) (filed.get(folderOf(roster)?.toLowerCase() ?? '') ?? unfiled).push(roster)
+  const folders = foldersOf(rosters).map((folder) => ({
+    folder,
+    rosters: sortRosters(filed.get(folder.toLowerCase()) ?? [], sort, rosterPoints),
+  }))
+  return { folders, unfiled }
+}
+
+export const setFolderTx = (roster: Roster, name: string | null | undefined, time: string): Roster =>
+  stampAside(withFields(roster, { folder: folderName(name) }), time)
+
+export function setColourTx(roster: Roster, colour: string | null | undefined, time: string): Roster {
+  const value = colour && isCustomColour(colour) ? colour.toUpperCase() : colour
+  return stampAside(withFields(roster, { colour: value || undefined }), time)
+}
+
+export function isListColour(value: unknown, isFaction: (id: string) => boolean): value is string {
+  if (typeof value !== 'string' || !value) return false
+  if (isCustomColour(value)) return true
+  if (value.startsWith(LEGION_PREFIX)) return LEGION_COLOURS.some(({ key }) => key === value)
+  return isFaction(value)
+}

@@ -1,0 +1,170 @@
+import { foldName } from '@/basics/names'
+import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import { getFactionData, providePatrols, rosterFaction } from '@/w40k/data/registry'
+import { memoByRecord } from '../memo'
+import type { Roster } from '../records'
+import { type CombatPatrol, PATROL_BOXES } from './patrolBoxes'
+
+export type { CombatPatrol } from './patrolBoxes'
+
+/** The `gameType` of Combat Patrol lists. */
+export const PATROL_TYPE = 'combat-patrol'
+
+export interface CombatPatrolFile {
+  edition: EditionId
+  patrols: readonly CombatPatrol[]
+}
+
+const ELEVENTH: CombatPatrolFile = {
+  edition: '11e',
+  patrols: PATROL_BOXES.filter((box) => box.edition === '11e'),
+}
+
+export const combatPatrolFile = (edition: EditionId): CombatPatrolFile | undefined =>
+  edition === '11e' ? ELEVENTH : undefined
+
+// ---- Boxes ----
+
+const boxesById = new Map(ELEVENTH.patrols.map((box) => [box.id, box]))
+
+export function patrolsFor(edition: EditionId, factionId?: string): CombatPatrol[] {
+  const boxes = combatPatrolFile(edition)?.patrols ?? []
+  return boxes.filter((box) => factionId === undefined || box.factionId === factionId)
+}
+
+export const patrolById = (edition: EditionId, boxId: string | undefined): CombatPatrol | undefined =>
+  edition === '11e' && boxId ? boxesById.get(boxId) : undefined
+
+export function patrolForDetachment(
+  edition: EditionId,
+  factionId: string,
+  detachmentName: string | undefined,
+): CombatPatrol | undefined {
+  if (!detachmentName) return undefined
+  const wanted = foldName(detachmentName)
+  return patrolsFor(edition, factionId).find((box) => foldName(box.detachment.name) === wanted)
+}
+
+export function patrolInSelection(
+  edition: EditionId,
+  factionId: string,
+  detachmentNames: readonly string[],
+): CombatPatrol | undefined {
+  for (const name of detachmentNames) {
+    const box = patrolForDetachment(edition, factionId, name)
+    if (box) return box
+  }
+  return undefined
+}
+
+export const isPatrolDetachment = (detachment: Detachment): boolean => Boolean(detachment.combatPatrol)
+
+/** The detachments that a list may choose: its box's, or all that belong to no box. */
+export function offeredDetachments(
+  faction: Faction | undefined,
+  roster: Pick<Roster, 'gameType' | 'patrolId'>,
+): Detachment[] {
+  const boxId = roster.gameType === PATROL_TYPE ? roster.patrolId : undefined
+  return (faction?.detachments ?? []).filter((detachment) =>
+    boxId ? detachment.combatPatrol === boxId : !detachment.combatPatrol,
+  )
+}
+
+export const detachmentsOfferedTo = (roster: Roster): Detachment[] =>
+  offeredDetachments(rosterFaction(roster), roster)
+
+/** Puts the boxes' detachments behind the factions' own, once however often it runs. */
+export function installCombatPatrols(edition: EditionId, factions: readonly Faction[]): void {
+  for (const faction of factions) {
+    const boxes = patrolsFor(edition, faction.id)
+    const own = faction.detachments?.filter((detachment) => !detachment.combatPatrol)
+    if (!boxes.length && own?.length === faction.detachments?.length) continue
+    faction.detachments = [
+      ...(own ?? []),
+      ...boxes.map((box) => ({ ...box.detachment, combatPatrol: box.id })),
+    ]
+  }
+}
+
+// ---- Army rules ----
+
+const currentRules = (faction: Faction | undefined): ArmyRule[] =>
+  (faction?.armyRules ?? []).filter((rule) => !rule.codexPreview)
+
+const ruleNamed = (rules: readonly ArmyRule[], name: string | undefined) =>
+  name === undefined ? undefined : rules.find((rule) => foldName(rule.name) === foldName(name))
+
+/** The army rules that a box plays with. */
+export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[] {
+  const current = currentRules(faction)
+  const soleMainRule = current.filter((rule) => !rule.detail).length === 1
+  const rules = new Map<string, ArmyRule>()
+  const add = (rule: ArmyRule) => {
+    const key = foldName(rule.name)
+    if (!rules.has(key)) rules.set(key, rule)
+  }
+  for (const ability of box.factionAbilities) {
+    const rule = ruleNamed(current, ability.rule)
+    add(rule ?? { name: ability.name, description: '' })
+    if (rule && !rule.detail && soleMainRule) {
+      current.filter((entry) => entry.detail && !entry.musterOnly).forEach(add)
+    }
+  }
+  return [...rules.values()]
+}
+
+// ---- Units ----
+
+const PREFIXES: readonly (readonly [prefix: string, edition: EditionId])[] = [
+  ['patrol11:', '11e'],
+  ['patrol10:', '10e'],
+]
+
+export const patrolEditionOfId = (unitId: string): EditionId | undefined =>
+  PREFIXES.find(([prefix]) => unitId.startsWith(prefix))?.[1]
+
+export const isPatrolUnitId = (unitId: string): boolean => patrolEditionOfId(unitId) !== undefined
+
+/** A box's datasheets, with the texts of the faction's army rules filled in. */
+const installedUnits = memoByRecord((box: CombatPatrol): Datasheet[] => {
+  const rules = currentRules(getFactionData(box.edition, box.factionId))
+  const played = new Set(box.factionAbilities.flatMap(({ rule }) => (rule ? [foldName(rule)] : [])))
+  return box.units.map((sheet) => ({
+    ...sheet,
+    combatPatrol: box.id,
+    abilities: sheet.abilities.map((ability) => {
+      if (ability.description || !played.has(foldName(ability.name))) return ability
+      return { ...ability, description: ruleNamed(rules, ability.name)?.description ?? '' }
+    }),
+  }))
+})
+
+const boxOfUnit = new Map(
+  ELEVENTH.patrols.flatMap((box) => box.units.map((unit): [string, CombatPatrol] => [unit.id, box])),
+)
+
+export const patrolOfUnit = (edition: EditionId, unitId: string): CombatPatrol | undefined =>
+  edition === patrolEditionOfId(unitId) ? boxOfUnit.get(unitId) : undefined
+
+export const patrolUnits = (box: CombatPatrol | undefined): Datasheet[] => (box ? installedUnits(box) : [])
+
+export const patrolUnit = (edition: EditionId, unitId: string): Datasheet | undefined =>
+  patrolUnits(patrolOfUnit(edition, unitId)).find((unit) => unit.id === unitId)
+
+/** All datasheets of the box that holds this one. */
+export function patrolUnitPool(edition: EditionId, datasheet: Datasheet): Datasheet[] | undefined {
+  const box = patrolOfUnit(edition, datasheet.id)
+  return box && patrolUnits(box)
+}
+
+export const patrolMissionInfo = (missionName: string) =>
+  ELEVENTH.patrols.find((box) => box.mission.name === missionName)?.mission.info
+
+providePatrols<CombatPatrol>({
+  installInto: (faction) => installCombatPatrols(faction.edition, [faction]),
+  isPatrolUnitId,
+  patrolOfUnit,
+  patrolUnit,
+  patrolInSelection,
+  patrolArmyRules,
+})

@@ -1,0 +1,111 @@
+import type { Datasheet, StatMod } from '@/w40k/data/records'
+import { type EnhancementKind, findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { familyContextFor } from '@/w40k/datasheets/familyContext'
+import { registryEnhancementMods } from '@/w40k/datasheets/modTable'
+import { unitStatBlocks } from '@/w40k/datasheets/statBlocks'
+import type { FamilyContext } from '@/w40k/datasheets/statMods'
+import type { Roster, RosterUnit } from '../records'
+import { fieldedDatasheet } from '../rules/muster'
+
+/** A unit's Toughness on its card and in its list, and what raised it. */
+export interface ToughnessReading {
+  printed: number
+  built: number
+  sources: string[]
+}
+
+export interface ToughnessOptions {
+  /** What the characters of an attached unit confer counts. */
+  leaders: boolean
+  /** What a character's own rules give it alone counts. */
+  ownRules: boolean
+  /** Rules of army and detachment that hold in play count. */
+  rulesOfPlay: boolean
+}
+
+export const LIST_TIME: ToughnessOptions = { leaders: true, ownRules: false, rulesOfPlay: false }
+
+/** The first number of a printed characteristic; 0 without one. */
+export const toughnessOf = (printed: string): number => Number(/\d+/.exec(printed)?.[0] ?? 0)
+
+/** The highest Toughness of the unit's own profiles; those with a `ref` are shown for reference only. */
+export const printedToughness = (datasheet: Datasheet | undefined): number =>
+  Math.max(
+    0,
+    ...(datasheet?.statlines ?? [])
+      .filter((profile) => !profile.ref)
+      .map((profile) => toughnessOf(profile.T)),
+  )
+
+const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
+  Boolean(statDelta?.T) || statSet?.T !== undefined
+
+/** The attached unit around a unit, with what of it the reading counts. */
+function familyFor(roster: Roster, unit: RosterUnit, options: ToughnessOptions): FamilyContext {
+  const family = familyContextFor(roster, unit)
+  const counts = family?.units?.length ? options.leaders : options.ownRules
+  return { ...family, conferred: counts ? family?.conferred : [] }
+}
+
+/** Everything around the unit whose changes touch Toughness, by the names under which stat blocks note them. */
+function toughnessSources(
+  roster: Roster,
+  unit: RosterUnit,
+  datasheet: Datasheet,
+  family: FamilyContext,
+): Set<string> {
+  const factionId = unit.alliedFactionId ?? roster.factionId
+  const faction = getFactionData(rosterEdition(roster), factionId)
+  const touches = (kind: EnhancementKind, name: string, detachment?: string) => {
+    const found = findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)
+    const mods = registryEnhancementMods(factionId, name) ?? found?.item.statMods
+    return Boolean(mods?.some(touchesToughness))
+  }
+  const { enhancementName, enhancementDetachment, upgradeName } = unit
+  const enhancements = new Map([
+    ...(family.enhancements ?? []).map((name) => [name, family.enhancementFrom?.get(name)] as const),
+    ...(enhancementName ? [[enhancementName, enhancementDetachment] as const] : []),
+  ])
+  const upgrades = [...(family.upgrades ?? []), ...(upgradeName ? [upgradeName] : [])]
+  const choice = datasheet.keywordChoice
+  const options = (choice?.options ?? []).filter((option) => choice?.mods?.[option]?.some(touchesToughness))
+  return new Set([
+    ...(family.conferred ?? []).filter(touchesToughness).map((mod) => mod.source ?? ''),
+    ...[...enhancements].filter(([name, from]) => touches('Enhancement', name, from)).map(([name]) => name),
+    ...upgrades.filter((name) => touches('Upgrade', name)),
+    ...options.map((option) => `${choice?.name}: ${option}`),
+  ])
+}
+
+/** The Toughness that a unit has once its list is built. */
+export function builtToughness(
+  roster: Roster,
+  unit: RosterUnit,
+  options: ToughnessOptions = LIST_TIME,
+): ToughnessReading {
+  const datasheet = fieldedDatasheet(roster, unit)
+  const printed = printedToughness(datasheet)
+  const reading: ToughnessReading = { printed, built: printed, sources: [] }
+  if (!datasheet) return reading
+  const family = familyFor(roster, unit, options)
+  const blocks = unitStatBlocks({
+    data: datasheet,
+    roster,
+    rosterUnit: unit,
+    family,
+    listTime: !options.rulesOfPlay,
+  })
+  let notes: string[] = []
+  for (const block of blocks) {
+    const built = toughnessOf(block.stats.T)
+    if (built <= reading.built) continue
+    reading.built = built
+    notes = block.notes
+  }
+  if (reading.built > printed) {
+    const raising = toughnessSources(roster, unit, datasheet, family)
+    const named = notes.filter((note) => raising.has(note))
+    reading.sources = named.length ? named : notes
+  }
+  return reading
+}

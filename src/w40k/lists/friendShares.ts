@@ -1,0 +1,99 @@
+import { backend } from '@/backend/client'
+import { cutText } from '@/i18n/cutText'
+import { instant } from '@/sync/cloudSync'
+import { sha256 } from './archive'
+import { unitCount } from './listItems'
+import { rosterPoints } from './loadout/points'
+import type { Roster } from './records'
+import { encodeRosterShare } from './shareCode'
+
+/** Friends see lists of this edition only. */
+export const SHAREABLE_EDITION = '11e'
+const NAME_MAX = 200
+
+export interface RosterShareRow {
+  roster_id: string
+  user_id: string
+  name: string
+  faction_id: string
+  edition: string
+  points: number
+  units: number
+  code: string
+  list_updated_at: string
+}
+
+type ShareState = Pick<RosterShareRow, 'list_updated_at' | 'points'> & { code_sha: string | null }
+
+export const canShareWithFriends = (roster: Pick<Roster, 'edition'>): boolean =>
+  roster.edition === SHAREABLE_EDITION
+
+let available: Promise<boolean> | null = null
+
+async function probe(): Promise<boolean> {
+  try {
+    return !(await backend.from('roster_shares').select('roster_id').limit(1)).error
+  } catch {
+    return false
+  }
+}
+
+/** Whether the backend knows shared lists. Only a yes is remembered. */
+export function friendListsAvailable(): Promise<boolean> {
+  available ??= probe().then((yes) => {
+    if (!yes) available = null
+    return yes
+  })
+  return available
+}
+
+export const rosterShareRow = (
+  userId: string,
+  roster: Roster,
+  code: string = encodeRosterShare(roster),
+): RosterShareRow => ({
+  roster_id: roster.id,
+  user_id: userId,
+  name: cutText(roster.name, NAME_MAX),
+  faction_id: roster.factionId,
+  edition: roster.edition ?? SHAREABLE_EDITION,
+  points: rosterPoints(roster),
+  units: unitCount(roster),
+  code,
+  list_updated_at: roster.updatedAt,
+})
+
+export const shareNeedsRefresh = (
+  row: ShareState,
+  roster: Roster,
+  code: string = encodeRosterShare(roster),
+): boolean =>
+  instant(roster.updatedAt) > instant(row.list_updated_at) &&
+  (sha256(code) !== row.code_sha || rosterPoints(roster) !== row.points)
+
+/** Brings what friends see up to lists that have just reached the backend. */
+export async function refreshSharedLists(userId: string, rosters: readonly Roster[]): Promise<void> {
+  if (!rosters.length) return
+  try {
+    if (!(await friendListsAvailable())) return
+    const { data } = await backend
+      .from('roster_shares')
+      .select('roster_id, code_sha, points, list_updated_at')
+      .eq('user_id', userId)
+    const byId = new Map(rosters.map((roster) => [roster.id, roster]))
+    for (const row of data ?? []) {
+      const roster = byId.get(row.roster_id)
+      if (!roster || !canShareWithFriends(roster)) continue
+      const code = encodeRosterShare(roster)
+      if (!shareNeedsRefresh(row, roster, code)) continue
+      const { roster_id, user_id: _, ...fields } = rosterShareRow(userId, roster, code)
+      await backend
+        .from('roster_shares')
+        .update(fields)
+        .eq('roster_id', roster_id)
+        .lt('list_updated_at', roster.updatedAt)
+    }
+  } catch {
+    // The next push of the list tries again.
+  }
+}

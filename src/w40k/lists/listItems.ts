@@ -1,0 +1,143 @@
+import { groupBy } from '@/basics/grouping'
+import { trk } from '@/i18n/tr'
+import type { RosterSort } from '@/prefs/rosterSort'
+import type { Datasheet } from '@/w40k/data/records'
+import { sortRosters } from './listSort'
+import { datasheetOf, rosterPoints } from './loadout/points'
+import type { Roster, RosterUnit } from './records'
+import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/attachment'
+import { rosterRole } from './rules/roles'
+
+export interface ListItem {
+  ru: RosterUnit
+  factionId: string
+  data?: Datasheet
+}
+
+/** Items that stand together: the attached characters first, the unit that they are attached to last. */
+export type Family = ListItem[]
+export type Section = [label: string, families: Family[]]
+
+export const ATTACHED_ROLE = trk('Attached Units')
+export const MY_ORDER = trk('My Order')
+export const DESTROYED_ROLE = 'Destroyed Units'
+export const SECTION_WORDS: readonly string[] = [trk('Swarm'), trk('Other'), trk('Allied'), trk('Legends')]
+export const ROLE_ORDER: readonly string[] = [
+  trk('Epic Hero'),
+  trk('Character'),
+  trk('Battleline'),
+  trk('Infantry'),
+  trk('Mounted'),
+  trk('Beast'),
+  trk('Monster'),
+  trk('Vehicle'),
+  trk('Dedicated Transport'),
+  trk('Fortification'),
+]
+
+export const rosterItems = (roster: Roster): ListItem[] =>
+  roster.units.map((ru) => {
+    const data = datasheetOf(roster, ru)
+    return { ru, factionId: ru.alliedFactionId ?? roster.factionId, ...(data && { data }) }
+  })
+
+const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
+/** Under which a family is moved: its bodyguard, or the unit that stands alone. */
+export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
+const nameOf = (item: ListItem): string => item.ru.name.toLowerCase()
+
+const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
+
+/** A family sorts by the name of its foremost character. */
+export function familySortName(roster: Roster, family: Family): string {
+  const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
+  if (!first) return ''
+  const rank = (item: ListItem): number => ATTACH_RANK[attachRoleOf(roster, item.ru)]
+  let foremost = first
+  for (const item of others) if (rank(item) < rank(foremost)) foremost = item
+  return nameOf(foremost)
+}
+
+/** The place of a role, and of the other headings, among the sections of a list. */
+export function sectionRank(label: string): number {
+  if (label === ATTACHED_ROLE) return 1.5
+  if (label === 'Allied') return ROLE_ORDER.length + 1
+  const rank = ROLE_ORDER.indexOf(label)
+  return rank < 0 ? ROLE_ORDER.length : rank
+}
+
+export function groupRosterByRole(
+  roster: Roster,
+  items: readonly ListItem[],
+  sortName: (roster: Roster, family: Family) => string = familySortName,
+): Section[] {
+  const byUid = new Map(items.map((item) => [item.ru.uid, item]))
+  const families = clusterByAttachment(
+    roster,
+    items.map((item) => item.ru),
+  ).map((units) => units.map((unit) => byUid.get(unit.uid)!))
+  const sectionOf = (family: Family): string => {
+    const { ru, data } = anchorOfFamily(family)
+    return family.length > 1 ? ATTACHED_ROLE : rosterRole(roster, ru, data)
+  }
+  const sections = [...groupBy(families, sectionOf)]
+    .sort(([a], [b]) => sectionRank(a) - sectionRank(b))
+    .map(([label, members]): Section => {
+      const keyed = members.map((family) => ({
+        family,
+        name: sortName(roster, family),
+        anchor: nameOf(anchorOfFamily(family)),
+      }))
+      keyed.sort((a, b) => a.name.localeCompare(b.name) || a.anchor.localeCompare(b.anchor))
+      return [label, keyed.map(({ family }) => family)]
+    })
+  if (!Array.isArray(roster.unitOrder)) return sections
+
+  const places = new Map(roster.unitOrder.map((uid, place) => [uid, place]))
+  const placeOf = (family: Family): number => places.get(familyKey(family)) ?? roster.unitOrder!.length
+  const ordered = sections.flatMap(([, members]) => members).sort((a, b) => placeOf(a) - placeOf(b))
+  return ordered.length ? [[MY_ORDER, ordered]] : []
+}
+
+/** Moves the families that are destroyed whole into a last section. */
+export function sinkDestroyed(
+  sections: readonly Section[],
+  isDestroyed: (item: ListItem) => boolean,
+): Section[] {
+  const gone = (family: Family): boolean => family.length > 0 && family.every(isDestroyed)
+  const destroyed = sections.flatMap(([, families]) => families.filter(gone))
+  const left = sections
+    .map(([label, families]): Section => [label, families.filter((family) => !gone(family))])
+    .filter(([, families]) => families.length)
+  return destroyed.length ? [...left, [DESTROYED_ROLE, destroyed]] : left
+}
+
+export interface FactionGroup {
+  factionId: string
+  factionName: string
+  rosters: Roster[]
+}
+
+export function groupRostersByFaction(
+  rosters: readonly Roster[],
+  firstFactionId: string | null | undefined,
+  sort?: RosterSort,
+): FactionGroup[] {
+  const sorted = sort ? sortRosters(rosters, sort, rosterPoints) : rosters
+  const isFirst = (group: FactionGroup): number => (group.factionId === firstFactionId ? 0 : 1)
+  return [...groupBy(sorted, (roster) => roster.factionId)]
+    .map(([factionId, members]) => ({ factionId, factionName: members[0]!.factionName, rosters: members }))
+    .sort((a, b) => isFirst(a) - isFirst(b) || a.factionName.localeCompare(b.factionName))
+}
+
+/** A leader and its bodyguard count as one. */
+export const unitCount = (roster: Roster): number => roster.units.filter((unit) => !unit.attachedToUid).length
+
+/** Datasheets by role, in the order of the roles. */
+export function groupByRole(
+  datasheets: readonly Datasheet[],
+  roleOf?: (datasheet: Datasheet) => string | undefined,
+): [role: string, datasheets: Datasheet[]][] {
+  const groups = groupBy(datasheets, (sheet) => roleOf?.(sheet) || sheet.role || 'Other')
+  return [...groups].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
+}

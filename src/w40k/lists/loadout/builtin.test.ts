@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import type { Composition, Datasheet } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import type { PickMap, UnitComp } from '../records'
+import { clampComp } from './clamp'
+import { optKey } from './composition'
+import { defaultComp } from './defaults'
+import { setCount, setWeaponCount } from './edit'
+import { modelLoadouts } from './instances'
+import { loadoutSummary } from './summary'
+import { rosterShape } from './tiers'
+
+function deepFreeze<T>(value: T): T {
+  if (value && typeof value === 'object' && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    for (const inner of Object.values(value)) deepFreeze(inner)
+  }
+  return value
+}
+
+interface Shape {
+  name: string
+  sheet: Datasheet
+  index: number
+  allied: boolean
+  composition: Composition
+  size: number
+}
+
+/** Every datasheet at every size, own and allied, each make-up once. */
+function* shapes(): Generator<Shape> {
+  const seen = new Set<string>()
+  for (const faction of getEditionFactions('11e')) {
+    for (const sheet of deepFreeze(faction.units) as Datasheet[]) {
+      for (const allied of [false, true]) {
+        const tiers = (allied ? sheet.alliedPricing : sheet.pricing) ?? []
+        for (let index = 0; index < Math.max(1, tiers.length); index++) {
+          const { composition, size } = rosterShape(sheet, index, allied)
+          const text = JSON.stringify([composition, size])
+          if (!composition || seen.has(text)) continue
+          seen.add(text)
+          yield {
+            name: `${faction.id}: ${sheet.name}, tier ${index}`,
+            sheet,
+            index,
+            allied,
+            composition,
+            size,
+          }
+        }
+      }
+    }
+  }
+}
+
+/** A small generator with a seed, so that a failure comes again. */
+function random(seed: number): (below: number) => number {
+  let state = seed
+  return (below) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * below)
+  }
+}
+
+function anyComp(composition: Composition, size: number, next: (below: number) => number): UnitComp {
+  const counts: Record<string, number> = {}
+  const weapons: Record<string, PickMap> = {}
+  for (const model of composition.models) {
+    if (next(5)) counts[model.name] = next(size + 2)
+    const picks: PickMap = {}
+    for (const group of model.weaponGroups) {
+      for (const option of group.options) if (next(2)) picks[optKey(option)] = next(size + 2)
+    }
+    if (next(5)) weapons[model.name] = picks
+  }
+  return { counts, weapons }
+}
+
+const copy = (comp: UnitComp): UnitComp => JSON.parse(JSON.stringify(comp))
+
+test('every datasheet of the built-in set: its default loadout is whole, and a legal loadout stays as it is', () => {
+  const faults: string[] = []
+  for (const { name, composition, size } of shapes()) {
+    const usual = deepFreeze(defaultComp(composition, size))
+    if (JSON.stringify(clampComp(composition, size, copy(usual))) !== JSON.stringify(usual)) {
+      faults.push(`${name}: default loadout ${JSON.stringify(usual)}`)
+    }
+    const within = composition.models
+      .filter((model) => !model.beyondSize)
+      .map((model) => usual.counts[model.name] ?? 0)
+    if (within.some((n) => n < 0) || within.reduce((sum, n) => sum + n, 0) !== size) {
+      faults.push(`${name}: ${size} models are ${JSON.stringify(usual.counts)}`)
+    }
+    const next = random(7)
+    for (let round = 0; round < 12; round++) {
+      const saved = deepFreeze(anyComp(composition, size, next))
+      const once = deepFreeze(clampComp(composition, size, saved))
+      const twice = clampComp(composition, size, copy(once))
+      if (JSON.stringify(twice) !== JSON.stringify(once)) {
+        faults.push(`${name}: ${JSON.stringify({ saved, once, twice })}`)
+        break
+      }
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('every datasheet of the built-in set can be edited, and read as lines and as models', () => {
+  for (const { composition, size, sheet, index, allied } of shapes()) {
+    const next = random(3)
+    let comp = defaultComp(composition, size)
+    for (const model of composition.models) {
+      comp = clampComp(composition, size, setCount(composition, size, comp, model.name, next(size + 2)))
+      for (const group of model.weaponGroups) {
+        const option = group.options[next(group.options.length)]
+        if (!option || model.perModel) continue
+        const n = comp.counts[model.name] ?? 0
+        const edited = setWeaponCount(
+          comp,
+          model.name,
+          group,
+          optKey(option),
+          next(n + 2),
+          n,
+          size,
+          composition,
+        )
+        comp = deepFreeze(clampComp(composition, size, edited))
+      }
+    }
+    const unit = { tierIndex: index, comp, ...(allied && { alliedFactionId: 'x' }) }
+    const models = modelLoadouts(sheet, unit, size).reduce((sum, group) => sum + group.count, 0)
+    expect(models).toBe(Object.values(comp.counts).reduce((sum, n) => sum + Math.max(0, n), 0))
+    loadoutSummary(composition, size, comp, true)
+  }
+})

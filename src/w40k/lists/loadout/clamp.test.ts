@@ -1,0 +1,254 @@
+import { describe, expect, test } from 'vitest'
+import type { Composition } from '@/w40k/data/records'
+import { group, model, option, unit, weapon } from '@/w40k/data/testing'
+import type { UnitComp } from '../records'
+import { clampComp, distributeToInstances, pickOverflow, rangedCapOverflow } from './clamp'
+import { defaultComp } from './defaults'
+import { migrateSavedPicks, unresolvedPicks } from './migrate'
+
+const plasma = (more = {}) => option('plasma gun', more)
+const capped = {
+  key: 'plasma',
+  max: 2,
+  options: ['A', 'B'].map((name) => ({ model: name, option: 'plasma gun' })),
+}
+const rifles = (more = {}) => [group('Gun', ['bolt rifle', plasma(more)])]
+const comp = (counts: UnitComp['counts'], weapons: UnitComp['weapons'] = {}, inst?: UnitComp['inst']) =>
+  inst ? { counts, weapons, inst } : { counts, weapons }
+const two = (picks: Record<string, number>) => [picks, picks]
+
+test.each<[string, Composition, number, UnitComp, UnitComp]>([
+  [
+    'a cap that grows with the unit size',
+    unit([
+      model('Sergeant', [], { min: 1, max: 1 }),
+      model('Trooper', rifles({ optMax: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }), {
+        fill: true,
+      }),
+    ]),
+    10,
+    comp({ Sergeant: 1, Trooper: 9 }, { Trooper: { 'plasma gun': 3 } }),
+    comp({ Sergeant: 1, Trooper: 9 }, { Trooper: { 'bolt rifle': 7, 'plasma gun': 2 } }),
+  ],
+  [
+    'a shared cap over two types chosen as a whole: the later one keeps its picks',
+    unit([model('A', rifles(), { min: 2, max: 2 }), model('B', rifles(), { fill: true })], {
+      sharedCaps: [capped],
+    }),
+    4,
+    comp({ A: 2, B: 2 }, { A: { 'plasma gun': 2 }, B: { 'plasma gun': 2 } }),
+    comp({ A: 2, B: 2 }, { A: { 'bolt rifle': 2 }, B: { 'plasma gun': 2 } }),
+  ],
+  [
+    'a shared cap over two types chosen model by model: the earlier one keeps its picks',
+    unit(
+      [
+        model('A', rifles(), { min: 2, max: 2, perModel: true }),
+        model('B', rifles(), { fill: true, perModel: true }),
+      ],
+      { sharedCaps: [capped] },
+    ),
+    4,
+    comp({ A: 2, B: 2 }, {}, { A: two({ 'plasma gun': 1 }), B: two({ 'plasma gun': 1 }) }),
+    comp({ A: 2, B: 2 }, {}, { A: two({ 'plasma gun': 1 }), B: two({ 'bolt rifle': 1 }) }),
+  ],
+  [
+    "a later type's minimum is kept free",
+    unit([model('A', [], { min: 1 }), model('B', [], { min: 1 }), model('C', [], { fill: true })]),
+    3,
+    comp({ A: 3 }),
+    comp({ A: 2, B: 1, C: 0 }),
+  ],
+  [
+    'a compulsory type that the saved loadout lacks counts against its cap',
+    unit([model('A', [], { max: 2 }), model('B', [], { min: 1, max: 2 }), model('C', [], { fill: true })], {
+      sharedCaps: [{ key: 'AB', max: 2, models: ['A', 'B'] }],
+    }),
+    5,
+    comp({ A: 2 }),
+    comp({ A: 1, B: 1, C: 3 }),
+  ],
+  [
+    'a weapons team stays even, and models beyond the size take nobody away',
+    unit([
+      model('Gunner', [], { max: 2 }),
+      model('Loader', [], { max: 2, team: 'Gunner' }),
+      model('Drone', [], { max: 2, beyondSize: true }),
+      model('Trooper', [], { fill: true }),
+    ]),
+    10,
+    comp({ Gunner: 2, Loader: 1, Drone: 5 }),
+    comp({ Gunner: 1, Loader: 1, Drone: 2, Trooper: 8 }),
+  ],
+  [
+    'every model carries one option though the first is limited',
+    unit([
+      model('T', [group('Gun', [option('a', { optMax: 1 }), option('b', { optMax: 1 }), 'c'])], {
+        fill: true,
+      }),
+    ]),
+    4,
+    comp({ T: 4 }, { T: { gone: 4 } }),
+    comp({ T: 4 }, { T: { a: 1, b: 1, c: 2 } }),
+  ],
+  [
+    'an option without what it requires gives way',
+    unit(
+      [
+        model('Hero', [
+          group('Gun', ['pistol', option('shield', { requires: ['sword'] })]),
+          group('Blade', ['axe', 'sword']),
+        ]),
+      ],
+      { singleModel: true },
+    ),
+    1,
+    comp({ Hero: 1 }, { Hero: { shield: 1, axe: 1 } }),
+    comp({ Hero: 1 }, { Hero: { pistol: 1, axe: 1 } }),
+  ],
+])('a saved loadout is made legal: %s', (_, composition, size, saved, legal) => {
+  expect(clampComp(composition, size, saved)).toEqual(legal)
+  expect(clampComp(composition, size, { ...legal })).toEqual(legal)
+})
+
+test('picks of a type are spread over its models in option order', () => {
+  const type = model('T', [group('Gun', ['a', 'b'])])
+  expect(distributeToInstances(type, { a: 3, b: 2 }, 5)).toEqual([
+    { a: 1 },
+    { a: 1 },
+    { a: 1 },
+    { b: 1 },
+    { b: 1 },
+  ])
+})
+
+test('what clamping takes away is told by option', () => {
+  const arms = group('Arms', ['gun', option('fist', { weapons: [weapon('fist', 'melee')] })], {
+    kind: 'multi',
+    max: 2,
+    rangedMax: 1,
+  })
+  const walkers = unit([model('Walker', [arms], { fill: true })])
+  expect(rangedCapOverflow(walkers, 3, comp({ Walker: 3 }, { Walker: { gun: 4, fist: 1 } }))).toEqual([
+    { model: 'Walker', index: -1, held: 4, max: 1, dropped: [{ name: 'gun', n: 1 }] },
+  ])
+  expect(rangedCapOverflow(walkers, 3, comp({ Walker: 3 }, { Walker: { gun: 3 } }))).toEqual([])
+
+  const hero = unit(
+    [
+      model(
+        'Hero',
+        [group('Left', ['bolter', 'fist']), group('Right', ['sword', option('fist', { key: 'fist#2' })])],
+        {
+          crossMax: { fist: 1 },
+        },
+      ),
+    ],
+    { singleModel: true },
+  )
+  const both = comp({ Hero: 1 }, { Hero: { fist: 1, 'fist#2': 1 } })
+  expect(clampComp(hero, 1, both).weapons).toEqual({ Hero: { fist: 1, sword: 1 } })
+  expect(pickOverflow(hero, 1, both)).toEqual([
+    { model: 'Hero', index: -1, dropped: [{ name: 'fist', n: 1 }] },
+  ])
+})
+
+describe('the loadout a unit comes with', () => {
+  const gauntlets = [group('Gauntlets', ['flamestorm gauntlets', 'boltstorm gauntlets'])]
+  const aggressors = unit([
+    model('Aggressor Sergeant', gauntlets, { min: 1, max: 1 }),
+    model('Aggressor', gauntlets, { fill: true, min: 2, max: 5 }),
+  ])
+  test('fills the size with first options', () => {
+    expect(defaultComp(aggressors, 6)).toEqual(
+      comp(
+        { 'Aggressor Sergeant': 1, Aggressor: 5 },
+        { 'Aggressor Sergeant': { 'flamestorm gauntlets': 1 }, Aggressor: { 'flamestorm gauntlets': 5 } },
+      ),
+    )
+  })
+  test('arms every model with two of a weapon that the card names once', () => {
+    const arms = group('Arms', ['cannon', 'lance'], { kind: 'multi', min: 2, max: 2, defaults: ['cannon'] })
+    expect(defaultComp(unit([model('Walker', [arms], { fill: true })]), 2).weapons).toEqual({
+      Walker: { cannon: 4 },
+    })
+  })
+})
+
+// ---- Old names ----
+
+const AUTO = 'auto boltstorm gauntlets and fragstorm grenade launcher'
+const OLD = 'Boltstorm gauntlets & fragstorm launcher'
+
+test.each<[string, Composition, UnitComp, UnitComp]>([
+  [
+    'a renamed type and option',
+    unit([model('Aggressor', [group('Gauntlets', ['flamestorm gauntlets', AUTO])])], {
+      modelMigrations: [{ from: 'Aggressors', to: 'Aggressor' }],
+      optionMigrations: [{ from: [OLD], to: AUTO, model: 'Aggressor' }],
+    }),
+    comp({ Aggressors: 2 }, { Aggressors: { [OLD]: 2 } }),
+    comp({ Aggressor: 2 }, { Aggressor: { [AUTO]: 2 } }),
+  ],
+  [
+    'spelling and letter case, without any migration',
+    unit([model('Sergeant with Chainsword', [group('Gun', ['Bolt Pistol'])])]),
+    comp(
+      { 'Sergeant w/ Chainsword [Legends]': 1 },
+      { 'Sergeant w/ Chainsword [Legends]': { 'bolt pistol': 1 } },
+    ),
+    comp({ 'Sergeant with Chainsword': 1 }, { 'Sergeant with Chainsword': { 'Bolt Pistol': 1 } }),
+  ],
+  [
+    'a type that became an option of another',
+    unit([model('Trooper', [group('Kit', ['rifle', 'banner'])])], {
+      modelMigrations: [{ from: 'Bannerman', to: 'Trooper', asOption: 'banner' }],
+    }),
+    comp({ Trooper: 3, Bannerman: 2 }, { Trooper: { rifle: 3 }, Bannerman: { rifle: 1 } }),
+    comp({ Trooper: 5 }, { Trooper: { rifle: 4, banner: 2 } }),
+  ],
+  [
+    'models of a type that was split by what they carry',
+    unit([model('Trooper', [group('Gun', ['rifle'])]), model('Gunner', [group('Gun', ['melta'])])], {
+      modelMigrations: [
+        { from: 'Troopers', to: 'Gunner', splitOption: { Meltagun: 'melta' } },
+        { from: 'Troopers', to: 'Trooper' },
+      ],
+    }),
+    comp({ Troopers: 5 }, { Troopers: { rifle: 4, Meltagun: 1 } }),
+    comp({ Gunner: 1, Trooper: 4 }, { Gunner: { melta: 1 }, Trooper: { rifle: 4 } }),
+  ],
+  [
+    'the migration of most keys first, and a name on its first free group',
+    unit(
+      [
+        model('T', [
+          group('L', [option('claw', { key: 'claw#1' }), 'gun']),
+          group('R', [option('claw', { key: 'claw#2' })]),
+        ]),
+      ],
+      {
+        optionMigrations: [
+          { from: ['old a'], to: 'gun' },
+          { from: ['old a', 'old b'], to: 'claw' },
+        ],
+      },
+    ),
+    comp({ T: 1 }, { T: { 'old a': 1, 'old b': 1, gun: 1 } }),
+    comp({ T: 1 }, { T: { gun: 1, 'claw#2': 1 } }),
+  ],
+])('old names are brought up to date: %s', (_, composition, saved, current) => {
+  const migrated = migrateSavedPicks(composition, saved)
+  expect(migrated).toEqual(current)
+  expect(migrateSavedPicks(composition, migrated)).toBe(migrated)
+  expect(unresolvedPicks(composition, saved)).toEqual([])
+})
+
+test('picks that no datasheet offers any more are named once', () => {
+  const sheet = unit([model('T', [group('Gun', ['rifle'])])])
+  const saved = comp({ T: 2 }, { T: { gone: 1, rifle: 1 }, Old: { rifle: 1 } }, { T: two({ gone: 1 }) })
+  expect(unresolvedPicks(sheet, saved)).toEqual([
+    { model: 'T', key: 'gone' },
+    { model: 'Old', key: 'rifle' },
+  ])
+})

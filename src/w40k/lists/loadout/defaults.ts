@@ -1,0 +1,94 @@
+import { remember } from '@/basics/remember'
+import type { CompModel, Composition, WeaponGroup } from '@/w40k/data/records'
+import type { PickMap, UnitComp } from '../records'
+import { clampComp } from './clamp'
+import {
+  clampCap,
+  effectiveMax,
+  effectiveMin,
+  effOptMax,
+  fillCount,
+  fillModel,
+  isFill,
+  isPickOne,
+  optKey,
+  raiseToFloor,
+} from './composition'
+
+/** The picks that `models` models come with. Without a size, option caps are read as printed. */
+export function seedPicks(groups: readonly WeaponGroup[], models: number, size?: number): PickMap {
+  const cleared = new Set<string>()
+  for (const group of groups) {
+    const seeds = isPickOne(group)
+      ? group.options.slice(0, 1)
+      : group.options.filter((option) => group.defaults?.includes(option.name))
+    for (const option of seeds) for (const name of option.clearsGroups ?? []) cleared.add(name)
+  }
+  const picks: PickMap = {}
+  for (const group of groups) {
+    if (cleared.has(group.name)) continue
+    const first = group.options[0]
+    if (isPickOne(group) && first) {
+      const optMax = size === undefined ? first.optMax : effOptMax(first, size)
+      picks[optKey(first)] = Math.min(models, optMax ?? models, first.unitMax ?? models)
+    } else if (!isPickOne(group)) {
+      for (const name of group.defaults ?? []) {
+        const option = group.options.find((candidate) => candidate.name === name)
+        const key = option ? optKey(option) : name
+        picks[key] = (picks[key] ?? 0) + models
+      }
+      // Where the card names a weapon once that every model has twice.
+      if (group.defaults?.length) raiseToFloor(group, picks, clampCap(group) * models, models)
+    }
+  }
+  return picks
+}
+
+const defaultsBySize = remember((_: Composition) => new Map<number, UnitComp>())
+
+/** The loadout that a unit of this size comes with. Shared by all who ask, so it may not be written to. */
+export function defaultComp(composition: Composition, size: number): UnitComp {
+  const bySize = defaultsBySize(composition)
+  let comp = bySize.get(size)
+  if (!comp) {
+    comp = clampComp(composition, size, seedComp(composition, size))
+    bySize.set(size, comp)
+  }
+  return comp
+}
+
+function seedComp(composition: Composition, size: number): UnitComp {
+  const seeded = (model: CompModel, models: number) => seedPicks(model.weaponGroups, models, size)
+  if (composition.singleModel) {
+    const model = composition.models[0]
+    if (!model) return { counts: {}, weapons: {} }
+    return { counts: { [model.name]: 1 }, weapons: { [model.name]: seedPicks(model.weaponGroups, 1) } }
+  }
+  const counts: Record<string, number> = {}
+  for (const model of composition.models) {
+    if (isFill(composition, model)) continue
+    counts[model.name] = Math.min(
+      effectiveMin(model, size),
+      effectiveMax(model, size, composition, counts, {}, {}),
+    )
+  }
+  const fill = fillModel(composition)
+  if (fill) counts[fill.name] = fillCount(composition, size, counts)
+
+  const weapons: Record<string, PickMap> = {}
+  const inst: Record<string, PickMap[]> = {}
+  for (const model of composition.models) {
+    const n = counts[model.name] ?? 0
+    if (n <= 0) continue
+    if (model.perModel) inst[model.name] = Array.from({ length: n }, () => seeded(model, 1))
+    else weapons[model.name] = seeded(model, n)
+  }
+  return { counts, weapons, inst }
+}
+
+/** The loadout a unit has: its saved one made legal, or the one it comes with. */
+export const unitLoadout = (
+  composition: Composition,
+  size: number,
+  saved: UnitComp | null | undefined,
+): UnitComp => (saved ? clampComp(composition, size, saved) : defaultComp(composition, size))

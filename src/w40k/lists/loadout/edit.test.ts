@@ -1,0 +1,99 @@
+import { describe, expect, test } from 'vitest'
+import { group, model, option, unit } from '@/w40k/data/testing'
+import type { PickMap, UnitComp } from '../records'
+import { clampComp } from './clamp'
+import { defaultComp } from './defaults'
+import { applyModelFloors, compositionAtTier, instSharedRoom, setCount, setWeaponCount } from './edit'
+
+const guns = group('Gun', ['boltgun', option('plasma', { optMax: 1 }), option('melta', { optMax: 1 })])
+
+describe('a model count', () => {
+  const squad = unit([
+    model('Sergeant', [], { min: 1, max: 1 }),
+    model('Heavy', [group('Gun', ['cannon', 'missile'])], { max: 1 }),
+    model('Trooper', [guns], { fill: true }),
+  ])
+  test.each([1, 5])('of %i heavy gunners ends at their limit, and they come armed', (n) => {
+    const comp = setCount(squad, 10, defaultComp(squad, 10), 'Heavy', n)
+    expect(comp.counts).toEqual({ Sergeant: 1, Heavy: 1, Trooper: 8 })
+    expect(comp.weapons.Heavy).toEqual({ cannon: 1 })
+  })
+  test('of the fill type is never chosen', () => {
+    const comp = defaultComp(squad, 10)
+    expect(setCount(squad, 10, comp, 'Trooper', 3)).toBe(comp)
+  })
+  test('of a weapons team shares the room', () => {
+    const team = unit([
+      model('Sergeant', [], { min: 1, max: 1 }),
+      model('Gunner'),
+      model('Loader', [], { team: 'Gunner' }),
+      model('Trooper', [], { fill: true }),
+    ])
+    const { counts } = setCount(team, 10, defaultComp(team, 10), 'Loader', 9)
+    expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
+  })
+  test('takes models away from the choice that fewer have', () => {
+    const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])
+    const comp = { counts: { A: 6, B: 4 }, weapons: { A: { a: 3, b: 3 } } }
+    expect(setCount(type, 10, comp, 'A', 8).weapons.A).toEqual({ a: 5, b: 3 })
+    expect(setCount(type, 10, comp, 'A', 4).weapons.A).toEqual({ a: 3, b: 1 })
+  })
+  test('leaves choices made model by model, and arms those who join as printed', () => {
+    const type = [
+      group('Gun', ['rifle', 'plasma']),
+      group('Kit', ['knife'], { kind: 'optional', defaults: ['knife'] }),
+    ]
+    const each = unit([
+      model('A', type, { perModel: true }),
+      model('B', type, { fill: true, perModel: true }),
+    ])
+    const chosen: UnitComp = {
+      counts: { A: 1, B: 2 },
+      weapons: {},
+      inst: { A: [{ plasma: 1 }], B: [{ plasma: 1 }, { rifle: 1 }] },
+    }
+    const more = clampComp(each, 3, setCount(each, 3, chosen, 'A', 2))
+    expect(more.inst).toEqual({ A: [{ plasma: 1 }, { rifle: 1, knife: 1 }], B: [{ plasma: 1 }] })
+  })
+})
+
+test('raising one choice of a group takes another away, lowering it gives models back to the first', () => {
+  const squad = unit([model('T', [guns], { fill: true })])
+  const set = (picks: Record<string, number>, key: string, n: number) =>
+    setWeaponCount({ counts: { T: 9 }, weapons: { T: picks } }, 'T', guns, key, n, 9, 9, squad).weapons.T
+  const melta = set({ boltgun: 8, plasma: 1 }, 'melta', 1)
+  expect(melta).toEqual({ boltgun: 7, plasma: 1, melta: 1 })
+  expect(set(melta!, 'plasma', 0)).toEqual({ boltgun: 8, melta: 1 })
+  expect(set(melta!, 'boltgun', 5)).toEqual({ boltgun: 7, plasma: 1, melta: 1 })
+})
+
+test('a model that lowers one pick below the floor takes another instead', () => {
+  const type = model('T', [group('Arms', ['a', 'b'], { kind: 'multi', min: 2, max: 2 })])
+  expect(applyModelFloors(type, { a: 2 }, { a: 1 })).toEqual({ a: 1, b: 1 })
+})
+
+test('under a shared cap a model sees what others hold, not what it holds itself', () => {
+  const type = model('T', [guns], { perModel: true, fill: true })
+  const squad = unit([type], {
+    sharedCaps: [{ key: 'p', max: 1, options: [{ model: 'T', option: 'plasma' }] }],
+  })
+  const list: PickMap[] = [{ plasma: 1 }, {}]
+  const room = (index: number) =>
+    instSharedRoom(squad, 2, type, list, index, 'plasma', {
+      counts: { T: 2 },
+      weapons: {},
+      inst: { T: list },
+    })
+  expect([room(0), room(1)]).toEqual([1, 0])
+})
+
+test('a tier fixes the models it names, but not the fill type, and gives the same record each time', () => {
+  const squad = unit([
+    model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
+    model('Trooper', [], { fill: true, max: 9 }),
+  ])
+  const tier = { models: 6, points: 1, counts: { Leader: 2, Trooper: 4 } }
+  const fixed = compositionAtTier(squad, tier)
+  expect(fixed.models).toEqual([model('Leader', [], { min: 2, max: 2 }), squad.models[1]])
+  expect(compositionAtTier(squad, tier)).toBe(fixed)
+})

@@ -1,0 +1,269 @@
+import { remember } from '@/basics/remember'
+import type { CompModel, Composition, PricingTier, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import type { PickMap, UnitComp } from '../records'
+import { dropUnmetRequirements } from './clamp'
+import {
+  capCovers,
+  capMax,
+  capPicks,
+  capUsage,
+  clampCap,
+  effectiveMax,
+  effectiveMin,
+  effOptMax,
+  fillCount,
+  fillModel,
+  groupCap,
+  groupPicks,
+  isFill,
+  isPickOne,
+  optionSwapRoom,
+  optKey,
+  raiseToFloor,
+  rangedRoom,
+  sharedCapsOf,
+  teamOf,
+} from './composition'
+import { seedPicks } from './defaults'
+
+const UNLIMITED = Number.POSITIVE_INFINITY
+
+const positive = (picks: Readonly<PickMap>): PickMap =>
+  Object.fromEntries(Object.entries(picks).filter(([, n]) => n > 0))
+
+const picksOf = (picks: Readonly<PickMap>, option: WeaponOption): number => picks[optKey(option)] ?? 0
+
+/** The option that most models carry; the earlier one on a tie. */
+function primaryOption(group: WeaponGroup, picks: Readonly<PickMap>): WeaponOption | undefined {
+  let primary = group.options[0]
+  for (const option of group.options) {
+    if (primary && picksOf(picks, option) > picksOf(picks, primary)) primary = option
+  }
+  return primary
+}
+
+/** Moves the picks of a model type along with its count. */
+function shiftPrimary(model: CompModel, picks: Readonly<PickMap>, delta: number): PickMap {
+  const shifted: PickMap = { ...picks }
+  if (delta > 0) {
+    const seeded = seedPicks(model.weaponGroups, delta)
+    for (const group of model.weaponGroups) {
+      if (isPickOne(group) || !group.defaults) continue
+      for (const option of group.options) {
+        if (picksOf(seeded, option))
+          shifted[optKey(option)] = picksOf(shifted, option) + picksOf(seeded, option)
+      }
+    }
+  }
+  const group = model.weaponGroups.find(isPickOne)
+  const primary = group && primaryOption(group, shifted)
+  if (!group || !primary) return positive(shifted)
+  if (delta > 0) {
+    shifted[optKey(primary)] = picksOf(shifted, primary) + delta
+  } else {
+    let owed = -delta
+    for (const option of [...group.options.filter((other) => other !== primary), primary]) {
+      const lost = Math.min(owed, picksOf(shifted, option))
+      shifted[optKey(option)] = picksOf(shifted, option) - lost
+      owed -= lost
+    }
+  }
+  return positive(shifted)
+}
+
+/** Sets the count of a model type as near to `wanted` as its limits allow. */
+export function setCount(
+  composition: Composition,
+  size: number,
+  comp: UnitComp,
+  modelName: string,
+  wanted: number,
+): UnitComp {
+  const model = composition.models.find((candidate) => candidate.name === modelName)
+  if (!model || isFill(composition, model)) return comp
+  const mate = teamOf(composition, model)
+  const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
+  const maxOf = (type: CompModel): number =>
+    effectiveMax(type, size, composition, comp.counts, comp.weapons, comp.inst)
+
+  let others = 0
+  for (const other of composition.models) {
+    if (isFill(composition, other) || other.beyondSize || other === model || other === mate) continue
+    others += Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
+  }
+  let highest = Math.min(maxOf(model), model.beyondSize ? UNLIMITED : size - others)
+  if (mate) highest = Math.min(highest, maxOf(mate), Math.floor((size - others) / 2))
+  const count = Math.max(effectiveMin(model, size), Math.min(wanted, highest))
+
+  const counts = { ...comp.counts, [model.name]: count }
+  if (mate) counts[mate.name] = count
+  const weapons = { ...comp.weapons }
+  const inst = { ...comp.inst }
+  /** Models chosen one by one keep their choices; those that join them come as printed. */
+  const resizeList = (type: CompModel, from: number, to: number): boolean => {
+    const list = type.perModel ? comp.inst?.[type.name] : undefined
+    if (!list?.length) return false
+    inst[type.name] = Array.from({ length: to }, (_, index) =>
+      index < from ? (list[index] ?? {}) : seedPicks(type.weaponGroups, 1, size),
+    )
+    return true
+  }
+  for (const type of mate ? [model, mate] : [model]) {
+    if (!type.weaponGroups.length || resizeList(type, countOf(type), count)) continue
+    weapons[type.name] = shiftPrimary(type, weapons[type.name] ?? {}, count - countOf(type))
+  }
+
+  const fill = fillModel(composition)
+  if (fill) {
+    const before = comp.counts[fill.name] ?? 0
+    const after = fillCount(composition, size, counts)
+    counts[fill.name] = after
+    if (after > before && !resizeList(fill, before, after)) {
+      const picks = { ...weapons[fill.name] }
+      for (const group of fill.weaponGroups) {
+        const primary = primaryOption(group, picks)
+        if (!primary || !isPickOne(group) || group.battlegear || !groupPicks(group, picks)) continue
+        picks[optKey(primary)] = picksOf(picks, primary) + after - before
+      }
+      if (Object.keys(picks).length) weapons[fill.name] = picks
+    }
+  }
+  return comp.inst ? { counts, weapons, inst } : { counts, weapons }
+}
+
+/** Sets the picks of an option of a whole model type as near to `wanted` as the caps allow. */
+export function setWeaponCount(
+  comp: UnitComp,
+  modelName: string,
+  group: WeaponGroup,
+  key: string,
+  wanted: number,
+  models: number,
+  size?: number,
+  composition?: Composition,
+): UnitComp {
+  const option = group.options.find((candidate) => optKey(candidate) === key)
+  if (!option) return comp
+  const picks: PickMap = { ...comp.weapons[modelName] }
+  const capacity = groupCap(group, models)
+  const optMaxOf = (other: WeaponOption) => (size === undefined ? other.optMax : effOptMax(other, size))
+  const capOf = (other: WeaponOption): number => {
+    const optMax = optMaxOf(other)
+    const own = optMax === undefined ? capacity : isPickOne(group) ? optMax : optMax * models
+    return Math.min(own, other.unitMax ?? UNLIMITED)
+  }
+  const swapRoom = (other: WeaponOption): number =>
+    size === undefined || !composition
+      ? UNLIMITED
+      : optionSwapRoom(
+          composition,
+          size,
+          comp.counts,
+          { ...comp.weapons, [modelName]: picks },
+          modelName,
+          group,
+          optKey(other),
+          comp.inst,
+        )
+  const ranged = picksOf(picks, option) + rangedRoom(group, picks, option, models)
+  picks[key] = Math.max(0, Math.min(wanted, capOf(option), capacity, swapRoom(option), ranged))
+
+  const others = group.options.filter((other) => other !== option)
+  const giveWay = (owed: number, from: readonly WeaponOption[]): void => {
+    let left = owed
+    for (const other of from) {
+      if (left <= 0) return
+      const lost = Math.min(left, picksOf(picks, other))
+      if (lost) picks[optKey(other)] = picksOf(picks, other) - lost
+      left -= lost
+    }
+  }
+  giveWay(groupPicks(group, picks) - capacity, others)
+
+  if (isPickOne(group) && size !== undefined) {
+    for (const cap of composition ? sharedCapsOf(composition) : []) {
+      if (!capCovers(cap, modelName, key)) continue
+      const weapons = { ...comp.weapons, [modelName]: picks }
+      const used = capUsage(cap, undefined, undefined, comp.counts, weapons, comp.inst)
+      giveWay(
+        used - capMax(cap, size),
+        others.filter((other) => capCovers(cap, modelName, optKey(other))),
+      )
+    }
+    // Models that gave this option up take another; the first one, when nothing limits it, can't be refused.
+    const free = group.options[0] === option && option.optMax === undefined ? group.options : others
+    let left = capacity - groupPicks(group, picks)
+    for (const other of free) {
+      if (left <= 0) break
+      const gained = Math.min(left, Math.min(capOf(other), swapRoom(other)) - picksOf(picks, other))
+      if (gained <= 0) continue
+      picks[optKey(other)] = picksOf(picks, other) + gained
+      left -= gained
+    }
+  }
+  raiseToFloor(group, picks, capacity, models, (other) => (other === option ? 0 : UNLIMITED))
+  const model = composition?.models.find((candidate) => candidate.name === modelName)
+  const met = model ? dropUnmetRequirements(model, picks) : picks
+  return { ...comp, weapons: { ...comp.weapons, [modelName]: positive(met) } }
+}
+
+/** One model's new choices with every group raised back to its floor, but not by what the player just lowered. */
+export function applyModelFloors(
+  model: CompModel,
+  before: Readonly<PickMap>,
+  after: Readonly<PickMap>,
+): PickMap {
+  const picks = { ...after }
+  for (const group of model.weaponGroups) {
+    if (!group.min) continue
+    const lowered = group.options.find((option) => picksOf(after, option) < picksOf(before, option))
+    const capacity = group.kind === 'multi' ? clampCap(group) : 1
+    raiseToFloor(group, picks, capacity, 1, (option) => (option === lowered ? 0 : UNLIMITED))
+  }
+  return picks
+}
+
+/** How many picks of an option the shared caps leave to one model of a type chosen model by model. */
+export function instSharedRoom(
+  composition: Composition,
+  size: number,
+  model: CompModel,
+  list: readonly Readonly<PickMap>[],
+  index: number,
+  key: string,
+  comp: UnitComp,
+): number {
+  let room = UNLIMITED
+  for (const cap of sharedCapsOf(composition)) {
+    if (!capCovers(cap, model.name, key)) continue
+    let used = 0
+    list.forEach((picks, at) => {
+      if (at !== index) used += capPicks(cap, model.name, picks)
+    })
+    for (const name of new Set(cap.picks.map((entry) => entry.model))) {
+      if (name === model.name) continue
+      const models = comp.inst?.[name]
+      for (const picks of models?.length ? models : [comp.weapons[name] ?? {}])
+        used += capPicks(cap, name, picks)
+    }
+    for (const name of cap.models) if (name !== model.name) used += comp.counts[name] ?? 0
+    room = Math.min(room, capMax(cap, size) - used)
+  }
+  return Math.max(0, room)
+}
+
+const atTier = remember((composition: Composition) =>
+  remember(({ counts = {} }: PricingTier): Composition => {
+    const models = composition.models.map((model): CompModel => {
+      const n = counts[model.name]
+      if (n === undefined || isFill(composition, model)) return model
+      const { sizeRules: _, ...rest } = model
+      return { ...rest, min: n, max: n }
+    })
+    return { ...composition, models }
+  }),
+)
+
+/** The composition with the model counts that a pricing tier fixes; the same record for the same tier. */
+export const compositionAtTier = (composition: Composition, tier: PricingTier | undefined): Composition =>
+  tier?.counts ? atTier(composition)(tier) : composition

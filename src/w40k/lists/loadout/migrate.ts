@@ -1,0 +1,246 @@
+import { remember } from '@/basics/remember'
+import type {
+  CompModel,
+  Composition,
+  ModelMigration,
+  OptionMigration,
+  WeaponOption,
+} from '@/w40k/data/records'
+import type { PickMap, UnitComp } from '../records'
+import { foldInstances, foldModelName, foldOptionKey, optKey } from './composition'
+
+/** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
+export type UnplacedPicks = Record<string, PickMap>
+
+const optionsOf = remember((model: CompModel) => {
+  const keys = model.weaponGroups.flatMap((group) => group.options.map(optKey))
+  return { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: foldOptionKey(key) })) }
+})
+
+const add = (map: Record<string, number>, key: string, n: number): void => {
+  map[key] = (map[key] ?? 0) + n
+}
+
+/** Brings the names of a saved loadout's model types and options up to the current datasheet. */
+export function migrateSavedPicks(
+  composition: Composition,
+  comp: UnitComp,
+  unplaced?: UnplacedPicks,
+): UnitComp {
+  const renamed = migrateModelKeys(composition, comp)
+  const moved = composition.optionMigrations?.length ? movedBetweenModels(composition, renamed) : renamed
+  const byName = new Map(composition.models.map((model) => [model.name, model]))
+
+  const current = (name: string, picks: PickMap, index?: number): PickMap => {
+    const model = byName.get(name)
+    if (!model || Object.keys(picks).every((key) => optionsOf(model).keys.has(key))) return picks
+    const place = index === undefined ? name : `${name}#${index}`
+    const spare: PickMap = {}
+    const migrated = migrateOptionCase(model, migrateOptionMap(composition, model, picks, spare))
+    if (unplaced && Object.keys(spare).length) unplaced[place] = spare
+    return migrated
+  }
+
+  const weapons = mapValues(moved.weapons, (picks, name) => current(name, picks))
+  const inst =
+    moved.inst &&
+    mapValues(moved.inst, (list, name) => {
+      const models = list.map((picks, index) => current(name, picks, index))
+      return models.every((picks, index) => picks === list[index]) ? list : models
+    })
+  if (weapons === moved.weapons && inst === moved.inst) return moved
+  return { ...moved, weapons, ...(inst && { inst }) }
+}
+
+/** The same record when no value changed. */
+function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) => T): Record<string, T> {
+  const entries = Object.entries(map)
+  const changed = entries.map(([name, value]) => [name, change(value, name)] as const)
+  return changed.every(([, value], index) => value === entries[index]![1]) ? map : Object.fromEntries(changed)
+}
+
+// ---- Model types ----
+
+export function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
+  const current = new Set(composition.models.map((model) => model.name))
+  const maps = [comp.counts, comp.weapons, comp.inst ?? {}]
+  if (maps.every((map) => Object.keys(map).every((name) => current.has(name)))) return comp
+
+  const counts = { ...comp.counts }
+  const weapons = { ...comp.weapons }
+  const inst = { ...comp.inst }
+  const migrations = (composition.modelMigrations ?? []).filter((migration) => current.has(migration.to))
+  const oldName = (names: object, migration: ModelMigration): string | undefined =>
+    Object.keys(names).find(
+      (name) => !current.has(name) && foldModelName(name) === foldModelName(migration.from),
+    )
+  const give = (to: string, picks: PickMap): void => {
+    const sum = { ...weapons[to] }
+    for (const key of Object.keys(picks)) if (picks[key]! > 0) add(sum, key, picks[key]!)
+    weapons[to] = sum
+  }
+
+  for (const migration of migrations) {
+    const { splitOption, to } = migration
+    const from = splitOption && oldName(weapons, migration)
+    if (!from) continue
+    const left = { ...weapons[from] }
+    let moved = 0
+    for (const [oldKey, newKey] of Object.entries(splitOption)) {
+      const n = left[oldKey] ?? 0
+      if (n <= 0) continue
+      delete left[oldKey]
+      moved += n
+      if (newKey) give(to, { [newKey]: n })
+    }
+    if (!moved) continue
+    weapons[from] = left
+    counts[from] = Math.max(0, (counts[from] ?? 0) - moved)
+    add(counts, to, moved)
+  }
+
+  const absorb = (migration: ModelMigration): void => {
+    const from = oldName(counts, migration)
+    if (from === undefined) return
+    const models = counts[from] ?? 0
+    const picks = weapons[from] ?? foldInstances(inst[from]) ?? {}
+    delete counts[from]
+    delete weapons[from]
+    delete inst[from]
+    if (models <= 0) return
+    add(counts, migration.to, models)
+    if (migration.asOption) give(migration.to, { [migration.asOption]: models })
+    give(migration.to, picks)
+  }
+  for (const migration of migrations) if (migration.asOption) absorb(migration)
+  for (const migration of migrations) if (migration.mergePicks) absorb(migration)
+
+  const folds = new Map(composition.models.map((model) => [foldModelName(model.name), model.name]))
+  for (const migration of migrations) {
+    const plain = !migration.splitOption && !migration.asOption && !migration.mergePicks
+    if (plain) folds.set(foldModelName(migration.from), migration.to)
+  }
+  const rename = <T>(map: Record<string, T>): Record<string, T> => {
+    const names = new Map<string, T>()
+    for (const [name, value] of Object.entries(map)) {
+      const to = current.has(name) ? name : folds.get(foldModelName(name))
+      names.set(to !== undefined && (to === name || !names.has(to)) ? to : name, value)
+    }
+    return Object.fromEntries(names)
+  }
+  return {
+    ...comp,
+    counts: rename(counts),
+    weapons: rename(weapons),
+    ...(comp.inst && { inst: rename(inst) }),
+  }
+}
+
+// ---- Options ----
+
+const targetsOf = (migration: OptionMigration): string[] =>
+  typeof migration.to === 'string' ? [migration.to] : migration.to
+
+const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
+  migration.from.every((key) => (picks[key] ?? 0) > 0 && !keys.has(key))
+
+const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
+  Math.max(1, ...migration.from.map((key) => picks[key] ?? 0))
+
+const without = (picks: PickMap, keys: readonly string[]): PickMap =>
+  Object.fromEntries(Object.entries(picks).filter(([key]) => !keys.includes(key)))
+
+/** Unit-level picks whose option now belongs to another model type of the unit. */
+function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp {
+  let weapons = comp.weapons
+  for (const migration of composition.optionMigrations ?? []) {
+    if (!migration.fromModel || !migration.model || migration.fromModel === migration.model) continue
+    const from = composition.models.find((model) => model.name === migration.fromModel)
+    const to = composition.models.find((model) => model.name === migration.model)
+    const picks = weapons[migration.fromModel]
+    if (!from || !to || !picks || !holdsAll(migration, picks, optionsOf(from).keys)) continue
+    const targets = targetsOf(migration)
+    if (!targets.length || !targets.every((target) => optionsOf(to).keys.has(target))) continue
+    const n = multiplierOf(migration, picks)
+    const gained = { ...weapons[to.name] }
+    for (const target of targets) gained[target] = Math.max(gained[target] ?? 0, n)
+    weapons = { ...weapons, [from.name]: without(picks, migration.from), [to.name]: gained }
+  }
+  return weapons === comp.weapons ? comp : { ...comp, weapons }
+}
+
+/** Moves the picks of one map from old option keys to new ones. */
+export function migrateOptionMap(
+  composition: Composition,
+  model: CompModel,
+  picks: PickMap,
+  unplaced?: PickMap,
+): PickMap {
+  if (!composition.optionMigrations?.length || !Object.keys(picks).length) return picks
+  const { keys } = optionsOf(model)
+  const options = model.weaponGroups.flatMap((group) => group.options.map((option) => ({ group, option })))
+  const keyed = (name: string) => options.filter(({ option }) => hasOwnKey(option) && option.name === name)
+
+  let result = picks
+  const longestFirst = [...composition.optionMigrations].sort((a, b) => b.from.length - a.from.length)
+  for (const migration of longestFirst) {
+    if (migration.fromModel || (migration.model !== undefined && migration.model !== model.name)) continue
+    const targets = targetsOf(migration)
+    if (!targets.every((target) => keys.has(target) || keyed(target).length)) continue
+    if (!holdsAll(migration, result, keys)) continue
+    const n = multiplierOf(migration, result)
+    result = without(result, migration.from)
+    for (const target of new Set(targets)) {
+      let wanted = n * targets.filter((other) => other === target).length
+      if (keys.has(target)) {
+        result[target] = Math.max(result[target] ?? 0, wanted)
+        continue
+      }
+      for (const { group, option } of keyed(target)) {
+        if (!wanted) break
+        if (group.options.some((other) => (result[optKey(other)] ?? 0) > 0)) continue
+        result[optKey(option)] = 1
+        wanted--
+      }
+      if (wanted && unplaced) add(unplaced, target, wanted)
+    }
+  }
+  return result
+}
+
+const hasOwnKey = (option: WeaponOption): boolean => option.key !== undefined && option.key !== option.name
+
+/** Moves picks whose key differs from a current one only in letter case. */
+export function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
+  const { keys, folded } = optionsOf(model)
+  const result = { ...picks }
+  let changed = false
+  for (const saved of Object.keys(picks)) {
+    if (keys.has(saved)) continue
+    const fold = foldOptionKey(saved)
+    const match = folded.find((option) => option.fold === fold)
+    if (!match || (result[match.key] ?? 0) > 0) continue
+    result[match.key] = picks[saved]!
+    delete result[saved]
+    changed = true
+  }
+  return changed ? result : picks
+}
+
+/** The saved picks that the datasheet does not offer any more. */
+export function unresolvedPicks(composition: Composition, comp: UnitComp): { model: string; key: string }[] {
+  const saved = migrateSavedPicks(composition, comp)
+  const byName = new Map(composition.models.map((model) => [model.name, model]))
+  const found = new Map<string, { model: string; key: string }>()
+  const look = (name: string, picks: PickMap): void => {
+    const model = byName.get(name)
+    for (const key of Object.keys(picks)) {
+      if (picks[key]! > 0 && !(model && optionsOf(model).keys.has(key))) {
+        found.set(JSON.stringify([name, key]), { model: name, key })
+      }
+    }
+  }
+  for (const [name, picks] of Object.entries(saved.weapons)) look(name, picks)
+  for (const [name, list] of Object.entries(saved.inst ?? {})) for (const picks of list) look(name, picks)
+  return [...found.values()]
+}

@@ -1,0 +1,175 @@
+import { describe, expect, test } from 'vitest'
+import { datasheet, group, model, option, unit, weapon } from '@/w40k/data/testing'
+import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './composition'
+import { modelLoadouts } from './instances'
+import {
+  abilityBearers,
+  carriedCountFor,
+  carriedWeaponCounts,
+  chosenWargearAbilities,
+  defaultModelWeaponCounts,
+  loadoutSummary,
+  wargearCost,
+  wargearRowCoversAbility,
+} from './summary'
+import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './tiers'
+
+test.each([
+  ['➤ Bolt Rifle - Focused Fire', 'bolt rifle', 'bolt rifle focused fire', 'base:bolt rifle'],
+  ['Bolt pistols', 'bolt pistol', 'bolt pistols', 'base:bolt pistols'],
+  ['» The Storm & Shield', '» the storm & shield', 'storm and shield', 'base:storm and shield'],
+  ['Power Fist – Sweep', 'power fist', 'power fist sweep', 'base:power fist'],
+])('the keys of %s', (name, counts, display, base) => {
+  expect([weaponKey(name), displayWeaponKey(name), carriedBaseKey(name)]).toEqual([counts, display, base])
+})
+
+test('a saved model name folds', () => {
+  expect(foldModelName('Sergeant w/Chainsword [Legends]')).toBe('sergeant with chainsword')
+})
+
+const fists = [weapon('➤ Fist - Punch', 'melee'), weapon('➤ Fist - Sweep', 'melee')]
+const squad = unit([
+  model('Trooper', [group('Gun', ['Bolt rifle', 'plasma gun', '2 bolt pistols'])], {
+    fill: true,
+    fixedWeapons: [weapon('Bolt rifle'), ...fists],
+  }),
+])
+const armed = {
+  counts: { Trooper: 5 },
+  weapons: { Trooper: { 'Bolt rifle': 1, 'plasma gun': 3, '2 bolt pistols': 1 } },
+}
+
+test('one line a weapon: profiles count once, and the first choice does not repeat a fixed weapon', () => {
+  expect(loadoutSummary(squad, 5, armed)).toEqual(['2 Bolt Pistols', '3× Plasma Gun'])
+  expect(loadoutSummary(squad, 5, armed, true)).toEqual([
+    '2 Bolt Pistols',
+    '5× Bolt Rifle',
+    '3× Plasma Gun',
+    '5× Fist',
+  ])
+  const counts = carriedWeaponCounts(squad, armed, 5)
+  expect([
+    carriedCountFor(counts, 'Fist - Sweep'),
+    carriedCountFor(counts, 'fist'),
+    counts.get('plasma gun'),
+  ]).toEqual([5, 5, 3])
+})
+
+test('a name that tells its number is not counted again', () => {
+  const sponsons = option('Two bolters', { weapons: [weapon('Bolter')], weaponCounts: { bolter: 2 } })
+  const tank = unit([model('Tank', [group('Sponsons', [sponsons])], { fill: true })])
+  expect(loadoutSummary(tank, 1)).toEqual(['Two Bolters'])
+  expect(carriedCountFor(carriedWeaponCounts(tank, null, 1), 'bolter')).toBe(2)
+})
+
+test('what one model carries at most', () => {
+  const walker = unit([
+    model(
+      'Walker',
+      [group('Arms', [option('claw', { weaponCounts: { claw: 2 } })], { kind: 'multi', defaults: ['claw'] })],
+      {
+        fill: true,
+      },
+    ),
+  ])
+  expect(defaultModelWeaponCounts(walker, 3).get('claw')).toBe(2)
+})
+
+describe('kit that gives rules', () => {
+  const icon = option('icon of wrath', { weapons: [], text: 'Each model in this unit may swap its gun.' })
+  const medic = option('kit', { weapons: [], grantsAbility: ['Medic'] })
+  const bearers = unit([
+    model('Bearer', [group('Kit', [icon, medic], { kind: 'multi' })], {
+      fill: true,
+      fixedAbilities: [
+        { name: 'Banner', text: 'While a friendly unit is within 6" of this model, it is brave.' },
+      ],
+    }),
+  ])
+  const taken = { counts: { Bearer: 2 }, weapons: { Bearer: { 'icon of wrath': 1, kit: 2 } } }
+  test('shows with its title, and an aura as one', () => {
+    expect(
+      chosenWargearAbilities(bearers, taken, 2, [
+        { name: 'Icon of Wrath (Aura)', description: ' Rerolls. ' },
+      ]),
+    ).toEqual([
+      { name: 'Icon of Wrath', text: 'Rerolls.' },
+      { name: 'Banner (Aura)', text: 'While a friendly unit is within 6" of this model, it is brave.' },
+    ])
+  })
+  test('counts those who bear it', () => {
+    const count = (name: string) => abilityBearers(bearers, taken, 2, name)
+    expect([count('banner'), count('Icon of Wrath'), count('medic'), count('none')]).toEqual([2, 1, 2, 0])
+  })
+  test.each([
+    ['taken', ['storm shield'], [], true],
+    ['not taken', [], [], true],
+    ['given by another choice', [], ['storm shield'], false],
+  ])('an ability of a wargear row that was %s', (_, equipped, granted, covered) => {
+    expect(
+      wargearRowCoversAbility('Storm Shield', new Set(['storm shield']), new Set(equipped), new Set(granted)),
+    ).toBe(covered)
+  })
+})
+
+test('priced kit: an option prices the fixed weapon of its name, a fixed ability every model', () => {
+  const type = model('T', [group('Gun', ['melta', 'flamer'])], {
+    fill: true,
+    fixedWeapons: [weapon('Melta')],
+    fixedAbilities: [{ name: 'Icon', text: '' }],
+  })
+  const prices = [
+    { name: 'MELTA', points: 5 },
+    { name: 'icon', points: 10 },
+  ]
+  expect(
+    wargearCost(unit([type]), { counts: { T: 3 }, weapons: { T: { melta: 1, flamer: 2 } } }, prices),
+  ).toBe(35)
+})
+
+test('single models fold into those who carry the same', () => {
+  const type = model('Trooper', [group('Gun', ['rifle', 'plasma'], {})], {
+    fill: true,
+    fixedWeapons: [weapon('rifle'), weapon('➤ Fist - Punch', 'melee'), weapon('➤ Fist - Throw', 'ranged')],
+    fixedWeaponCounts: { fist: 2 },
+  })
+  const sheet = datasheet('s', { composition: unit([type]), pricing: [{ models: 5, points: 10 }] })
+  const comp = { counts: { Trooper: 5 }, weapons: { Trooper: { rifle: 3, plasma: 2 } } }
+  const fist = { melee: ['2× Fist'], gear: [], name: 'Trooper' }
+  expect(modelLoadouts(sheet, { tierIndex: 0, comp }, 5)).toEqual([
+    { ...fist, count: 3, ranged: ['2× Fist', 'Rifle'] },
+    { ...fist, count: 2, ranged: ['2× Fist', 'Plasma', 'Rifle'] },
+  ])
+})
+
+test('sizes and make-ups', () => {
+  const composition = unit([
+    model('Leader', [], { min: 1 }),
+    model('Trooper', [], { fill: true, min: 4 }),
+    model('Drone', [], { beyondSize: true, max: 2 }),
+  ])
+  const tiers = [
+    { models: 10, points: 200, counts: { Leader: 1, Trooper: 9, Drone: 0 } },
+    { models: 5, points: 100 },
+  ]
+  const sheet = datasheet('s', { composition, pricing: tiers, alliedPricing: [{ models: 6, points: 1 }] })
+  expect([rosterShape(sheet, 1).size, rosterShape(sheet, 0, true).size, rosterShape(sheet, 9).size]).toEqual([
+    5, 6, 5,
+  ])
+  expect(rosterShape(undefined)).toMatchObject({ composition: null, size: 0 })
+  expect([tierMakeupLabel(sheet, tiers[0]), tierMakeupLabel(sheet, tiers[1])]).toEqual(['1+9', '5'])
+  expect([tierOrder(tiers), tierOrder([{ points: 2 }, { points: 1 }])]).toEqual([
+    [1, 0],
+    [0, 1],
+  ])
+  expect([minimumLegalSize(unit([model('A')])), minimumLegalSize(unit([]))]).toEqual([1, 0])
+  const fielded = {
+    uid: 'u',
+    unitId: 's',
+    name: 's',
+    tierIndex: 1,
+    points: 0,
+    comp: { counts: { Drone: 3 }, weapons: {} },
+  }
+  expect(modelsFielded(sheet, fielded)).toBe(7)
+})

@@ -1,0 +1,85 @@
+import type { Composition, Datasheet, PricingTier } from '@/w40k/data/records'
+import { pricingFor } from '@/w40k/data/registry'
+import type { RosterUnit } from '../records'
+import { compositionAtTier } from './edit'
+
+type Sheet = Datasheet | null | undefined
+
+/** What a unit is at a size that its datasheet sells. */
+export interface UnitShape {
+  composition: Composition | null
+  /** The models that the tier buys; models beyond the unit size come on top. */
+  size: number
+  tier?: PricingTier
+}
+
+export function minimumLegalSize(composition: Composition | null | undefined): number {
+  if (!composition?.models.length) return 0
+  return composition.models.reduce((sum, model) => sum + (model.min ?? 0), 0) || 1
+}
+
+const sizeOf = (datasheet: Sheet, tier: PricingTier | undefined): number =>
+  tier?.models ?? datasheet?.composition?.groupMax ?? minimumLegalSize(datasheet?.composition)
+
+export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): UnitShape {
+  const tier = pricingFor(datasheet, allied)?.[tierIndex]
+  const composition = datasheet?.composition ? compositionAtTier(datasheet.composition, tier) : null
+  return { composition, size: sizeOf(datasheet, tier), tier }
+}
+
+/** What a unit of a list is. */
+export const shapeOf = (
+  datasheet: Sheet,
+  unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
+): UnitShape => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+
+/** The size by the datasheet's own pricing; an ally's size is that of its `rosterShape`. */
+export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
+  sizeOf(datasheet, datasheet?.pricing?.[tierIndex])
+
+export const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number =>
+  unitSizeAtTier(datasheet, unit.tierIndex)
+
+/** All models that the unit puts on the table. */
+export function modelsFielded(
+  datasheet: Sheet,
+  unit: RosterUnit,
+  size: number = unitSizeFor(datasheet, unit),
+): number {
+  let fielded = size
+  for (const model of datasheet?.composition?.models ?? []) {
+    if (!model.beyondSize) continue
+    const n = unit.comp?.counts[model.name] ?? 0
+    fielded += Math.min(Math.max(0, n), model.max ?? Number.POSITIVE_INFINITY)
+  }
+  return fielded
+}
+
+export interface MakeupPart {
+  n: number
+  model: string
+}
+
+export function tierMakeupParts(datasheet: Sheet, tier: PricingTier | undefined): MakeupPart[] {
+  const counts = new Map(Object.entries(tier?.counts ?? {}))
+  const known = (datasheet?.composition?.models ?? []).map((model) => model.name)
+  const names = new Set([...known.filter((name) => counts.has(name)), ...counts.keys()])
+  return [...names].map((model) => ({ n: counts.get(model) ?? 0, model })).filter((part) => part.n > 0)
+}
+
+export function tierMakeupLabel(datasheet: Sheet, tier: PricingTier | undefined): string {
+  const parts = tierMakeupParts(datasheet, tier)
+  return parts.length ? parts.map((part) => part.n).join('+') : String(tier?.models ?? '')
+}
+
+/** The order in which tiers are offered, as indexes: sizes that are sold by make-up go from small to large. */
+export function tierOrder(tiers: readonly PricingTier[] | null | undefined): number[] {
+  const rows = tiers ?? []
+  const indexes = rows.map((_, index) => index)
+  if (!rows.some((tier) => tier.counts)) return indexes
+  return indexes.sort((a, b) => {
+    const [one, other] = [rows[a]!, rows[b]!]
+    const sized = one.models !== undefined && other.models !== undefined
+    return (sized ? one.models! - other.models! : 0) || one.points - other.points || a - b
+  })
+}

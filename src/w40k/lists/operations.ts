@@ -1,0 +1,207 @@
+import type { DispositionChange } from '@/w40k/battle/missions'
+import type { Detachment, EditionId } from '@/w40k/data/records'
+import { listsOf, rosterEdition } from '@/w40k/data/registry'
+import { applySubmissions, isLocked, isSubmitted, type Registration } from './editGuard'
+import { emitRosterEvent } from './events'
+import { setColourTx, setFolderTx } from './folders'
+import { patrolRosterTx, rosterPatrol } from './formats/patrolLists'
+import { PATROL_TYPE, patrolById } from './formats/patrols'
+import { copyName, genId, stampEdit } from './ids'
+import type { ListStore } from './listStore'
+import { defaultDp } from './loadout/points'
+import { takesTheSeat } from './newListsActive'
+import type { Roster, UnitComp } from './records'
+import * as tx from './transactions'
+import { moveUnitTx, setMyOrderTx } from './unitOrder'
+
+export type NewList = Pick<Roster, 'name' | 'factionId' | 'factionName' | 'pointsLimit'> & Partial<Roster>
+
+type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args: Args) => Roster
+
+/**
+ * All that a user does with lists, from the pages of an edition. Operations that answer a boolean answer false where
+ * the list is held.
+ */
+export function listOperations(store: ListStore, edition: EditionId = '11e') {
+  const { data, get, change, replace, edit, undo } = store
+
+  const setField =
+    <F extends keyof Roster>(field: F) =>
+    (id: string, value: Roster[F]) =>
+      edit(id, (roster) => tx.withFields<Roster>(roster, { [field]: value }))
+
+  const setFlag = (field: 'openPlay' | 'tournament') => (id: string, on: boolean) =>
+    edit(id, (roster) => tx.withFields<Roster>(roster, { [field]: on || undefined }))
+
+  const changeUnit =
+    <Args extends unknown[]>(next: UnitChange<Args>) =>
+    (id: string, uid: string, ...args: Args) =>
+      edit(id, (roster) => next(roster, uid, ...args))
+
+  function addList(roster: Roster): void {
+    const { rosters, active } = data.getState()
+    const seat = rosterEdition(roster)
+    const seated = takesTheSeat(active[seat], (id) => get(id) !== undefined)
+    change({ rosters: [roster, ...rosters], active: seated ? { ...active, [seat]: roster.id } : active })
+  }
+
+  return {
+    ackAnonRosters: () => change({ adopted: 0 }),
+    adoptAnonRosters: () => void store.answerOffer(true),
+    declineAnonRosters: () => void store.answerOffer(false),
+
+    // ---- Lists ----
+
+    getRoster: get,
+    setActiveRoster(id: string) {
+      const roster = get(id)
+      const { active } = data.getState()
+      change({ active: { ...active, [roster ? rosterEdition(roster) : edition]: id } })
+    },
+
+    createRoster({ gameType, patrolId, ...fields }: NewList): string {
+      const now = new Date().toISOString()
+      const plain: Roster = {
+        id: genId(),
+        units: [],
+        detachmentNames: [],
+        dpLimit: defaultDp(fields.pointsLimit),
+        createdAt: now,
+        updatedAt: now,
+        ...fields,
+      }
+      const box = gameType === PATROL_TYPE ? patrolById('11e', patrolId) : undefined
+      let roster = plain
+      if (box) roster = patrolRosterTx({ ...plain, edition: '11e' }, box, genId)
+      else if (gameType && gameType !== PATROL_TYPE)
+        roster = tx.setPointsLimitTx(plain, plain.pointsLimit, gameType)
+      addList(roster)
+      emitRosterEvent({ type: 'created', roster })
+      return roster.id
+    },
+
+    importRoster(imported: Roster): string {
+      // Under an id that is in use, one of the two would be taken for the other's version.
+      const roster = get(imported.id) ? { ...imported, id: genId() } : imported
+      addList(roster)
+      emitRosterEvent({ type: 'imported', roster })
+      return roster.id
+    },
+
+    duplicateRoster(id: string): string | undefined {
+      const from = get(id)
+      if (!from) return undefined
+      const names = listsOf(data.getState().rosters, rosterEdition(from)).map(({ name }) => name)
+      const to = tx.duplicateRosterTx(from, genId(), copyName(from.name, names), genId)
+      addList(to)
+      emitRosterEvent({ type: 'duplicated', from, to })
+      return to.id
+    },
+
+    deleteRoster(id: string): boolean {
+      const roster = get(id)
+      if (!roster || isLocked(roster) || isSubmitted(roster)) return false
+      store.remove(roster)
+      emitRosterEvent({ type: 'deleted', roster })
+      return true
+    },
+
+    undoRoster: (id: string) => store.step(id, 'undo'),
+    redoRoster: (id: string) => store.step(id, 'redo'),
+    canUndoRoster: (id: string) => undo.canUndo(get(id)),
+    canRedoRoster: (id: string) => undo.canRedo(get(id)),
+
+    // ---- What no lock stands against ----
+
+    setRosterLocked: store.lock,
+    setRosterFolder: (id: string, folder?: string | null) =>
+      replace(id, (roster, time) => setFolderTx(roster, folder, time)),
+    setRosterColour: (id: string, colour?: string | null) =>
+      replace(id, (roster, time) => setColourTx(roster, colour, time)),
+    updateCrusade(id: string, next: (roster: Roster) => Roster) {
+      undo.forget(id)
+      replace(id, (roster, time) => stampEdit(next(roster), time))
+    },
+    syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
+      const { rosters } = data.getState()
+      change({ rosters: applySubmissions(rosters, registrations, new Date().toISOString(), events) })
+    },
+    /**
+     * Stores the disposition that follows from the detachments. Every device finds it by itself, so it is neither
+     * an edit to undo nor a version to send.
+     */
+    settleDisposition(id: string, settled: DispositionChange) {
+      const before = get(id)
+      if (!before || isLocked(before)) return
+      const after = tx.withFields(before, settled)
+      undo.repoint(id, before, after)
+      replace(id, () => after)
+    },
+
+    // ---- The list's content ----
+
+    renameRoster: setField('name'),
+    setNotes: (id: string, notes: string) =>
+      edit(id, (roster) => tx.withFields(roster, { notes: notes.trim() || undefined })),
+    setDisposition: (id: string, disposition: string | undefined, automatic = false) =>
+      edit(id, (roster) =>
+        tx.withFields(roster, {
+          disposition: disposition || undefined,
+          dispositionAuto: (disposition && automatic) || undefined,
+        }),
+      ),
+    setBattleReady: setField('battleReady'),
+    setTournament: setFlag('tournament'),
+    setOpenPlay: setFlag('openPlay'),
+    toggleDetachment: (
+      id: string,
+      name: string,
+      selected: readonly Detachment[] | undefined,
+      offered: readonly Detachment[],
+    ) => edit(id, (roster) => tx.toggleDetachmentTx(roster, name, selected, offered)),
+    setPointsLimit: (id: string, points: number, gameType?: Roster['gameType']) =>
+      edit(id, (roster) => tx.setPointsLimitTx(roster, points, gameType)),
+    rebuildPatrol: (id: string) =>
+      edit(id, (roster) => {
+        const box = rosterPatrol(roster)
+        return box ? patrolRosterTx(roster, box, genId) : roster
+      }),
+    setMyOrder: (id: string, on: boolean) => edit(id, (roster, time) => setMyOrderTx(roster, on, time)),
+
+    // ---- Its units ----
+
+    addUnit: (id: string, fields: tx.UnitFields) =>
+      edit(id, (roster) => tx.addUnitTx(roster, fields, genId())),
+    removeUnit(id: string, uid: string) {
+      const roster = get(id)
+      const unit = roster?.units.find((entry) => entry.uid === uid)
+      const done = edit(id, (list) => tx.removeUnitTx(list, uid))
+      if (done && roster && unit) emitRosterEvent({ type: 'unit-removed', roster, unit })
+      return done
+    },
+    duplicateUnit: (id: string, uid: string) =>
+      edit(id, (roster) => tx.duplicateUnitTx(roster, uid, genId())),
+    arrangeUnit: (id: string, uid: string, place: number) =>
+      edit(id, (roster, time) => moveUnitTx(roster, uid, place, time)),
+    updateUnit: changeUnit(tx.updateUnitTx),
+    setUnitAttachment: changeUnit(tx.setUnitAttachmentTx),
+    setWarlord: changeUnit(tx.setWarlordTx),
+    setCharacterUpgrade: changeUnit(tx.setCharacterUpgradeTx),
+    setKeywordChoice: changeUnit(tx.setKeywordChoiceTx),
+    setUnitEnhancement: changeUnit(tx.setUnitEnhancementTx),
+    toggleUnitWargear: changeUnit(tx.toggleUnitWargearTx),
+    setUnitTier: changeUnit((roster, uid, tierIndex: number, points: number) =>
+      tx.updateUnitTx(roster, uid, { tierIndex, points }),
+    ),
+    setUnitUpgrade: changeUnit(tx.setUnitUpgradeTx),
+    setUnitComp: changeUnit((roster, uid, comp: UnitComp, wargearPoints: number) =>
+      tx.updateUnitTx(roster, uid, { comp, wargearPoints }),
+    ),
+    setUnitTierAndComp: changeUnit(
+      (roster, uid, tierIndex: number, points: number, comp: UnitComp, wargearPoints: number) =>
+        tx.updateUnitTx(roster, uid, { tierIndex, points, comp, wargearPoints }),
+    ),
+  }
+}
+
+export type ListOperations = ReturnType<typeof listOperations>

@@ -1,0 +1,94 @@
+import type { EditionId } from '@/w40k/data/records'
+
+/** Picks of options by option key. */
+export type PickMap = Record<string, number>
+
+/** The chosen loadout of one unit. */
+export interface UnitComp {
+  counts: Record<string, number>
+  weapons: Record<string, PickMap>
+  /** One map for each model, for the kinds whose choices are kept model by model. */
+  inst?: Record<string, PickMap[]>
+}
+
+export interface WargearPick {
+  name: string
+  points: number
+}
+
+export interface Submission {
+  eventId: string
+  event: string
+}
+
+/** One army list. Never changed in place: every edit gives a new record, and versions compare by identity. */
+export interface Roster {
+  id: string
+  name: string
+  /** Read through `rosterEdition`: an absent edition is the 11th. */
+  edition?: EditionId
+  factionId: string
+  factionName: string
+  detachmentNames: string[]
+  detachmentName?: string
+  dpLimit: number
+  pointsLimit: number
+  gameType?: 'kotc' | 'combat-patrol'
+  patrolId?: string
+  units: RosterUnit[]
+  unitOrder?: string[]
+  disposition?: string
+  dispositionAuto?: true
+  battleReady?: boolean
+  openPlay?: true
+  tournament?: true
+  notes?: string
+  folder?: string
+  colour?: string
+  locked?: true
+  submittedTo?: Submission[]
+  lockedBySubmission?: true
+  crusade?: CrusadeForce
+  crusadeArmyOf?: string
+  createdAt: string
+  updatedAt: string
+  editedAt?: string
+}
+
+export interface RosterUnit {
+  uid: string
+  unitId: string
+  name: string
+  tierIndex: number
+  points: number
+  alliedFactionId?: string
+  enhancementName?: string
+  enhancementPoints?: number
+  enhancementDetachment?: string
+  upgradeName?: string
+  upgradePoints?: number
+  wargear?: WargearPick[]
+  wargearPoints?: number
+  comp?: UnitComp
+  attachedToUid?: string
+  warlord?: boolean
+  keywordChoice?: string
+  characterUpgrade?: boolean
+  nickname?: string
+  modelNames?: Record<string, string[]>
+  notes?: string
+  split?: true
+  crusade?: CrusadeCard
+}
+
+/** The Crusade records belong to the campaign code; lists carry them unchanged. */
+export type CrusadeForce = Record<string, unknown>
+export type CrusadeCard = Record<string, unknown>
+
+/** A finding of list validation. */
+export interface ValidationIssue {
+  id: string
+  severity: 'error' | 'warning'
+  message: string
+  detail?: string
+}

@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest'
+import { installEdition } from '@/w40k/data/registry'
+import type { Roster, RosterUnit } from '../records'
+import {
+  addLimitFor,
+  addOrder,
+  addSectionOrder,
+  agentExempt,
+  byAddPrice,
+  keywordsSpell,
+  stillFits,
+} from './addLimits'
+import { rosterRole } from './roles'
+import { army, sheet, stageFaction } from './testing'
+
+const knight = sheet('Knight', ['Titanic'])
+const armiger = sheet('Squire', ['Armiger'])
+const warDog = sheet('Hound', ['War Dog'])
+const inquisitor = sheet('Inquisitor', ['Character', 'Inquisitor'])
+const retinue = sheet('Retinue', ['Retinue', 'Infantry'])
+const deathwatch = sheet('Veterans', ['Kill Team'], { pricing: [{ models: 5, points: 300 }] })
+const carrier = sheet('Carrier', ['Dedicated Transport'])
+
+stageFaction('imperial-knights', { units: [knight, armiger] })
+stageFaction('chaos-knights', { units: [knight, warDog] })
+stageFaction('imperial-agents', {
+  units: [
+    inquisitor,
+    retinue,
+    sheet(
+      'Envoy',
+      [],
+      {},
+      'It helps: for each ADEPTUS ASTARTES unit in your army you can include one RETINUE unit that does not count towards the number of RETINUE units your army can include.',
+    ),
+  ],
+})
+stageFaction('deathwatch', { units: [deathwatch, carrier] })
+const squad = sheet('Squad', ['Infantry', 'Adeptus Astartes'])
+const bikes = sheet('Bikes', ['Mounted'], { role: 'Mounted' })
+const hero = sheet('Hero', ['Epic Hero'])
+const lordA = sheet('Lord A', [], {}, 'Your army cannot include both Lord A and Lord B.')
+const lordB = sheet('Lord B')
+const king = sheet('King', [], {}, 'Your army cannot include more than one King.')
+const traitor = sheet('Traitor (Codex)')
+stageFaction('space-marines', {
+  units: [squad, bikes, hero, lordA, lordB, king, traitor],
+  detachments: [
+    { name: 'Deathwatch Support' },
+    { name: 'Pure', bans: { units: ['Traitor'] } },
+    {
+      name: 'Riders',
+      rules: [
+        { name: 'R', description: '', keywordGrants: [{ keyword: 'Battleline', subjects: ['Bikes'] }] },
+      ],
+    },
+  ],
+})
+
+const allies = (factionId: string, ...names: string[]): Partial<RosterUnit>[] =>
+  names.map((unitId, at) => ({ uid: `${factionId}${at}`, unitId, alliedFactionId: factionId }))
+const label = (list: Roster, datasheet: typeof knight, ally?: string) => {
+  const { atMax, label: text } = addLimitFor(list, datasheet, ally)
+  return atMax ? text : undefined
+}
+
+test('allied Knights: one Titanic or three small ones', () => {
+  const one = army(allies('imperial-knights', 'Squire'))
+  expect(label(one, knight, 'imperial-knights')).toBe('1 Titanic max')
+  expect(label(one, armiger, 'imperial-knights')).toBeUndefined()
+  const three = army(allies('imperial-knights', 'Squire', 'Squire', 'Squire'))
+  expect(label(three, armiger, 'imperial-knights')).toBe('max 3 Armiger')
+  const big = army(allies('imperial-knights', 'Knight'))
+  expect(label(big, armiger, 'imperial-knights')).toBe('1 Titanic taken')
+  const hounds = army(allies('chaos-knights', 'Hound', 'Hound', 'Hound'))
+  expect(label(hounds, warDog, 'chaos-knights')).toBe('max 3 War Dog')
+})
+
+test('allied Agents by category, less those that do not count', () => {
+  const full = army(allies('imperial-agents', 'Inquisitor', 'Inquisitor', 'Retinue', 'Retinue'))
+  expect(label(full, inquisitor, 'imperial-agents')).toBe('Character max 2')
+  expect(label(full, retinue, 'imperial-agents')).toBe('Retinue max 2')
+  const enabled = { ...full, units: [...full.units, ...army(['Squad']).units] }
+  expect([agentExempt(full, 'ret'), agentExempt(enabled, 'ret')]).toEqual([0, 1])
+  expect(label(enabled, retinue, 'imperial-agents')).toBeUndefined()
+})
+
+test('whole keywords spell a phrase in any order', () => {
+  const spelt = ['ADEPTUS ASTARTES INFANTRY', 'INFANTRY ADEPTUS ASTARTES', 'ASTARTES', '']
+  expect(spelt.map((phrase) => keywordsSpell(['Adeptus Astartes', 'Infantry'], phrase))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
+})
+
+test.each<[string, Roster, typeof knight, string | undefined]>([
+  ['a fourth copy', army(['Squad', 'Squad', 'Squad']), squad, 'max 3'],
+  ['a second Epic Hero', army(['Hero']), hero, 'max 1'],
+  ['a second of one whose card allows a single one', army(['King']), king, 'max 1'],
+  ['the same in Open Play', army(['Hero'], { openPlay: true }), hero, undefined],
+  [
+    'a unit of a box',
+    army([], { gameType: 'combat-patrol' }),
+    squad,
+    'A Combat Patrol keeps the units in its box.',
+  ],
+  ['a banned printing', army([], { detachmentNames: ['Pure'] }), traitor, 'not with Pure'],
+  ['one that its own card excludes', army(['Lord B']), lordA, 'not with Lord B'],
+  ['one that another card excludes', army(['Lord A']), lordB, 'not with Lord A'],
+  [
+    'one made Battleline',
+    army(['Bikes', 'Bikes', 'Bikes'], { detachmentNames: ['Riders'] }),
+    bikes,
+    undefined,
+  ],
+  ['a second copy in King of the Colosseum', army(['Squad'], { gameType: 'kotc' }), squad, 'max 1'],
+])('%s', (_, list, datasheet, text) => {
+  expect(label(list, datasheet)).toBe(text)
+})
+
+test('a detachment’s allies share one sum of points', () => {
+  const list = army(allies('deathwatch', 'Veterans', 'Carrier'), { detachmentNames: ['Deathwatch Support'] })
+  expect(label(list, deathwatch, 'deathwatch')).toBe('Deathwatch Allies max 500 pts')
+  expect(label(list, carrier, 'deathwatch')).toBeUndefined()
+})
+
+test('one Titanic Character in a small list of the 10th edition', () => {
+  const titan = sheet('Titan', ['Titanic', 'Character'])
+  const faction = { id: 'f', name: 'F', edition: '10e' as const, hasDatasheets: true, units: [titan] }
+  installEdition({ id: '10e', label: '', source: '', factions: [faction] })
+  const list = army(['Titan'], { edition: '10e', factionId: 'f', pointsLimit: 1000 })
+  expect(label(list, titan)).toBe('Titanic Character max 1')
+  expect(label({ ...list, pointsLimit: 2000 }, titan)).toBeUndefined()
+})
+
+test('what no longer fits the points left', () => {
+  const fits = stillFits(army(['Squad'], { pointsLimit: 200 }))
+  expect([fits(bikes), fits(deathwatch, 'deathwatch')]).toEqual([true, false])
+})
+
+test('the order of the add screen', () => {
+  const list = army([], { gameType: 'kotc' })
+  const limitOf = (item: typeof knight) => addLimitFor(list, item)
+  expect(addOrder(list, [hero, squad], limitOf)).toEqual([squad, hero])
+  expect(addOrder(army(), [hero, squad], limitOf)).toEqual([hero, squad])
+  const sections = [[hero], [], [squad, hero]]
+  expect(addSectionOrder(list, sections, (section) => section, limitOf)).toEqual([[], [squad, hero], [hero]])
+  expect(byAddPrice(army(), [deathwatch, squad, bikes], (item) => item)).toEqual([bikes, squad, deathwatch])
+})
+
+test('a list shows a unit under the role its detachment gives it', () => {
+  const list = army(['Bikes', { uid: 'Squire', alliedFactionId: 'imperial-knights' }])
+  const roles = (more: object) => list.units.map((unit) => rosterRole({ ...list, ...more }, unit))
+  expect(roles({})).toEqual(['Mounted', 'Allied'])
+  expect(roles({ detachmentNames: ['Riders'] })).toEqual(['Battleline', 'Allied'])
+})

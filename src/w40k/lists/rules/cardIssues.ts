@@ -1,0 +1,382 @@
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { tr, trn } from '@/i18n/tr'
+import { enhancementCardKey } from '@/w40k/data/codex'
+import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import { findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { displayWeaponKey } from '../loadout/composition'
+import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { grantedEnhancementNames } from './addLimits'
+import {
+  attachersOf,
+  bodyguardOf,
+  enhancementsHeldBy,
+  isUnattachedSupport,
+  isUnjoinedMandatory,
+  joinTargetLost,
+  seatingLegal,
+} from './attachment'
+import { cardReading, carriedWeapons } from './cardReading'
+import { error, once, shown, warning } from './findings'
+import { fieldedDatasheet, mismatchedLeaders, missingKeywordChoice, rosterDatasheet } from './muster'
+import { enhancementDetachments } from './openPlay'
+import {
+  cardClauses,
+  clauseItems,
+  clausesReachWhole,
+  enhancementOfferableTo,
+  unitSatisfiesClauses,
+  upgradeClausesReach,
+} from './restrictions'
+import { rosterBattleSize, UPGRADE_MAX_UNITS } from './sizes'
+import { conferredKeywords, isCharacterUpgraded } from './warlord'
+
+/** Cards by name, the first of a name standing. */
+function byName(cards: readonly Enhancement[]): Map<string, Enhancement> {
+  const found = new Map<string, Enhancement>()
+  for (const card of cards) if (!found.has(card.name)) found.set(card.name, card)
+  return found
+}
+
+function countOf(values: readonly string[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return counts
+}
+
+// ---- How many, and how often ----
+
+function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>): ValidationIssue[] {
+  const edition = rosterEdition(roster)
+  const granted = grantedEnhancementNames(roster)
+  const bought = roster.units.flatMap((unit) => {
+    const { enhancementName: name } = unit
+    if (!name || granted.has(name)) return []
+    const faction = getFactionData(edition, unit.alliedFactionId ?? roster.factionId)
+    const found = findEnhancementFor(
+      faction,
+      roster.detachmentNames,
+      name,
+      'Enhancement',
+      unit.enhancementDetachment,
+    )
+    return [{ name, key: found?.kind === 'Enhancement' ? enhancementCardKey(found.item) : name }]
+  })
+  const cards = countOf(bought.map(({ key }) => key))
+  const upgraded = countOf(roster.units.flatMap(({ upgradeName }) => (upgradeName ? [upgradeName] : [])))
+  const choices = cards.size + [...upgraded.keys()].filter((name) => !granted.has(name)).length
+
+  const issues: ValidationIssue[] = []
+  const size = rosterBattleSize(roster)
+  const cap = size.enhancements
+  if (choices > cap) {
+    issues.push(
+      edition === '10e'
+        ? error(
+            'enh-cap',
+            tr('Too many Enhancements ({choices} of max {cap})', { choices, cap }),
+            tr('A 10th Edition army can include up to {cap} Enhancements.', { cap }),
+          )
+        : error(
+            'enh-cap',
+            tr('Too many Enhancements/Upgrades ({choices} of max {cap})', { choices, cap }),
+            cap === 0
+              ? tr('{size} allows no Enhancements or Upgrades.', { size: tr(size.name) })
+              : trn(
+                  cap,
+                  '{size} allows {n} Enhancement/Upgrade choice.',
+                  '{size} allows {n} Enhancement/Upgrade choices.',
+                  { size: tr(size.name) },
+                ),
+          ),
+    )
+  }
+  const twice = bought.filter(({ key }) => (cards.get(key) ?? 0) > 1).map(({ name }) => name)
+  if (twice.length) issues.push(error('enh-dup', tr('Duplicate Enhancement'), once(twice).join(', ')))
+
+  const onMoreThan = (max: number, onePerArmy: boolean) =>
+    [...upgraded]
+      .filter(([name, count]) => count > max && Boolean(upgrades.get(name)?.onePerArmy) === onePerArmy)
+      .map(([name]) => name)
+      .join(', ')
+  const repeated = onMoreThan(1, true)
+  if (repeated) issues.push(error('upg-once', tr('Upgrade on more than one unit (one per army)'), repeated))
+  const tooMany = onMoreThan(UPGRADE_MAX_UNITS, false)
+  if (tooMany) {
+    issues.push(
+      error(
+        'upg-max',
+        tr('Upgrade on too many units (max {UPGRADE_MAX_UNITS})', { UPGRADE_MAX_UNITS }),
+        tooMany,
+      ),
+    )
+  }
+  return issues
+}
+
+// ---- Who carries them ----
+
+type Verdict = 'carrier' | 'upgrade-carrier' | 'keyword' | { needs: string }
+
+/** The items that a card asks for, as the datasheet prints them. */
+function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
+  const printed = (item: string) =>
+    datasheet.weapons.find((weapon) => displayWeaponKey(weapon.name) === item)?.name ?? item
+  return clauseItems(clauses)
+    .map((item) => tg(titleCaseWeapon(printed(item))))
+    .join(tr(' or '))
+}
+
+function wordsOf(roster: Roster, datasheet: Datasheet): string[] {
+  const { phrases, warlord } = cardReading(roster)
+  return [...phrases, ...conferredKeywords(enhancementDetachments(roster), datasheet, phrases, warlord)]
+}
+
+function judgeEnhancement(
+  roster: Roster,
+  unit: RosterUnit,
+  datasheet: Datasheet,
+  card: Enhancement | undefined,
+): Verdict | undefined {
+  const { phrases, resolvers, epicHeroes } = cardReading(roster)
+  const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
+  const character =
+    upgraded ||
+    datasheet.keywords.includes('Character') ||
+    datasheet.modelKeywords?.some((row) => row.keyword === 'Character')
+  const words = wordsOf(roster, datasheet)
+  if (!character && !(card?.onUnit && unitSatisfiesClauses(datasheet, card.restrictedTo ?? [], words))) {
+    return 'carrier'
+  }
+  const clauses = cardClauses(card)
+  if (datasheet.keywords.includes('Epic Hero')) {
+    return clausesReachWhole(datasheet, clauses, [], resolvers, phrases) ? undefined : 'carrier'
+  }
+  if (clauseItems(clauses).length) {
+    return unitSatisfiesClauses(datasheet, clauses, words, carriedWeapons(datasheet, unit))
+      ? undefined
+      : { needs: itemsAsked(datasheet, clauses) }
+  }
+  if (!clauses.length || unit.alliedFactionId || datasheet.keywords.includes('Summoned')) return undefined
+  const context = {
+    isEpicHero: false,
+    armyKw: upgraded ? [...words, 'Character'] : words,
+    armyPhrases: phrases,
+    resolvers,
+    epicHeroes,
+  }
+  return enhancementOfferableTo(datasheet, card?.text, context, clauses) ? undefined : 'keyword'
+}
+
+function judgeUpgrade(
+  roster: Roster,
+  datasheet: Datasheet,
+  card: Enhancement | undefined,
+): Verdict | undefined {
+  if (datasheet.keywords.includes('Epic Hero')) return 'carrier'
+  const clauses = cardClauses(card)
+  if (!clauses.length) return undefined
+  const { datasheets } = cardReading(roster)
+  return upgradeClausesReach(datasheet, clauses, wordsOf(roster, datasheet), datasheets)
+    ? undefined
+    : 'upgrade-carrier'
+}
+
+function attachedUnitEntries(roster: Roster): string[] {
+  return roster.units
+    .filter((unit) => !unit.attachedToUid)
+    .flatMap((unit) => {
+      const members = [unit, ...roster.units.filter((other) => other.attachedToUid === unit.uid)]
+      const held = enhancementsHeldBy(members)
+      if (members.length < 2 || held.length < 2) return []
+      const names = shown(
+        members.map((member) => member.name),
+        ' + ',
+      )
+      return [`${names}: ${held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))}`]
+    })
+}
+
+export function enhancementIssues(roster: Roster): ValidationIssue[] {
+  const holders = roster.units.filter((unit) => unit.enhancementName || unit.upgradeName)
+  if (!holders.length) return []
+  const detachments = enhancementDetachments(roster)
+  const enhancements = byName(detachments.flatMap((detachment) => detachment.enhancements ?? []))
+  const upgrades = byName(detachments.flatMap((detachment) => detachment.upgrades ?? []))
+
+  const both: string[] = []
+  const foreign: string[] = []
+  const carrier: string[] = []
+  const upgradeCarrier: string[] = []
+  const keyword: string[] = []
+  const requirement: string[] = []
+  const note = (unit: RosterUnit, card: string, verdict: Verdict | undefined) => {
+    const entry = `${tg(unit.name)}: ${tg(card)}`
+    if (verdict === 'carrier') carrier.push(entry)
+    else if (verdict === 'upgrade-carrier') upgradeCarrier.push(entry)
+    else if (verdict === 'keyword') keyword.push(entry)
+    else if (verdict) {
+      requirement.push(
+        tr('{name}: {enhancementName} (needs {join})', {
+          name: tg(unit.name),
+          enhancementName: tg(card),
+          join: verdict.needs,
+        }),
+      )
+    }
+  }
+  for (const unit of holders) {
+    const { name, enhancementName, upgradeName } = unit
+    if (enhancementName && upgradeName) both.push(tg(name))
+    if (detachments.length) {
+      if (enhancementName && !enhancements.has(enhancementName)) foreign.push(`${name}: ${enhancementName}`)
+      if (upgradeName && !upgrades.has(upgradeName)) foreign.push(`${name}: ${upgradeName}`)
+    }
+    const datasheet = fieldedDatasheet(roster, unit)
+    if (!datasheet) continue
+    if (enhancementName) {
+      const card = enhancements.get(enhancementName)
+      note(unit, enhancementName, judgeEnhancement(roster, unit, datasheet, card))
+    }
+    if (upgradeName) note(unit, upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
+  }
+
+  const attached = attachedUnitEntries(roster)
+  const join = (entries: readonly string[]) => ({ join: once(entries).join(', ') })
+  const ineligible = tr('Enhancement on an ineligible unit')
+  return [
+    ...choiceIssues(roster, upgrades),
+    ...found(both, () =>
+      error(
+        'enh-both',
+        tr('Unit has both an Enhancement and an Upgrade'),
+        tr('{join}. A unit may take only one.', join(both)),
+      ),
+    ),
+    ...found(attached, () =>
+      error(
+        'enh-attached',
+        tr('Attached unit has more than one Enhancement'),
+        tr(
+          '{join}. An attached unit is one unit and may have one Enhancement between them; an Upgrade counts as one.',
+          { join: attached.join('; ') },
+        ),
+      ),
+    ),
+    ...found(foreign, () =>
+      error('enh-detachment', tr('Enhancement not from a selected detachment'), once(foreign).join(', ')),
+    ),
+    ...found(upgradeCarrier, () =>
+      error(
+        'upg-carrier',
+        tr('Upgrade on an ineligible unit'),
+        tr('{join}. An Upgrade goes only on the units its card names.', join(upgradeCarrier)),
+      ),
+    ),
+    ...found(carrier, () =>
+      error(
+        'enh-carrier',
+        ineligible,
+        tr(
+          "{join}. Enhancements are for Characters unless the card puts them on a unit, and Epic Heroes can't take them.",
+          join(carrier),
+        ),
+      ),
+    ),
+    ...found(keyword, () =>
+      error(
+        'enh-keyword',
+        ineligible,
+        tr('{join}. An Enhancement goes only on the models its card names.', join(keyword)),
+      ),
+    ),
+    ...found(requirement, () =>
+      error(
+        'enh-requirement',
+        tr("Enhancement this model doesn't qualify for"),
+        tr("{join}. The card asks for an ability or weapon this model doesn't have.", join(requirement)),
+      ),
+    ),
+  ]
+}
+
+const found = (entries: readonly string[], issue: () => ValidationIssue) => (entries.length ? [issue()] : [])
+
+// ---- Who is attached to whom, and under which keyword ----
+
+export function attachmentIssues(roster: Roster): ValidationIssue[] {
+  const units = roster.units
+  const name = (unit: RosterUnit) => tg(unit.name)
+  return [
+    ...units
+      .filter((unit) => isUnattachedSupport(roster, unit))
+      .map((unit) =>
+        error(
+          `support-unattached-${unit.uid}`,
+          tr('{name} (Support) must be attached to a unit', { name: name(unit) }),
+          tr('Support units cannot fight alone. Attach this to an eligible unit.'),
+        ),
+      ),
+    ...units
+      .filter((unit) => isUnjoinedMandatory(roster, unit))
+      .map((unit) =>
+        warning(
+          `join-unattached-${unit.uid}`,
+          tr('{name} has no unit to join', { name: name(unit) }),
+          tr(
+            'Its datasheet has it join a unit as the battle begins. With no unit to join, it sits the battle out and is counted as destroyed.',
+          ),
+        ),
+      ),
+    ...units
+      .filter((unit) => joinTargetLost(roster, unit))
+      .map((unit) =>
+        error(
+          `join-target-lost-${unit.uid}`,
+          tr('{name} cannot join {v}', {
+            name: name(unit),
+            v: bodyguardOf(roster, unit)?.name ?? tr('that unit'),
+          }),
+          tr('That unit no longer meets the condition on this datasheet. Attach it elsewhere or detach it.'),
+        ),
+      ),
+    ...units.flatMap((unit) => {
+      const attachers = attachersOf(roster, unit.uid)
+      if (attachers.length < 2 || seatingLegal(roster, unit, attachers)) return []
+      return [
+        error(
+          `attach-overfull-${unit.uid}`,
+          tr('{name} has too many units attached to it', { name: name(unit) }),
+          tr('{join} cannot all join this unit. Detach one.', { join: attachers.map(name).join(', ') }),
+        ),
+      ]
+    }),
+    ...units.flatMap((unit) => {
+      const choice = missingKeywordChoice(rosterDatasheet(roster, unit), unit)
+      if (!choice) return []
+      return [
+        error(
+          `keyword-choice-${unit.uid}`,
+          tr('{name} needs a {name2}', { name: name(unit), name2: tg(choice.name) }),
+          tr('Choose one keyword for it: {join}.', { join: shown(choice.options) }),
+        ),
+      ]
+    }),
+    ...mismatchedLeaders(roster).map(({ leader, squad, name: choice, leaderHas, squadHas }) =>
+      error(
+        `keyword-share-${leader.uid}`,
+        tr('{name} cannot join {name2}', { name: name(leader), name2: name(squad) }),
+        tr(
+          'Their {name} differs: {name2} has {leaderHas}, {name3} has {squadHas}. A Character may only join a unit that shares it.',
+          {
+            name: tg(choice),
+            name2: name(leader),
+            leaderHas: tg(leaderHas),
+            name3: name(squad),
+            squadHas: tg(squadHas),
+          },
+        ),
+      ),
+    ),
+  ]
+}

@@ -1,0 +1,36 @@
+import { lowerKey } from '@/basics/names'
+import type { ModelKeyword } from '@/w40k/data/records'
+
+interface Card {
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
+}
+
+/** All keywords of a card. The data keeps its faction keywords apart, and rules ask for HARLEQUINS or ULTRAMARINES too. */
+export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): string[] => [
+  ...keywords,
+  ...cardFactionKeywords,
+]
+
+const isCharacter = (keyword: string) => keyword.toLowerCase() === 'character'
+
+/** The keywords that only some models of the unit carry, and such models are Characters. */
+export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[] {
+  if (keywords.some(isCharacter)) return modelKeywords.map((row) => row.keyword)
+  const characters = new Set(
+    modelKeywords.filter((row) => isCharacter(row.keyword)).flatMap((row) => row.models),
+  )
+  return modelKeywords
+    .filter((row) => row.models.some((model) => characters.has(model)))
+    .map((row) => row.keyword)
+}
+
+/** The keywords that are not among the others, each once. */
+export function withoutKeywords(keywords: readonly string[], others: readonly string[]): string[] {
+  const taken = new Set(others.map(lowerKey))
+  return keywords.filter((keyword) => {
+    const key = lowerKey(keyword)
+    return !taken.has(key) && taken.add(key)
+  })
+}

@@ -1,0 +1,187 @@
+import { lowerKey, straightQuotes } from '@/basics/names'
+import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import {
+  parsedAbilityGrants,
+  parsedKeywordGrants,
+  parsedSaveGrants,
+  parsedWeaponGrants,
+} from './grantPhrases'
+import type {
+  Donor,
+  DonorAbility,
+  Found,
+  LeaderAbilityGrant,
+  LeaderGrant,
+  LeaderKeywordGrant,
+  LeaderSaveGrant,
+  LeaderStatGrant,
+  LeaderWeaponGrant,
+} from './grantRecords'
+import { parsedStatGrants } from './statPhrases'
+
+type Sheet = Donor | null | undefined
+
+interface GrantsByKind {
+  weapon: LeaderWeaponGrant
+  ability: LeaderAbilityGrant
+  stat: LeaderStatGrant
+  save: LeaderSaveGrant
+  keyword: LeaderKeywordGrant
+}
+type Kind = keyof GrantsByKind
+
+// ---- Abilities whose text the readers get wrong ----
+
+/** Takes the place of everything that the readers find in the ability. */
+type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] }
+
+const againstShooting = (value: number): Found<LeaderSaveGrant>[] => [
+  { save: 'invuln', value, scope: 'ranged', qualified: true, text: '' },
+]
+const LED_FIELD: FrozenRow = {
+  forText: 'Each model in a unit this model is leading has a',
+  save: againstShooting(5),
+}
+
+/** By datasheet and ability. The first row whose words stand in the ability's text counts. */
+export const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
+  [
+    'big mek on warbike|kustom force field',
+    [{ forText: 'Each model in a unit the equipped model is', save: againstShooting(4) }, LED_FIELD],
+  ],
+  ['big mek with kustom force field|kustom force field', [LED_FIELD]],
+])
+
+function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | undefined {
+  const rows = FROZEN_GRANTS.get(`${lowerKey(datasheet?.name ?? '')}|${lowerKey(ability.name)}`)
+  if (!rows) return undefined
+  const text = straightQuotes(ability.description ?? '').replace(/\s+/g, ' ')
+  return rows.find((row) => text.includes(row.forText))
+}
+
+export function frozenGrantFor(datasheet: Sheet, name: string): FrozenRow | undefined {
+  const ability = datasheet?.abilities?.find((entry) => entry.name === name)
+  return ability && frozenGrantsOf(datasheet, ability)
+}
+
+function withFrozen<K extends Kind>(datasheet: Sheet, kind: K, parsed: GrantsByKind[K][]): GrantsByKind[K][] {
+  const rows = (datasheet?.abilities ?? []).map((ability) => ({
+    ability,
+    frozen: frozenGrantsOf(datasheet, ability),
+  }))
+  if (!rows.some(({ frozen }) => frozen)) return parsed
+  const replaced = new Set(rows.filter(({ frozen }) => frozen).map(({ ability }) => ability.name))
+  const left = new Set(parsed)
+  const grants = rows.flatMap(({ ability, frozen }) => {
+    if (frozen) {
+      const bodies: Found<LeaderGrant>[] = frozen[kind] ?? []
+      return bodies.map(
+        (body) =>
+          ({
+            ...body,
+            ...('text' in body ? { text: ability.description ?? '' } : {}),
+            source: ability.name,
+            from: datasheet?.name ?? '',
+          }) as GrantsByKind[K],
+      )
+    }
+    const own = [...left].filter((grant) => grant.source === ability.name)
+    for (const grant of own) left.delete(grant)
+    return own
+  })
+  return [...grants, ...[...left].filter((grant) => !replaced.has(grant.source))]
+}
+
+// ---- What one datasheet gives ----
+
+export const leaderWeaponGrants = (datasheet: Sheet): LeaderWeaponGrant[] =>
+  withFrozen(datasheet, 'weapon', parsedWeaponGrants(datasheet))
+export const leaderAbilityGrants = (datasheet: Sheet): LeaderAbilityGrant[] =>
+  withFrozen(datasheet, 'ability', parsedAbilityGrants(datasheet))
+export const leaderStatGrants = (datasheet: Sheet): LeaderStatGrant[] =>
+  withFrozen(datasheet, 'stat', parsedStatGrants(datasheet))
+export const leaderSaveGrants = (datasheet: Sheet): LeaderSaveGrant[] =>
+  withFrozen(datasheet, 'save', parsedSaveGrants(datasheet))
+export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
+  withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
+
+/** What a character has from its own rules about "this unit" while it stands alone. */
+export function soloUnitGrants(datasheet: Sheet) {
+  const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
+  return {
+    weapons: own(leaderWeaponGrants(datasheet)),
+    abilities: own(leaderAbilityGrants(datasheet)),
+    stats: own(leaderStatGrants(datasheet)),
+    saves: own(leaderSaveGrants(datasheet)),
+    keywords: own(leaderKeywordGrants(datasheet)),
+  }
+}
+
+// ---- What the characters of an attached unit give its bodyguard ----
+
+type Bodyguard = Pick<Datasheet, 'name' | 'keywords'> | null | undefined
+
+const ledKey = (name: string) => lowerKey(name.replace(/ \(codex\)$/i, ''))
+
+export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: Bodyguard): boolean {
+  if (!leads) return true
+  return [bodyguard?.name ?? '', ...(bodyguard?.keywords ?? [])].some(
+    (name) => ledKey(name) === lowerKey(leads),
+  )
+}
+
+/** Grants with the same key are one, whichever of the characters gives them. */
+const forFamily =
+  <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
+  (donors: readonly Sheet[], bodyguard: Bodyguard): G[] => {
+    const grants = new Map<string, G>()
+    for (const grant of donors.flatMap(grantsOf)) {
+      const id = JSON.stringify(key(grant))
+      if (!grants.has(id) && grantHoldsFor(grant, bodyguard)) grants.set(id, grant)
+    }
+    return [...grants.values()]
+  }
+
+export const familyWeaponGrants = forFamily(leaderWeaponGrants, ({ keyword, kind, source }) => [
+  keyword,
+  kind,
+  source,
+])
+export const familyAbilityGrants = forFamily(leaderAbilityGrants, ({ ability, source }) => [ability, source])
+export const familyStatGrants = forFamily(leaderStatGrants, (grant) => grant)
+export const familySaveGrants = forFamily(leaderSaveGrants, ({ save, value, source, from }) => [
+  save,
+  value,
+  source,
+  from,
+])
+export const familyKeywordConferrals = forFamily(leaderKeywordGrants, ({ keyword, source }) => [
+  keyword,
+  source,
+])
+
+// ---- A character's datasheet as it stands in the list ----
+
+/** Leaves out the abilities of wargear that the character does not carry. */
+export function donorAsEquipped<D extends Donor | null | undefined>(
+  datasheet: D,
+  equipped?: ReadonlySet<string>,
+): D {
+  const abilities = datasheet?.abilities ?? []
+  const held = abilities.filter(
+    ({ name, wargearConditional }) => !wargearConditional || equipped?.has(name.trim().toLowerCase()),
+  )
+  return held.length === abilities.length ? datasheet : { ...datasheet, abilities: held }
+}
+
+/** Adds the character's Enhancement as one more ability. */
+export function donorWithEnhancement<D extends Donor | null | undefined>(
+  datasheet: D,
+  enhancement: Pick<Enhancement, 'name' | 'text' | 'grantsKeywords'> | null | undefined,
+): D {
+  if (!datasheet || !enhancement?.text) return datasheet
+  const { name, text: description, grantsKeywords } = enhancement
+  const ability: DonorAbility = { name, description, fromEnhancement: true }
+  if (grantsKeywords?.length) ability.grantsKeywords = grantsKeywords
+  return { ...datasheet, abilities: [...(datasheet.abilities ?? []), ability] }
+}

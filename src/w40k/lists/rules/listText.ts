@@ -1,0 +1,203 @@
+import { groupBy } from '@/basics/grouping'
+import { type ListVoice, labelled, listSizeName, listVoice } from '@/i18n/listWords'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { webService } from '@/platform/webService'
+import { canonDisposition } from '@/w40k/battle/missions'
+import type { Datasheet } from '@/w40k/data/records'
+import { CRUCIBLE_MARK } from '../formats/crucibleIds'
+import { isPatrol, PATROL, rosterPatrol } from '../formats/patrolLists'
+import { sectionRank } from '../listItems'
+import { pickPrice, rosterPoints, unitPointsInRoster } from '../loadout/points'
+import { loadoutSummary, timesLabel } from '../loadout/summary'
+import { modelsFielded, shapeOf } from '../loadout/tiers'
+import type { Roster, RosterUnit } from '../records'
+import { attachRoleOf, bodyguardOf, clusterByAttachment, unitData } from './attachment'
+import { chosenKeyword, rosterDatasheet } from './muster'
+import { isOpenPlay } from './openPlay'
+import { rosterRole } from './roles'
+import { detachmentPointsLabel, gameSizeName, validationSummary } from './sizes'
+import { validateRoster } from './validate'
+
+const RULE_LINE = '─'.repeat(30)
+const DOT = ' · '
+const STEP = '\u00a0'.repeat(3)
+
+/** A unit that the list can create during a battle, and what creates it. */
+export interface AddedInBattle {
+  data: Pick<Datasheet, 'name'>
+  sources: readonly ({ kind: 'unit'; name: string } | { kind: 'detachment'; detachment: string })[]
+}
+
+export interface ListTextOptions {
+  /** In the language of the game data instead of English. */
+  localized?: boolean
+  player?: string
+  addedInBattle?: readonly AddedInBattle[]
+}
+
+// ---- A unit's loadout in short ----
+
+const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
+
+/** The modes of one weapon become one entry, with the largest count of them. */
+export function collapseModes(texts: readonly string[]): string[] {
+  const counts = new Map<string, number>()
+  for (const text of texts) {
+    const [, count = '1', counted = text] = /^(\d+)×\s*(.*)$/.exec(text) ?? []
+    const name = counted.replace(MODE, '').trim()
+    counts.set(name, Math.max(counts.get(name) ?? 0, Number(count)))
+  }
+  return [...counts].map(([name, count]) => timesLabel(count, name))
+}
+
+interface CrucibleRecord {
+  archetypeName: string
+  parts: readonly string[]
+}
+
+export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
+  const crucible = datasheet?.crucible as CrucibleRecord | undefined
+  if (crucible) return [CRUCIBLE_MARK + crucible.archetypeName, ...crucible.parts]
+  const { composition } = shapeOf(datasheet, unit)
+  const models = datasheet?.pricing[unit.tierIndex]?.models ?? composition?.groupMax ?? 0
+  return collapseModes([
+    ...(composition ? loadoutSummary(composition, models, unit.comp, true) : []),
+    ...(unit.wargear ?? []).map((item) => titleCaseWeapon(item.name)),
+  ])
+}
+
+/** The lines under a unit: loadout, keyword choice, Enhancement and Upgrade. */
+export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoice): string[] {
+  const { enhancementName, enhancementPoints, enhancementDetachment, upgradeName, upgradePoints } = unit
+  const datasheet = rosterDatasheet(roster, unit)
+  const parts = loadoutParts(unit, datasheet)
+  const chosen = chosenKeyword(roster, unit)
+  const plus = (points: number) => ` (+${points} ${voice.word('pts')})`
+  const lines: string[] = []
+  if (parts.length) lines.push(parts.map(voice.name).join(', '))
+  if (datasheet?.keywordChoice && chosen) {
+    lines.push(`${voice.name(datasheet.keywordChoice.name)}: ${voice.name(chosen)}`)
+  }
+  if (enhancementName) {
+    const points = pickPrice(roster, 'Enhancement', enhancementName, enhancementPoints, enhancementDetachment)
+    const price = isPatrol(roster) ? '' : plus(points)
+    lines.push(`${labelled(voice, 'Enhancement')} ${voice.name(enhancementName)}${price}`)
+  }
+  if (upgradeName) {
+    const price = plus(pickPrice(roster, 'Upgrade', upgradeName, upgradePoints))
+    lines.push(`${labelled(voice, 'Upgrade')} ${voice.name(upgradeName)}${price}`)
+  }
+  return lines
+}
+
+// ---- The whole list ----
+
+const supports = (roster: Roster, unit: RosterUnit) =>
+  Boolean(unit.attachedToUid) && attachRoleOf(roster, unit) === 'Support'
+
+function unitLine(roster: Roster, unit: RosterUnit, voice: ListVoice): string {
+  const datasheet = unitData(roster, unit)
+  const size = datasheet?.pricing[unit.tierIndex]?.models
+  const models = size === undefined ? 1 : modelsFielded(datasheet, unit, size)
+  const price = rosterPatrol(roster) ? '' : ` (${unitPointsInRoster(roster, unit)} ${voice.word('pts')})`
+  const marks = [
+    ...(unit.warlord ? [voice.word('Warlord')] : []),
+    ...(unit.alliedFactionId ? [voice.word('Allied')] : []),
+    ...(supports(roster, unit) ? [voice.word('Support')] : []),
+  ]
+  return [`${voice.name(unit.name)}${models > 1 ? ` ×${models}` : ''}${price}`, ...marks].join(DOT)
+}
+
+/** The attached characters first, then what they lead, one step in. */
+function clusterLines(roster: Roster, cluster: readonly RosterUnit[], voice: ListVoice): string[] {
+  const anchor = cluster.at(-1) as RosterUnit
+  const leaders = cluster.slice(0, -1)
+  const details = (unit: RosterUnit, indent: string) =>
+    unitDetailLines(roster, unit, voice).map((line) => `${indent}${STEP}· ${line}`)
+  const leadLabel = (supporting: boolean) => labelled(voice, supporting ? 'Supports' : 'Leads')
+  const lines = leaders.flatMap((leader) => {
+    const led = bodyguardOf(roster, leader)
+    const elsewhere = led && led.uid !== anchor.uid
+    return [
+      unitLine(roster, leader, voice),
+      ...details(leader, ''),
+      ...(elsewhere ? [`${STEP}· ${leadLabel(supports(roster, leader))} ${voice.name(led.name)}`] : []),
+    ]
+  })
+  const indent = leaders.length ? STEP : ''
+  const prefix = leaders.length ? `└ ${leadLabel(leaders.every((leader) => supports(roster, leader)))} ` : ''
+  return [...lines, indent + prefix + unitLine(roster, anchor, voice), ...details(anchor, indent)]
+}
+
+const capitals = (text: string, voice: ListVoice) => text.toLocaleUpperCase(voice.lang)
+
+function sectionLines(roster: Roster, voice: ListVoice): string[] {
+  const sections = groupBy(clusterByAttachment(roster, roster.units), (cluster) =>
+    rosterRole(roster, cluster.at(-1) as RosterUnit),
+  )
+  return [...sections]
+    .sort(([a], [b]) => sectionRank(a) - sectionRank(b))
+    .flatMap(([role, clusters]) => [
+      '',
+      capitals(voice.name(role), voice),
+      ...clusters.flatMap((cluster, at) => [...(at ? [''] : []), ...clusterLines(roster, cluster, voice)]),
+    ])
+}
+
+function addedLines(added: readonly AddedInBattle[], voice: ListVoice): string[] {
+  if (!added.length) return []
+  const lines = added.map(({ data, sources }) => {
+    const names = sources.map((source) =>
+      voice.name(source.kind === 'unit' ? source.name : source.detachment),
+    )
+    return (
+      voice.name(data.name) + DOT + voice.word('From {sources}').replace('{sources}', () => names.join(', '))
+    )
+  })
+  return ['', capitals(voice.word('Added In Battle'), voice), ...lines]
+}
+
+function legality(roster: Roster, voice: ListVoice): string {
+  const { status, errors, warnings } = validationSummary(validateRoster(roster))
+  return status === 'ok'
+    ? `✓ ${voice.word('Legal')}`
+    : `⚠ ${voice.count('issues', errors.length + warnings.length)}`
+}
+
+/** The list as plain text, in the app's own layout. */
+export function rosterToText(
+  roster: Roster,
+  { localized = false, player, addedInBattle = [] }: ListTextOptions = {},
+): string {
+  const voice = listVoice(localized)
+  const { name } = voice
+  const pts = voice.word('pts')
+  const box = rosterPatrol(roster)
+  const size = box
+    ? `${listSizeName(voice, PATROL.name)}: ${name(box.name)}`
+    : listSizeName(voice, gameSizeName(roster))
+  const limit = box ? '' : ` (${roster.pointsLimit} ${pts})${isOpenPlay(roster) ? `${DOT}Open Play` : ''}`
+  const units = voice.count('units', roster.units.length)
+  const total = `${rosterPoints(roster)} / ${roster.pointsLimit} ${pts}`
+  const disposition = canonDisposition(roster.disposition) ?? roster.disposition
+  const dp = `${detachmentPointsLabel(roster) ?? 0} DP`
+  return [
+    roster.name,
+    ...(player ? [player] : []),
+    RULE_LINE,
+    `${labelled(voice, 'Faction')} ${name(roster.factionName)}`,
+    ...(roster.detachmentNames.length
+      ? [`${labelled(voice, 'Detachment')} ${roster.detachmentNames.map(name).join(', ')}`]
+      : []),
+    `${labelled(voice, 'Battle Size')} ${size}${limit}`,
+    `${labelled(voice, 'Total')} ${[...(box ? [units] : [total, dp]), legality(roster, voice)].join(DOT)}`,
+    ...(disposition ? [`${labelled(voice, 'Disposition')} ${name(disposition)}`] : []),
+    ...(roster.battleReady ? [voice.word('Battle Ready')] : []),
+    ...sectionLines(roster, voice),
+    ...addedLines(addedInBattle, voice),
+    '',
+    RULE_LINE,
+    [...(box ? [] : [total]), units, size].join(DOT),
+    [voice.word('Built with Quorvel'), ...(webService ? [webService] : [])].join(DOT),
+  ].join('\n')
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { group, model, unit } from '@/w40k/data/testing'
+import { patrolRosterTx } from '../formats/patrolLists'
+import { patrolById } from '../formats/patrols'
+import type { RosterUnit } from '../records'
+import {
+  armyRuleBanIssues,
+  bookChangedIssues,
+  detachmentBanIssues,
+  patrolCarrierIssues,
+  pickOverflowIssues,
+  rangedCapIssues,
+  tierMakeupIssues,
+} from './loadoutIssues'
+import { army, sheet, stageFaction } from './testing'
+
+const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
+// The price list may name models that the datasheet tells apart further.
+const tier = (points: number, Rider: number, Driver: number) => ({
+  models: 3,
+  points,
+  counts: { Rider, Driver, Initiate: 1 },
+})
+
+stageFaction('space-marines', {
+  units: [
+    sheet('Gunners', [], { codexOf: 'Book', composition: gunners }),
+    sheet('Bikes', [], {
+      pricing: [tier(100, 2, 1), tier(120, 3, 0)],
+      composition: unit([model('Rider', [], { max: 3 }), model('Driver', [], { max: 3 })]),
+    }),
+    sheet('Walker', [], {
+      pricing: [{ models: 2, points: 100 }],
+      composition: unit([
+        model('Pilot', [group('Arms', ['melta', 'rifle'], { kind: 'multi', max: 2, rangedMax: 1 })], {
+          fill: true,
+        }),
+      ]),
+    }),
+    sheet('Tank', [], {
+      pricing: [{ models: 1, points: 100 }],
+      composition: unit(
+        [model('Tank', [group('Hull', ['bolter'], { kind: 'multi', max: 3 })], { crossMax: { bolter: 1 } })],
+        {
+          singleModel: true,
+        },
+      ),
+    }),
+    sheet('Traitor', ['Psyker']),
+  ],
+  detachments: [{ name: 'Pure', bans: { units: ['Traitor'] } }],
+  armyRules: [
+    { name: 'Null', description: '', bans: { keywords: ['PSYKER'] } },
+    { name: 'Void', description: '', bans: { units: ['Tank (Codex)'] } },
+  ],
+})
+
+test('army rules and detachments ban own units, each once', () => {
+  const list = army(['Traitor', 'Tank', { uid: 'two', unitId: 'Traitor' }], { detachmentNames: ['Pure'] })
+  expect(armyRuleBanIssues(list).map((issue) => issue.detail?.split(':')[0])).toEqual(['Null', 'Void'])
+  expect(detachmentBanIssues(list).map((issue) => issue.message)).toEqual(["Pure can't include Traitor"])
+  const allied = army([{ uid: 'Traitor', alliedFactionId: 'space-marines' }], { detachmentNames: ['Pure'] })
+  expect([...armyRuleBanIssues(allied), ...detachmentBanIssues(allied)]).toEqual([])
+})
+
+test('what a new book took away', () => {
+  const old = (uid: string): Partial<RosterUnit> => ({
+    uid,
+    unitId: 'Gunners',
+    name: 'Gunners',
+    comp: { counts: { Gunner: 5 }, weapons: { Gunner: { a: 1, 'a#2': 1, b: 1, c: 1, d: 1 } } },
+  })
+  const list = army(['1', '2', '3', '4', '5', '6', '7'].map(old), {
+    detachmentNames: ['Pure', 'pure', 'Gone'],
+  })
+  const [detachment, loadout] = bookChangedIssues(list)
+  expect(detachment?.message).toBe("2 detachments are no longer in this army's book")
+  expect(loadout?.message).toBe('7 units were built with wargear their datasheets no longer offer')
+  expect(loadout?.detail).toMatch(/^Gunners \(A, B, C, \+1 more\); .*; and 1 more\. These/)
+  const unchanged = {
+    ...stageless,
+    units: stageless.units.map((entry) => ({ ...entry, codexOf: undefined })),
+  }
+  expect(bookChangedIssues(list, unchanged)).toEqual([])
+})
+const stageless = {
+  id: 'x',
+  name: 'X',
+  edition: '11e' as const,
+  hasDatasheets: true,
+  units: [sheet('A')],
+  detachments: [],
+}
+
+test('a size that now buys other models', () => {
+  const saved = (Rider: number) =>
+    army([{ uid: 'Bikes', comp: { counts: { Rider, Driver: 3 - Rider }, weapons: {} } }])
+  expect(tierMakeupIssues(saved(2))).toEqual([])
+  expect(tierMakeupIssues(saved(3))).toMatchObject([
+    {
+      message: 'Bikes: 100 pts buys 2× Rider, 1× Driver, 1× Initiate',
+      detail: expect.stringContaining('3× Rider, which is the 120 pts'),
+    },
+  ])
+  expect(tierMakeupIssues(saved(1))[0]?.detail).toBe(
+    'This list was saved with 1× Rider, 2× Driver. Pick a size on the unit to clear this.',
+  )
+})
+
+test('saved picks beyond what the card allows', () => {
+  const walker = army([
+    { uid: 'Walker', comp: { counts: { Pilot: 2 }, weapons: { Pilot: { melta: 2, rifle: 2 } } } },
+  ])
+  expect(rangedCapIssues(walker)).toMatchObject([
+    { id: 'ranged-cap-Walker', message: 'Walker: no more than 1 ranged weapons per model' },
+  ])
+  const tank = army([{ uid: 'Tank', comp: { counts: { Tank: 1 }, weapons: { Tank: { bolter: 3 } } } }])
+  expect(pickOverflowIssues(tank)[0]?.detail).toMatch(/^Left off: 2× Bolter\. /)
+})
+
+test('a box’s Enhancements go where their cards say', () => {
+  let n = 0
+  const list = patrolRosterTx(army(), patrolById('11e', 'silent-vigil')!, () => `u${++n}`)
+  const on = (uid: string) => ({
+    ...list,
+    units: list.units.map((entry) =>
+      entry.uid === uid ? { ...entry, enhancementName: 'Warding Sigil' } : entry,
+    ),
+  })
+  expect(patrolCarrierIssues(on('u1'))).toEqual([])
+  expect(patrolCarrierIssues(on('u2'))[0]?.detail).toMatch(/^Necron Warriors: Warding Sigil\./)
+})

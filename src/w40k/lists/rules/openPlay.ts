@@ -1,0 +1,132 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { isKotc } from '../formats/kotc'
+import { isPatrol } from '../formats/patrolLists'
+import { detachmentsOfferedTo } from '../formats/patrols'
+import { datasheetOf } from '../loadout/points'
+import { memoByRecord } from '../memo'
+import type { Roster, ValidationIssue } from '../records'
+import { cardKeywords } from './cardKeywords'
+import { error, once, shown } from './findings'
+import { rosterDetachments } from './roles'
+
+// ---- Open Play ----
+
+export const isOpenPlay = (roster: Roster): boolean =>
+  roster.openPlay === true && !isPatrol(roster) && !isKotc(roster)
+
+/** Nothing that an Open Play list holds is an error. */
+export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
+  issues
+    .filter((issue) => issue.id !== 'legends')
+    .map((issue) => (issue.severity === 'error' ? { ...issue, severity: 'warning' } : issue))
+
+// ---- Chapters ----
+
+/** The detachments whose Chapter bars all others. */
+export const CHAPTER_ONLY_DETACHMENTS: ReadonlySet<string> = new Set([
+  'Ceramite Sentinels',
+  "Forgefather's Seekers",
+  'Spearpoint Task Force',
+])
+
+export interface ChapterHold {
+  detachment: string
+  chapter: string
+}
+
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
+const chaptersIn = memoByRecord((faction: Faction): string[] =>
+  once((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
+)
+
+export function chaptersOf(edition: EditionId, factionId: string): string[] {
+  const faction = getFactionData(edition, factionId)
+  return faction ? chaptersIn(faction) : []
+}
+
+export const chapterOf = (
+  datasheet: Datasheet | undefined,
+  chapters: readonly string[],
+): string | undefined =>
+  datasheet && chapters.find((chapter) => cardKeywords(datasheet).some((keyword) => same(keyword, chapter)))
+
+export function chapterHolds(roster: Roster): ChapterHold[] {
+  const detachments = rosterFaction(roster)?.detachments ?? []
+  return roster.detachmentNames
+    .filter((name) => CHAPTER_ONLY_DETACHMENTS.has(name))
+    .flatMap((name) => {
+      const chapter = detachments.find((detachment) => detachment.name === name)?.chapter
+      return chapter ? [{ detachment: name, chapter }] : []
+    })
+}
+
+/** The Chapters in the list, in the order met, each with the names of its units. */
+export function rosterChapters(roster: Roster): Map<string, string[]> {
+  const present = new Map<string, string[]>()
+  const chapters = chaptersOf(rosterEdition(roster), roster.factionId)
+  if (!chapters.length) return present
+  for (const unit of roster.units) {
+    const datasheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
+    const chapter = chapterOf(datasheet, chapters)
+    if (!datasheet || !chapter) continue
+    const names = present.get(chapter) ?? []
+    if (!names.includes(datasheet.name)) names.push(datasheet.name)
+    present.set(chapter, names)
+  }
+  return present
+}
+
+/** The detachment or Chapter that keeps the datasheet out of the list. */
+export function chapterBarring(roster: Roster, datasheet: Datasheet): string | undefined {
+  const own = chapterOf(datasheet, chaptersOf(rosterEdition(roster), roster.factionId))
+  if (!own) return undefined
+  const hold = chapterHolds(roster).find(({ chapter }) => !same(chapter, own))
+  return hold?.detachment ?? [...rosterChapters(roster).keys()].find((chapter) => !same(chapter, own))
+}
+
+export function chapterIssues(roster: Roster): ValidationIssue[] {
+  const present = [...rosterChapters(roster)]
+  const issues: ValidationIssue[] = []
+  if (present.length > 1) {
+    const list = present.map(([chapter, names]) => `${tg(chapter)}: ${shown(names)}`).join('; ')
+    issues.push(
+      error(
+        'chapter-mixed',
+        tr('Units from more than one Chapter'),
+        tr('An army takes units from one Chapter only. In this list: {list}.', { list }),
+      ),
+    )
+  }
+  for (const hold of chapterHolds(roster)) {
+    const others = present.filter(([chapter]) => !same(chapter, hold.chapter)).flatMap(([, names]) => names)
+    if (!others.length) continue
+    const detachment = tg(hold.detachment)
+    issues.push(
+      error(
+        'det-chapter',
+        tr("{detachment} can't include {units}", { detachment, units: shown(others) }),
+        tr(
+          '{detachment} is a detachment of the {chapter}: the army cannot include an Adeptus Astartes unit from another Chapter.',
+          { detachment, chapter: tg(hold.chapter) },
+        ),
+      ),
+    )
+  }
+  return issues
+}
+
+// ---- Crusade lists ----
+
+export const isCrusadeList = (roster: Roster): boolean => Boolean(roster.crusade || roster.crusadeArmyOf)
+
+/** The detachments whose Enhancements and Upgrades the list may take: the chosen ones, in a Crusade all. */
+export function enhancementDetachments(roster: Roster): Detachment[] {
+  const chosen = rosterDetachments(roster)
+  if (!isCrusadeList(roster)) return chosen
+  const others = detachmentsOfferedTo(roster).filter(({ name }) => !roster.detachmentNames.includes(name))
+  return [...chosen, ...others]
+}

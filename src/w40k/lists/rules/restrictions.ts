@@ -1,0 +1,323 @@
+import type { DatasheetAbility, Enhancement, ModelKeyword } from '@/w40k/data/records'
+import { bearerKeywords, cardKeywords } from './cardKeywords'
+import { depluralize, normPhrase, spelledBy } from './warlord'
+
+/**
+ * Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield".
+ * "/" or "or" parts alternatives, "-" bars a keyword, "+" asks for an item.
+ */
+
+/** Whoever is tested: a datasheet, or a possible bearer with no more than name and keywords. */
+export interface Bearer {
+  name: string
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
+  abilities?: readonly DatasheetAbility[]
+  weapons?: readonly { name: string }[]
+}
+
+// ---- Words ----
+
+/** The folded words of a text; "non" binds to the word after it. */
+export function tokens(text: string): string[] {
+  const words = normPhrase(text).split(' ').filter(Boolean)
+  const found: string[] = []
+  for (let at = 0; at < words.length; at++) {
+    const next = words[at + 1]
+    if (words[at] === 'non' && next) {
+      found.push(`non-${depluralize(next)}`)
+      at++
+    } else found.push(depluralize(words[at] as string))
+  }
+  return found
+}
+
+export const wordSet = (...texts: string[]): Set<string> => new Set(texts.flatMap(tokens))
+
+interface Alternative {
+  words: string[]
+  /** The words of each barred keyword. */
+  vetoes: string[][]
+  items: string[]
+}
+
+function parseAlternative(text: string): Alternative {
+  const vetoes: string[][] = []
+  const rest = text.replace(/(^|\s)-(\S+)/g, (_, before: string, words: string) => {
+    vetoes.push(words.split('_').map(normPhrase).filter(Boolean).map(depluralize))
+    return before
+  })
+  const [subject = '', ...items] = rest.split('+')
+  return { words: tokens(subject), vetoes, items: items.map(normPhrase).filter(Boolean) }
+}
+
+const parsed = new Map<string, Alternative[]>()
+
+/** The clauses of the data are few, so each is parsed once. */
+function alternativesIn(clause: string): Alternative[] {
+  let found = parsed.get(clause)
+  if (!found) {
+    found = clause.split(/\s*\/\s*|\s+or\s+/i).map(parseAlternative)
+    parsed.set(clause, found)
+  }
+  return found
+}
+
+const NOTHING: ReadonlySet<string> = new Set()
+
+function owns(owned: ReadonlySet<string>, item: string): boolean {
+  if (owned.has(item)) return true
+  for (const name of owned) if (name.startsWith(`${item} `)) return true
+  return false
+}
+
+const met = ({ words, vetoes, items }: Alternative, own: ReadonlySet<string>, owned: ReadonlySet<string>) =>
+  words.length + items.length > 0 &&
+  words.every((word) => own.has(word)) &&
+  !vetoes.some((veto) => veto.every((word) => own.has(word))) &&
+  items.every((item) => owns(owned, item))
+
+/** Whether a unit of these words, owning these items, meets one alternative. */
+export const phraseInWords = (
+  alternative: string,
+  own: ReadonlySet<string>,
+  owned: ReadonlySet<string> = NOTHING,
+): boolean => alternativesIn(alternative).some((entry) => met(entry, own, owned))
+
+const ownedSet = (unit: Bearer, carried: readonly string[] | undefined) =>
+  new Set(
+    [
+      ...(unit.abilities ?? []).map((ability) => ability.name),
+      ...(carried ?? (unit.weapons ?? []).map((weapon) => weapon.name)),
+    ].map(normPhrase),
+  )
+
+// ---- Reading clauses from a card's text ----
+
+const START = '(?:^|[.;:]\\s+)'
+const SUBJECT = '([^.;:]{0,80}?)\\b(?:unit|model|squad)s?'
+const PLAIN = new RegExp(
+  `${START}${SUBJECT}(?:\\s*\\(\\s*(?:excluding|except)\\s+([^)]*?)\\s*\\))?\\s+only\\b`,
+  'gi',
+)
+const TRAILING_EXCLUSION = /\bonly\s*\(\s*(?:excluding|except)\s+([^)]*?)\s*\)/i
+const EQUIPPED = new RegExp(
+  `${START}${SUBJECT}\\s+(?:equipped\\s+)?with\\s+(?:(?:the|an?)\\s+)?([^.;:]{1,60}?)(?:\\s+(?:ability|abilities))?\\s+only\\b`,
+  'gi',
+)
+const BARE = /^\s*([A-Za-z][A-Za-z'’\s-]{0,70}?)\s+only\b/
+const JOINING = /^(?:or|and|of|the|in|on|with)$/i
+
+const cleanSubject = (text: string) =>
+  normPhrase(
+    text
+      .trim()
+      .replace(/^friendly\s+/i, '')
+      .replace(/,\s*/g, '/'),
+  )
+
+const exclusionVetoes = (text: string): string[] =>
+  text
+    .replace(/\b(?:model|unit|squad)s?\b/gi, '')
+    .split(/\s*[,/]\s*|\s+(?:or|and)\s+/i)
+    .map((piece) => normPhrase(piece).replace(/ /g, '_'))
+    .filter(Boolean)
+    .map((words) => `-${words}`)
+
+export function conditionalClauses(text: string): { clause: string }[] {
+  return [...text.matchAll(EQUIPPED)].flatMap((match) => {
+    const item = normPhrase(match[2] ?? '')
+    return item ? [{ clause: `${cleanSubject(match[1] ?? '')} +${item}`.trim() }] : []
+  })
+}
+
+/** A run of capitalised words before "only": "Chapter Master only." */
+export function bareRestrictionClause(text: string): string | undefined {
+  const run = BARE.exec(text)?.[1]?.trim()
+  const words = run?.split(/\s+/) ?? []
+  const named = words.filter((word) => !JOINING.test(word))
+  if (!run || words.length > 8 || !named.length) return undefined
+  if (!named.every((word) => /^[A-Z][A-Za-z'’-]*$/.test(word))) return undefined
+  return normPhrase(run.replace(/^friendly\s+/i, '')) || undefined
+}
+
+function readClauses(text: string): string[] {
+  const clauses = [...text.matchAll(PLAIN)].flatMap((match) => {
+    const subject = cleanSubject(match[1] ?? '')
+    return subject ? [[subject, ...exclusionVetoes(match[2] ?? '')].join(' ')] : []
+  })
+  const trailing = TRAILING_EXCLUSION.exec(text)
+  const last = clauses.pop()
+  if (last) clauses.push([last, ...exclusionVetoes(trailing?.[1] ?? '')].join(' '))
+  clauses.push(...conditionalClauses(text).map(({ clause }) => clause))
+  const bare = clauses.length ? undefined : bareRestrictionClause(text)
+  return bare ? [bare] : clauses
+}
+
+const clausesRead = new Map<string, readonly string[]>()
+
+export function restrictionClauses(text: string | undefined): readonly string[] {
+  if (!text) return []
+  let clauses = clausesRead.get(text)
+  if (!clauses) {
+    clauses = readClauses(text)
+    clausesRead.set(text, clauses)
+  }
+  return clauses
+}
+
+/** The clauses of a card: its own, or those that its text spells out. */
+export const cardClauses = (card: Enhancement | undefined): readonly string[] =>
+  card?.restrictedTo ?? restrictionClauses(card?.text)
+
+// ---- Tests ----
+
+type Phrases = readonly string[]
+
+interface Words {
+  own: ReadonlySet<string>
+  owned: ReadonlySet<string>
+  /** The folded words of the name, of each keyword and of each further phrase. */
+  sequences: string[][]
+}
+
+function wordsOf(unit: Bearer, extra: Phrases, carried?: readonly string[]): Words {
+  const sequences = [unit.name, ...cardKeywords(unit), ...bearerKeywords(unit), ...extra].map(tokens)
+  return {
+    own: new Set(sequences.flat()),
+    owned: ownedSet(unit, carried),
+    sequences: sequences.filter((sequence) => sequence.length > 0),
+  }
+}
+
+const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) =>
+  alternatives.some((alternative) => met(alternative, own, owned))
+
+/** The alternative names the unit by whole keywords, not by words out of several. */
+const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
+  !words.length || spelledBy(words, sequences)
+
+const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
+
+/** The items that the clauses ask for. */
+export const clauseItems = (clauses: readonly string[]): string[] => [
+  ...new Set(allOf(clauses).flatMap(({ items }) => items)),
+]
+
+export const unitSatisfiesClauses = (
+  unit: Bearer | undefined,
+  clauses: readonly string[],
+  extra: Phrases = [],
+  carried?: readonly string[],
+): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
+
+export const clauseWholeKeywords = (alternative: string, unit: Bearer, extra: Phrases = []): boolean =>
+  alternativesIn(alternative).some((entry) => whole(entry, wordsOf(unit, extra)))
+
+/** Some bearer meets the alternative by whole keywords; then a loose match of another unit does not count. */
+const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
+  bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
+
+export function clausesReachWhole(
+  unit: Bearer | undefined,
+  clauses: readonly string[],
+  extra: Phrases,
+  resolvers: readonly Bearer[],
+  resolverPhrases: Phrases = extra,
+  carried?: readonly string[],
+): boolean {
+  if (!unit || !clauses.length) return false
+  const words = wordsOf(unit, extra, carried)
+  const loose = allOf(clauses).filter((alternative) => met(alternative, words.own, words.owned))
+  if (loose.some((alternative) => whole(alternative, words))) return true
+  if (!loose.length) return false
+  const bearers = resolvers.map((bearer) => wordsOf(bearer, resolverPhrases))
+  return loose.some((alternative) => !heldWhole(alternative, bearers))
+}
+
+export const upgradeClausesReach = (
+  unit: Bearer | undefined,
+  clauses: readonly string[],
+  extra: Phrases,
+  bearers: readonly Bearer[],
+): boolean => clausesReachWhole(unit, clauses, extra, bearers, extra)
+
+/** Whether the clauses name the unit by its name alone. */
+export function unitNameSatisfies(
+  unit: Bearer,
+  clauses: readonly string[],
+  carriers?: readonly Bearer[],
+  carrierPhrases: Phrases = [],
+): boolean {
+  const sequence = tokens(unit.name)
+  const own = new Set(sequence)
+  const loose = allOf(clauses).filter((alternative) => met(alternative, own, NOTHING))
+  if (!carriers || loose.some((alternative) => whole(alternative, { sequences: [sequence] }))) {
+    return loose.length > 0
+  }
+  const bearers = carriers.map((carrier) => wordsOf(carrier, carrierPhrases))
+  return loose.some((alternative) => !heldWhole(alternative, bearers))
+}
+
+export interface OfferContext {
+  isEpicHero: boolean
+  /** Words that the unit has beside its own: the army's phrases, conferred keywords, "Character" when upgraded. */
+  armyKw: Phrases
+  armyPhrases: Phrases
+  /** The possible bearers of the faction. */
+  resolvers: readonly Bearer[]
+  epicHeroes: readonly Bearer[]
+  /** What the unit carries; its printed weapons stand in. */
+  carried?: readonly string[]
+}
+
+export function enhancementOfferableTo(
+  unit: Bearer | undefined,
+  text: string | undefined,
+  context: OfferContext,
+  clauses: readonly string[] = restrictionClauses(text),
+): boolean {
+  const { armyKw, armyPhrases, resolvers, epicHeroes, carried } = context
+  const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
+  if (context.isEpicHero) {
+    if (!unit || !clauses.length) return false
+    const named = unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyKw, carried)
+    return named && !someResolver()
+  }
+  if (!clauses.length || clausesReachWhole(unit, clauses, armyKw, resolvers, armyPhrases, carried))
+    return true
+  // Clauses that nobody of the faction meets restrict nothing.
+  const someHero = epicHeroes.some(
+    (hero) => unitNameSatisfies(hero, clauses) || unitSatisfiesClauses(hero, clauses, armyPhrases),
+  )
+  return !someHero && !someResolver()
+}
+
+export interface ContingentContext {
+  isEpicHero: boolean
+  conferred: Phrases
+  /** A card without clauses is not offered. */
+  requireClause: boolean
+  carried?: readonly string[]
+  carriers?: readonly Bearer[]
+  carrierKeywords?: Phrases
+}
+
+/** For units that take Enhancements only by exception: banned from them, summoned or allied. */
+export function contingentEnhancementOfferable(
+  unit: Bearer | undefined,
+  text: string | undefined,
+  context: ContingentContext,
+  clauses: readonly string[] = restrictionClauses(text),
+): boolean {
+  const { conferred, carriers, carrierKeywords, carried } = context
+  if (!unit) return false
+  if (context.isEpicHero) {
+    return clauses.length > 0 && unitNameSatisfies(unit, clauses, carriers, carrierKeywords)
+  }
+  if (!clauses.length) return !context.requireClause
+  return carriers
+    ? clausesReachWhole(unit, clauses, conferred, carriers, carrierKeywords ?? conferred, carried)
+    : unitSatisfiesClauses(unit, clauses, conferred, carried)
+}

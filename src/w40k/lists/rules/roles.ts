@@ -1,0 +1,76 @@
+import { remember } from '@/basics/remember'
+import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { datasheetOf } from '../loadout/points'
+import type { Roster, RosterUnit } from '../records'
+import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
+
+/** What of a list decides the role and the copies of a datasheet. */
+export interface RoleContext {
+  factionId?: string
+  edition?: EditionId
+  warlord?: Datasheet | null
+  gameType?: Roster['gameType']
+}
+
+export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean =>
+  datasheet?.role === role || Boolean(datasheet?.keywords.includes(role))
+
+/** A list keeps its array of names, so the answer is kept with that. */
+const detachmentsNamed = remember((faction: Faction) =>
+  remember((names: readonly string[]) =>
+    (faction.detachments ?? []).filter(({ name }) => names.includes(name)),
+  ),
+)
+
+/** The detachment records of these names. */
+export function chosenDetachments(
+  edition: EditionId,
+  factionId: string,
+  detachmentNames: readonly string[],
+): Detachment[] {
+  const faction = detachmentNames.length ? getFactionData(edition, factionId) : undefined
+  return faction ? detachmentsNamed(faction)(detachmentNames) : []
+}
+
+/** The detachments that the list has chosen. */
+export const rosterDetachments = (roster: Roster): Detachment[] =>
+  chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
+
+/** Whether a chosen detachment's rules make the datasheet Battleline. */
+export function dataGrantedBattleline(
+  factionId: string | undefined,
+  edition: EditionId = '11e',
+  detachmentNames: readonly string[],
+  datasheet: Datasheet | undefined,
+  warlord?: Datasheet | null,
+): boolean {
+  if (!factionId || !datasheet || !detachmentNames.length) return false
+  const detachments = chosenDetachments(edition, factionId, detachmentNames)
+  const phrases = phrasesOfFaction(edition, factionId)
+  return conferredKeywords(detachments, datasheet, phrases, warlord).includes('Battleline')
+}
+
+export const isBattleline = (
+  datasheet: Datasheet | undefined,
+  detachmentNames: readonly string[],
+  { factionId, edition, warlord }: RoleContext,
+): boolean =>
+  hasRole(datasheet, 'Battleline') ||
+  dataGrantedBattleline(factionId, edition, detachmentNames, datasheet, warlord)
+
+const KEPT_ROLES: readonly string[] = ['Epic Hero', 'Character', 'Battleline', 'Dedicated Transport']
+
+/** The role under which the list shows the unit. */
+export function rosterRole(
+  roster: Roster,
+  unit: Pick<RosterUnit, 'unitId' | 'alliedFactionId'>,
+  datasheet: Datasheet | undefined = datasheetOf(roster, unit as RosterUnit),
+): string {
+  if (unit.alliedFactionId) return 'Allied'
+  const role = datasheet?.role ?? 'Other'
+  if (!datasheet || KEPT_ROLES.includes(role)) return role
+  const { factionId, detachmentNames } = roster
+  const context = { factionId, edition: rosterEdition(roster), warlord: rosterWarlord(roster) }
+  return isBattleline(datasheet, detachmentNames, context) ? 'Battleline' : role
+}

@@ -1,0 +1,257 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import type { Datasheet, OwnSplitRule } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { datasheetOf } from '../loadout/points'
+import { modelsFielded, shapeOf } from '../loadout/tiers'
+import { memoByRecord } from '../memo'
+import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { once, shown, warning } from './findings'
+
+/** Models in the two halves; the model names where each half takes one type. */
+export interface SplitHalves {
+  a: number
+  b: number
+  aModel?: string
+  bModel?: string
+}
+
+export type SplitSource = { kind: 'own'; ability: string } | { kind: 'transport'; uid: string; name: string }
+
+/** "size": not at this size; "taken": every transport splits another unit; "no-transport": nothing lets it. */
+export type SplitBlock = 'size' | 'taken' | 'no-transport'
+
+export type UnitSplit = { transports: string[]; own?: OwnSplitRule } & (
+  | { source: SplitSource; halves: SplitHalves; blocked?: undefined }
+  | { blocked: SplitBlock; source?: undefined; halves?: undefined }
+)
+
+export type SplitPlan = ReadonlyMap<string, UnitSplit>
+
+// ---- What the texts say ----
+
+export const splitNameKey = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/['‘’]/g, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+    .split(' ')
+    .map((word) => word.replace(/s$/, ''))
+    .join(' ')
+
+const SPLIT_ONE = /\bsplit one (.+?)(?: unit)? from your army\b/i
+
+/** The units that a transport's ability may split. */
+export const transportSplitTargets = memoByRecord((datasheet: Datasheet): readonly string[] => {
+  for (const { description } of datasheet.abilities) {
+    const named = SPLIT_ONE.exec(description ?? '')?.[1]
+    if (!named) continue
+    return named
+      .split(/,\s*|\s+or\s+/i)
+      .map((piece) => piece.trim())
+      .filter(Boolean)
+  }
+  return []
+})
+
+const INTO_EACH = [
+  /\bsplit into two units of ([a-z0-9]+) models each\b/i,
+  /\bsplit into two units, each at a starting strength of ([a-z0-9]+)\b/i,
+]
+const BY_MODEL =
+  /\bsplit in two: one unit takes every (.+?) model\b[\s\S]*?\bthe other takes every (.+?) model\b/i
+const NUMBERS = ['two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
+
+function countIn(word: string | undefined): number {
+  if (!word) return 0
+  return /^\d+$/.test(word) ? Number(word) : NUMBERS.indexOf(word.toLowerCase()) + 2
+}
+
+function readOwnRule(datasheet: Datasheet): OwnSplitRule | undefined {
+  for (const { name: ability, description = '' } of datasheet.abilities) {
+    for (const form of INTO_EACH) {
+      const n = countIn(form.exec(description)?.[1])
+      if (n > 1) return { ability, by: 'each', n }
+    }
+    const [, a, b] = BY_MODEL.exec(description) ?? []
+    if (a && b) return { ability, by: 'model', a: a.trim(), b: b.trim() }
+  }
+  return undefined
+}
+
+const ownRule = memoByRecord(readOwnRule)
+
+/** The unit's own ability to split. */
+export const ownSplitRule = (datasheet: Datasheet | undefined): OwnSplitRule | undefined =>
+  datasheet?.ownSplit ? { ...datasheet.ownSplit } : datasheet && ownRule(datasheet)
+
+// ---- The halves ----
+
+export function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
+  const datasheet = datasheetOf(roster, unit)
+  const { size, tier } = shapeOf(datasheet, unit)
+  if (own?.by === 'model') {
+    const counts = Object.entries(tier?.counts ?? unit.comp?.counts ?? {})
+    const countOf = (model: string | undefined) =>
+      counts.find(([name]) => splitNameKey(name) === splitNameKey(model ?? ''))
+    const [aModel, a = 0] = countOf(own.a) ?? []
+    const [bModel, b = 0] = countOf(own.b) ?? []
+    return aModel && bModel && a > 0 && b > 0 ? { a, b, aModel, bModel } : undefined
+  }
+  const fielded = modelsFielded(datasheet, unit, size)
+  if (own) return own.n && fielded === 2 * own.n ? { a: own.n, b: own.n } : undefined
+  return fielded > 1 ? { a: Math.ceil(fielded / 2), b: Math.floor(fielded / 2) } : undefined
+}
+
+// ---- The plan of a list ----
+
+/** The datasheets of the list's factions that could split the unit. */
+export function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
+  const key = splitNameKey(unit.name)
+  const factions = once([roster.factionId, ...roster.units.flatMap((entry) => entry.alliedFactionId ?? [])])
+  return once(
+    factions
+      .flatMap((factionId) => getFactionData(rosterEdition(roster), factionId)?.units ?? [])
+      .filter((datasheet) => transportSplitTargets(datasheet).some((name) => splitNameKey(name) === key))
+      .map((datasheet) => datasheet.name),
+  )
+}
+
+/** Which units can split and by what. Marked units have the first claim on the transports, in list order. */
+export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
+  const carriers = roster.units.flatMap((unit) => {
+    const datasheet = datasheetOf(roster, unit)
+    const targets = datasheet ? transportSplitTargets(datasheet) : []
+    return targets.length ? [{ unit, keys: new Set(targets.map(splitNameKey)) }] : []
+  })
+  const taken = new Set<string>()
+
+  const planFor = (unit: RosterUnit): UnitSplit | undefined => {
+    const key = carriers.length ? splitNameKey(unit.name) : ''
+    const naming = carriers.filter((carrier) => carrier.unit.uid !== unit.uid && carrier.keys.has(key))
+    const transports = once(naming.map((carrier) => carrier.unit.name))
+    const own = ownSplitRule(datasheetOf(roster, unit))
+    if (own) {
+      const halves = splitHalves(roster, unit, own)
+      return halves
+        ? { source: { kind: 'own', ability: own.ability }, halves, transports, own }
+        : { blocked: 'size', transports, own }
+    }
+    if (!naming.length) {
+      return unit.split ? { blocked: 'no-transport', transports: transportsNaming(roster, unit) } : undefined
+    }
+    const halves = splitHalves(roster, unit)
+    if (!halves) return { blocked: 'size', transports }
+    const free = naming.find((carrier) => !taken.has(carrier.unit.uid))?.unit
+    if (!free) return { blocked: 'taken', transports }
+    if (unit.split) taken.add(free.uid)
+    return { source: { kind: 'transport', uid: free.uid, name: free.name }, halves, transports }
+  }
+
+  const plan = new Map<string, UnitSplit>()
+  const marked = roster.units.filter((unit) => unit.split)
+  for (const unit of [...marked, ...roster.units.filter((entry) => !entry.split)]) {
+    const split = planFor(unit)
+    if (split) plan.set(unit.uid, split)
+  }
+  return plan
+})
+
+export const splitShown = (plan: SplitPlan, unit: RosterUnit): SplitHalves | undefined =>
+  unit.split ? plan.get(unit.uid)?.halves : undefined
+
+// ---- Texts ----
+
+const anyOf = (names: readonly string[]) => shown(names, tr(' or '))
+
+export const halvesLabel = ({ a, b, aModel, bModel }: SplitHalves): string =>
+  aModel && bModel
+    ? tr('{a} {aModel} and {b} {bModel}', { a, aModel: tg(aModel), b, bModel: tg(bModel) })
+    : trn(b, '{a} and {n} model', '{a} and {n} models', { a })
+
+export const halvesShort = ({ a, b }: SplitHalves): string => tr('Split {a} + {b}', { a, b })
+
+export const splitSourceLabel = (source: SplitSource): string =>
+  source.kind === 'own'
+    ? tr('By its {ability} ability.', { ability: tg(source.ability) })
+    : tr('By the {transport} in this list: one half starts embarked in it.', { transport: tg(source.name) })
+
+function markedInVain(blocked: SplitBlock, which: string, click: boolean): string {
+  if (blocked === 'taken') {
+    return click
+      ? tr('Marked to split, but every {which} here already splits a unit. Click to clear', { which })
+      : tr('Marked to split, but every {which} here already splits a unit. Tap to clear', { which })
+  }
+  if (blocked === 'size') {
+    return click
+      ? tr("Marked to split, but it can't split at this size. Click to clear")
+      : tr("Marked to split, but it can't split at this size. Tap to clear")
+  }
+  return click
+    ? tr('Marked to split, but nothing in this list allows it. Click to clear')
+    : tr('Marked to split, but nothing in this list allows it. Tap to clear')
+}
+
+/** The text of the toggle on the unit. */
+export function splitToggleText(
+  marked: boolean,
+  split: UnitSplit,
+  { click = false }: { click?: boolean } = {},
+): string {
+  if (split.halves) {
+    const halves = halvesLabel(split.halves)
+    return marked
+      ? tr('Splits into two units: {halves}', { halves })
+      : tr('Split into two units: {halves}', { halves })
+  }
+  const { blocked, own } = split
+  const which = anyOf(split.transports)
+  if (marked) return markedInVain(blocked, which, click)
+  if (blocked === 'taken') return tr('Every {which} in this list already splits a unit', { which })
+  if (own?.by === 'each') {
+    return trn(
+      2 * (own.n ?? 0),
+      '{ability}: only a unit of {n} model splits',
+      '{ability}: only a unit of {n} models splits',
+      { ability: tg(own.ability) },
+    )
+  }
+  if (own) {
+    return tr('{ability}: the unit needs both {a} and {b}', {
+      ability: tg(own.ability),
+      a: tg(own.a ?? ''),
+      b: tg(own.b ?? ''),
+    })
+  }
+  return tr("Can't split at this size")
+}
+
+export function splitIssues(roster: Roster): ValidationIssue[] {
+  const marked = roster.units.filter((unit) => unit.split)
+  if (!marked.length) return []
+  const plan = splitPlan(roster)
+  return marked.flatMap((unit) => {
+    const split = plan.get(unit.uid)
+    if (!split?.blocked) return []
+    const name = tg(unit.name)
+    const which = anyOf(split.transports)
+    const messages: Record<SplitBlock, () => string> = {
+      size: () => tr("{name} is marked to split, but its rule can't split it at this size", { name }),
+      taken: () =>
+        tr('{name} is marked to split, but every {which} in this list already splits a unit', {
+          name,
+          which,
+        }),
+      'no-transport': () => tr('{name} is marked to split, but nothing in this list lets it', { name }),
+    }
+    const detail =
+      split.blocked === 'no-transport' && which
+        ? tr(
+            'A {which} splits one {name} unit at Declare Battle Formations. Add one, or turn the split off on the unit.',
+            { which, name },
+          )
+        : tr('Turn the split off on the unit to clear this.')
+    return [warning(`split-${unit.uid}`, messages[split.blocked](), detail)]
+  })
+}

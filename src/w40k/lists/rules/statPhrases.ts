@@ -1,0 +1,246 @@
+import { norm } from '@/basics/names'
+import { lookupKeyword } from '@/i18n/glossary'
+import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
+import { LOWER_IS_BETTER } from '@/w40k/datasheets/characteristics'
+import {
+  type Captures,
+  type Clause,
+  type Found,
+  form,
+  grantReader,
+  kindOf,
+  type LeaderStatGrant,
+} from './grantRecords'
+
+/** The wordings in which abilities change the characteristics of a unit and its weapons. */
+
+const UNIT_NAMES: ReadonlyMap<string, StatKey> = new Map([
+  ['objective control', 'OC'],
+  ['leadership', 'Ld'],
+  ['move', 'M'],
+  ['toughness', 'T'],
+  ['wounds', 'W'],
+  ['save', 'Sv'],
+])
+const WEAPON_NAMES: ReadonlyMap<string, WeaponStatKey> = new Map([
+  ['attacks', 'a'],
+  ['strength', 's'],
+  ['armour penetration', 'ap'],
+  ['range', 'range'],
+  ['damage', 'd'],
+  ['ballistic skill', 'skill'],
+  ['weapon skill', 'skill'],
+])
+const UNIT_SHORT = new Map((['OC', 'M', 'T', 'W', 'Ld', 'Sv'] as const).map((key) => [norm(key), key]))
+const WEAPON_SHORT = new Map((['a', 's', 'ap', 'd'] as const).map((key) => [key as string, key]))
+
+type Deltas<K extends string> = Partial<Record<K, number>>
+type Change = Pick<LeaderStatGrant, 'statDelta' | 'statSet' | 'weaponDelta' | 'weaponScope'>
+
+/** "Add" makes a number higher, so it says nothing of characteristics that are better when lower. */
+const added = (key: string, n: number) => (LOWER_IS_BETTER.has(key) ? undefined : n)
+const improved = (key: string, n: number) => (LOWER_IS_BETTER.has(key) ? -n : n)
+type Rule = typeof added
+
+function deltas<K extends string>(
+  names: ReadonlyMap<string, K>,
+  rule: Rule,
+  n: string | undefined,
+  ...printed: (string | undefined)[]
+): Deltas<K> | undefined {
+  const result: Deltas<K> = {}
+  for (const name of printed) {
+    const key = names.get(norm(name ?? ''))
+    const value = key && rule(key, Number(n))
+    if (key && value !== undefined) result[key] = value
+  }
+  return Object.keys(result).length ? result : undefined
+}
+
+/** Undefined for all weapons, null when the words before "weapons" name none. */
+function scopeOf(qualifier: string | undefined): WeaponScope | undefined | null {
+  const text = qualifier?.trim()
+  if (!text) return undefined
+  if (/^(?:ranged|melee)$/i.test(text)) return { kind: kindOf(text) }
+  if (!/^[A-ZÀ-Þ]/.test(text)) return null
+  return lookupKeyword(text)?.kind === 'weapon' ? { keywords: [text] } : { names: [text] }
+}
+
+const withScope = (weaponDelta: Change['weaponDelta'], scope: WeaponScope | undefined | null): Change =>
+  weaponDelta && scope !== null ? { weaponDelta, ...(scope ? { weaponScope: scope } : {}) } : {}
+
+// ---- Forms ----
+
+const NAMED = {
+  name: String.raw`([\w ]+?)`,
+  name2: String.raw`([\w ]+?)`,
+  n2: String.raw`(\d+)`,
+  ledModels: "(?:models in (?:that unit|it)|that unit['’]s models)",
+  ledWeapons: "((?:[\\wÀ-ɏ'’-]+ ){0,4})weapons equipped by models in (?:that unit|it)",
+  of: 'characteristics? of',
+}
+const wording = (pattern: string) => form(pattern, NAMED)
+
+type Row = [(clause: string) => Captures | undefined, (found: Captures) => Change | undefined]
+
+/** A row that gives nothing leaves the clause to the next ones. */
+const BEFORE_SKIPPING: readonly Row[] = [
+  [
+    wording(
+      '<opener>add <n> to the hit roll (?:each time a model in <led> makes an? <kind>attack|for each attack made by a model in <led>)\\.',
+    ),
+    ({ n, kind }) => withScope({ skill: -Number(n) }, scopeOf(kind)),
+  ],
+  [
+    wording('models in the unit this (?:model|unit) leads have <n><inch> more <name>\\.'),
+    ({ n, name }) => {
+      const statDelta = deltas(UNIT_NAMES, added, n, name)
+      return statDelta && { statDelta }
+    },
+  ],
+  [
+    wording(
+      '<opener><models> (?:has|have) a save characteristic of <d>\\+ and an? \\d\\+ invulnerable save\\.',
+    ),
+    ({ d }) => ({ statSet: { Sv: Number(d) } }),
+  ],
+  [
+    wording(
+      '<opener>(?:every |each )?models? in <led> (?:have|has) an? <name> characteristic of <n>(?:<inch>|\\+)\\.',
+    ),
+    ({ n, name }) => {
+      const statSet = deltas(UNIT_NAMES, (_, value) => value, n, name)
+      return statSet && { statSet }
+    },
+  ],
+]
+
+const units =
+  (rule: Rule) =>
+  ({ n, name, name2 }: Captures): Change => {
+    const statDelta = deltas(UNIT_NAMES, rule, n, name, name2)
+    return statDelta ? { statDelta } : {}
+  }
+const weapons =
+  (rule: Rule) =>
+  ({ n, name, name2, ledWeapons }: Captures): Change =>
+    withScope(deltas(WEAPON_NAMES, rule, n, name, name2), scopeOf(ledWeapons))
+
+const AFTER_SKIPPING: readonly Row[] = [
+  [
+    wording('<opener>improve the <name> and <name2> characteristics of <ledModels> by <n>\\.'),
+    units(improved),
+  ],
+  [wording('<opener>add <n><inch> to the <name> characteristic of <ledModels>\\.'), units(added)],
+  [
+    wording('<opener>add <n><inch> to the <name> and <name2> characteristics of <ledWeapons>\\.'),
+    weapons(added),
+  ],
+  [wording('<opener>add <n><inch> to the <name> characteristic of <ledWeapons>\\.'), weapons(added)],
+  [wording('<opener>improve by <n> the <name> and <name2> <of> <ledWeapons>\\.'), weapons(improved)],
+  [wording('<opener>improve the <name> and <name2> <of> <ledWeapons> by <n>\\.'), weapons(improved)],
+  [wording('<opener>improve by <n> the <name> characteristic of <ledWeapons>\\.'), weapons(improved)],
+  [wording('<opener>improve the <name> characteristic of <ledWeapons> by <n>\\.'), weapons(improved)],
+  [wording('<opener><ledWeapons> adds? <n><inch> to the <name> characteristic\\.'), weapons(added)],
+]
+
+const WHETHER = 'whether or not this model leads a unit, '
+
+/** Both changes or none, and only of characteristics that can be added to. */
+const allOrNothing = ({ n, name, n2, name2, kind }: Captures): Change => {
+  const first = deltas(WEAPON_NAMES, added, n, name)
+  const second = name2 === undefined ? {} : deltas(WEAPON_NAMES, added, n2, name2)
+  return first && second ? withScope({ ...first, ...second }, scopeOf(kind)) : {}
+}
+
+const UNIT_RULES: readonly Row[] = [
+  [
+    form('<bullet>this unit has \\+<n><inch> <short>\\s*\\.', { short: '(OC|M|T|W|Ld|Sv)' }),
+    ({ n, short }) => ({ statDelta: deltas(UNIT_SHORT, improved, n, short) }),
+  ],
+  [
+    form('<bullet>(?:the )?<kind>attacks (?:made by|of) this unit have \\+<n> <short>\\s*\\.', {
+      short: '(A|S|AP|D)',
+    }),
+    ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, improved, n, short), scopeOf(kind)),
+  ],
+  [
+    wording(
+      '<bullet>(?:the )?<kind>attacks (?:made by|of) this unit have \\+<d> to (?:the )?hit rolls?\\s*\\.',
+    ),
+    ({ d, kind }) => withScope({ skill: -Number(d) }, scopeOf(kind)),
+  ],
+  [
+    wording(
+      `${WHETHER}add <n> to the <name> characteristic of <kind>weapons equipped by models in this unit(?:, and <n2> to the <name2> characteristic)?\\s*\\.`,
+    ),
+    allOrNothing,
+  ],
+  [
+    wording(
+      `${WHETHER}the <kind>weapons of this unit['’]s models add <n> to their <name> characteristic(?: and <n2> to their <name2> characteristic)?\\s*\\.`,
+    ),
+    allOrNothing,
+  ],
+]
+
+function firstOf(rows: readonly Row[], clause: string): Change | undefined {
+  for (const [match, change] of rows) {
+    const found = match(clause)
+    const result = found && change(found)
+    if (result) return result
+  }
+  return undefined
+}
+
+/** What a rule about "this unit" changes. */
+export const codexStatGrant = (clause: string): Change | undefined => firstOf(UNIT_RULES, clause)
+
+// ---- Reading a clause ----
+
+const SKIP = String.raw`until the end of|until the start of|each time|at the start of|at the end of|whenever|if(?=\s)|once per|roll one d6`
+const SKIPPED = new RegExp(`\\b(?:${SKIP})\\b`, 'i')
+const TAIL_MATTERS = new RegExp(`\\b(?:${SKIP}|while|only|unless|instead|as long as|within|provided)\\b`, 'i')
+
+/** A clause about bodyguard models in the words of one about all models. */
+export function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolean } {
+  if (!/\bbodyguard models\b/i.test(clause)) return { text: clause, bodyguardOnly: false }
+  return {
+    text: clause
+      .replace(/(weapons equipped by )bodyguard (models in (?:that unit|it)\b)/gi, '$1$2')
+      .replace(/(?:\b(?:those|the) )?\bbodyguard models(?: in (?:that unit|it)\b)?/gi, 'models in that unit'),
+    bodyguardOnly: true,
+  }
+}
+
+/** Takes off a last ", and …" that puts no condition on what stands before it. */
+function withoutTail(clause: string): string {
+  const tail = /,\s*and\s(.+)\.$/.exec(clause)
+  return tail && !TAIL_MATTERS.test(tail[1] ?? '') ? `${clause.slice(0, tail.index)}.` : clause
+}
+
+function readStats(clause: Clause, unitRules: boolean): Found<LeaderStatGrant>[] {
+  const { text, bodyguardOnly } = bodyguardSubject(clause.text)
+  const working = withoutTail(text)
+  let change = firstOf(BEFORE_SKIPPING, working)
+  let ofUnit = false
+  if (!change && !SKIPPED.test(working)) {
+    change = firstOf(AFTER_SKIPPING, working)
+    if (!change && unitRules && !clause.conditional) {
+      change = codexStatGrant(text)
+      ofUnit = true
+    }
+  }
+  if (!change?.statDelta && !change?.statSet && !change?.weaponDelta) return []
+  return [
+    {
+      ...(clause.leads ? { leads: clause.leads } : {}),
+      ...(clause.wholeBattle ? { wholeBattle: true } : {}),
+      ...(bodyguardOnly ? { bodyguardOnly: true } : {}),
+      ...change,
+      ...(ofUnit ? { unitScoped: true } : {}),
+    },
+  ]
+}
+
+export const parsedStatGrants = grantReader<LeaderStatGrant>({ read: readStats, skipsEnhancements: true })

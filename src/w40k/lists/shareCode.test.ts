@@ -1,0 +1,135 @@
+import { deflateSync, Inflate, strToU8 } from 'fflate'
+import { expect, test, vi } from 'vitest'
+import type { Datasheet } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { rosterPoints } from './loadout/points'
+import {
+  compactToRoster,
+  decodeRosterShare,
+  encodeRosterShare,
+  listLinkUrl,
+  MAX_SHARE_JSON_BYTES,
+} from './shareCode'
+import { entry, list } from './testing'
+
+const [leader, second, squad] = getFactionData('11e', 'orks')!.units as [
+  Datasheet,
+  Datasheet,
+  Datasheet,
+  ...Datasheet[],
+]
+const pack = (bytes: Uint8Array): string =>
+  `QVR1${Buffer.from(deflateSync(bytes, { level: 9 })).toString('base64')}`
+const code = (value: unknown): string => pack(strToU8(JSON.stringify(value)))
+const unit = (more: object = {}) => ({ i: squad.id, t: 0, ...more })
+const read = (units: unknown[], more: object = {}) =>
+  compactToRoster(decodeRosterShare(code({ f: 'orks', u: units, ...more }))!)
+
+test('a list comes through whole, with two leaders on one unit', () => {
+  const sent = list(
+    [
+      entry('a', { unitId: leader.id, attachedToUid: 'c', warlord: true, nickname: 'Grót', split: true }),
+      entry('b', { unitId: second.id, attachedToUid: 'c', enhancementName: 'Crown', enhancementPoints: 15 }),
+      entry('c', {
+        unitId: squad.id,
+        comp: { counts: { Boy: 9 }, weapons: { Boy: { choppa: 9 } } },
+        wargear: [{ name: 'Klaw', points: 5 }],
+      }),
+    ],
+    { battleReady: false, disposition: 'Disruption', detachmentNames: ['War Horde'], notes: 'mine' },
+  )
+  const text = encodeRosterShare(sent)
+  const got = compactToRoster(
+    decodeRosterShare(`${text.slice(0, 60)}\n${text.slice(60).replace(/=+$/, '')}`)!,
+  )
+  const target = got.units[2]!.uid
+  const { uid: _, points: __, name: ___, ...first } = got.units[0]!
+  expect(first).toEqual({
+    unitId: leader.id,
+    tierIndex: 0,
+    attachedToUid: target,
+    warlord: true,
+    nickname: 'Grót',
+    split: true,
+  })
+  expect(got.units[1]).toMatchObject({
+    attachedToUid: target,
+    enhancementName: 'Crown',
+    enhancementPoints: 15,
+  })
+  expect(got.units[2]).toMatchObject({ comp: sent.units[2]!.comp, wargear: sent.units[2]!.wargear })
+  expect(got).toMatchObject({ battleReady: false, disposition: 'Disruption', detachmentNames: ['War Horde'] })
+  expect(got.notes).toBeUndefined()
+  expect(new Set(got.units.map((each) => each.uid)).size).toBe(3)
+  expect(listLinkUrl(sent).split('c=')[1]).toMatch(/^QVR1[A-Za-z0-9%]+$/)
+})
+
+test('the inflated text must stay below its limit, and a stream that swells for ever is stopped', () => {
+  const sized = (size: number) => {
+    const empty = JSON.stringify({ f: 'orks', u: [], n: '' })
+    return pack(strToU8(JSON.stringify({ f: 'orks', u: [], n: 'x'.repeat(size - empty.length) })))
+  }
+  expect(decodeRosterShare(sized(MAX_SHARE_JSON_BYTES - 1))?.f).toBe('orks')
+  expect(decodeRosterShare(sized(MAX_SHARE_JSON_BYTES))).toBeNull()
+  const push = vi.spyOn(Inflate.prototype, 'push')
+  expect(decodeRosterShare(pack(new Uint8Array(20_000_000)))).toBeNull()
+  expect(push.mock.calls.length).toBeLessThan(3)
+})
+
+test.each([
+  ['a blank before it', ` ${code({ f: 'orks', u: [] })}`],
+  ['a small prefix', code({ f: 'orks', u: [] }).replace('QVR1', 'qvr1')],
+  ['no faction', code({ u: [] })],
+  ['units that are no list', code({ f: 'orks', u: {} })],
+  ['more units than any game has', code({ f: 'orks', u: Array(501).fill(unit()) })],
+  [
+    'broken characters',
+    pack(Uint8Array.from([...strToU8('{"f":"orks","u":[],"n":"'), 0xff, ...strToU8('"}')])),
+  ],
+  ['no stream', 'QVR1AAAA'],
+])('no list: %s', (_, text) => {
+  expect(decodeRosterShare(text)).toBeNull()
+})
+
+test('hostile fields crash nothing and lower no total', () => {
+  const honest = rosterPoints(read([unit(), unit()]))
+  const hostile = read(
+    [
+      unit({
+        c: 'all',
+        at: 0,
+        wg: [{ n: 'Gift', p: -500 }, null],
+        w: -100,
+        ep: -5,
+        en: 'Crown',
+        wl: 1,
+        t: -1,
+      }),
+      null,
+      unit({ at: 3, wl: 1, mn: { Boy: 'x' }, nk: 7 }),
+      unit({ at: 2, c: { counts: { Boy: -3 }, weapons: {} } }),
+    ],
+    { d: 'War Horde', l: '2000', di: [] },
+  )
+  expect(hostile.units).toHaveLength(3)
+  expect(hostile.units.map((each) => [each.warlord, each.attachedToUid, each.comp])).toEqual([
+    [true, undefined, undefined],
+    [undefined, undefined, undefined],
+    [undefined, undefined, undefined],
+  ])
+  expect(rosterPoints(hostile)).toBeGreaterThanOrEqual(honest)
+  expect(hostile).toMatchObject({ detachmentNames: [], pointsLimit: 2000, dpLimit: 3 })
+})
+
+test('formats, editions and defaults', () => {
+  expect(read([], { g: 'kotc', l: 2000 })).toMatchObject({
+    gameType: 'kotc',
+    pointsLimit: 600,
+    dpLimit: 2,
+    edition: '11e',
+  })
+  const tenth = read([], { g: 'kotc', l: 2000, e: '10e' })
+  expect([tenth.gameType, tenth.pointsLimit, tenth.name]).toEqual([undefined, 2000, 'Imported list'])
+  expect(read([], { br: 0 }).battleReady).toBe(false)
+  expect(read([]).battleReady).toBeUndefined()
+})

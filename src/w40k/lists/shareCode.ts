@@ -1,0 +1,336 @@
+import { deflateSync, Inflate, strFromU8, strToU8 } from 'fflate'
+import { tr } from '@/i18n/tr'
+import { webService } from '@/platform/webService'
+import { canonDisposition } from '@/w40k/battle/missions'
+import type { EditionId } from '@/w40k/data/records'
+import { getFactionData, getUnit } from '@/w40k/data/registry'
+import { isCrucibleId } from './formats/crucibleIds'
+import { isKotc, KOTC } from './formats/kotc'
+import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
+import { PATROL_TYPE, patrolById } from './formats/patrols'
+import { randomText } from './ids'
+import { defaultDp } from './loadout/points'
+import { asFlag, asRecord, asText, asTextLists, asTexts, asUnitComp, asWhole, type Fields } from './readers'
+import type { Roster, RosterUnit, UnitComp } from './records'
+import { withFields } from './transactions'
+
+const PREFIX = 'QVR1'
+export const MAX_SHARE_JSON_BYTES = 524288
+/** No game is played with as many; more would only keep the phone busy. */
+const MAX_UNITS = 500
+export const LIST_LINK_BASE = `${webService}/builder/#/pretty?c=`
+
+/** A list as its code carries it, under keys as short as can be. */
+export interface CompactList {
+  n?: string
+  f: string
+  e?: EditionId
+  l?: number
+  d?: string[]
+  di?: string
+  br?: 0 | 1
+  op?: 1
+  g?: 'kotc' | 'cp'
+  p?: string
+  u: CompactUnit[]
+}
+
+export interface CompactUnit {
+  i: string
+  t: number
+  af?: string
+  en?: string
+  ep?: number
+  ed?: string
+  ug?: string
+  up?: number
+  w?: number
+  c?: UnitComp
+  wg?: { n: string; p: number }[]
+  /** The place in the list of the unit that this one is attached to. */
+  at?: number
+  wl?: 1
+  kc?: string
+  ch?: 1
+  nk?: string
+  mn?: Record<string, string[]>
+  sp?: 1
+}
+
+// ---- Writing ----
+
+const flag = (on: boolean | undefined): 1 | undefined => (on ? 1 : undefined)
+
+function toCompact(roster: Roster): CompactList {
+  const places = new Map(roster.units.map((unit, place) => [unit.uid, place]))
+  const compactUnit = (unit: RosterUnit): CompactUnit => ({
+    i: unit.unitId,
+    t: unit.tierIndex,
+    af: unit.alliedFactionId || undefined,
+    ...(unit.enhancementName && {
+      en: unit.enhancementName,
+      ep: unit.enhancementPoints,
+      ed: unit.enhancementDetachment || undefined,
+    }),
+    ...(unit.upgradeName && { ug: unit.upgradeName, up: unit.upgradePoints }),
+    w: unit.wargearPoints || undefined,
+    c: unit.comp,
+    wg: unit.wargear?.length ? unit.wargear.map(({ name, points }) => ({ n: name, p: points })) : undefined,
+    at: unit.attachedToUid ? places.get(unit.attachedToUid) : undefined,
+    wl: flag(unit.warlord),
+    kc: unit.keywordChoice || undefined,
+    ch: flag(unit.characterUpgrade),
+    nk: unit.nickname || undefined,
+    mn: unit.modelNames && Object.keys(unit.modelNames).length ? unit.modelNames : undefined,
+    sp: flag(unit.split),
+  })
+  return {
+    n: roster.name,
+    f: roster.factionId,
+    e: roster.edition,
+    l: roster.pointsLimit,
+    d: roster.detachmentNames,
+    di: roster.disposition || undefined,
+    br: roster.battleReady == null ? undefined : roster.battleReady ? 1 : 0,
+    op: flag(roster.openPlay),
+    g: isKotc(roster) ? 'kotc' : isPatrol(roster) ? 'cp' : undefined,
+    p: isPatrol(roster) ? roster.patrolId : undefined,
+    u: roster.units.map(compactUnit),
+  }
+}
+
+export const encodeRosterShare = (roster: Roster): string =>
+  PREFIX + toBase64(deflateSync(strToU8(JSON.stringify(toCompact(roster))), { level: 9 }))
+
+export const listLinkUrl = (roster: Roster): string =>
+  LIST_LINK_BASE + encodeURIComponent(encodeRosterShare(roster))
+
+// ---- Reading ----
+
+/** The list in a code, every field checked, or null for any other text. */
+export function decodeRosterShare(text: string): CompactList | null {
+  if (!text.startsWith(PREFIX)) return null
+  try {
+    const bytes = inflateBounded(fromBase64(text.slice(PREFIX.length)))
+    const json = bytes && strFromU8(bytes)
+    // Broken characters would be read as other ones, and names with them.
+    if (!json || !sameBytes(strToU8(json), bytes)) return null
+    return checkedList(JSON.parse(json))
+  } catch {
+    return null
+  }
+}
+
+/** Inflates bit by bit, so that a stream made to swell without end stops at the limit. */
+function inflateBounded(packed: Uint8Array): Uint8Array | null {
+  const out = new Uint8Array(MAX_SHARE_JSON_BYTES)
+  let length = 0
+  let full = false
+  const stream = new Inflate((chunk) => {
+    full ||= length + chunk.length >= MAX_SHARE_JSON_BYTES
+    if (full) return
+    out.set(chunk, length)
+    length += chunk.length
+  })
+  const step = 1024
+  for (let at = 0; at < packed.length && !full; at += step) {
+    stream.push(packed.subarray(at, at + step), at + step >= packed.length)
+  }
+  return full ? null : out.subarray(0, length)
+}
+
+const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
+  a.length === b.length && a.every((byte, at) => byte === b[at])
+
+const editionOf = (value: unknown): EditionId | undefined =>
+  value === '10e' || value === '11e' ? value : undefined
+
+function checkedList(value: unknown): CompactList | null {
+  const list = asRecord(value)
+  if (!list || typeof list.f !== 'string' || !Array.isArray(list.u) || list.u.length > MAX_UNITS) return null
+  const units = list.u.map((unit) => checkedUnit(asRecord(unit) ?? {}))
+  const warlord = units.find((unit) => unit.wl)
+  return withFields<CompactList>(
+    {
+      f: list.f,
+      u: units.map((unit) => (unit.wl && unit !== warlord ? withFields(unit, { wl: undefined }) : unit)),
+    },
+    {
+      n: asText(list.n),
+      e: editionOf(list.e),
+      l: asWhole(list.l) || undefined,
+      d: asTexts(list.d),
+      di: asText(list.di),
+      br: list.br === 0 || list.br === false ? 0 : flag(asFlag(list.br)),
+      op: flag(asFlag(list.op)),
+      g: list.g === 'kotc' || list.g === 'cp' ? list.g : undefined,
+      p: asText(list.p),
+    },
+  )
+}
+
+/** A unit without an id stays, for others count its place; no datasheet will be found for it. */
+const checkedUnit = (unit: Fields): CompactUnit =>
+  withFields<CompactUnit>(
+    { i: asText(unit.i) ?? '', t: asWhole(unit.t) ?? 0 },
+    {
+      af: asText(unit.af),
+      en: asText(unit.en),
+      ep: asWhole(unit.ep),
+      ed: asText(unit.ed),
+      ug: asText(unit.ug),
+      up: asWhole(unit.up),
+      w: asWhole(unit.w),
+      c: asUnitComp(unit.c),
+      wg: checkedWargear(unit.wg),
+      at: asWhole(unit.at),
+      wl: flag(asFlag(unit.wl)),
+      kc: asText(unit.kc),
+      ch: flag(asFlag(unit.ch)),
+      nk: asText(unit.nk),
+      mn: asTextLists(unit.mn),
+      sp: flag(asFlag(unit.sp)),
+    },
+  )
+
+function checkedWargear(value: unknown): CompactUnit['wg'] {
+  if (!Array.isArray(value)) return undefined
+  const items = value.flatMap((entry) => {
+    const item = asRecord(entry)
+    const name = asText(item?.n)
+    return name ? [{ n: name, p: asWhole(item?.p) ?? 0 }] : []
+  })
+  return items.length ? items : undefined
+}
+
+export const shareEditionOf = (code: Pick<CompactList, 'e'>): EditionId => (code.e === '10e' ? '10e' : '11e')
+
+export function otherEditionCodeMessage(edition: EditionId, tenthOffered: boolean): string {
+  if (edition !== '10e') {
+    return tr('That is an 11th Edition list code. Switch to 11th Edition and import it from its Lists page.')
+  }
+  return tenthOffered
+    ? tr('That is a 10th Edition list code. Switch to 10th Edition and import it from its Lists page.')
+    : tr('That list was made for 10th Edition, which this version of Quorvel does not support yet.')
+}
+
+let uidsMade = 0
+const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
+
+/** A new list from a code. Units whose datasheets are not known are left out. */
+export function compactToRoster(code: CompactList): Roster {
+  const edition = shareEditionOf(code)
+  const uids = code.u.map(genUid)
+  const kept = new Map<number, RosterUnit>()
+  code.u.forEach((unit, place) => {
+    const datasheet = getUnit(edition, unit.af ?? code.f, unit.i)
+    if (!datasheet) return
+    const fields: RosterUnit = {
+      uid: uids[place]!,
+      unitId: isCrucibleId(unit.i) ? unit.i : datasheet.id,
+      name: datasheet.name,
+      tierIndex: unit.t,
+      points: datasheet.pricing?.[unit.t]?.points ?? datasheet.points ?? 0,
+    }
+    kept.set(
+      place,
+      withFields(fields, {
+        alliedFactionId: unit.af,
+        ...(unit.en && {
+          enhancementName: unit.en,
+          enhancementPoints: unit.ep || undefined,
+          enhancementDetachment: unit.ed,
+        }),
+        ...(unit.ug && { upgradeName: unit.ug, upgradePoints: unit.up || undefined }),
+        wargearPoints: unit.w || undefined,
+        comp: unit.c,
+        wargear: unit.wg?.map(({ n, p }) => ({ name: n, points: p })),
+        warlord: unit.wl && true,
+        keywordChoice: unit.kc,
+        characterUpgrade: unit.ch && true,
+        nickname: unit.nk,
+        modelNames: unit.mn,
+        split: unit.sp && true,
+      }),
+    )
+  })
+  const units = [...kept].map(([place, unit]) => {
+    const target = code.u[place]!.at
+    const attached = target !== undefined && kept.has(target) && !leadsBack(code.u, place)
+    return attached ? { ...unit, attachedToUid: uids[target]! } : unit
+  })
+
+  const now = new Date().toISOString()
+  const patrol = code.g === 'cp' && edition === '11e' ? patrolById('11e', code.p) : undefined
+  const kotc = code.g === 'kotc' && edition === '11e'
+  const pointsLimit = patrol ? PATROL.points : kotc ? KOTC.points : (code.l ?? 2000)
+  const roster = withFields<Roster>(
+    {
+      id: `qr-${Date.now().toString(36)}-${randomText(5)}`,
+      name: code.n ?? 'Imported list',
+      edition,
+      factionId: code.f,
+      factionName: getFactionData(edition, code.f)?.name ?? code.f,
+      detachmentNames: code.d ?? [],
+      dpLimit: defaultDp(pointsLimit),
+      pointsLimit,
+      units,
+      createdAt: now,
+      updatedAt: now,
+    },
+    {
+      battleReady: code.br === undefined ? undefined : code.br === 1,
+      openPlay: code.op && true,
+      ...(patrol
+        ? { gameType: PATROL_TYPE, patrolId: patrol.id }
+        : {
+            gameType: kotc ? 'kotc' : undefined,
+            disposition: canonDisposition(code.di) ?? code.di,
+          }),
+    },
+  )
+  return patrol ? patrolRosterTx(roster, patrol, genUid) : roster
+}
+
+/** Whether the chain of attachments that starts at a unit comes back to it. */
+function leadsBack(units: readonly CompactUnit[], start: number): boolean {
+  let at = units[start]?.at
+  for (let step = 0; at !== undefined && step < units.length; step++) {
+    if (at === start) return true
+    at = units[at]?.at
+  }
+  return false
+}
+
+// ---- Base64 ----
+
+const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
+
+function toBase64(bytes: Uint8Array): string {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 3) {
+    const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
+    for (let sextet = 0; sextet < 4; sextet++) {
+      text += at + sextet > bytes.length ? '=' : ALPHABET[(bits >> (18 - 6 * sextet)) & 63]
+    }
+  }
+  return text
+}
+
+/** Line breaks, padding and whatever else is no base64 are passed over. */
+function fromBase64(text: string): Uint8Array {
+  const bytes = new Uint8Array(Math.floor((text.length * 3) / 4))
+  let length = 0
+  let bits = 0
+  let held = 0
+  for (const character of text) {
+    const value = ALPHABET.indexOf(character)
+    if (value < 0) continue
+    bits = ((bits << 6) | value) & 0xffff
+    held += 6
+    if (held < 8) continue
+    held -= 8
+    bytes[length++] = (bits >> held) & 255
+  }
+  return bytes.subarray(0, length)
+}

@@ -1,0 +1,223 @@
+import { expect, test } from 'vitest'
+import type { Detachment } from '@/w40k/data/records'
+import { group, model, unit } from '@/w40k/data/testing'
+import type { Roster } from './records'
+import { army, sheet, stageFaction } from './rules/testing'
+import {
+  addUnitTx,
+  compForTierChange,
+  duplicateRosterTx,
+  duplicateUnitTx,
+  removeUnitTx,
+  setCharacterUpgradeTx,
+  setKeywordChoiceTx,
+  setLockedTx,
+  setPointsLimitTx,
+  setUnitAttachmentTx,
+  setUnitEnhancementTx,
+  setUnitUpgradeTx,
+  setWarlordTx,
+  toggleDetachmentTx,
+  toggleUnitWargearTx,
+  updateUnitTx,
+} from './transactions'
+
+const MUST = 'This model must be your Warlord.'
+const leads = { attachTo: ['Squad'] }
+const detachments: Detachment[] = [
+  {
+    name: 'A',
+    enhancements: [
+      { name: 'Crown', points: 20, text: 'Shines.' },
+      { name: 'Sword', points: 20 },
+    ],
+    upgrades: [{ name: 'Flamers' }, { name: 'Escort', attachExtends: { units: ['Captain'] } }],
+  },
+  {
+    name: 'B',
+    enhancements: [
+      { name: 'Crown', points: 20, text: ' Shines. ' },
+      { name: 'Sword', points: 25 },
+    ],
+  },
+]
+stageFaction('space-marines', {
+  detachments,
+  units: [
+    sheet('Squad', ['Infantry']),
+    sheet('Captain', ['Character'], leads),
+    sheet('Techmarine', ['Character'], leads),
+    sheet('Lord', [], {}, MUST),
+    sheet('King', [], {}, MUST),
+    sheet('Servitors', [], { attachJoin: { targets: ['Squad'], ledBy: 'Techmarine' } }),
+  ],
+})
+
+const warlords = (list: Roster) => list.units.filter((entry) => entry.warlord).map((entry) => entry.uid)
+const attached = (list: Roster) => list.units.filter((entry) => entry.attachedToUid).map((entry) => entry.uid)
+const named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
+
+test('the Warlord goes to a unit that must have it', () => {
+  const added = (list: Roster, name: string) =>
+    addUnitTx(list, { unitId: name, name, tierIndex: 0, points: 0 }, name)
+  const list = added(army([{ uid: 'Captain', warlord: true }]), 'Lord')
+  expect(warlords(list)).toEqual(['Lord'])
+  const both = added(list, 'King')
+  expect(warlords(both)).toEqual(['Lord'])
+  const one = removeUnitTx(both, 'Lord')
+  expect(warlords(one)).toEqual(['King'])
+  expect(warlords(removeUnitTx(one, 'King'))).toEqual([])
+})
+
+test('a tap moves the Warlord, a second one takes it away', () => {
+  const list = setWarlordTx(army(['Squad', 'Captain']), 'Captain')
+  expect(list.units.map((entry) => entry.warlord)).toEqual([false, true])
+  expect(warlords(setWarlordTx(list, 'Captain'))).toEqual([])
+})
+
+test('who was attached under a condition leaves when it ends', () => {
+  const list = army([
+    { uid: 'Servitors', attachedToUid: 'Squad' },
+    'Squad',
+    { uid: 'Techmarine', attachedToUid: 'Squad' },
+    { uid: 'Captain', attachedToUid: 'Squad' },
+  ])
+  expect(attached(removeUnitTx(list, 'Techmarine'))).toEqual(['Captain'])
+  expect(attached(setUnitAttachmentTx(list, 'Techmarine', undefined))).toEqual(['Captain'])
+  expect(attached(removeUnitTx(list, 'Squad'))).toEqual([])
+  expect(attached(removeUnitTx(list, 'Captain'))).toEqual(['Servitors', 'Techmarine'])
+})
+
+test('a second Enhancement in an attached unit detaches its bearer', () => {
+  const list = army([
+    { uid: 'Squad', upgradeName: 'Flamers' },
+    { uid: 'Captain', attachedToUid: 'Squad' },
+  ])
+  expect(attached(setUnitEnhancementTx(list, 'Captain', 'Crown', 20, 'A'))).toEqual([])
+  expect(attached(setUnitEnhancementTx(list, 'Captain', undefined))).toEqual(['Captain'])
+})
+
+test('a unit that joined another by its Upgrade leaves with it', () => {
+  const list = army([{ uid: 'Squad', upgradeName: 'Escort', attachedToUid: 'Captain' }, 'Captain'])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Escort', 10))).toEqual(['Squad'])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Flamers'))).toEqual([])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', undefined))).toEqual([])
+})
+
+test('another detachment in a list of one: the same card moves, a dearer one goes', () => {
+  const list = army(
+    [
+      { uid: 'Captain', enhancementName: 'Crown', enhancementPoints: 20, enhancementDetachment: 'A' },
+      { uid: 'Techmarine', enhancementName: 'Sword', enhancementPoints: 20, enhancementDetachment: 'A' },
+      { uid: 'Squad', upgradeName: 'Flamers', upgradePoints: 5 },
+    ],
+    { detachmentNames: ['A'], gameType: 'kotc' },
+  )
+  const next = toggleDetachmentTx(list, 'B', named(['B']), detachments)
+  expect(next.detachmentNames).toEqual(['B'])
+  expect(next.units[0]).toEqual({ ...list.units[0], enhancementDetachment: 'B' })
+  expect(next.units.slice(1)).toEqual(army(['Techmarine', 'Squad']).units)
+  const more = toggleDetachmentTx({ ...list, gameType: undefined }, 'B', detachments, detachments)
+  expect([more.detachmentNames, more.units]).toEqual([['A', 'B'], list.units])
+  const crusade = toggleDetachmentTx({ ...list, crusade: {} }, 'A', [], detachments)
+  expect([crusade.detachmentNames, crusade.units]).toEqual([[], list.units])
+})
+
+test('points and format of a list', () => {
+  const list = army()
+  for (const points of [0, -5, Number.NaN, 2000]) expect(setPointsLimitTx(list, points)).toBe(list)
+  const kotc = setPointsLimitTx(list, 2000, 'kotc')
+  expect(kotc).toMatchObject({ pointsLimit: 600, dpLimit: 2, gameType: 'kotc' })
+  expect(setPointsLimitTx(kotc, 1000)).toEqual({ ...list, pointsLimit: 1000, dpLimit: 2 })
+})
+
+test('a Character no more: no Warlord, no Enhancement', () => {
+  const list = army([{ uid: 'Squad', warlord: true, characterUpgrade: true, enhancementName: 'Crown' }])
+  expect(setCharacterUpgradeTx(list, 'Squad', false).units[0]).toEqual({
+    ...army(['Squad']).units[0],
+    warlord: false,
+    characterUpgrade: false,
+  })
+})
+
+test('the same keyword choice keeps the Enhancement, another drops it', () => {
+  const list = army([{ uid: 'Squad', keywordChoice: 'Khorne', enhancementName: 'Crown' }])
+  expect(setKeywordChoiceTx(list, 'Squad', 'Khorne')).toBe(list)
+  expect(setKeywordChoiceTx(list, 'Squad', 'Nurgle').units[0]?.enhancementName).toBeUndefined()
+})
+
+test('wargear is taken and given back by name', () => {
+  const taken = toggleUnitWargearTx(army(['Squad']), 'Squad', { name: 'Icon', points: 5 })
+  expect(taken.units[0]?.wargear).toEqual([{ name: 'Icon', points: 5 }])
+  expect(toggleUnitWargearTx(taken, 'Squad', { name: 'Icon', points: 10 }).units[0]?.wargear).toEqual([])
+})
+
+test('a field given without a value goes', () => {
+  const list = army([{ uid: 'Squad', nickname: 'Old' }])
+  expect(Object.keys(updateUnitTx(list, 'Squad', { nickname: undefined }).units[0]!)).not.toContain(
+    'nickname',
+  )
+  expect(updateUnitTx(list, 'gone', { nickname: 'x' })).toBe(list)
+})
+
+test('a copied unit stands behind the first, free of its duties', () => {
+  const list = army([
+    { uid: 'Captain', warlord: true, attachedToUid: 'Squad', nickname: 'Rex', split: true },
+    'Squad',
+  ])
+  const copied = duplicateUnitTx(list, 'Captain', 'new')
+  expect(copied.units.map((entry) => entry.uid)).toEqual(['Captain', 'new', 'Squad'])
+  expect(copied.units[1]).toEqual({ ...army(['Captain']).units[0], uid: 'new', nickname: 'Rex' })
+})
+
+test('a copied list points to its own units and is open', () => {
+  const comp = { counts: { Marine: 5 }, weapons: {} }
+  const list = army(
+    [
+      { uid: 'Captain', attachedToUid: 'Squad' },
+      { uid: 'Squad', comp, attachedToUid: 'gone' },
+    ],
+    {
+      locked: true,
+      lockedBySubmission: true,
+      submittedTo: [{ eventId: 'e', event: 'Open' }],
+      editedAt: '2026',
+      unitOrder: ['Squad', 'gone'],
+      folder: 'Mine',
+    },
+  )
+  let n = 0
+  const copy = duplicateRosterTx(list, 'id2', 'Copy', () => `n${++n}`)
+  expect(copy.units.map((entry) => [entry.uid, entry.attachedToUid])).toEqual([
+    ['n1', 'n2'],
+    ['n2', undefined],
+  ])
+  expect([copy.unitOrder, copy.folder, copy.id]).toEqual([['n2'], 'Mine', 'id2'])
+  expect(Object.keys(copy).filter((key) => /lock|submit|edited/i.test(key))).toEqual([])
+  expect(copy.units[1]?.comp).toEqual(comp)
+  expect(copy.units[1]?.comp).not.toBe(comp)
+})
+
+test('a lock is no content edit', () => {
+  const list = army()
+  const locked = setLockedTx(list, true, 'T2')
+  expect(locked).toEqual({ ...list, locked: true, updatedAt: 'T2', editedAt: list.updatedAt })
+  expect(setLockedTx(locked, false, 'T3')).toEqual({ ...list, updatedAt: 'T3', editedAt: list.updatedAt })
+})
+
+test('a loadout follows the unit to another size', () => {
+  const gunners = sheet('Gunners', [], {
+    pricing: [
+      { models: 5, points: 100 },
+      { models: 10, points: 200 },
+    ],
+    wargear: [{ name: 'melta', points: 10 }],
+    composition: unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })]),
+  })
+  const comp = { counts: { Gunner: 10 }, weapons: { Gunner: { rifle: 1, melta: 9 } } }
+  const entry = army([{ uid: 'Gunners', tierIndex: 1, comp }]).units[0]!
+  const smaller = compForTierChange(gunners, entry, 0)
+  expect(smaller?.comp.counts).toEqual({ Gunner: 5 })
+  expect(smaller?.wargearPoints).toBe((smaller?.comp.weapons.Gunner?.melta ?? 0) * 10)
+  expect(compForTierChange(sheet('Plain'), entry, 0)).toBeUndefined()
+})

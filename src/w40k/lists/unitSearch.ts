@@ -1,0 +1,123 @@
+import { remember } from '@/basics/remember'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { factionKeywordLine } from '@/w40k/data/codex'
+import type { Datasheet } from '@/w40k/data/records'
+
+/** Latin letters without accents, digits and single spaces. */
+export function normalizeSearch(text: string): string {
+  const lower = text.toLowerCase()
+  // Most texts are plain English, and decomposing is what costs the time.
+  const plain = /[^\x20-\x7e]/.test(lower) ? lower.normalize('NFKD') : lower
+  return plain
+    .replace(/[^a-z0-9 ]/g, '')
+    .replace(/ {2,}/g, ' ')
+    .trim()
+}
+
+/** The text, and its translation where that differs: either finds it. */
+function bothLanguages(text: string): string {
+  const translated = tg(text)
+  return translated && translated !== text ? `${text} ${translated}` : text
+}
+
+export const searchText = (...texts: (string | null | undefined)[]): string =>
+  normalizeSearch(texts.flatMap((text) => (text ? [bothLanguages(text)] : [])).join(' '))
+
+interface Labelled {
+  /** The English text to show. */
+  label: string
+  text: string
+}
+
+/** The folded texts of a datasheet. The long ones are folded when a search first gets that far. */
+interface Searchable {
+  name: string
+  formerNames: Labelled[]
+  role: string
+  keywords: Labelled[]
+  abilities?: Labelled[]
+  weapons?: Labelled[]
+}
+
+const labelled = (label: string, ...texts: string[]): Labelled => ({
+  label,
+  text: searchText(label, ...texts),
+})
+
+const searchable = remember((datasheet: Datasheet): Searchable => {
+  const keywords = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
+  return {
+    name: searchText(datasheet.name),
+    formerNames: (datasheet.legacyNames ?? []).map((name) => labelled(name)),
+    role: searchText(datasheet.role),
+    keywords: keywords.map((keyword) => labelled(keyword)),
+  }
+})
+
+function abilitiesOf(datasheet: Datasheet): Labelled[] {
+  const texts = searchable(datasheet)
+  texts.abilities ??= datasheet.abilities.map(({ name, description }) => labelled(name, description))
+  return texts.abilities
+}
+
+function weaponsOf(datasheet: Datasheet): Labelled[] {
+  const texts = searchable(datasheet)
+  texts.weapons ??= datasheet.weapons.map(({ name, keywords }) => labelled(name, ...keywords))
+  return texts.weapons
+}
+
+export interface UnitMatch {
+  kind: 'name' | 'counts-as' | 'role' | 'keyword' | 'ability' | 'weapon'
+  label: string
+}
+
+/** Why the datasheet answers a query, which comes in search form; null when it doesn't. */
+export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null {
+  const texts = searchable(datasheet)
+  const hit = (rows: readonly Labelled[]): string | undefined =>
+    rows.find((row) => row.text.includes(query))?.label
+  if (!query || texts.name.includes(query)) return { kind: 'name', label: tg(datasheet.name) }
+  const former = hit(texts.formerNames)
+  if (former) return { kind: 'counts-as', label: tr('{name} counts as this', { name: tg(former) }) }
+  if (texts.role.includes(query)) return { kind: 'role', label: tg(datasheet.role ?? '') }
+  const keyword = hit(texts.keywords)
+  if (keyword) return { kind: 'keyword', label: tg(keyword) }
+  const ability = hit(abilitiesOf(datasheet))
+  if (ability) return { kind: 'ability', label: tg(ability) }
+  const weapon = hit(weaponsOf(datasheet))
+  return weapon ? { kind: 'weapon', label: tg(weapon) } : null
+}
+
+export const matchesUnit = (datasheet: Datasheet, query: string): boolean =>
+  unitMatch(datasheet, query) !== null
+
+/** What a result shows under its name, where the name itself doesn't tell why it is there. */
+export const matchHint = (match: UnitMatch | null): string =>
+  !match || match.kind === 'name' || match.kind === 'role' ? '' : match.label
+
+/** What a query finds among datasheets, by their keys, with the hint for each. */
+export function searchHints(
+  datasheets: Iterable<readonly [key: string, datasheet: Datasheet | null | undefined]>,
+  query: string,
+): Map<string, string> {
+  const hints = new Map<string, string>()
+  for (const [key, datasheet] of query ? datasheets : []) {
+    const match = datasheet && unitMatch(datasheet, query)
+    if (match) hints.set(key, matchHint(match))
+  }
+  return hints
+}
+
+/** The first keyword with a word that begins like the query. */
+export function keywordHit(datasheet: Datasheet, query: string): string | null {
+  if (!query) return null
+  const hit = searchable(datasheet).keywords.find(({ text }) => ` ${text}`.includes(` ${query}`))
+  return hit ? tg(hit.label) : null
+}
+
+export function byListedPoints(datasheets: readonly Datasheet[]): Datasheet[] {
+  const price = (sheet: Datasheet): number =>
+    sheet.pointsTbd ? Number.MAX_VALUE : (sheet.points ?? Number.MAX_VALUE)
+  return [...datasheets].sort((a, b) => price(a) - price(b) || a.name.localeCompare(b.name))
+}

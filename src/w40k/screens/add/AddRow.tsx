@@ -1,0 +1,228 @@
+import { memo, type ReactNode, useDeferredValue } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { MatchHint } from '@/ui/SearchField'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useLayout } from '@/ui/windowLayout'
+import type { Datasheet } from '@/w40k/data/records'
+import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/points'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useDefaultLoadouts } from '@/w40k/lists/useDefaultLoadouts'
+import { type AddHead, addHeadIn } from './addHead'
+import { CardBody } from './CardBody'
+import { SynergyChips } from './SynergyChips'
+
+interface AddRowProps {
+  rosterId: string
+  unit: Datasheet
+  alliedFactionId?: string
+  alliedLabel?: string
+  /** Why a search found it. */
+  hint?: string
+  open: boolean
+  onAdd: () => void
+  onToggle: () => void
+}
+
+/** A datasheet that may join the list: at a tap on "+", just as the row describes it. */
+export const AddRow = memo(function AddRow(props: AddRowProps) {
+  const { rosterId, unit, alliedFactionId } = props
+  useDefaultLoadouts()
+  const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
+  const settled = useDeferredValue(latest)
+  // One more copy shows at once; what it means for all the other rows follows. The row may also have been another's.
+  const head = settled?.row === latest?.row && settled?.count === latest?.count ? settled : latest
+  return head && <Card {...props} head={head} />
+})
+
+const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
+  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onAdd, onToggle, head } = props
+  const { accent } = useFactionTheme().faction
+  const { getRoster, addUnit } = useRosters((state) => ({
+    getRoster: state.getRoster,
+    addUnit: state.addUnit,
+  }))
+
+  const add = () => {
+    const roster = getRoster(rosterId)
+    // A second quick tap comes before the row is drawn again.
+    if (!roster || addHeadIn(roster, unit, alliedFactionId)?.atMax) return
+    onAdd()
+    addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
+  }
+  const name = tg(unit.name)
+  return (
+    <View
+      style={[styles.row, open && { borderColor: hexToRgba(accent, 0.5) }]}
+      testID={`add-${alliedFactionId ? `${alliedFactionId}-` : ''}${unit.id}`}
+    >
+      <View style={styles.head}>
+        {/* Its chips are to be reached one by one, so the area around them is no button itself. */}
+        <Pressable accessible={false} tabIndex={-1} onPress={onToggle} style={styles.main}>
+          <View style={styles.line}>
+            <Pressable
+              accessibilityRole="button"
+              accessibilityState={{ expanded: open }}
+              onPress={onToggle}
+              style={styles.name}
+            >
+              <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
+                {name}
+              </Text>
+              <Marks unit={unit} head={head} alliedLabel={alliedFactionId && (alliedLabel ?? '')} />
+            </Pressable>
+            <Text variant="stat" tone="secondary">
+              {head.price}
+            </Text>
+          </View>
+          <MatchHint hint={hint} />
+          <Facts head={head} synergy={<SynergyChips unit={unit} alliedFactionId={alliedFactionId} />} />
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={tr('Add {name}', { name })}
+          accessibilityState={{ disabled: head.atMax }}
+          disabled={head.atMax}
+          hitSlop={8}
+          onPress={add}
+          style={({ pressed }) => [
+            styles.plus,
+            head.atMax ? styles.full : { borderColor: hexToRgba(accent, 0.6) },
+            pressed && { backgroundColor: hexToRgba(accent, 0.18) },
+          ]}
+        >
+          <Icon name="plus" size={18} color={head.atMax ? Palette.textMuted : accent} />
+        </Pressable>
+      </View>
+      {open && (
+        <CardBody rosterId={rosterId} unit={unit} alliedFactionId={alliedFactionId}>
+          {head.atMax ? (
+            <Text variant="label" tone="muted">
+              {(head.maxLabel ?? tr('max reached')).toUpperCase()}
+            </Text>
+          ) : (
+            <Pressable accessibilityRole="button" hitSlop={6} onPress={add} style={styles.add}>
+              <Text variant="label" color={accent}>
+                {tr('+ ADD TO LIST')}
+              </Text>
+            </Pressable>
+          )}
+        </CardBody>
+      )}
+    </View>
+  )
+})
+
+interface MarksProps {
+  unit: Datasheet
+  head: AddHead
+  /** For an ally: its faction. */
+  alliedLabel?: string
+}
+
+function Marks({ unit, head, alliedLabel }: MarksProps) {
+  const nameLength = unit.name.length
+  return (
+    <>
+      {alliedLabel !== undefined && (
+        <Tag accent nameLength={nameLength} label={alliedLabel ? tg(alliedLabel) : tr('Allied')} />
+      )}
+      {unit.legends && <Tag nameLength={nameLength} color={Palette.warning} label={tr('Legends')} />}
+      {head.ownDefault && <Tag accent nameLength={nameLength} label={tr('My default')} />}
+      {unit.keywords.includes('Summoned') && (
+        <Tag nameLength={nameLength} color={Palette.summoned} label={tr('Summoned')} />
+      )}
+    </>
+  )
+}
+
+/**
+ * What an added unit may change. It takes as many lines as before, whatever it says: the next row to be tapped has to
+ * stay under the player's finger.
+ */
+function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
+  const { isWide } = useLayout()
+  const sizes = head.sizes !== '' && (
+    <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
+      {head.sizes}
+    </Text>
+  )
+  if (isWide || !sizes) {
+    return (
+      <View style={styles.facts}>
+        <Caption head={head} />
+        {synergy}
+        {sizes}
+      </View>
+    )
+  }
+  return (
+    <>
+      <Caption head={head} />
+      <View style={styles.facts}>
+        {synergy}
+        {sizes}
+      </View>
+    </>
+  )
+}
+
+function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) {
+  return (
+    <Text variant="caption" tone="secondary" numberOfLines={1} style={styles.caption}>
+      {role}
+      {count > 0 && (
+        <Text variant="caption" tone="accent">
+          {tr(' · {count} in list', { count })}
+        </Text>
+      )}
+      {atMax && maxLabel && ` · ${tg(maxLabel)}`}
+    </Text>
+  )
+}
+
+const CHIP_HEIGHT = 22
+
+const styles = themedSheet(() => ({
+  row: {
+    marginBottom: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.two + 4 },
+  main: { flex: 1, minWidth: 0, gap: 1, padding: Spacing.two + 4, paddingVertical: Spacing.two },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
+  facts: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: CHIP_HEIGHT },
+  name: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.two,
+    rowGap: 2,
+  },
+  nameText: { flexShrink: 1 },
+  caption: { flexShrink: 1 },
+  sizes: { marginLeft: 'auto' },
+  plus: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  full: { borderColor: Palette.lineStrong, opacity: 0.4 },
+  add: { alignSelf: 'flex-start' },
+}))

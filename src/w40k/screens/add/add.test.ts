@@ -1,0 +1,256 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, DetachmentRule } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import type { Roster } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { type AddView, addCatalog } from './addCatalog'
+import { addHeadIn } from './addHead'
+import { addRows, keepRows } from './addRows'
+import { detachmentDoorLine, detachmentDoors } from './allyCatalog'
+import { cardRules } from './cardRules'
+import { detachmentRulesForSome, synergyCards, unitSynergy } from './synergy'
+
+const character = ['Character', 'Infantry']
+const rule = (name: string, more: Partial<DetachmentRule> = {}): DetachmentRule => ({
+  name,
+  description: `${name} text.`,
+  ...more,
+})
+
+const faction = stageFaction('space-marines', {
+  hasDatasheets: true,
+  units: [
+    sheet('Captain', character, { role: 'Character', attachTo: ['Squad', 'Veterans'] }),
+    sheet('Medic', character, { role: 'Character', attachTo: ['Squad'] }),
+    sheet('Squad', ['Infantry', 'Battleline'], {
+      role: 'Battleline',
+      pricing: [
+        { models: 5, points: 90 },
+        { models: 10, points: 180 },
+      ],
+    }),
+    sheet('Veterans', ['Infantry'], { role: 'Infantry', pricing: [{ models: 5, points: 60 }] }),
+    sheet('Tank', ['Vehicle'], { role: 'Vehicle', pricing: [{ models: 1, points: 200 }] }),
+    sheet('Old Tank', ['Vehicle'], { role: 'Vehicle', legends: true }),
+  ],
+  detachments: [
+    {
+      name: 'Spearhead',
+      rules: [
+        rule('For Vehicles', { appliesTo: { keywords: ['Vehicle'] } }),
+        rule('For Infantry and Vehicles', { appliesTo: { anyOf: [{ keywords: ['Infantry', 'Vehicle'] }] } }),
+        rule('For All But Tanks', { appliesTo: { excludeUnits: ['Tank'] } }),
+        rule('For Nobody Here', { appliesTo: { keywords: ['Titanic'] } }),
+      ],
+    },
+    { name: 'Deathwatch Support', dp: 1 },
+    { name: 'Deathwatch Support (Codex)', codexPreview: 'New Codex' },
+  ],
+})
+stageFaction('deathwatch', {
+  units: [
+    sheet('Kill Team', ['Infantry']),
+    sheet('Biker', ['Mounted'], {}, 'A kill team may follow it.'),
+    sheet('SQUAD'),
+    sheet('Space Marines Scouts'),
+  ],
+})
+stageFaction('imperial-agents', { units: [sheet('Agent', character, { attachTo: ['Squad'] })] })
+stageFaction('imperial-knights', { units: [] })
+
+const unit = (name: string) => faction.units.find(({ id }) => id === name) as Datasheet
+
+test.each<[string, Roster, string, object]>([
+  [
+    'a rule that singles it out',
+    army([], { detachmentNames: ['Spearhead'] }),
+    'Tank',
+    { detachmentRules: ['For Vehicles'], leads: [], ledBy: [] },
+  ],
+  [
+    'two squads of one name count once, and a full one does not',
+    army([
+      'Squad',
+      { uid: 's2', unitId: 'Squad', name: 'Squad' },
+      'Veterans',
+      { uid: 'c', unitId: 'Captain', name: 'Captain', attachedToUid: 'Veterans' },
+    ]),
+    'Captain',
+    { detachmentRules: [], leads: ['Squad'], ledBy: [] },
+  ],
+  [
+    'a character that leads already does not count',
+    army(['Veterans', { uid: 'Captain', attachedToUid: 'Veterans' }, 'Medic']),
+    'Squad',
+    { detachmentRules: [], leads: [], ledBy: ['Medic'] },
+  ],
+])('what a datasheet would gain: %s', (_, roster, name, expected) => {
+  expect(unitSynergy(roster, unit(name), detachmentRulesForSome(roster))).toEqual(expected)
+})
+
+test('the cards tell what is in the list and what the army has besides', () => {
+  const roster = army(['Medic'], { detachmentNames: ['Spearhead'] })
+  const squad = unit('Squad')
+  const synergy = unitSynergy(roster, squad, detachmentRulesForSome(roster))
+  expect(synergyCards(roster, squad, synergy)).toEqual({
+    ledBy: {
+      title: 'Characters That Can Lead It',
+      text: 'In your list now:\n• Medic\n\nIn this army:\n• Captain\n• Medic',
+    },
+  })
+})
+
+test('a detachment opens a door to what it alone admits', () => {
+  const doors = (roster: Roster, nameFirst = '') => detachmentDoors(roster, 'Space Marines', { nameFirst })
+  const open = army()
+  expect(doors(open)).toEqual([
+    {
+      detachment: 'Deathwatch Support',
+      dp: 1,
+      factionName: 'Deathwatch',
+      cap: 500,
+      units: ['Biker', 'Kill Team'],
+    },
+  ])
+  expect(doors(army([], { detachmentNames: ['Deathwatch Support (Codex)'] }))).toEqual([])
+  expect(doors(army([], { gameType: 'combat-patrol' }))).toEqual([])
+
+  const [door] = doors(open, 'kill team')
+  expect(detachmentDoorLine(door!, true)).toBe(
+    'Take the Deathwatch Support detachment (1 DP) to add Kill Team and 1 more.',
+  )
+  expect(detachmentDoorLine({ ...door!, dp: undefined }, false)).toBe(
+    'Take the Deathwatch Support detachment to add up to 500 points of Deathwatch units.',
+  )
+})
+
+const VIEW: AddView = {
+  query: '',
+  sort: 'category',
+  codexView: 'all',
+  hiddenRoles: new Set(),
+  fitsOnly: false,
+  legendsShown: true,
+}
+
+test.each<[string, Partial<AddView>, object]>([
+  [
+    'by role',
+    {},
+    {
+      groups: [
+        ['Character', ['Captain', 'Medic']],
+        ['Battleline', ['Squad']],
+        ['Infantry', ['Veterans']],
+        ['Vehicle', ['Tank']],
+      ],
+      shown: 7,
+    },
+  ],
+  [
+    'a hidden role keeps its chip',
+    { hiddenRoles: new Set(['Character', 'Vehicle']) },
+    {
+      groups: [
+        ['Battleline', ['Squad']],
+        ['Infantry', ['Veterans']],
+      ],
+      roles: ['Character', 'Battleline', 'Infantry', 'Vehicle'],
+    },
+  ],
+  [
+    'by price, as they come',
+    { sort: 'points' },
+    { groups: [['', ['Veterans', 'Squad', 'Captain', 'Medic', 'Tank']]], roles: [] },
+  ],
+  [
+    'only what fits, and how much does not',
+    { fitsOnly: true, sort: 'alpha' },
+    { groups: [['', ['Squad', 'Veterans']]], shown: 2, fitsHid: 5 },
+  ],
+  ['without Legends', { legendsShown: false }, { legends: [], legendsHidden: 1, shown: 6 }],
+  ['nothing found here, but behind a door', { query: 'biker' }, { groups: [], shown: 0, doors: 1 }],
+])('the catalog: %s', (_, view, expected) => {
+  const catalog = addCatalog(army(['Veterans'], { pointsLimit: 155 }), faction, { ...VIEW, ...view })
+  const names = (units: readonly Datasheet[]) => units.map(({ name }) => name)
+  expect({
+    ...catalog,
+    groups: catalog.groups.map(([role, units]) => [role, names(units)]),
+    legends: names(catalog.legendsOwn),
+    doors: catalog.doors.length,
+  }).toMatchObject(expected)
+})
+
+test('the choice between the next codex and the current one holds for allies too', () => {
+  const knights = getFactionData('11e', 'imperial-knights')!
+  const units = [
+    sheet('Paladin', ['Titanic'], { codexSupersededBy: 'New Codex' }),
+    sheet('Paladin (Codex)', ['Titanic'], { codexPreview: 'New Codex' }),
+    sheet('Warglaive', ['Armiger']),
+  ]
+  stageFaction('imperial-knights', { units })
+  const offered = (codexView: AddView['codexView']) =>
+    addCatalog(army(), faction, { ...VIEW, codexView })
+      .allied.filter(({ factionId }) => factionId === 'imperial-knights')
+      .map(({ unit }) => unit.name)
+  expect(offered('all')).toEqual(['Paladin', 'Paladin (Codex)', 'Warglaive'])
+  expect(offered('codex')).toEqual(['Paladin (Codex)', 'Warglaive'])
+  expect(offered('current')).toEqual(['Paladin', 'Warglaive'])
+  stageFaction('imperial-knights', knights)
+})
+
+test('an added unit leaves the rows as they are; a closed group has none', () => {
+  const rowsOf = (roster: Roster, isGroupOpen = (_key: string) => true) =>
+    addRows(roster, addCatalog(roster, faction, VIEW), {
+      codexView: 'all',
+      searching: false,
+      isGroupOpen,
+      openUnits: new Set(),
+    })
+  const before = rowsOf(army())
+  expect(keepRows(before, rowsOf(army(['Squad'])))).toBe(before)
+  const closed = keepRows(
+    before,
+    rowsOf(army(), (key) => key !== 'Character'),
+  )
+  expect(closed).toHaveLength(before.length - 2)
+  expect(closed.at(-1)).toBe(before.at(-1))
+})
+
+test('a row tells its sizes, its copies and its limit', () => {
+  const squads = (count: number) =>
+    army(Array.from({ length: count }, (_, at) => ({ uid: `s${at}`, unitId: 'Squad', name: 'Squad' })))
+  expect(addHeadIn(squads(2), unit('Squad'))).toMatchObject({
+    role: 'Battleline',
+    price: '90',
+    sizes: '5: 90 · 10: 180',
+    count: 2,
+    atMax: false,
+  })
+  expect(addHeadIn(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
+  expect(addHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({ price: 'TBD' })
+})
+
+test('a datasheet carries the rules of its army and detachments once', () => {
+  const armyRules = [
+    { name: 'Oath', description: 'For all.' },
+    { name: 'Shadow', description: 'For some.', selfScoped: true },
+  ]
+  Object.assign(getFactionData('11e', 'space-marines')!, { armyRules })
+  const abilities = [
+    { name: 'Oath', description: '' },
+    { name: 'Grit', description: 'Own.' },
+    { name: 'Smoke', description: 'Kit.', wargearConditional: true },
+  ]
+  const { innate, rows } = cardRules(army([], { detachmentNames: ['Spearhead'] }), {
+    ...unit('Tank'),
+    abilities,
+  })
+  expect(innate.map(({ name }) => name)).toEqual(['Grit'])
+  expect(rows.map(({ kind, name }) => `${kind}: ${name}`)).toEqual([
+    'Army: Oath',
+    'Detachment: For Vehicles',
+    'Detachment: For Infantry and Vehicles',
+    'Wargear: Smoke',
+  ])
+})

@@ -1,0 +1,116 @@
+import type { ShownSort } from '@/ui/shownSort'
+import { type CodexView, inCodexView } from '@/w40k/data/codex'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { groupByRole } from '@/w40k/lists/listItems'
+import type { Roster } from '@/w40k/lists/records'
+import { byAddPrice, stillFits } from '@/w40k/lists/rules/addLimits'
+import { rosterRole } from '@/w40k/lists/rules/roles'
+import { matchHint, unitMatch } from '@/w40k/lists/unitSearch'
+import {
+  type AllyOffer,
+  allyCatalog,
+  type DetachmentDoor,
+  detachmentDoors,
+  type FitTest,
+  type UnitTest,
+} from './allyCatalog'
+
+/** What the player has set on the page. */
+export interface AddView {
+  /** In search form. */
+  query: string
+  sort: ShownSort
+  codexView: CodexView
+  hiddenRoles: ReadonlySet<string>
+  /** Only what still fits into the list. */
+  fitsOnly: boolean
+  legendsShown: boolean
+}
+
+/** Everything that a list may take, in sections. */
+export interface AddCatalog {
+  /** The faction's own datasheets; a section without a role has no head. */
+  groups: [role: string, units: Datasheet[]][]
+  /** The roles of all sections, hidden ones included. */
+  roles: string[]
+  allied: AllyOffer[]
+  doors: DetachmentDoor[]
+  legendsOwn: Datasheet[]
+  legendsAllied: AllyOffer[]
+  /** How many datasheets the player's choice to see no Legends keeps out. */
+  legendsHidden: number
+  codexUnits: Datasheet[]
+  codexLabel: string
+  /** How many datasheets there are to choose from. */
+  shown: number
+  /** How many more there would be if they need not fit. */
+  fitsHid: number
+  /** By datasheet: what a search found, where the name does not tell. */
+  hints: ReadonlyMap<string, string>
+}
+
+const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
+
+export function addCatalog(roster: Roster, faction: Faction, view: AddView): AddCatalog {
+  const { query, codexView, hiddenRoles, legendsShown } = view
+  const sort = faction.hasDatasheets ? view.sort : 'alpha'
+  const hints = new Map<string, string>()
+  const shown: UnitTest = (unit) => {
+    if (!inCodexView(unit, codexView)) return false
+    const match = query ? unitMatch(unit, query) : null
+    if (match) hints.set(unit.id, matchHint(match))
+    return !query || match !== null
+  }
+  const roomFor = view.fitsOnly ? stillFits(roster) : undefined
+  let fitsHid = 0
+  const fits: FitTest = (unit, alliedFactionId) => {
+    const fitting = !roomFor || roomFor(unit, alliedFactionId)
+    if (!fitting) fitsHid += 1
+    return fitting
+  }
+
+  const own = faction.units.filter((unit) => shown(unit) && fits(unit))
+  const isCodex = (unit: Datasheet) => Boolean(unit.codexPreview) && !unit.legends
+  const main = own.filter((unit) => !unit.legends && !unit.codexPreview)
+  const legends = byName(own.filter((unit) => unit.legends))
+  const codexUnits = byName(own.filter(isCodex))
+  const allies = allyCatalog(roster, faction.name, { shown, fits })
+  const doors = detachmentDoors(roster, faction.name, { shown, nameFirst: query })
+
+  const priced = (units: Datasheet[]) =>
+    sort === 'points' ? byAddPrice(roster, units, (unit) => unit) : units
+  const pricedOffers = (offers: AllyOffer[]) =>
+    sort === 'points'
+      ? byAddPrice(
+          roster,
+          offers,
+          ({ unit }) => unit,
+          ({ factionId }) => factionId,
+        )
+      : offers
+  const sections: [string, Datasheet[]][] =
+    sort === 'category'
+      ? groupByRole(main, (unit) => rosterRole(roster, { unitId: unit.id }, unit))
+      : main.length
+        ? [['', priced(main)]]
+        : []
+
+  const groups = sections.filter(([role]) => !hiddenRoles.has(role))
+  const legendsOwn = legendsShown ? priced(legends) : []
+  const legendsAllied = legendsShown ? pricedOffers(allies.legendsAllied) : []
+  const rows = [...groups.map(([, units]) => units), codexUnits, legendsOwn, legendsAllied, allies.allied]
+  return {
+    groups,
+    roles: sort === 'category' ? sections.map(([role]) => role) : [],
+    allied: pricedOffers(allies.allied),
+    doors,
+    legendsOwn,
+    legendsAllied,
+    legendsHidden: legendsShown ? 0 : legends.length + allies.legendsAllied.length,
+    codexUnits: priced(codexUnits),
+    codexLabel: codexUnits[0]?.codexPreview ?? '',
+    shown: rows.reduce((sum, { length }) => sum + length, 0),
+    fitsHid,
+    hints,
+  }
+}

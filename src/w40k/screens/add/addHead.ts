@@ -1,0 +1,76 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import { pricingFor } from '@/w40k/data/registry'
+import { addedAt, asItComes } from '@/w40k/lists/loadout/points'
+import { defaultLoadoutsVersion } from '@/w40k/lists/loadout/savedLoadouts'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster } from '@/w40k/lists/records'
+import { addLimitFor } from '@/w40k/lists/rules/addLimits'
+import { rosterRole } from '@/w40k/lists/rules/roles'
+
+/** What a row of the catalog shows: plain values, so that it is drawn again only when one of them changes. */
+export interface AddHead {
+  /** The datasheet, and where it comes from: a unit may be on offer as an ally, too. */
+  row: string
+  role: string
+  /** Copies that the list holds. */
+  count: number
+  atMax: boolean
+  maxLabel?: string
+  price: string
+  sizes: string
+  /** It comes with the player's own default loadout. */
+  ownDefault: boolean
+}
+
+/** "5: 90 · 10: 180", for a datasheet of several sizes. */
+export function sizePrices(unit: Datasheet, allied: boolean): string {
+  const tiers = pricingFor(unit, allied)
+  return tiers.length < 2 ? '' : tiers.map(({ models, points }) => `${models}: ${points}`).join(' · ')
+}
+
+function priceText(unit: Datasheet, total: number | undefined): string {
+  if (unit.pointsTbd) return tr('TBD')
+  return total === undefined ? tr('n/a') : String(total)
+}
+
+function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): AddHead {
+  const allied = alliedFactionId !== undefined
+  const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
+  const limit = addLimitFor(roster, unit, alliedFactionId)
+  return {
+    row: `${alliedFactionId ?? ''}|${unit.id}`,
+    role: allied
+      ? unit.role
+        ? tg(unit.role)
+        : tr('Unit')
+      : tr(rosterRole(roster, { unitId: unit.id }, unit)),
+    count: roster.units.filter(
+      (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
+    ).length,
+    atMax: limit.atMax,
+    maxLabel: limit.label,
+    price: priceText(unit, comes.total),
+    sizes: sizePrices(unit, allied),
+    ownDefault: comes.saved === 'used',
+  }
+}
+
+const headsOf = memoByRecord((_roster: Roster) => new Map<string, AddHead>())
+
+export function addHeadIn(
+  roster: Roster | undefined,
+  unit: Datasheet,
+  alliedFactionId?: string,
+): AddHead | undefined {
+  if (!roster) return undefined
+  const heads = headsOf(roster)
+  const key = `${defaultLoadoutsVersion()}|${alliedFactionId ?? ''}|${unit.id}`
+  let head = heads.get(key)
+  if (!head) {
+    head = deriveHead(roster, unit, alliedFactionId)
+    heads.set(key, head)
+  }
+  return head
+}

@@ -1,0 +1,141 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { CodexView } from '@/w40k/data/codex'
+import type { Datasheet } from '@/w40k/data/records'
+import type { Roster } from '@/w40k/lists/records'
+import { addLimitFor, addOrder, addSectionOrder } from '@/w40k/lists/rules/addLimits'
+import type { AddCatalog } from './addCatalog'
+import { type AllyOffer, detachmentDoorLine } from './allyCatalog'
+
+export interface GroupRow {
+  type: 'group'
+  /** Under which the page remembers whether the group is open. */
+  key: string
+  label: string
+  count: number
+  open: boolean
+  tint?: 'summoned' | 'warning'
+}
+
+export interface NoteRow {
+  type: 'note'
+  key: string
+  text: string
+}
+
+export interface UnitRow {
+  type: 'unit'
+  key: string
+  unit: Datasheet
+  /** The faction from which the unit would come as an ally. */
+  alliedFactionId?: string
+  alliedLabel?: string
+  hint?: string
+  open: boolean
+}
+
+export type AddListRow = GroupRow | NoteRow | UnitRow
+
+interface RowsView {
+  codexView: CodexView
+  searching: boolean
+  isGroupOpen: (key: string) => boolean
+  openUnits: ReadonlySet<string>
+}
+
+/** The catalog as the rows of one list; a closed group has none. */
+export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): AddListRow[] {
+  const { codexView, searching, openUnits } = view
+  const limitOf = (unit: Datasheet) => addLimitFor(roster, unit)
+  const offerLimit = ({ unit, factionId }: AllyOffer) => addLimitFor(roster, unit, factionId)
+
+  const unitRow = (unit: Datasheet, ally?: AllyOffer): UnitRow => {
+    const key = `${ally?.factionId ?? ''}/${unit.id}`
+    const hint = catalog.hints.get(unit.id)
+    return {
+      type: 'unit',
+      key,
+      unit,
+      ...(ally && { alliedFactionId: ally.factionId, alliedLabel: ally.factionName }),
+      ...(hint && { hint }),
+      open: openUnits.has(key),
+    }
+  }
+  const ownRows = (units: readonly Datasheet[]) =>
+    addOrder(roster, units, limitOf).map((unit) => unitRow(unit))
+  const alliedRows = (offers: readonly AllyOffer[]) =>
+    addOrder(roster, offers, offerLimit).map((offer) => unitRow(offer.unit, offer))
+  const note = (key: string, text: string): NoteRow => ({ type: 'note', key, text })
+  const group = (
+    { key, label, count, tint }: Pick<GroupRow, 'key' | 'label' | 'count' | 'tint'>,
+    rows: () => AddListRow[],
+  ): AddListRow[] => {
+    const open = searching || view.isGroupOpen(key)
+    return [{ type: 'group', key, label, count, open, ...(tint && { tint }) }, ...(open ? rows() : [])]
+  }
+
+  const { codexUnits, allied, doors, legendsOwn, legendsAllied, legendsHidden } = catalog
+  const codex = codexUnits.length
+    ? group(
+        {
+          key: 'CodexPreview',
+          label: tg(catalog.codexLabel),
+          count: codexUnits.length,
+          tint: 'summoned',
+        },
+        () => [
+          ...(codexView === 'codex'
+            ? []
+            : [
+                note(
+                  'codex note',
+                  tr(
+                    "The next book's datasheets, previewed beside the current ones. When the codex releases, these replace the versions above.",
+                  ),
+                ),
+              ]),
+          ...codexUnits.map((unit) => unitRow(unit)),
+        ],
+      )
+    : []
+  const sections = addSectionOrder(roster, catalog.groups, ([, units]) => units, limitOf)
+  const legendsCount = legendsOwn.length + legendsAllied.length
+
+  return [
+    ...(codexView === 'codex' ? codex : []),
+    ...sections.flatMap(([role, units]) =>
+      role
+        ? group({ key: role, label: tr(role), count: units.length }, () => ownRows(units))
+        : ownRows(units),
+    ),
+    ...(allied.length || doors.length
+      ? group({ key: 'Allied', label: tr('Allied'), count: allied.length }, () => [
+          ...doors.map((door) => note(`door ${door.detachment}`, detachmentDoorLine(door, searching))),
+          ...alliedRows(allied),
+        ])
+      : []),
+    ...(codexView === 'codex' ? [] : codex),
+    ...(legendsCount
+      ? group({ key: 'Legends', label: tr('Legends'), count: legendsCount, tint: 'warning' }, () => [
+          ...ownRows(legendsOwn),
+          ...alliedRows(legendsAllied),
+        ])
+      : []),
+    ...(legendsHidden ? [note('legends note', tr('Legends units are hidden. Show them in Settings.'))] : []),
+  ]
+}
+
+function sameRow(a: AddListRow | undefined, b: AddListRow): boolean {
+  if (!a || Object.keys(a).length !== Object.keys(b).length) return false
+  return Object.entries(b).every(([field, value]) => a[field as keyof AddListRow] === value)
+}
+
+/** Rows that say the same stay the same records, so that they need not be drawn again. */
+export function keepRows(before: AddListRow[], after: AddListRow[]): AddListRow[] {
+  const known = new Map(before.map((row) => [row.key, row]))
+  const rows = after.map((row) => {
+    const old = known.get(row.key)
+    return old && sameRow(old, row) ? old : row
+  })
+  return rows.length === before.length && rows.every((row, at) => row === before[at]) ? before : rows
+}

@@ -1,0 +1,147 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { codexBaseName } from '@/w40k/data/codex'
+import type { Datasheet } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import type { Roster } from '@/w40k/lists/records'
+import { alliedUnitSources, allyCapAt, allyRuleAdmits, allyRuleOfDetachment } from '@/w40k/lists/rules/allies'
+import { unitMatch } from '@/w40k/lists/unitSearch'
+import type { ListContext } from './cardRules'
+
+/** A datasheet that the list may take as an ally. */
+export interface AllyOffer {
+  unit: Datasheet
+  factionId: string
+  factionName: string
+}
+
+/** A detachment that would open further allies. */
+export interface DetachmentDoor {
+  detachment: string
+  dp?: number
+  factionName: string
+  /** The points of allies that it allows. */
+  cap: number
+  /** The names of the datasheets that it opens, best first. */
+  units: string[]
+}
+
+export type UnitTest = (unit: Datasheet) => boolean
+export type FitTest = (unit: Datasheet, alliedFactionId?: string) => boolean
+
+const always = () => true
+
+const byName = (a: Datasheet, b: Datasheet) => a.name.localeCompare(b.name)
+
+/** A faction's own version of a datasheet is no ally of that faction. */
+const notOwnVersion = (factionName: string): UnitTest => {
+  const prefix = factionName.toLowerCase()
+  return (unit) => !unit.name.toLowerCase().startsWith(prefix)
+}
+
+export function allyCatalog(
+  roster: Roster,
+  factionName: string,
+  { shown = always, fits = always }: { shown?: UnitTest; fits?: FitTest } = {},
+): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
+  const edition = rosterEdition(roster)
+  const foreign = notOwnVersion(factionName)
+  const offers = alliedUnitSources(roster.factionId, roster.detachmentNames, edition).flatMap(
+    ({ factionId, rule }) => {
+      const faction = getFactionData(edition, factionId)
+      return (faction?.units ?? [])
+        .filter(
+          (unit) =>
+            shown(unit) && foreign(unit) && (!rule || allyRuleAdmits(rule, unit)) && fits(unit, factionId),
+        )
+        .map((unit): AllyOffer => ({ unit, factionId, factionName: faction?.name ?? '' }))
+    },
+  )
+  offers.sort((a, b) => byName(a.unit, b.unit))
+  return {
+    allied: offers.filter(({ unit }) => !unit.legends),
+    legendsAllied: offers.filter(({ unit }) => unit.legends),
+  }
+}
+
+/** The data of a faction is read when it is first asked for: who asks ahead opens the catalog without that wait. */
+export function readAllies({ edition, factionId, detachmentNames }: ListContext): void {
+  for (const source of alliedUnitSources(factionId, detachmentNames, rosterEdition({ edition }))) {
+    getFactionData(rosterEdition({ edition }), source.factionId)
+  }
+}
+
+/** The detachments, not yet chosen, that would open allies which are not on offer now. */
+export function detachmentDoors(
+  roster: Roster,
+  factionName: string,
+  { shown = always, nameFirst = '' }: { shown?: UnitTest; nameFirst?: string } = {},
+): DetachmentDoor[] {
+  if (isPatrol(roster)) return []
+  const edition = rosterEdition(roster)
+  const own = getFactionData(edition, roster.factionId)
+  const met = new Set(roster.detachmentNames.map(codexBaseName))
+  const rules = offeredDetachments(own, roster).flatMap((detachment) => {
+    const rule = allyRuleOfDetachment(roster.factionId, detachment.name, edition)
+    const name = codexBaseName(detachment.name)
+    if (!rule || met.has(name)) return []
+    // A detachment and the preview of its next version are one.
+    met.add(name)
+    return [{ detachment, rule }]
+  })
+  if (!rules.length) return []
+
+  const { allied, legendsAllied } = allyCatalog(roster, factionName, { shown })
+  const offered = new Set([...allied, ...legendsAllied].map(({ unit }) => unit))
+  const ownNames = new Set(own?.units.map((unit) => unit.name.toLowerCase()))
+  const foreign = notOwnVersion(factionName)
+  const namedFirst = (unit: Datasheet) => (nameFirst && unitMatch(unit, nameFirst)?.kind === 'name' ? 0 : 1)
+
+  return rules.flatMap(({ detachment: { name, dp }, rule }) => {
+    const faction = getFactionData(edition, rule.factionId)
+    const opened = (faction?.units ?? []).filter(
+      (unit) =>
+        foreign(unit) &&
+        !ownNames.has(unit.name.toLowerCase()) &&
+        allyRuleAdmits(rule, unit) &&
+        shown(unit) &&
+        !offered.has(unit),
+    )
+    if (!faction || !opened.length) return []
+    opened.sort((a, b) => namedFirst(a) - namedFirst(b) || byName(a, b))
+    return [
+      {
+        detachment: name,
+        ...(dp !== undefined && { dp }),
+        factionName: faction.name,
+        cap: allyCapAt(rule.caps, roster.pointsLimit, edition),
+        units: opened.map((unit) => unit.name),
+      },
+    ]
+  })
+}
+
+export function detachmentDoorLine(door: DetachmentDoor, searching: boolean): string {
+  const { dp, cap, units } = door
+  const detachment = tg(door.detachment)
+  const cost = dp === undefined ? '' : ` (${tr('{dp} DP', { dp })})`
+  if (!searching) {
+    return tr('Take the {detachment} detachment{cost} to add up to {cap} points of {faction} units.', {
+      detachment,
+      cost,
+      cap,
+      faction: tg(door.factionName),
+    })
+  }
+  const [first = '', ...others] = units
+  const values = { detachment, cost, unit: tg(first) }
+  if (!others.length) return tr('Take the {detachment} detachment{cost} to add {unit}.', values)
+  return trn(
+    others.length,
+    'Take the {detachment} detachment{cost} to add {unit} and {n} more.',
+    'Take the {detachment} detachment{cost} to add {unit} and {n} more.',
+    values,
+  )
+}

@@ -1,0 +1,60 @@
+import { norm } from '@/basics/names'
+import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
+import { armyRulesFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
+import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/w40k/datasheets/ruleScopes'
+import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { asItComes } from '@/w40k/lists/loadout/points'
+import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/summary'
+import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import type { Roster } from '@/w40k/lists/records'
+
+type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
+
+/** The rules that a datasheet would carry in a list. */
+export interface CardRules {
+  innate: DatasheetAbility[]
+  rows: RuleRow[]
+}
+
+export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
+
+export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: string): CardRules {
+  const allied = alliedFactionId !== undefined
+  const faction = getFactionData(rosterEdition(list), alliedFactionId ?? list.factionId)
+  const detachments = offeredDetachments(faction, {})
+  const armyRules = armyRulesFor(faction, list.detachmentNames)
+  const common = new Set(
+    [...armyRules, ...detachments.flatMap(({ rules = [] }) => rules)].map(({ name }) => norm(name)),
+  )
+  const options = wargearOptionAbilityNames(unit.composition)
+  const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
+  const innate = unit.abilities.filter(
+    (ability) =>
+      !isWargear(ability) && (ability.cardSection || ability.ownRule || !common.has(norm(ability.name))),
+  )
+
+  const rows: RuleRow[] = [
+    ...armyRuleRows(armyRules, unit, faction, true),
+    ...detachments
+      .filter(({ name }) => list.detachmentNames.includes(name))
+      .flatMap(({ rules = [] }) => rules)
+      .filter((rule) => detachmentRuleApplies(rule, unit))
+      .flatMap((rule) => detachmentRuleRows(rule)),
+    ...unit.abilities
+      .filter((ability) => isWargear(ability) && !common.has(norm(ability.name)))
+      .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
+  ]
+
+  const { index, comp } = asItComes(unit, allied, {
+    edition: list.edition,
+    factionId: alliedFactionId ?? list.factionId,
+  })
+  const { composition, size } = rosterShape(unit, index, allied)
+  const known = new Set([...innate, ...rows].map(({ name }) => norm(name)))
+  const kit = composition ? fieldedKitRules(composition, comp, size, unit.abilities) : []
+  for (const { name, text } of kit) {
+    if (!known.has(norm(name))) rows.push({ name, description: text, kind: 'Wargear' })
+  }
+  return { innate, rows }
+}

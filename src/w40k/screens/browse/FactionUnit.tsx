@@ -1,0 +1,47 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { MatchHint } from '@/ui/SearchField'
+import type { Datasheet } from '@/w40k/data/records'
+import { unitStatSummary } from '@/w40k/datasheets/statBlocks'
+import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/tiers'
+import { FigureLines, UnitRow } from '../shared/UnitRow'
+
+interface FactionUnitProps {
+  unit: Datasheet
+  hint: string | undefined
+  active: boolean
+  onOpen: (id: string) => void
+}
+
+/** A datasheet in the list of its faction. */
+export const FactionUnit = memo(function FactionUnit({ unit, hint, active, onOpen }: FactionUnitProps) {
+  const { id, name, pointsTbd, points } = unit
+  const figures = unitStatSummary({ data: unit })
+  const sizes = figures ? '' : sizesOf(unit)
+  return (
+    <View style={CELL}>
+      <UnitRow
+        name={name}
+        points={pointsTbd ? tr('TBD') : (points ?? tr('n/a'))}
+        active={active}
+        onPress={() => onOpen(id)}
+      >
+        <MatchHint hint={hint} />
+        {figures !== '' && <FigureLines text={figures} />}
+        {sizes !== '' && <FigureLines text={sizes} lines={2} />}
+      </UnitRow>
+    </View>
+  )
+})
+
+/** What each size costs, or the role of a unit that has only one. */
+function sizesOf(unit: Datasheet): string {
+  const { pricing, role = '' } = unit
+  if (pricing.length < 2) return tr(role)
+  return tierOrder(pricing)
+    .map((at) => `${tierMakeupLabel(unit, pricing[at])}: ${pricing[at]?.points}`)
+    .join('  ·  ')
+}
+
+const CELL = { flex: 1, minWidth: 0 } as const

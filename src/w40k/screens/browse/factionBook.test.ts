@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { CodexView } from '@/w40k/data/codex'
+import type { Faction } from '@/w40k/data/records'
+import { sheet } from '@/w40k/lists/rules/testing'
+import { armyRulesIn, type BookView, unitGroups } from './factionBook'
+
+const BOOK = 'Codex: Orks'
+const orks: Faction = {
+  id: 'orks',
+  name: 'Orks',
+  edition: '11e',
+  hasDatasheets: true,
+  units: [
+    sheet('Boyz', [], { role: 'Battleline', points: 75, codexSupersededBy: 'boyz-codex' }),
+    sheet('Boyz (Codex)', [], { role: 'Battleline', points: 80, codexPreview: BOOK }),
+    sheet('Big Gun', [], { role: 'Vehicle', pointsTbd: true, legends: true }),
+    sheet('Deff Dread', ['Walker'], { role: 'Vehicle', pointsTbd: true, points: 10 }),
+    sheet('Trukk', ['Transport'], { role: 'Vehicle', points: 70 }),
+    sheet('Weirdboy', ['Psyker'], { role: 'Character', points: 65 }, 'Scratch it.'),
+  ],
+  armyRules: [
+    { name: 'Waaagh!', description: '' },
+    { name: 'Waaagh! (Codex)', description: '', codexPreview: BOOK },
+  ],
+}
+
+const ALL: BookView = { query: '', sort: 'category', codexView: 'all' }
+const shownIn = (view: Partial<BookView>, faction = orks) =>
+  unitGroups(faction, { ...ALL, ...view }).groups.map(
+    ({ label, units }) => `${label ?? ''}: ${units.map(({ name }) => name).join(', ')}`,
+  )
+
+test.each<[string, Partial<BookView>, string[]]>([
+  [
+    'by role, with the coming book and Legends apart',
+    {},
+    [
+      'Character: Weirdboy',
+      'Battleline: Boyz',
+      'Vehicle: Deff Dread, Trukk',
+      'Codex: Orks: Boyz (Codex)',
+      'Legends: Big Gun',
+    ],
+  ],
+  [
+    'by points, those to be decided last',
+    { sort: 'points' },
+    [': Weirdboy, Trukk, Boyz, Deff Dread', 'Codex: Orks: Boyz (Codex)', 'Legends: Big Gun'],
+  ],
+  [
+    'as the coming codex leaves them',
+    { codexView: 'codex', sort: 'alpha' },
+    [': Deff Dread, Trukk, Weirdboy', 'Codex: Orks: Boyz (Codex)', 'Legends: Big Gun'],
+  ],
+  [
+    'as they are today',
+    { codexView: 'current', sort: 'alpha' },
+    [': Boyz, Deff Dread, Trukk, Weirdboy', 'Legends: Big Gun'],
+  ],
+  ['that a search found by a keyword', { query: 'walker' }, ['Vehicle: Deff Dread']],
+])('a faction shows its units %s', (_, view, groups) => {
+  expect(shownIn(view)).toEqual(groups)
+})
+
+test('without datasheets there are no roles and no prices to sort by', () => {
+  const [first] = shownIn({ sort: 'points' }, { ...orks, hasDatasheets: false })
+  expect(first).toBe(': Boyz, Deff Dread, Trukk, Weirdboy')
+})
+
+test.each<[CodexView, string[]]>([
+  ['all', ['Waaagh!', 'Waaagh! (Codex)']],
+  ['codex', ['Waaagh! (Codex)']],
+  ['current', ['Waaagh!']],
+])('the army rules of the view "%s"', (view, names) => {
+  expect(armyRulesIn(orks, view).map(({ name }) => name)).toEqual(names)
+})

@@ -1,0 +1,69 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { ShownSort } from '@/ui/shownSort'
+import { type CodexView, filterCodexView } from '@/w40k/data/codex'
+import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
+import { armyRulesFor } from '@/w40k/data/registry'
+import { groupByRole } from '@/w40k/lists/listItems'
+import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
+
+/** What the player has set on the page of a faction. */
+export interface BookView {
+  /** In search form. */
+  query: string
+  sort: ShownSort
+  codexView: CodexView
+}
+
+export interface UnitGroup {
+  key: string
+  /** A group without one has no head. */
+  label?: string
+  tint?: 'summoned' | 'warning'
+  note?: string
+  units: Datasheet[]
+}
+
+const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
+
+/** The datasheets of a faction as its page lists them. */
+export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
+  const { query, codexView } = view
+  const sort = hasDatasheets ? view.sort : 'alpha'
+  const hints = searchHints(
+    units.map((unit) => [unit.id, unit]),
+    query,
+  )
+  const found = query ? units.filter((unit) => hints.has(unit.id)) : units
+  const shown = filterCodexView(found, codexView)
+  const ordered = sort === 'points' ? byListedPoints : byName
+  const current = shown.filter((unit) => !unit.legends && !unit.codexPreview)
+  const codex = ordered(shown.filter((unit) => !unit.legends && unit.codexPreview))
+  const legends = ordered(shown.filter((unit) => unit.legends))
+
+  const groups: UnitGroup[] =
+    sort === 'category'
+      ? groupByRole(current).map(([role, members]) => ({ key: role, label: tr(role), units: members }))
+      : [{ key: 'All', units: sort === 'points' ? byListedPoints(current) : current }]
+  groups.push(
+    {
+      key: 'CodexPreview',
+      label: tg(codex[0]?.codexPreview ?? ''),
+      tint: 'summoned',
+      note: tr(
+        "The next book's datasheets, previewed beside the current ones. When the codex releases, these replace the versions above.",
+      ),
+      units: codex,
+    },
+    { key: 'Legends', label: tr('Legends'), tint: 'warning', units: legends },
+  )
+  return { groups: groups.filter((group) => group.units.length > 0), shown: shown.length, hints }
+}
+
+/** The army rules of today's book, of the coming one, or both. */
+export function armyRulesIn(faction: Faction, view: CodexView): ArmyRule[] {
+  const coming = (faction.armyRules ?? []).filter((rule) => rule.codexPreview)
+  const current = armyRulesFor(faction)
+  if (view === 'codex') return coming
+  return view === 'current' ? current : [...current, ...coming]
+}

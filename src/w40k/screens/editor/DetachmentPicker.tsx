@@ -1,0 +1,283 @@
+import { Fragment, memo, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { confirm } from '@/ui/confirm'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { objectivesLabel } from '@/w40k/battle/missions'
+import type { Detachment, Enhancement } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { isLocked } from '@/w40k/lists/editGuard'
+import { detachmentPicking } from '@/w40k/lists/formats/kotc'
+import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
+import { defaultDp } from '@/w40k/lists/loadout/points'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import { retiredDetachmentNames } from '@/w40k/lists/rules/sizes'
+import { nextDetachmentNames } from '@/w40k/lists/transactions'
+import { CodexHeading } from '../shared/CodexHeading'
+import { RuleTexts } from '../sheets/RuleTexts'
+import { StratagemList } from '../sheets/StratagemList'
+import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
+import { Tick } from './Tick'
+
+interface DetachmentPickerProps {
+  id: string
+  /** Told at the start, too. */
+  onOpenChange: (open: boolean) => void
+}
+
+/** Picks the list's detachments. What matched play does not allow can still be taken, for a friendly game. */
+export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChange }: DetachmentPickerProps) {
+  useThemeRepaint()
+  const offered = useRosters((state) => {
+    const roster = state.getRoster(id)
+    return roster ? detachmentsOfferedTo(roster) : []
+  })
+  const selected = useRosters((state) => state.getRoster(id)?.detachmentNames ?? [])
+  const { single, showDp, fixed, openPlay, dpLimit } = useRosters((state) => {
+    const roster = state.getRoster(id)
+    return {
+      fixed: false,
+      ...detachmentPicking(roster ?? {}),
+      openPlay: Boolean(roster && isOpenPlay(roster)),
+      dpLimit: defaultDp(roster?.pointsLimit ?? 0),
+    }
+  })
+  const { getRoster, toggleDetachment } = useRosters((state) => ({
+    getRoster: state.getRoster,
+    toggleDetachment: state.toggleDetachment,
+  }))
+  const rows = useMemo(
+    () => detachmentRows(offered, { selected, dpLimit, single, openPlay }),
+    [offered, selected, dpLimit, single, openPlay],
+  )
+  // A tick shows at once, the long texts that it opens a moment later.
+  const detailed = useDeferredValue(selected)
+  const retired = retiredDetachmentNames(selected, offered)
+  const [startsCollapsed] = useState(
+    () =>
+      selected.length > 0 &&
+      !retired.length &&
+      (single || rows.every(({ chosen, barredBy }) => chosen || barredBy)),
+  )
+  const startsOpen = offered.length > 0 && !startsCollapsed
+  useEffect(() => onOpenChange(startsOpen), [startsOpen, onOpenChange])
+  if (!offered.length) return null
+
+  function toggle(name: string) {
+    const roster = getRoster(id)
+    if (!roster) return
+    const next = nextDetachmentNames(roster, name)
+    toggleDetachment(
+      id,
+      name,
+      offered.filter((detachment) => next.includes(detachment.name)),
+      offered,
+    )
+  }
+
+  function press({ detachment, barredBy }: DetachmentRow) {
+    const roster = getRoster(id)
+    // A locked list refuses every tick by itself.
+    if (barredBy && roster && !isLocked(roster))
+      askToBend(detachment, barredBy, dpLimit, () => toggle(detachment.name))
+    else toggle(detachment.name)
+  }
+
+  return (
+    <Panel
+      title={single ? tr('Detachment') : tr('Detachments')}
+      headerRight={
+        showDp && (
+          <Text variant="label" tone="accent">
+            {tr('{dpUsed} DP', { dpUsed: dpUsedBy(offered, selected) })}
+          </Text>
+        )
+      }
+      collapsible
+      defaultCollapsed={startsCollapsed}
+      onCollapsedChange={(collapsed) => onOpenChange(!collapsed)}
+      collapsedSummary={
+        selected.length > 0 && (
+          <Text variant="subheading" tone="accent" numberOfLines={2}>
+            {selected.map(tg).join(' · ')}
+          </Text>
+        )
+      }
+    >
+      <View style={styles.rows}>
+        {retired.map((name) => (
+          <RetiredRow key={name} name={name} onPress={() => toggle(name)} />
+        ))}
+        {rows.map((row) => (
+          <Fragment key={row.detachment.name}>
+            {row.codex && (
+              <View style={styles.codex}>
+                <CodexHeading codex={row.codex} />
+              </View>
+            )}
+            <Row row={row} showDp={showDp} fixed={fixed} onPress={() => press(row)} />
+            {row.chosen && detailed.includes(row.detachment.name) && <Details detachment={row.detachment} />}
+          </Fragment>
+        ))}
+      </View>
+    </Panel>
+  )
+})
+
+function askToBend(
+  { name, tag }: Detachment,
+  barredBy: 'tag' | 'points',
+  dpLimit: number,
+  take: () => void,
+): void {
+  confirm({
+    title: tr('Not Legal In Matched Play'),
+    message:
+      barredBy === 'tag'
+        ? tr(
+            '{name} shares the {tag} tag with a detachment this list already has, and matched play allows only one of them. Take it anyway for a friendly game? The list will say it is not legal. Open Play under Game Size drops these limits.',
+            { name: tg(name), tag },
+          )
+        : tr(
+            '{name} takes this list past its {dpLimit} Detachment Points. Take it anyway for a friendly game? The list will say it is not legal. Open Play under Game Size drops these limits.',
+            { name: tg(name), dpLimit },
+          ),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Take It Anyway'), onPress: take },
+    ],
+  })
+}
+
+/** A chosen detachment that the army's book no longer has. */
+function RetiredRow({ name, onPress }: { name: string; onPress: () => void }) {
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityState={{ checked: true }}
+      onPress={onPress}
+      style={[styles.row, { backgroundColor: hexToRgba(Palette.danger, 0.1) }]}
+    >
+      <Tick on colour={Palette.danger} />
+      <View style={styles.texts}>
+        <Text variant="subheading" tone="danger">
+          {tg(name)}
+        </Text>
+        <Text variant="caption" tone="muted">
+          {tr('No longer in this army’s book. Untick it to take it off the list.')}
+        </Text>
+      </View>
+    </Pressable>
+  )
+}
+
+interface RowProps {
+  row: DetachmentRow
+  showDp: boolean
+  fixed: boolean
+  onPress: () => void
+}
+
+function Row({ row, showDp, fixed, onPress }: RowProps) {
+  const { detachment, chosen, barredBy, clashes } = row
+  const { accent } = useFactionTheme().faction
+  const objectives = objectivesLabel(detachment)
+  const illegal = barredBy !== undefined || clashes
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityState={{ checked: chosen, disabled: fixed }}
+      accessibilityHint={illegal ? tr('Not legal in matched play') : undefined}
+      disabled={fixed}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        chosen && { backgroundColor: hexToRgba(accent, 0.12) },
+        barredBy && styles.barred,
+        pressed && styles.pressed,
+      ]}
+    >
+      <Tick on={chosen} />
+      <View style={styles.texts}>
+        <Text variant="subheading" tone={chosen ? 'primary' : 'secondary'}>
+          {tg(detachment.name)}
+        </Text>
+        {objectives !== '' && (
+          <Text variant="caption" tone="muted">
+            {objectives}
+          </Text>
+        )}
+      </View>
+      {showDp && <Price row={row} />}
+    </Pressable>
+  )
+}
+
+function Price({ row: { detachment, chosen, barredBy, clashes } }: { row: DetachmentRow }) {
+  if (clashes || barredBy === 'tag') {
+    return (
+      <Text variant="label" tone={clashes ? 'danger' : 'muted'}>
+        {`${detachment.tag} ✕`}
+      </Text>
+    )
+  }
+  return (
+    <Text variant="label" tone={chosen ? 'accent' : 'muted'}>
+      {barredBy ? tr('NO DP') : tr('{dp} DP', { dp: detachment.dp ?? 0 })}
+    </Text>
+  )
+}
+
+const Details = memo(function Details({ detachment }: { detachment: Detachment }) {
+  useThemeRepaint()
+  const { rules = [], enhancements = [], stratagems = [] } = detachment
+  if (!rules.length && !enhancements.length && !stratagems.length) return null
+  return (
+    <View style={styles.details}>
+      {rules.length > 0 && <RuleTexts rules={rules} />}
+      {enhancements.length > 0 && (
+        <Text variant="label" tone="secondary">
+          {tr('Enhancements')}
+        </Text>
+      )}
+      {enhancements.map((card, at) => (
+        <View key={`${card.name}|${at}`} style={styles.detail}>
+          <Text variant="subheading">{tg(card.name) + cardPrice(card)}</Text>
+          {card.text && <RulesText text={card.text} />}
+        </View>
+      ))}
+      {stratagems.length > 0 && <StratagemList stratagems={stratagems} />}
+    </View>
+  )
+})
+
+function cardPrice({ points, pointsTbd }: Enhancement): string {
+  if (pointsTbd) return ` · ${tr('pts TBD')}`
+  return points === undefined ? '' : ` · ${tr('{n} pts', { n: points })}`
+}
+
+const styles = themedSheet(() => ({
+  rows: { gap: Spacing.one },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two + 4,
+    minHeight: 48,
+    paddingVertical: Spacing.one + 2,
+    paddingHorizontal: Spacing.two,
+    borderRadius: Radius.sm,
+  },
+  barred: { opacity: 0.4 },
+  pressed: { opacity: 0.7 },
+  texts: { flex: 1, gap: 1 },
+  codex: { marginTop: Spacing.two, paddingHorizontal: Spacing.two },
+  details: { gap: Spacing.two + 4, paddingHorizontal: Spacing.two, paddingVertical: Spacing.two },
+  detail: { gap: Spacing.one },
+}))

@@ -1,0 +1,45 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/battle/missions'
+import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { Chip } from './Chip'
+
+/** The Force Dispositions that the list's detachments offer. */
+export const dispositionsOf = (roster: Roster): Disposition[] =>
+  offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
+
+interface DispositionChipsProps {
+  /** Of the list. */
+  id: string
+  offered: readonly Disposition[]
+}
+
+/** Chooses the list's Force Disposition; the only one that is offered can't be given up. */
+export function DispositionChips({ id, offered }: DispositionChipsProps) {
+  const { chosen, setDisposition } = useRosters((state) => ({
+    chosen: canonDisposition(state.getRoster(id)?.disposition),
+    setDisposition: state.setDisposition,
+  }))
+  return (
+    <View style={styles.chips}>
+      {offered.map((disposition) => (
+        <Chip
+          key={disposition}
+          label={tg(disposition)}
+          chosen={disposition === chosen}
+          onPress={() => {
+            if (disposition !== chosen) setDisposition(id, disposition)
+            else if (offered.length > 1) setDisposition(id, undefined)
+          }}
+        />
+      ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

@@ -1,0 +1,91 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon, weaponProfileStrip } from '@/i18n/naming'
+import { tr } from '@/i18n/tr'
+import { weaponStripLabels } from '@/i18n/weaponStrip'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { enhancementCardKey } from '@/w40k/data/codex'
+import type { WeaponProfile } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { ChoiceBox } from './ChoiceBox'
+import type { OfferedCard } from './entry/offers'
+
+interface EnhancementPickerProps {
+  label: string
+  options: readonly OfferedCard[]
+  selected: (card: OfferedCard) => boolean
+  /** Gets none to take nothing. */
+  onSelect: (card: OfferedCard | undefined) => void
+  noPoints?: boolean
+  /** The detachments of the list; a card from another one says where it is from. */
+  taken?: readonly string[]
+}
+
+/** Chooses a unit's Enhancement or Upgrade. */
+export function EnhancementPicker(props: EnhancementPickerProps) {
+  const { label, options, selected, onSelect, noPoints, taken } = props
+  const { accent } = useFactionTheme().faction
+  const nothing = !options.some(selected)
+  const needsSource = ({ name, from }: OfferedCard) =>
+    from !== '' &&
+    (options.filter((other) => other.name === name).length > 1 || (taken && !taken.includes(from)))
+  return (
+    <View style={styles.list}>
+      <Text variant="label" tone="secondary">
+        {label}
+      </Text>
+      <ChoiceBox role="button" chosen={nothing} onPress={() => onSelect(undefined)}>
+        <Text variant="bodySm" tone="secondary" color={nothing ? accent : undefined}>
+          {tr('None')}
+        </Text>
+      </ChoiceBox>
+      {options.map((card) => {
+        const chosen = selected(card)
+        return (
+          <ChoiceBox
+            role="button"
+            key={enhancementCardKey(card)}
+            chosen={chosen}
+            onPress={() => onSelect(card)}
+          >
+            <View style={styles.head}>
+              <Text variant="subheading" color={chosen ? accent : undefined} style={styles.name}>
+                {tg(card.name)}
+              </Text>
+              {!noPoints && (
+                <Text variant="mono" tone={chosen ? 'accent' : 'secondary'}>
+                  {card.pointsTbd ? tr('pts TBD') : tr('+{points} pts', { points: card.points ?? 0 })}
+                </Text>
+              )}
+            </View>
+            {needsSource(card) && (
+              <Text variant="label" tone="muted">
+                {tg(card.from)}
+              </Text>
+            )}
+            {card.text ? <RulesText variant="caption" text={card.text} /> : null}
+            {card.grantsWeapon?.map((weapon) => (
+              <Text key={weapon.name} variant="caption" tone="secondary" color={chosen ? accent : undefined}>
+                {weaponLine(weapon)}
+              </Text>
+            ))}
+          </ChoiceBox>
+        )
+      })}
+    </View>
+  )
+}
+
+function weaponLine({ name, keywords, ...profile }: WeaponProfile): string {
+  const strip = weaponProfileStrip(profile, tg('Melee'), weaponStripLabels())
+  const marks = keywords.length ? ` · [${keywords.join('] [')}]` : ''
+  return `${tg(titleCaseWeapon(name))} · ${strip}${marks}`
+}
+
+const styles = themedSheet(() => ({
+  list: { gap: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1 },
+}))

@@ -1,0 +1,223 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useLayout } from '@/ui/windowLayout'
+import { isLocked } from '@/w40k/lists/editGuard'
+import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import { HeaderAction } from './HeaderAction'
+import { ValidationSummary } from './ValidationSummary'
+
+/** Below this width the actions stand without their icons. */
+const ICONS_FROM = 344
+
+interface HeaderPanelProps {
+  roster: Roster
+  onGameSize: () => void
+}
+
+/** Points, size and findings of the list, with the actions on the whole of it. */
+export function HeaderPanel({ roster, onGameSize }: HeaderPanelProps) {
+  const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
+  const box = rosterPatrol(roster)
+  return (
+    <Panel accent headerRight={<Actions roster={roster} />}>
+      {box ? (
+        <PatrolHead name={box.name} onPress={onGameSize} />
+      ) : (
+        <Points id={roster.id} onPress={onGameSize} />
+      )}
+      <ValidationSummary roster={roster} onRebuild={box && (() => rebuildPatrol(roster.id))} />
+      {isLocked(roster) && <LockBar id={roster.id} />}
+    </Panel>
+  )
+}
+
+function Actions({ roster }: { roster: Roster }) {
+  const { id } = roster
+  const router = useRouter()
+  const icons = useLayout().width >= ICONS_FROM
+  const { undoRoster, redoRoster, canUndoRoster, canRedoRoster, setRosterLocked, duplicateRoster } =
+    useRosters((state) => ({
+      undoRoster: state.undoRoster,
+      redoRoster: state.redoRoster,
+      canUndoRoster: state.canUndoRoster,
+      canRedoRoster: state.canRedoRoster,
+      setRosterLocked: state.setRosterLocked,
+      duplicateRoster: state.duplicateRoster,
+    }))
+  const locked = isLocked(roster)
+  return (
+    <View style={[styles.actions, !icons && styles.close]}>
+      <HeaderAction
+        icon="undo"
+        accessibilityLabel={tr('Undo')}
+        disabled={locked || !canUndoRoster(id)}
+        onPress={() => undoRoster(id)}
+      />
+      {!locked && canRedoRoster(id) && (
+        <HeaderAction icon="redo" accessibilityLabel={tr('Redo')} onPress={() => redoRoster(id)} />
+      )}
+      <HeaderAction
+        icon={locked ? 'lock' : 'lock-open'}
+        accessibilityLabel={locked ? tr('Unlock list') : tr('Lock list')}
+        checked={locked}
+        onPress={() => setRosterLocked(id, !locked)}
+      />
+      <HeaderAction
+        icon={icons ? 'copy' : undefined}
+        title={tr('COPY')}
+        accessibilityLabel={tr('Duplicate list')}
+        onPress={() => {
+          const copy = duplicateRoster(id)
+          if (copy) router.replace(`/roster/${copy}`)
+        }}
+      />
+    </View>
+  )
+}
+
+function Points({ id, onPress }: { id: string; onPress: () => void }) {
+  const { accent } = useFactionTheme().faction
+  const roster = useRosters((state) => state.getRoster(id))
+  if (!roster) return null
+  const { pointsLimit } = roster
+  const used = rosterPoints(roster)
+  const over = used > pointsLimit
+  const colour = over ? Palette.danger : accent
+  const kotc = isKotc(roster)
+  return (
+    <View style={styles.points}>
+      <View style={styles.row}>
+        <Text variant="statLg" color={colour} style={styles.used} testID="points-used">
+          {used}
+        </Text>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={
+            kotc
+              ? tr('Game size, {name}. Change it.', { name: tr(KOTC.name) })
+              : tr('Game size, {pointsLimit} points. Change it.', { pointsLimit })
+          }
+          hitSlop={{ top: 12, bottom: 12, right: 12 }}
+          onPress={onPress}
+          style={({ pressed }) => [styles.size, pressed && styles.pressed]}
+        >
+          <Text variant="subheading" tone="secondary">
+            {tr('/ {pointsLimit} pts', { pointsLimit })}
+          </Text>
+          {kotc && (
+            <>
+              <Icon name="laurel" size={15} color={accent} />
+              <Text variant="label" color={accent}>
+                {KOTC.short}
+              </Text>
+            </>
+          )}
+          {isOpenPlay(roster) && (
+            <Text variant="label" color={accent}>
+              {tr('OPEN PLAY')}
+            </Text>
+          )}
+          <Icon name="edit" size={13} color={Palette.textMuted} />
+        </Pressable>
+        <View style={styles.space} />
+        {over && (
+          <Text variant="label" tone="danger">
+            {tr('+{v} OVER', { v: used - pointsLimit })}
+          </Text>
+        )}
+      </View>
+      <View style={[styles.bar, { backgroundColor: hexToRgba(colour, 0.18) }]}>
+        <View
+          style={[
+            styles.fill,
+            { backgroundColor: colour, width: `${100 * Math.min(1, used / pointsLimit)}%` },
+          ]}
+        />
+      </View>
+    </View>
+  )
+}
+
+/** Stands in for the points of a Combat Patrol list; without a press it only names the box. */
+export function PatrolHead({ name, onPress }: { name: string; onPress?: () => void }) {
+  const { accent } = useFactionTheme().faction
+  const format = tr(PATROL.name)
+  return (
+    <Pressable
+      accessibilityRole={onPress && 'button'}
+      accessibilityLabel={onPress && tr('Game size, {name}. Change it.', { name: format })}
+      disabled={!onPress}
+      onPress={onPress}
+      style={styles.row}
+    >
+      <Icon name="banner" size={22} color={accent} />
+      <View style={styles.space}>
+        <Text variant="label" color={accent}>
+          {format}
+        </Text>
+        <Text variant="heading" numberOfLines={2}>
+          {tg(name)}
+        </Text>
+      </View>
+      {onPress && <Icon name="edit" size={13} color={Palette.textMuted} />}
+    </Pressable>
+  )
+}
+
+function LockBar({ id }: { id: string }) {
+  const { accent } = useFactionTheme().faction
+  const setRosterLocked = useRosters((state) => state.setRosterLocked)
+  return (
+    <View style={[styles.lockBar, { borderColor: hexToRgba(accent, 0.4) }]}>
+      <Icon name="lock" size={16} color={accent} />
+      <View style={styles.space}>
+        <Text variant="subheading" color={accent}>
+          {tr('List Locked')}
+        </Text>
+        <Text variant="caption" tone="muted">
+          {tr('Unlock it to make changes.')}
+        </Text>
+      </View>
+      <HeaderAction
+        title={tr('UNLOCK')}
+        accessibilityLabel={tr('Unlock list')}
+        onPress={() => setRosterLocked(id, false)}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three + 2 },
+  close: { gap: Spacing.two },
+  points: { gap: Spacing.two, marginTop: -Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  used: { fontSize: 32, lineHeight: 36 },
+  size: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  pressed: { opacity: 0.6 },
+  space: { flex: 1 },
+  bar: { height: 6, borderRadius: 3, overflow: 'hidden' },
+  fill: { height: 6, borderRadius: 3 },
+  lockBar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two + 2,
+    marginTop: Spacing.three,
+    paddingTop: Spacing.two + 2,
+    borderTopWidth: 1,
+  },
+}))

@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { CentredSheet } from '@/ui/CentredSheet'
+import { SheetButtons } from '@/ui/SheetButtons'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { TextField } from '@/ui/TextField'
+import { LIST_NAME_MAX } from '@/w40k/lists/ids'
+
+interface RenameProps {
+  name: string
+  onClose: () => void
+  onRename: (name: string) => void
+}
+
+export function RenameSheet({ visible, ...props }: RenameProps & { visible: boolean }) {
+  return (
+    <CentredSheet visible={visible} onClose={props.onClose}>
+      <SheetHeader eyebrow={tr('LIST')} title={tr('Rename List')} icon="edit" />
+      <RenameForm {...props} />
+    </CentredSheet>
+  )
+}
+
+/** Made anew each time the sheet opens, so that it starts from the present name. */
+function RenameForm({ name, onClose, onRename }: RenameProps) {
+  const [draft, setDraft] = useState(name)
+  const save = (text: string) => {
+    const next = cutText(text, LIST_NAME_MAX).trim()
+    if (next && next !== name) onRename(next)
+    onClose()
+  }
+  return (
+    <>
+      <TextField
+        accessibilityLabel={tr('List name')}
+        autoFocus
+        onChangeText={(text) => setDraft(cutText(text, LIST_NAME_MAX))}
+        onSubmitEditing={({ nativeEvent }) => save(nativeEvent.text)}
+        placeholder={tg(name)}
+        returnKeyType="done"
+        selectTextOnFocus
+        value={draft}
+      />
+      <SheetButtons
+        title={tr('Save')}
+        disabled={!draft.trim()}
+        onPress={() => save(draft)}
+        onCancel={onClose}
+      />
+    </>
+  )
+}

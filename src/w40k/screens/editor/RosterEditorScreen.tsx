@@ -1,0 +1,315 @@
+import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
+import { memo, useCallback, useDeferredValue, useEffect, useRef, useState } from 'react'
+import { type ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { afterDismissal } from '@/platform/afterDismissal'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { takePageBack } from '@/ui/backStack'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { useFactionArt } from '@/ui/factionArt'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
+import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { rosterBlockers } from '@/w40k/lists/rules/validate'
+import { DetachmentReference } from '../sheets/ArmyReferences'
+import { referenceParams } from '../sheets/sheetGroups'
+import { UnitDatasheet } from '../unit/UnitDatasheet'
+import { ArmyRulesPanel } from './ArmyRulesPanel'
+import { BannerButton } from './BannerButton'
+import { DetachmentPicker } from './DetachmentPicker'
+import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
+import { GameSizeSheet } from './GameSizeSheet'
+import { HeaderPanel } from './HeaderPanel'
+import { LeavePrompt } from './LeavePrompt'
+import { ListColourSheet } from './ListColourSheet'
+import { PointsPill } from './PointsPill'
+import { RenameSheet } from './RenameSheet'
+import { useReadAhead } from './readAhead'
+import { SteadyUnitsCtx, useSteadyUnits } from './steadyUnits'
+import { UnitEntry } from './UnitEntry'
+import { UnitList } from './UnitList'
+import { addedInBattle } from './unitSections'
+
+/** Scrolled further than this, the points show in a pill. */
+const PILL_FROM = 300
+
+/** Where a player builds one list. */
+export function RosterEditorScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const roster = useRosters((state) => state.getRoster(id))
+  const loaded = useRosters((state) => state.loaded)
+  // A tap shows at once in the points and where it was made, which look at the list themselves; the rest follows.
+  const settled = useDeferredValue(roster)
+  if (roster) return <Editor key={id} roster={settled?.id === roster.id ? settled : roster} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('List')} />
+      {loaded && <Text tone="muted">{tr('This list could not be found.')}</Text>}
+    </Screen>
+  )
+}
+
+type Sheet = 'rename' | 'colour' | 'size' | 'leave'
+
+const Editor = memo(function Editor({ roster }: { roster: Roster }) {
+  const { id, factionId, colour, name, factionName } = roster
+  const router = useRouter()
+  const goBack = useGoBack()
+  const split = useSplit()
+  const insets = useSafeAreaInsets()
+  const { setFaction } = useFactionTheme()
+  const { renameRoster, setRosterColour } = useRosters((state) => ({
+    renameRoster: state.renameRoster,
+    setRosterColour: state.setRosterColour,
+  }))
+  const [sheet, setSheet] = useState<Sheet>()
+  const [selected, setSelected] = useState<string>()
+  const [dragging, setDragging] = useState(false)
+  const [compact, setCompact] = useState(false)
+  // While the detachments are being picked, they show their rules themselves.
+  const [picking, setPicking] = useState(true)
+  const page = useRef<ScrollView>(null)
+  const offset = useRef(0)
+  const scrollTo = (y: number) => page.current?.scrollTo({ y, animated: true })
+  const banner = useRef<View>(null)
+  const steadyUnits = useSteadyUnits({
+    start: () => banner.current,
+    offset: () => offset.current,
+    scrollTo: (y) => page.current?.scrollTo({ y, animated: false }),
+  })
+  const heads = useStickyHeadHost({ line: insets.top, scrollTo })
+  const closeSheet = useCallback(() => setSheet(undefined), [])
+
+  // With the window's width the list gets another place to scroll in, and begins at its top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
+  useEffect(() => setCompact(false), [split])
+  useReadAhead(roster)
+  useSettledDisposition(id)
+  useRenameRequest(() => setSheet('rename'))
+  usePageFaction(factionId, colour)
+
+  const blockers = rosterBlockers(roster)
+  const held = blockers.length > 0
+  const leave = () => (held ? setSheet('leave') : goBack())
+  useFocusEffect(useCallback(() => (held ? takePageBack(() => setSheet('leave')) : undefined), [held]))
+
+  const chosen = split ? roster.units.find(({ uid }) => uid === selected) : undefined
+  const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
+  const list = (
+    <StickyHeadCtx value={split ? undefined : heads.ctx}>
+      <HeaderPanel roster={roster} onGameSize={() => setSheet('size')} />
+      <DetachmentPicker id={id} onOpenChange={setPicking} />
+      {!rosterPatrol(roster) && <DispositionPanel id={id} />}
+      <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
+        <UnitList
+          id={id}
+          selected={chosen?.uid ?? added?.key}
+          onSelect={split ? setSelected : undefined}
+          onDragging={setDragging}
+        />
+      </SteadyUnitsCtx>
+      <ListActions roster={roster} />
+      {!picking && <DetachmentRules id={id} />}
+      <ArmyRulesPanel id={id} />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Primary Missions')}
+        onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
+      />
+    </StickyHeadCtx>
+  )
+  const pinned = heads.shown ? STICKY_HEAD_HEIGHT + Spacing.one : 0
+  const overlays = split ? null : (
+    <>
+      {heads.bar}
+      <PointsPill
+        id={id}
+        shown={compact}
+        top={insets.top + Spacing.two + pinned}
+        onPress={() => scrollTo(0)}
+      />
+    </>
+  )
+
+  return (
+    <Screen
+      wide={split}
+      scroll={!split}
+      scrollEnabled={!dragging}
+      scrollViewRef={page}
+      onScroll={(y) => {
+        offset.current = y
+        heads.onScroll(y)
+        setCompact(y > PILL_FROM)
+      }}
+      overlays={overlays}
+    >
+      <View ref={banner}>
+        <ListBanner roster={roster} onBack={leave} onSheet={setSheet} />
+      </View>
+      {split ? (
+        <SplitView
+          list={list}
+          listScrollEnabled={!dragging}
+          detail={
+            chosen ? (
+              <SplitPane key={chosen.uid}>
+                <UnitEntry id={id} uid={chosen.uid} open />
+              </SplitPane>
+            ) : (
+              added && <UnitDatasheet key={added.key} embedded {...referenceParams(roster, added)} />
+            )
+          }
+          placeholder={
+            <Panel accent title={tr('Your units')}>
+              <Text tone="secondary">
+                {tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
+              </Text>
+            </Panel>
+          }
+        />
+      ) : (
+        list
+      )}
+      <LeavePrompt
+        visible={sheet === 'leave'}
+        blockers={blockers}
+        onClose={closeSheet}
+        onLeave={() => {
+          closeSheet()
+          goBack()
+        }}
+      />
+      <RenameSheet
+        visible={sheet === 'rename'}
+        name={name}
+        onClose={closeSheet}
+        onRename={(next) => renameRoster(id, next)}
+      />
+      <GameSizeSheet id={id} visible={sheet === 'size'} onClose={closeSheet} />
+      <ListColourSheet
+        visible={sheet === 'colour'}
+        listName={name}
+        factionId={factionId}
+        factionName={factionName}
+        current={colour}
+        onPick={(next) => {
+          setRosterColour(id, next)
+          setFaction(factionId, next)
+        }}
+        onClose={closeSheet}
+      />
+    </Screen>
+  )
+})
+
+/** Another page may ask to rename the list; the request counts once. */
+function useRenameRequest(rename: () => void) {
+  const router = useRouter()
+  const { rename: wanted } = useLocalSearchParams<{ rename?: string }>()
+  const handled = useRef(false)
+  const latest = useRef(rename)
+  latest.current = rename
+  useEffect(() => {
+    if (wanted !== '1' || handled.current) return
+    handled.current = true
+    latest.current()
+    router.setParams({ rename: undefined })
+  }, [wanted, router])
+}
+
+interface ListBannerProps {
+  roster: Roster
+  onBack: () => void
+  onSheet: (sheet: Sheet) => void
+}
+
+function ListBanner({ roster: { factionId, factionName, name }, onBack, onSheet }: ListBannerProps) {
+  const { image } = useFactionArt(factionId)
+  const onArt = image !== undefined
+  return (
+    <FactionBanner
+      compact
+      overline={tg(factionName)}
+      title={tg(name)}
+      image={image}
+      onBack={onBack}
+      right={
+        <View style={styles.buttons}>
+          <BannerButton
+            icon="palette"
+            label={tr('List Colour')}
+            onArt={onArt}
+            onPress={() => onSheet('colour')}
+          />
+          <BannerButton
+            icon="edit"
+            label={tr('Rename List')}
+            onArt={onArt}
+            onPress={() => onSheet('rename')}
+          />
+        </View>
+      }
+    />
+  )
+}
+
+/** The rules of the chosen detachments, to be read while the list is built. */
+const DetachmentRules = memo(function DetachmentRules({ id }: { id: string }) {
+  const army = useRosters((state) => {
+    const { edition, factionId = '', detachmentNames = [] } = state.getRoster(id) ?? {}
+    return { edition, factionId, detachmentNames }
+  })
+  return <DetachmentReference roster={army} />
+})
+
+/** What follows the units: more of them, or a game with them. */
+function ListActions({ roster }: { roster: Roster }) {
+  const { id, units } = roster
+  const router = useRouter()
+  const { accentBright } = useFactionTheme().faction
+  const setActiveRoster = useRosters((state) => state.setActiveRoster)
+  return (
+    <>
+      {!rosterPatrol(roster) && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Add Unit')}
+          onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
+        />
+      )}
+      {units.length > 0 && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          left={<Icon name="datasheets" size={16} color={accentBright} />}
+          title={tr('Open in Battle Sheets')}
+          onPress={() => {
+            setActiveRoster(id)
+            if (!router.canDismiss()) return router.dismissTo('/datasheets')
+            router.dismissAll()
+            afterDismissal(() => router.navigate('/datasheets'))
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+}))

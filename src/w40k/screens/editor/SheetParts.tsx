@@ -1,0 +1,139 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { tg, tgRule } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { AbilityRow } from '@/w40k/datasheets/derived/records'
+import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { foldsRule, RuleFold } from '../shared/RuleFold'
+import { StatBlocks } from '../unit/ProfilePanel'
+import { sheetOf } from './entry/sheet'
+import { standingOf } from './entry/standing'
+import { Labelled } from './Labelled'
+
+/** What an open unit tells of its datasheet. */
+
+interface PartProps {
+  roster: Roster
+  unit: RosterUnit
+}
+
+export function ProfilePart({ roster, unit }: PartProps) {
+  const sheet = sheetOf(roster, unit)
+  return sheet?.member.state.statBlocks.length ? <StatBlocks member={sheet.member} /> : null
+}
+
+/** What the attached characters give to the unit. */
+export function GrantsPart({ roster, unit }: PartProps) {
+  const { grantedAbilities = [], grantedKeywords = [] } = sheetOf(roster, unit) ?? {}
+  if (!grantedAbilities.length && !grantedKeywords.length) return null
+  const limits = { melee: tr(' · melee only'), ranged: tr(' · ranged only') }
+  return (
+    <Labelled label={tr('Granted By Your Leader')}>
+      {grantedAbilities.map(({ ability, source, from }) => (
+        <Grant key={`${ability}|${source}`} name={tg(ability).toUpperCase()} from={[source, from]} />
+      ))}
+      {grantedKeywords.map(({ keyword, kind, source, from }) => (
+        <Grant
+          key={`${keyword}|${kind}|${source}`}
+          name={`[${tg(keyword).toUpperCase()}]`}
+          from={[source, from]}
+          limit={kind && limits[kind]}
+        />
+      ))}
+    </Labelled>
+  )
+}
+
+function Grant({ name, from, limit = '' }: { name: string; from: string[]; limit?: string }) {
+  return (
+    <View>
+      <Text variant="label" tone="accent">
+        {name}
+      </Text>
+      <Text variant="caption" tone="muted">
+        {from.map(tg).join(' · ') + limit}
+      </Text>
+    </View>
+  )
+}
+
+export function AbilitiesPart({ roster, unit }: PartProps) {
+  const { abilities = [] } = sheetOf(roster, unit) ?? {}
+  if (!abilities.length) return null
+  return (
+    <Labelled label={tr('Abilities')}>
+      {abilities.map((row) => (
+        <Ability key={row.key} row={row} />
+      ))}
+    </Labelled>
+  )
+}
+
+function Ability({ row: { name, tag, description } }: { row: AbilityRow }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <View style={styles.ability}>
+      <View style={styles.head}>
+        <Text variant="subheading" numberOfLines={2} style={styles.name}>
+          {tgRule(name)}
+        </Text>
+        {tag && <Tag small label={tg(tag)} />}
+      </View>
+      {description && foldsRule(tag) ? (
+        <RuleFold text={description} open={open} onToggle={() => setOpen(!open)} />
+      ) : null}
+      {description && !foldsRule(tag) ? <RulesText text={description} /> : null}
+    </View>
+  )
+}
+
+export function KeywordsPart({ roster, unit }: PartProps) {
+  const sheet = sheetOf(roster, unit)
+  if (!sheet) return null
+  const { keywords, factionKeywords, attachedKeywords } = sheet
+  return (
+    <>
+      <Keywords label={tr('Keywords')} keywords={keywords}>
+        {standingOf(roster, unit).modelKeywords.map(({ keyword, models }) => (
+          <Text key={keyword} variant="caption" tone="secondary">
+            {tr('{keyword}: {join} only', { keyword: tg(keyword), join: models.map(tg).join(', ') })}
+          </Text>
+        ))}
+      </Keywords>
+      <Keywords label={tr('Faction Keywords')} keywords={factionKeywords} />
+      <Keywords label={tr('Attached Unit Keywords')} keywords={attachedKeywords} />
+    </>
+  )
+}
+
+interface KeywordsProps {
+  label: string
+  keywords: readonly string[]
+  children?: ReactNode
+}
+
+function Keywords({ label, keywords, children }: KeywordsProps) {
+  if (!keywords.length) return null
+  return (
+    <Labelled label={label}>
+      <View style={styles.chips}>
+        {keywords.map((keyword) => (
+          <KeywordChip key={keyword} label={keyword} />
+        ))}
+      </View>
+      {children}
+    </Labelled>
+  )
+}
+
+const styles = themedSheet(() => ({
+  ability: { gap: 2 },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
+  name: { flexShrink: 1 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 },
+}))

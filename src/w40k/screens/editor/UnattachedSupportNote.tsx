@@ -1,0 +1,51 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { trn } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { unattachedSupports } from '@/w40k/lists/rules/attachment'
+
+/** Says which Support units still fight alone, which they can't. */
+export function UnattachedSupportNote({ id }: { id: string }) {
+  useThemeRepaint()
+  const loose = useRosters((state) => {
+    const roster = state.getRoster(id)
+    return roster ? unattachedSupports(roster).map(({ name }) => tg(name)) : []
+  })
+  if (!loose.length) return null
+  return (
+    <View style={styles.box}>
+      <View style={styles.dot} />
+      <View style={styles.texts}>
+        <Text variant="subheading" tone="danger">
+          {trn(loose.length, '{n} Support unit isn’t attached', '{n} Support units aren’t attached')}
+        </Text>
+        <Text variant="caption" tone="secondary">
+          {trn(
+            loose.length,
+            '{names} is in your list but not joined to anything. Support units can’t fight alone, so attach it to an eligible unit before you play. Tap it and choose a unit under “Attach to Unit”.',
+            '{names} are in your list but not joined to anything. Support units can’t fight alone, so attach them to an eligible unit before you play. Tap one and choose a unit under “Attach to Unit”.',
+            { names: loose.join(', ') },
+          )}
+        </Text>
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  box: {
+    flexDirection: 'row',
+    gap: Spacing.two,
+    padding: Spacing.two + 4,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: hexToRgba(Palette.danger, 0.5),
+    backgroundColor: hexToRgba(Palette.danger, 0.1),
+  },
+  dot: { width: 8, height: 8, borderRadius: 4, marginTop: 6, backgroundColor: Palette.danger },
+  texts: { flex: 1, gap: Spacing.one },
+}))

@@ -1,0 +1,95 @@
+import { memo, use, useLayoutEffect } from 'react'
+import { Pressable, View } from 'react-native'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import type { HoldHandlers } from '@/ui/Panel'
+import { useStickyHead } from '@/ui/StickyHeads'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { unitHeadIn } from './entry/head'
+import { SteadyUnitsCtx } from './steadyUnits'
+import { UnitActions, UnitPrice, UnitSummary } from './UnitHead'
+import { UnitPanel } from './UnitPanel'
+
+interface UnitEntryProps {
+  /** Of the list. */
+  id: string
+  uid: string
+  /** Why a search found it. */
+  hint?: string
+  hold?: HoldHandlers
+  open: boolean
+  /** Beside a detail pane: this is the unit that stands there. */
+  active?: boolean
+  /** Opens or selects the unit; without it, the unit stands in the detail pane itself. */
+  onPress?: (uid: string) => void
+}
+
+/** One unit of the list: its row, which opens into all that edits it. */
+export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
+  const { id, uid, hint, hold, open, active, onPress } = props
+  const { accent } = useFactionTheme().faction
+  const head = useRosters((state) => unitHeadIn(state.getRoster(id), uid))
+  const press = onPress && (() => onPress(uid))
+  const { headRef, bodyRef } = useStickyHead({
+    id: uid,
+    open: open && onPress !== undefined,
+    title: head?.name ?? '',
+    collapse: () => press?.(),
+  })
+  const steadyUnits = use(SteadyUnitsCtx)
+  useLayoutEffect(() => {
+    if (bodyRef.current) return steadyUnits?.place(uid, bodyRef.current)
+  }, [steadyUnits, uid, bodyRef])
+  if (!head) return null
+
+  const border = active ? hexToRgba(accent, 0.85) : open ? hexToRgba(accent, 0.5) : Palette.lineStrong
+  return (
+    <View
+      ref={bodyRef}
+      style={[styles.entry, { borderColor: border }, active && { backgroundColor: hexToRgba(accent, 0.1) }]}
+      testID={`unit-${uid}`}
+    >
+      <View style={[styles.bar, { backgroundColor: accent }]} />
+      <View ref={headRef} style={styles.head}>
+        <Pressable
+          {...hold}
+          accessibilityRole={press && 'button'}
+          accessibilityLabel={press && head.name}
+          accessibilityState={active === undefined ? { expanded: open } : { selected: active }}
+          onPress={press}
+          style={styles.summary}
+        >
+          <UnitSummary head={head} hint={hint} />
+        </Pressable>
+        {!head.boxFixed && (
+          // Its buttons are to be reached one by one, so the area around them is none itself.
+          <Pressable {...hold} accessible={false} tabIndex={-1} onPress={press} style={styles.side}>
+            <UnitPrice head={head} />
+            <UnitActions id={id} uid={uid} head={head} />
+          </Pressable>
+        )}
+      </View>
+      {open && <UnitPanel id={id} uid={uid} />}
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({
+  entry: {
+    borderWidth: 1,
+    borderRadius: Radius.md,
+    backgroundColor: Palette.surface,
+    overflow: 'hidden',
+  },
+  bar: { position: 'absolute', left: 0, top: 0, bottom: 0, width: 4 },
+  head: { flexDirection: 'row' },
+  summary: { flex: 1, minWidth: 0, padding: Spacing.two + 4, paddingLeft: Spacing.two + 10, paddingRight: 0 },
+  side: {
+    alignItems: 'flex-end',
+    justifyContent: 'space-between',
+    gap: Spacing.two,
+    padding: Spacing.two + 4,
+    paddingLeft: Spacing.two,
+  },
+}))

@@ -1,0 +1,172 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
+import { confirm } from '@/ui/confirm'
+import { Icon, type IconName } from '@/ui/Icon'
+import { MatchHint } from '@/ui/SearchField'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { isEntryLine, type UnitHeadModel } from './entry/head'
+
+/** Sums a unit up: name and marks, size and loadout, and whom it fights with. */
+export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string }) {
+  const { mode } = useFactionTheme()
+  const gold = relicGold(mode)
+  const relations = head.relations ? head.relations.split('\n') : []
+  return (
+    <View style={styles.main}>
+      <View style={styles.name}>
+        <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
+          {head.name}
+        </Text>
+        {head.allied && <Tag small label={tr('Allied')} />}
+        {head.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
+        {head.summoned && <Tag small color={Palette.summoned} label={tr('Summoned')} />}
+        {head.warlord && <Tag small accent label={tr('Warlord')} />}
+      </View>
+      {head.nickname && (
+        <Text variant="bodySm" tone="accent" numberOfLines={1}>
+          {head.nickname}
+        </Text>
+      )}
+      {head.enhancement && (
+        <Tag small lines={2} color={gold} label={`${tr('Enhancement')} · ${head.enhancement}`} />
+      )}
+      {head.upgrade && <Tag small lines={2} color={gold} label={`${tr('Upgrade')} · ${head.upgrade}`} />}
+      <MatchHint hint={hint} />
+      <Text variant="bodySm" tone="secondary">
+        {head.count}
+      </Text>
+      {head.loadout !== '' && (
+        <Text variant="caption" tone="muted">
+          {head.loadout}
+        </Text>
+      )}
+      {relations.map((line, at) =>
+        isEntryLine(line) ? (
+          <Text key={at} variant="bodySm" tone="secondary" numberOfLines={2}>
+            {line}
+          </Text>
+        ) : (
+          <Text key={at} variant="label" tone="accent" style={styles.relation}>
+            {line}
+          </Text>
+        ),
+      )}
+      {head.alone && (
+        <Text variant="caption" tone={head.alone === 'support' ? 'danger' : 'muted'}>
+          {head.alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+export function UnitPrice({ head: { points, surcharge } }: { head: UnitHeadModel }) {
+  return (
+    <View style={styles.priced}>
+      <View style={styles.price}>
+        <Text variant="statLg" tone="accent">
+          {points}
+        </Text>
+        <Text variant="label" tone="muted">
+          {tr('PTS')}
+        </Text>
+      </View>
+      {surcharge && (
+        <Text variant="label" tone="warning" style={styles.surcharge}>
+          {surcharge}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+interface UnitActionsProps {
+  id: string
+  uid: string
+  head: UnitHeadModel
+}
+
+export function UnitActions({ id, uid, head: { name, atMax, maxLabel } }: UnitActionsProps) {
+  const { duplicateUnit, removeUnit } = useRosters((state) => ({
+    duplicateUnit: state.duplicateUnit,
+    removeUnit: state.removeUnit,
+  }))
+  const duplicate = () => {
+    if (!atMax) duplicateUnit(id, uid)
+    else {
+      confirm({
+        title: tr('At Maximum'),
+        message: tr("Can't duplicate {name}. Your army is already at the limit for this datasheet{v}.", {
+          name,
+          v: maxLabel ? ` (${maxLabel})` : '',
+        }),
+      })
+    }
+  }
+  const remove = () =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr('It comes off this list with its wargear and Enhancement.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Remove'), style: 'destructive', onPress: () => removeUnit(id, uid) },
+      ],
+    })
+  return (
+    <View style={styles.actions}>
+      <UnitAction icon="copy" label={tr('Duplicate {name}', { name })} dim={atMax} onPress={duplicate} />
+      <UnitAction icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
+    </View>
+  )
+}
+
+interface UnitActionProps {
+  icon: IconName
+  label: string
+  dim?: boolean
+  danger?: boolean
+  onPress: () => void
+}
+
+function UnitAction({ icon, label, dim, danger, onPress }: UnitActionProps) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      hitSlop={5}
+      onPress={onPress}
+      style={({ pressed }) => [styles.action, dim && styles.dim, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={16} color={danger ? Palette.danger : accent} />
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  main: { gap: 3 },
+  name: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.two, rowGap: 2 },
+  nameText: { flexShrink: 1 },
+  relation: { marginTop: 2 },
+  priced: { alignItems: 'flex-end' },
+  price: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.one },
+  surcharge: { letterSpacing: 0.4, fontSize: 10 },
+  actions: { flexDirection: 'row', gap: Spacing.two + 2 },
+  action: {
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  dim: { opacity: 0.4 },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+}))

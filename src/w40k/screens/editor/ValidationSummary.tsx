@@ -1,0 +1,56 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import type { Roster } from '@/w40k/lists/records'
+import { validateRoster } from '@/w40k/lists/rules/validate'
+import { explainedOnce, IssueRow } from './IssueRow'
+
+interface ValidationSummaryProps {
+  roster: Roster
+  /** Makes a Combat Patrol list anew from its box. */
+  onRebuild?: () => void
+}
+
+/** What the list still lacks; the points row itself shows what is over. */
+export const ValidationSummary = memo(function ValidationSummary(props: ValidationSummaryProps) {
+  const { roster, onRebuild } = props
+  const issues = validateRoster(roster).filter(({ id }) => id !== 'points-over')
+  if (!issues.length) return null
+  return (
+    <View style={styles.list} testID="issues">
+      {explainedOnce(issues).map((issue) => (
+        <IssueRow key={issue.id} issue={issue}>
+          {issue.id === 'patrol-box' && onRebuild ? (
+            <AccentButton
+              variant="outline"
+              size="sm"
+              title={tr('Rebuild From the Box')}
+              onPress={() => askToRebuild(onRebuild)}
+              style={styles.rebuild}
+            />
+          ) : null}
+        </IssueRow>
+      ))}
+    </View>
+  )
+})
+
+function askToRebuild(rebuild: () => void) {
+  confirm({
+    eyebrow: tr('COMBAT PATROL'),
+    title: tr('Rebuild From the Box'),
+    message: tr('This Combat Patrol has changed since this list was made.'),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Rebuild From the Box'), onPress: rebuild },
+    ],
+  })
+}
+
+const styles = themedSheet(() => ({
+  list: { gap: Spacing.two, marginTop: Spacing.three },
+  rebuild: { alignSelf: 'flex-start', marginTop: Spacing.one },
+}))

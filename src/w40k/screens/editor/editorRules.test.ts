@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import type { Detachment } from '@/w40k/data/records'
+import type { Roster } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { detachmentRows } from './detachmentRows'
+import { draftChanges, draftOf, type GameSizeDraft } from './gameSizeDraft'
+
+const book: Detachment[] = [
+  { name: 'Armour', dp: 2, tag: 'Wagons' },
+  { name: 'Column', dp: 1, tag: 'Wagons' },
+  { name: 'Assault', dp: 2 },
+  { name: 'Siege', dp: 3, codexPreview: 'Codex 2027' },
+]
+const marksOf = (selected: string[], more: { openPlay?: boolean; single?: boolean } = {}) =>
+  detachmentRows(book, { selected, dpLimit: 3, single: false, openPlay: false, ...more }).map(
+    ({ chosen, barredBy, clashes }) => (clashes ? 'clash' : chosen ? 'chosen' : (barredBy ?? 'open')),
+  )
+
+test.each<[string, string[], string[]]>([
+  ['the first pick is free, whatever it costs', marksOf([]), ['open', 'open', 'open', 'open']],
+  ['a tag bars before the points do', marksOf(['Armour']), ['chosen', 'tag', 'points', 'points']],
+  ['two of a tag both say so', marksOf(['Armour', 'Column']), ['clash', 'clash', 'points', 'points']],
+  ['Open Play bars nothing', marksOf(['Armour'], { openPlay: true }), ['chosen', 'open', 'open', 'open']],
+  [
+    'a new pick replaces a single one',
+    marksOf(['Armour'], { single: true }),
+    ['chosen', 'open', 'open', 'open'],
+  ],
+])('detachments: %s', (_, marks, expected) => {
+  expect(marks).toEqual(expected)
+})
+
+const leaderless = army(['Captain', { uid: 'Squad', points: 1400 }], { pointsLimit: 1400 })
+stageFaction('space-marines', {
+  units: [
+    sheet('Captain', ['Character']),
+    sheet('Squad', ['Infantry'], { pricing: [{ models: 5, points: 1400 }] }),
+  ],
+})
+
+const change = (roster: Roster, fields: Partial<GameSizeDraft>) => {
+  const { size, openPlay, newErrors } = draftChanges(roster, { ...draftOf(roster), ...fields })
+  return [size, openPlay, newErrors.map(({ id }) => id)]
+}
+
+test.each<[string, unknown[], unknown[]]>([
+  ['nothing picked, nothing to set', change(leaderless, {}), [false, false, []]],
+  ['only what the list does not suffer yet', change(leaderless, { points: 1000 }), [true, false, []]],
+  [
+    'a smaller size costs too much',
+    change({ ...leaderless, pointsLimit: 2000 }, { points: 1000 }),
+    [true, false, ['points-over']],
+  ],
+  [
+    'in Open Play that is no error',
+    change({ ...leaderless, pointsLimit: 2000 }, { points: 1000, openPlay: true }),
+    [true, true, []],
+  ],
+  [
+    'the Colosseum ends Open Play',
+    change({ ...leaderless, openPlay: true }, { gameType: 'kotc' }).slice(0, 2),
+    [true, true],
+  ],
+])('game size: %s', (_, changes, expected) => {
+  expect(changes).toEqual(expected)
+})

@@ -1,0 +1,145 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import {
+  type AttachRole,
+  attachAdviceForUnit,
+  attachedGroups,
+  attachersOf,
+  attachRoleOf,
+  bodyguardOf,
+  canAttachUnit,
+  candidateBodyguards,
+  eligibleBodyguards,
+  enhancementsHeldBy,
+  isSupportUnit,
+  seatingLegal,
+  unitLoadout,
+} from '@/w40k/lists/rules/attachment'
+import { memoByUnit, memoOfUnit } from './memoByUnit'
+
+/** Whom a unit fights with, whom it could join, and why not the others. */
+export interface AttachmentModel {
+  attacher: boolean
+  support: boolean
+  attachedBg?: RosterUnit
+  bgOptions: AttachOption[]
+  /** Without options: who would fit but is full. */
+  bgFullNames: string[]
+  bgFullWhy?: string
+  /** With options: the other candidates. */
+  bgRefused: AttachRefusal[]
+  bgAdvice?: string
+  attachRole: AttachRole
+  unattachedSupport: boolean
+  attachedHere: RosterUnit[]
+}
+
+export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
+  const attacher = canAttachUnit(roster, unit)
+  const support = isSupportUnit(roster, unit)
+  const attachedBg = attacher ? bodyguardOf(roster, unit) : undefined
+  return {
+    attacher,
+    support,
+    ...(attachedBg && { attachedBg }),
+    ...(attacher ? choicesOf(roster, unit) : NO_CHOICES),
+    attachRole: attachRoleOf(roster, unit),
+    unattachedSupport: support && !attachedBg,
+    attachedHere: attachersOf(roster, unit.uid),
+  }
+})
+
+type Choices = Pick<AttachmentModel, 'bgOptions' | 'bgFullNames' | 'bgFullWhy' | 'bgRefused' | 'bgAdvice'>
+
+const NO_CHOICES: Choices = { bgOptions: [], bgFullNames: [], bgRefused: [] }
+
+function choicesOf(roster: Roster, unit: RosterUnit): Choices {
+  const candidates = candidateBodyguards(roster, unit)
+  const eligible = eligibleBodyguards(roster, unit)
+  const [first] = candidates
+  if (eligible.length) {
+    return {
+      ...NO_CHOICES,
+      bgOptions: eligible.map((target) => optionOf(roster, unit, target)),
+      bgRefused: candidates
+        .filter((target) => !eligible.includes(target))
+        .map((target) => ({
+          uid: target.uid,
+          name: target.name,
+          why: whyFull(roster, unit, target) ?? fullText(target.name),
+        })),
+    }
+  }
+  if (!first) return { ...NO_CHOICES, bgAdvice: attachAdviceForUnit(roster, unit) }
+  return {
+    ...NO_CHOICES,
+    bgFullNames: [...new Set(candidates.map(({ name }) => name))],
+    bgFullWhy: whyFull(roster, unit, first),
+  }
+}
+
+/** Squads of one kind are told apart by their own name and by who is with them already. */
+function optionOf(roster: Roster, unit: RosterUnit, target: RosterUnit): AttachOption {
+  const { uid, name, nickname } = target
+  const others = attachersOf(roster, uid).filter((other) => other.uid !== unit.uid)
+  const company = attachedGroups(roster, others).map(
+    ({ label, units }) => `${label} ${units.map((other) => tg(other.name)).join(', ')}`,
+  )
+  const { weapons, upgrade } = unitLoadout(roster, target)
+  return { uid, name, upgrade, weapons: [...(nickname ? [nickname] : []), ...company, ...weapons] }
+}
+
+const fullText = (name: string) =>
+  trn(
+    1,
+    '{join} already has as many units attached as it can take.',
+    '{join} already have as many units attached as they can take.',
+    { join: tg(name) },
+  )
+
+/** Why the unit cannot join a candidate now. */
+function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string | undefined {
+  const others = attachersOf(roster, target.uid).filter((other) => other.uid !== unit.uid)
+  if (seatingLegal(roster, target, [...others, unit])) {
+    const held = enhancementsHeldBy([target, ...others, unit])
+    if (held.length < 2) return undefined
+    const list = held.map((item) =>
+      tr('{enhancement} on {unit}', { enhancement: tg(item.name), unit: tg(item.unit) }),
+    )
+    return tr(
+      '{name} would then hold more than one Enhancement ({list}). An attached unit can hold only one, so take one off and this unit can join.',
+      { name: tg(target.name), list: list.join(', ') },
+    )
+  }
+  if (!others.length) return undefined
+  const name = tg(target.name)
+  const holds = listed(others.map((other) => seatText(attachRoleOf(roster, other), tg(other.name))))
+  return attachRoleOf(roster, unit) === 'Support'
+    ? tr(
+        '{name} already holds {holds}. A unit takes one Leader and one Support, and this one is a Support.',
+        { name, holds },
+      )
+    : tr('{name} already holds {holds}. A unit takes one Leader and one Support, and this one is a Leader.', {
+        name,
+        holds,
+      })
+}
+
+function seatText(role: AttachRole, name: string): string {
+  if (role === 'Support') return tr('a Support ({name})', { name })
+  return role === 'Joined' ? tr('a joined unit ({name})', { name }) : tr('a Leader ({name})', { name })
+}
+
+function listed(texts: readonly string[]): string {
+  const last = texts.at(-1) ?? ''
+  return texts.length > 1 ? tr('{list} and {last}', { list: texts.slice(0, -1).join(', '), last }) : last
+}
+
+/** A unit with what tells it from others of its name. */
+export const unitLabel = memoOfUnit((roster, unit): string => {
+  const marks = [...unitLoadout(roster, unit).weapons, unit.enhancementName, unit.upgradeName]
+  const shown = marks.flatMap((mark) => (mark ? [tg(mark)] : []))
+  return shown.length ? `${tg(unit.name)} (${shown.join(', ')})` : tg(unit.name)
+})

@@ -1,0 +1,136 @@
+import { tg, tgRule } from '@/i18n/content'
+import { ordinalLabel, tr, trn } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { datasheetOf, requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { loadoutSummary } from '@/w40k/lists/loadout/summary'
+import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { addLimitFor } from '@/w40k/lists/rules/addLimits'
+import {
+  attachedGroups,
+  attachersOf,
+  attachRoleOf,
+  attachVerbFor,
+  bodyguardOf,
+  canAttachUnit,
+  isSupportUnit,
+} from '@/w40k/lists/rules/attachment'
+import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
+import { halvesShort, splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { unitLabel } from './attachment'
+import { memoByUnit, memoOfUnit } from './memoByUnit'
+import { abilitiesForBodyguard, abilitiesForLeaders, PAIR_LINE_MAX } from './pairLines'
+
+/** What the row of a unit shows: plain values, so that a row is drawn again only when one of them changes. */
+export interface UnitHeadModel {
+  name: string
+  allied: boolean
+  legends: boolean
+  summoned: boolean
+  warlord: boolean
+  nickname?: string
+  enhancement?: string
+  upgrade?: string
+  /** "5 models · Split 5 + 5" */
+  count: string
+  loadout: string
+  /** What it does for the units that it is attached to, or who they are: headings with their lines. */
+  relations: string
+  /** How it stands that it fights alone. */
+  alone?: 'support' | 'free'
+  points: number
+  /** Why this copy costs more than the first. */
+  surcharge?: string
+  /** No further copy may go in, and the reason in a few words. */
+  atMax: boolean
+  maxLabel?: string
+  /** The units of a box are neither priced nor changed. */
+  boxFixed: boolean
+}
+
+const POINTER = '↳ '
+const INDENT = '\u2003'
+
+/** Whether a line of the relations stands under a heading; the others are headings. */
+export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
+
+function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
+  const { size, tier } = shapeOf(data, unit)
+  const halves = unit.split && splitShown(splitPlan(roster), unit)
+  const models = modelsFielded(data, unit, size)
+  const count = tier ? trn(models, '{n} model', '{n} models') : tr('n/a')
+  return halves ? `${count} · ${halvesShort(halves)}` : count
+}
+
+const loadoutLine = memoOfUnit((roster, unit): string => {
+  const data = datasheetOf(roster, unit)
+  const { composition, size } = shapeOf(data, unit)
+  return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
+})
+
+function pairLines(label: string, names: readonly string[]): string[] {
+  const more = names.length - PAIR_LINE_MAX
+  return [
+    label,
+    ...names.slice(0, PAIR_LINE_MAX).map((name) => POINTER + tgRule(name)),
+    ...(more > 0 ? [INDENT + tr('+{n} more', { n: more })] : []),
+  ]
+}
+
+function bodyguardLines(roster: Roster, unit: RosterUnit): string[] {
+  const target = bodyguardOf(roster, unit)
+  if (!target) return []
+  const abilities = abilitiesForBodyguard(roster, unit, target)
+  return abilities.length
+    ? pairLines(trn(abilities.length, 'Ability', 'Abilities'), abilities)
+    : [attachVerbFor(attachRoleOf(roster, unit)), POINTER + unitLabel(roster, target)]
+}
+
+function leaderLines(roster: Roster, unit: RosterUnit): string[] {
+  const leaders = attachersOf(roster, unit.uid)
+  const abilities = leaders.length ? abilitiesForLeaders(roster, unit, leaders) : []
+  if (abilities.length) return pairLines(trn(abilities.length, 'Unit ability', 'Unit abilities'), abilities)
+  return attachedGroups(roster, leaders).flatMap(({ label, units }) => [
+    label,
+    ...units.map((other) => POINTER + unitLabel(roster, other)),
+  ])
+}
+
+function aloneMark(roster: Roster, unit: RosterUnit): UnitHeadModel['alone'] {
+  if (bodyguardOf(roster, unit) || !canAttachUnit(roster, unit)) return undefined
+  return isSupportUnit(roster, unit) ? 'support' : 'free'
+}
+
+export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
+  const data = fieldedDatasheet(roster, unit)
+  const dear = requisitionInfo(roster, unit)
+  const limit = data ? addLimitFor(roster, data, unit.alliedFactionId) : undefined
+  return {
+    name: tg(unit.name),
+    allied: Boolean(unit.alliedFactionId),
+    legends: Boolean(data?.legends),
+    summoned: Boolean(data?.keywords.includes('Summoned')),
+    warlord: Boolean(unit.warlord),
+    nickname: unit.nickname,
+    enhancement: unit.enhancementName && tg(unit.enhancementName),
+    upgrade: unit.upgradeName && tg(unit.upgradeName),
+    count: countLine(roster, unit, data),
+    loadout: loadoutLine(roster, unit),
+    relations: [...bodyguardLines(roster, unit), ...leaderLines(roster, unit)].join('\n'),
+    alone: aloneMark(roster, unit),
+    points: unitPointsInRoster(roster, unit),
+    surcharge:
+      dear === null
+        ? undefined
+        : tr('▲ {copy} COPY +{surcharge}', { copy: ordinalLabel(dear.copy), surcharge: dear.surcharge }),
+    atMax: limit?.atMax ?? false,
+    maxLabel: limit?.label,
+    boxFixed: isPatrol(roster),
+  }
+})
+
+export function unitHeadIn(roster: Roster | undefined, uid: string): UnitHeadModel | undefined {
+  const unit = roster?.units.find((entry) => entry.uid === uid)
+  return roster && unit && unitHead(roster, unit)
+}

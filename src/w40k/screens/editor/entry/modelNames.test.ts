@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { unit as composition, model } from '@/w40k/data/testing'
+import type { RosterUnit } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { modelSlots, slotLabel, withModelName } from './modelNames'
+
+stageFaction('space-marines', {
+  units: [
+    sheet('Squad', [], {
+      composition: composition([
+        model('Sergeant', [], { min: 1, max: 1 }),
+        model('Brother', [], { fill: true }),
+      ]),
+    }),
+    sheet('Captain', [], {
+      pricing: [{ models: 1, points: 80 }],
+      composition: composition([model('Captain')], { singleModel: true }),
+    }),
+    sheet('Plain'),
+  ],
+})
+
+const list = army(['Squad', 'Captain', 'Plain', 'Gone'])
+const labels = (uid: string) =>
+  modelSlots(list, list.units.find((unit) => unit.uid === uid) as RosterUnit).map(slotLabel)
+
+test('only the models of a unit of several have names of their own', () => {
+  expect(labels('Squad')).toEqual(['Sergeant', 'Brother 1', 'Brother 2', 'Brother 3', 'Brother 4'])
+  expect(['Captain', 'Plain', 'Gone'].map(labels)).toEqual([[], [], []])
+})
+
+const at = (index: number) => ({ model: 'Brother', index })
+
+test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
+  [
+    'a later model keeps its place',
+    withModelName(undefined, at(2), ' Titus '),
+    { Brother: ['', '', 'Titus'] },
+  ],
+  [
+    'the last name takes the empty places before it along',
+    withModelName({ Brother: ['', '', 'Titus'] }, at(2), ' '),
+    undefined,
+  ],
+  [
+    'other models keep theirs',
+    withModelName({ Sergeant: ['Rex'], Brother: ['Titus'] }, at(0), ''),
+    { Sergeant: ['Rex'] },
+  ],
+  [
+    'a long name is cut, but no emoji',
+    withModelName(undefined, at(0), `${'a'.repeat(39)}💀💀`),
+    { Brother: ['a'.repeat(39)] },
+  ],
+])('model names: %s', (_, names, expected) => {
+  expect(names).toEqual(expected)
+})

@@ -1,0 +1,58 @@
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { unitLoadout } from '@/w40k/lists/loadout/defaults'
+import { datasheetOf } from '@/w40k/lists/loadout/points'
+import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+
+/** Names that a player gives to single models, kept by the model's type and its place among them. */
+
+type ModelNames = RosterUnit['modelNames']
+
+export interface ModelSlot {
+  model: string
+  index: number
+  /** Models of this type in the unit. */
+  count: number
+}
+
+/** The longest name of a unit or of a model. */
+export const LONGEST_NAME = 40
+
+export const shortName = (text: string): string => cutText(text.trim(), LONGEST_NAME).trim()
+
+/** The models of a unit that may be named; a model alone goes by the unit's name. */
+export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
+  const { composition, size } = rosterShape(
+    datasheetOf(roster, unit),
+    unit.tierIndex,
+    Boolean(unit.alliedFactionId),
+  )
+  if (!composition) return []
+  const { counts } = unitLoadout(composition, size, unit.comp)
+  const slots = composition.models.flatMap(({ name: model }) => {
+    const count = counts[model] ?? 0
+    return Array.from({ length: count }, (_, index) => ({ model, index, count }))
+  })
+  return slots.length > 1 ? slots : []
+}
+
+export const nameAt = (names: ModelNames, { model, index }: Pick<ModelSlot, 'model' | 'index'>): string =>
+  names?.[model]?.[index]?.trim() ?? ''
+
+export const slotLabel = ({ model, index, count }: ModelSlot): string =>
+  count > 1 ? `${tg(model)} ${index + 1}` : tg(model)
+
+/** The names with one of them changed; nothing when no model has one any more. */
+export function withModelName(
+  names: ModelNames,
+  { model, index }: Pick<ModelSlot, 'model' | 'index'>,
+  name: string,
+): ModelNames {
+  const { [model]: before = [], ...rest } = names ?? {}
+  const list = Array.from({ length: Math.max(before.length, index + 1) }, (_, at) => before[at] ?? '')
+  list[index] = shortName(name)
+  while (list.at(-1) === '') list.pop()
+  const next = list.length ? { ...names, [model]: list } : rest
+  return Object.keys(next).length ? next : undefined
+}

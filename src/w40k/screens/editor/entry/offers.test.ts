@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { offersOf } from './offers'
+
+const character = ['Character', 'Infantry']
+
+stageFaction('space-marines', {
+  units: [
+    sheet('Captain', character, { attachTo: ['Squad'] }),
+    sheet('Squad', ['Infantry']),
+    sheet('Hero', ['Character', 'Epic Hero']),
+    sheet('Terminator', ['Character', 'Terminator']),
+  ],
+  detachments: [
+    {
+      name: 'First',
+      enhancements: [
+        { name: 'Relic', points: 10, text: 'Strong.', restrictedTo: [] },
+        { name: 'Banner', points: 20, restrictedTo: [] },
+        { name: 'Gift', points: 0, restrictedTo: [], granted: true },
+      ],
+      upgrades: [{ name: 'Drill', points: 5, restrictedTo: ['infantry'] }],
+    },
+    {
+      name: 'Second',
+      enhancements: [
+        { name: 'Relic', points: 10, text: 'Strong.', restrictedTo: [] },
+        { name: 'Banner', points: 25, restrictedTo: [] },
+        { name: 'Helm', points: 5, restrictedTo: ['terminator'] },
+      ],
+    },
+  ],
+})
+
+const unit = (unitId: string, uid: string, more: Partial<RosterUnit> = {}) => ({
+  unitId,
+  uid,
+  name: unitId,
+  ...more,
+})
+const list = (units: Partial<RosterUnit>[], more: Partial<Roster> = {}) =>
+  army([unit('Captain', 'c'), unit('Squad', 's'), ...units], {
+    detachmentNames: ['First'],
+    pointsLimit: 1000,
+    ...more,
+  })
+const holding = (uid: string, enhancementName: string) => unit('Captain', uid, { enhancementName })
+const drilled = (uid: string) => unit('Squad', uid, { upgradeName: 'Drill' })
+const full = [holding('a', 'Relic'), holding('b', 'Banner')]
+
+const offer = (roster: Roster, uid = 'c') => {
+  const model = offersOf(roster, roster.units.find((entry) => entry.uid === uid) as RosterUnit)
+  const names = (cards: { name: string; from: string }[]) => cards.map(({ name, from }) => `${name} ${from}`)
+  return {
+    ...model,
+    offered: model.eligibleForEnh && !model.atEnhCap ? names(model.enhancements) : [],
+    upgrades: names(model.availableUpgrades),
+  }
+}
+
+test.each<[string, unknown, unknown]>([
+  [
+    'a card that two detachments print stands once, one that they word differently twice',
+    offer(list([], { detachmentNames: ['First', 'Second'] })).offered,
+    ['Banner First', 'Banner Second', 'Gift First', 'Relic First'],
+  ],
+  [
+    'what another unit has is gone',
+    offer(list([holding('a', 'Relic')])).offered,
+    ['Banner First', 'Gift First'],
+  ],
+  ['at the cap only free cards are left', offer(list(full)).offered, ['Gift First']],
+  [
+    'a unit that holds one may still swap it',
+    offer(list([...full.slice(1), holding('x', 'Relic')]), 'x').offered,
+    ['Gift First', 'Relic First'],
+  ],
+  [
+    'Open Play knows no cap',
+    offer(list(full, { openPlay: true, detachmentNames: ['First', 'Second'] })).offered,
+    ['Banner Second', 'Gift First'],
+  ],
+  [
+    'what a unit may hold no more can still be given up',
+    offer(list([unit('Squad', 'x', { enhancementName: 'Relic', upgradeName: 'Lost' })]), 'x'),
+    expect.objectContaining({ offered: ['Relic First'], upgrades: ['Lost '] }),
+  ],
+  ['an Epic Hero is offered nothing', offer(list([unit('Hero', 'h')]), 'h').offered, []],
+  ['a squad takes Upgrades, a Character only by its card', offer(list([]), 's').upgrades, ['Drill First']],
+  [
+    'the same Upgrade takes no second place',
+    offer(list([holding('a', 'Relic'), drilled('d')]), 's').upgrades,
+    ['Drill First'],
+  ],
+  [
+    'the cap holds a first one back',
+    offer(list(full), 's').upgradeBlocked,
+    'Army already has the maximum 2 Enhancements for this battle size, and an Upgrade counts as one.',
+  ],
+  [
+    'three units are the most for one',
+    offer(list(['d', 'e', 'f'].map(drilled)), 's').upgradeBlocked,
+    'Drill is already on 3 units, the most one Upgrade may be.',
+  ],
+  [
+    'an attached unit has one between them',
+    offer(list([unit('Captain', 'a', { attachedToUid: 's', enhancementName: 'Relic' })]), 's')
+      .attachedEnhBlock,
+    'Captain already has the Enhancement Relic, and an attached unit may have only one.',
+  ],
+])('offers: %s', (_, given, expected) => {
+  expect(given).toEqual(expected)
+})
+
+test('a card for allies does not fall to the Characters of the army itself', () => {
+  const patriarch = unit('patriarch', 'p')
+  const roster = army([patriarch], { factionId: 'genestealer-cults', detachmentNames: ['Final Day'] })
+  expect(offer(roster, 'p').offered).toEqual([
+    'Enraptured Damnation Final Day',
+    'Inhuman Integration Final Day',
+  ])
+})

@@ -1,0 +1,67 @@
+import { lettersOf } from '@/basics/names'
+import { rosterEdition } from '@/w40k/data/registry'
+import { isOwnRuleRow, orderedAbilityRows } from '@/w40k/datasheets/derived/abilityRows'
+import { placeOf } from '@/w40k/datasheets/derived/place'
+import type { AbilityRow } from '@/w40k/datasheets/derived/records'
+import { ownRules } from '@/w40k/datasheets/derived/sheetRules'
+import { equippedWargearNames } from '@/w40k/lists/loadout/summary'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { unitData } from '@/w40k/lists/rules/attachment'
+import { memoOfUnit } from './memoByUnit'
+
+/** The abilities for which a leader and its squad are put together, by name. */
+
+export type PairRule = Pick<AbilityRow, 'name' | 'description'>
+
+export const PAIR_LINE_MAX = 3
+
+/** These rules are about mustering, or say something of others than the unit. */
+const NOT_FOR_THE_PAIR = [
+  /\b(?:with|carry|carrying|carries) this ability\b/i,
+  /\bwarlord\b/i,
+  /\b(?:can|may) (?:be attached|attach) to this unit (?:instead|as well)\b/i,
+  /\b(?:can|may) lead this unit (?:instead|too|as well)\b/i,
+  /\btwo leader units?\b/i,
+  /\byou can include\b/i,
+  /\barmy faction\b/i,
+]
+
+/** What the player has to think of: it is used by choice, or only so often. */
+const TO_BE_USED =
+  /\bonce per (?:battle(?: round)?\b|turn\s*[,)])|\byou (?:can|may) use this ability\b|\bpsychic roll\b/i
+
+const ownAbilities = memoOfUnit((roster, unit): PairRule[] => {
+  const data = unitData(roster, unit)
+  if (!data) return []
+  const factionId = unit.alliedFactionId ?? roster.factionId
+  const place = placeOf({ edition: rosterEdition(roster), factionId, unit: data, roster, rosterUnit: unit })
+  const equipped = equippedWargearNames(place.composition, unit.comp, place.size)
+  const { innate } = ownRules(place, equipped)
+  return orderedAbilityRows({ innate, extras: [], towering: false }).filter(isOwnRuleRow)
+})
+
+const pairRules = (rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] =>
+  rules.filter(
+    ({ name, description }) =>
+      !known.has(lettersOf(name)) &&
+      !/psyker level/i.test(name) &&
+      !NOT_FOR_THE_PAIR.some((words) => words.test(description)),
+  )
+
+/** Of a leader's rules those that want a decision, where it has such. */
+function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] {
+  const all = pairRules(rules, known)
+  const used = all.filter(({ name, description }) => TO_BE_USED.test(`${name} ${description}`))
+  return used.length ? used : all
+}
+
+const abilityNamesOf = (roster: Roster, units: readonly RosterUnit[]): Set<string> =>
+  new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersOf(name)) ?? []))
+
+/** What the unit brings to the one that it is attached to. */
+export const abilitiesForBodyguard = (roster: Roster, unit: RosterUnit, bodyguard: RosterUnit): string[] =>
+  leaderPairRules(ownAbilities(roster, unit), abilityNamesOf(roster, [bodyguard])).map(({ name }) => name)
+
+/** What the unit brings to those that are attached to it. */
+export const abilitiesForLeaders = (roster: Roster, unit: RosterUnit, leaders: RosterUnit[]): string[] =>
+  pairRules(ownAbilities(roster, unit), abilityNamesOf(roster, leaders)).map(({ name }) => name)

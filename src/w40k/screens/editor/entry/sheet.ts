@@ -1,0 +1,73 @@
+import { withoutFactionKeywords } from '@/w40k/data/codex'
+import type { Datasheet } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import type {
+  AbilityRow,
+  GrantedAbility,
+  UnitViewMember,
+  WeaponKeywordGrant,
+} from '@/w40k/datasheets/derived/records'
+import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import { repeatsInvulnCell } from '@/w40k/datasheets/saves'
+import { unitData } from '@/w40k/lists/rules/attachment'
+import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { memoByUnit } from './memoByUnit'
+import { standingOf } from './standing'
+
+/** The unit's datasheet as it stands in the list, with what it carries and what the units attached to it give. */
+export interface SheetModel {
+  member: UnitViewMember
+  abilities: AbilityRow[]
+  grantedAbilities: GrantedAbility[]
+  grantedKeywords: WeaponKeywordGrant[]
+  keywords: string[]
+  factionKeywords: string[]
+  /** What only the units attached to it, or the one it is attached to, bring. */
+  attachedKeywords: string[]
+}
+
+function keywordsOf({ unit, state }: UnitViewMember, upgraded: boolean): string[] {
+  const printed = withoutKeywords(unit.keywords, state.lostKeywords)
+  return [
+    ...printed,
+    ...withoutKeywords([...state.extraKeywords, ...(upgraded ? ['Character'] : [])], printed),
+  ]
+}
+
+const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
+  a.keyword === b.keyword && a.kind === b.kind && a.source === b.source
+
+export const sheetOf = memoByUnit((roster, unit): SheetModel | undefined => {
+  const data: Datasheet | undefined = unitData(roster, unit) ?? undefined
+  if (!data) return undefined
+  const view = deriveUnitView({
+    edition: rosterEdition(roster),
+    factionId: unit.alliedFactionId ?? roster.factionId,
+    unit: data,
+    roster,
+    rosterUnit: unit,
+  })
+  const member = view.members.find(({ ru }) => ru?.uid === unit.uid)
+  if (!member) return undefined
+  const { abilityRows, grantedKeywords } = member.state
+  const own = [unit.enhancementName, unit.upgradeName]
+  const keywords = keywordsOf(member, standingOf(roster, unit).characterUpgradeOn)
+  const others = view.members.filter((other) => other !== member)
+  return {
+    member,
+    abilities: abilityRows.filter((row) => !repeatsInvulnCell(row, abilityRows)),
+    grantedAbilities: view.grantedAbilities,
+    grantedKeywords: view.family
+      ? view.grantedKeywords.filter(
+          (grant) =>
+            !own.includes(grant.source) && grantedKeywords.some((received) => sameGrant(received, grant)),
+        )
+      : [],
+    keywords: withoutFactionKeywords(keywords, member.factionKeywords),
+    factionKeywords: member.factionKeywords,
+    attachedKeywords: withoutKeywords(
+      others.flatMap((other) => other.unit.keywords),
+      keywords,
+    ),
+  }
+})

@@ -1,0 +1,108 @@
+import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { detachmentAllyRule, type ListAllyRule } from '@/w40k/lists/rules/allies'
+import { bodyguardOf, unitData } from '@/w40k/lists/rules/attachment'
+import { fieldedDatasheet, modelKeywordRows } from '@/w40k/lists/rules/muster'
+import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import {
+  CHARACTER_GRANT_DETACHMENTS,
+  type DatasheetBans,
+  datasheetBans,
+  grantsCharacterKeyword,
+} from '@/w40k/lists/rules/warlord'
+import { memoByUnit } from './memoByUnit'
+
+/** How a unit stands in its army: as an ally, as a Character, and whether it may lead. */
+export interface StandingModel {
+  /** The datasheet as mustered; none when the data has it no more. */
+  data?: Datasheet
+  modelKeywords: ModelKeyword[]
+  isSummoned: boolean
+  isBaseCharacter: boolean
+  isEpicHero: boolean
+  canBecomeCharacter: boolean
+  characterUpgradeOn: boolean
+  isCharacter: boolean
+  characterGrantDet?: string
+  cuCap: number
+  cuCount: number
+  cuAtCap: boolean
+  canBeWarlord: boolean
+  warlordBanReason?: string
+  /** An ally from elsewhere than the detachment's own ally faction. */
+  plainAlly: boolean
+  /** The ally rule, where it binds this unit. */
+  bindingRule?: ListAllyRule
+  detachmentAlly: boolean
+  bans: DatasheetBans
+}
+
+const AGENTS = 'imperial-agents'
+
+const usesGrant = (unit: RosterUnit) => Boolean(unit.characterUpgrade || unit.enhancementName || unit.warlord)
+
+function allyStanding(roster: Roster, unit: RosterUnit) {
+  const { alliedFactionId } = unit
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
+  const detachmentAlly = Boolean(alliedFactionId && alliedFactionId === rule?.factionId)
+  const joinedToAlly =
+    !alliedFactionId && Boolean(rule) && bodyguardOf(roster, unit)?.alliedFactionId === rule?.factionId
+  return {
+    detachmentAlly,
+    plainAlly: Boolean(alliedFactionId) && alliedFactionId !== AGENTS && !detachmentAlly,
+    ...(rule && (detachmentAlly || joinedToAlly) && { bindingRule: rule }),
+  }
+}
+
+/** The first chosen detachment that makes this datasheet a Character, with its use so far. */
+function characterGrant(roster: Roster, data: Datasheet | undefined) {
+  const edition = rosterEdition(roster)
+  const name = roster.detachmentNames.find(
+    (detachment) =>
+      CHARACTER_GRANT_DETACHMENTS.has(detachment) && grantsCharacterKeyword([detachment], data, edition),
+  )
+  if (!name) return { cuCap: 0, cuCount: 0 }
+  return {
+    characterGrantDet: name,
+    cuCap: CHARACTER_GRANT_DETACHMENTS.get(name)?.cap ?? 0,
+    cuCount: roster.units.filter(
+      (unit) => usesGrant(unit) && grantsCharacterKeyword([name], unitData(roster, unit), edition),
+    ).length,
+  }
+}
+
+export const standingOf = memoByUnit((roster, unit): StandingModel => {
+  const edition = rosterEdition(roster)
+  const { detachmentNames } = roster
+  const data = fieldedDatasheet(roster, unit)
+  const keywords = data?.keywords ?? []
+  const modelKeywords = modelKeywordRows(data)
+  const isSummoned = keywords.includes('Summoned')
+  const isBaseCharacter =
+    keywords.includes('Character') || modelKeywords.some(({ keyword }) => keyword === 'Character')
+  const canBecomeCharacter =
+    !unit.alliedFactionId && !isBaseCharacter && grantsCharacterKeyword(detachmentNames, data, edition)
+  const characterUpgradeOn = canBecomeCharacter && usesGrant(unit)
+  const isCharacter = isBaseCharacter || characterUpgradeOn
+  const grant = characterGrant(roster, data)
+  const ally = allyStanding(roster, unit)
+  const bans = datasheetBans(detachmentNames, data, edition)
+  const ledByOwnFaction = ally.detachmentAlly && Boolean(ally.bindingRule?.warlordFromOwnFaction)
+  return {
+    ...(data && { data }),
+    modelKeywords,
+    isSummoned,
+    isBaseCharacter,
+    isEpicHero: keywords.includes('Epic Hero'),
+    canBecomeCharacter,
+    characterUpgradeOn,
+    isCharacter,
+    ...grant,
+    cuAtCap: !isOpenPlay(roster) && !characterUpgradeOn && grant.cuCount >= grant.cuCap,
+    canBeWarlord: !ally.plainAlly && isCharacter && !isSummoned && !bans.warlord && !ledByOwnFaction,
+    ...(bans.warlord && isCharacter && { warlordBanReason: bans.reason }),
+    ...ally,
+    bans,
+  }
+})

@@ -1,0 +1,47 @@
+import { rosterEdition } from '@/w40k/data/registry'
+import { KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import type { Roster, ValidationIssue } from '@/w40k/lists/records'
+import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import { rosterBlockers } from '@/w40k/lists/rules/validate'
+import { setPointsLimitTx, withFields } from '@/w40k/lists/transactions'
+
+/** What a player is about to set in the game-size sheet. */
+export interface GameSizeDraft {
+  points: number
+  gameType: Roster['gameType']
+  openPlay: boolean
+}
+
+export const draftOf = (roster: Roster): GameSizeDraft => ({
+  points: roster.pointsLimit,
+  gameType: roster.gameType === KOTC_TYPE ? KOTC_TYPE : undefined,
+  openPlay: isOpenPlay(roster),
+})
+
+/** The draft as it can be set: only the 11th edition plays King of the Colosseum, and never as Open Play. */
+export function settledDraft(roster: Roster, { points, gameType, openPlay }: GameSizeDraft): GameSizeDraft {
+  const kotc = gameType === KOTC_TYPE && rosterEdition(roster) === '11e'
+  return { points, gameType: kotc ? KOTC_TYPE : undefined, openPlay: openPlay && !kotc }
+}
+
+export interface DraftChanges {
+  size: boolean
+  openPlay: boolean
+  /** What would be wrong with the list that is not wrong with it now. */
+  newErrors: ValidationIssue[]
+}
+
+export function draftChanges(roster: Roster, draft: GameSizeDraft): DraftChanges {
+  const { points, gameType, openPlay } = settledDraft(roster, draft)
+  const sized = setPointsLimitTx(roster, points, gameType)
+  const size = sized !== roster
+  const playChanges = openPlay !== isOpenPlay(roster)
+  if (!size && !playChanges) return { size, openPlay: playChanges, newErrors: [] }
+  const known = new Set(rosterBlockers(roster).map(({ id }) => id))
+  const next = withFields(sized, { openPlay: openPlay || undefined })
+  return {
+    size,
+    openPlay: playChanges,
+    newErrors: rosterBlockers(next).filter(({ id }) => !known.has(id)),
+  }
+}

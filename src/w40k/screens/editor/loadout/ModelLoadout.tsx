@@ -1,0 +1,94 @@
+import { tg } from '@/i18n/content'
+import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
+import type { CompModel, WeaponGroup } from '@/w40k/data/records'
+import { clampCap, groupPicks, isFixedPick, isPickOne, optKey } from '@/w40k/lists/loadout/composition'
+import type { PickMap } from '@/w40k/lists/records'
+import { modelEditor, type RoomOf } from './modelPicks'
+import { type LoadoutFacts, OptionRow } from './OptionRow'
+import { optionLabelShown, slotClosedShown, slotSharedText } from './optionLabels'
+import { KitSections, rangedNote, Slot } from './Slot'
+import { Stepper } from './Stepper'
+
+interface ModelLoadoutProps {
+  model: CompModel
+  picks: Readonly<PickMap>
+  facts: LoadoutFacts
+  /** Leaves out what the model carries anyway. */
+  choicesOnly?: boolean
+  /** The picks that the rest of the unit leaves to an option. */
+  roomOf?: RoomOf
+  onChange: (picks: PickMap) => void
+}
+
+const NO_LIMIT: RoomOf = () => Number.POSITIVE_INFINITY
+
+/** Chooses the wargear of a single model. */
+export function ModelLoadout(props: ModelLoadoutProps) {
+  const { model, picks, facts, choicesOnly, roomOf = NO_LIMIT, onChange } = props
+  const editor = modelEditor(model, picks, roomOf)
+  const slot = (group: WeaponGroup) => {
+    const closed = editor.closed.has(group.name)
+    const sharedText = slotSharedText(group)
+    const picked = groupPicks(group, picks)
+    const cap = clampCap(group)
+    if (isFixedPick(group)) {
+      const [option] = group.options
+      return option ? (
+        <OptionRow key={group.name} {...{ model, group, option, facts }} on={false} dim={closed} />
+      ) : null
+    }
+    return (
+      <Slot
+        key={group.name}
+        name={tg(titleCaseWeapon(group.name))}
+        count={group.kind === 'multi' ? `${picked} / ${cap}` : undefined}
+        captions={[
+          closed ? slotClosedShown(model, group.name, picks) : undefined,
+          sharedText,
+          rangedNote(group),
+        ]}
+      >
+        {[...group.options].sort(optionOrder).map((option) => {
+          const { n, steps, min, max, blocked, kept } = editor.stateOf(group, option)
+          const common = { model, group, option, facts, sharedText, on: n > 0 }
+          if (steps) {
+            return (
+              <OptionRow
+                key={optKey(option)}
+                {...common}
+                control={
+                  <Stepper
+                    small
+                    name={optionLabelShown(model, group, option)}
+                    value={n}
+                    min={min}
+                    max={max}
+                    onChange={(next) => onChange(editor.step(group, option, next))}
+                  />
+                }
+              />
+            )
+          }
+          const alone = isPickOne(group) || (group.kind === 'optional' && group.options.length > 1)
+          return (
+            <OptionRow
+              key={optKey(option)}
+              {...common}
+              mark={alone ? 'one' : 'any'}
+              still={blocked || kept}
+              dim={blocked}
+              onPress={() => {
+                const next = editor.tap(group, option)
+                if (next) onChange(next)
+              }}
+            />
+          )
+        })}
+      </Slot>
+    )
+  }
+  const weaponGroups = [...model.weaponGroups].sort((a, b) => a.name.localeCompare(b.name))
+  return (
+    <KitSections model={{ ...model, weaponGroups }} facts={facts} choicesOnly={choicesOnly} slot={slot} />
+  )
+}

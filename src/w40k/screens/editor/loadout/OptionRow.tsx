@@ -1,0 +1,108 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { optionOwnCount } from '@/w40k/lists/loadout/summary'
+import { ChoiceBox } from '../ChoiceBox'
+import { Tick } from '../Tick'
+import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
+import { type WeaponBuff, WeaponStats } from './WeaponStats'
+
+/** What the rows of one unit's loadout have in common. */
+export interface LoadoutFacts {
+  priceOf: (name: string) => number | undefined
+  countOf: (weapon: string) => number
+  ruleOf: (option: WeaponOption, sharedText: string | undefined) => string | undefined
+  buff?: WeaponBuff
+}
+
+interface OptionRowProps {
+  model: CompModel
+  group: WeaponGroup
+  option: WeaponOption
+  facts: LoadoutFacts
+  sharedText?: string
+  on: boolean
+  /** Shown beside the name: the most that may take it. */
+  cap?: string
+  /** For an option that is taken or left: a round mark where only one of the slot may be taken. */
+  mark?: 'one' | 'any'
+  /** It cannot be tapped. */
+  still?: boolean
+  /** It cannot be had now. */
+  dim?: boolean
+  onPress?: () => void
+  /** Counts it, in place of a mark. */
+  control?: ReactNode
+}
+
+/** One choice of a wargear slot, with the weapons that it brings. */
+export function OptionRow(props: OptionRowProps) {
+  const {
+    model,
+    group,
+    option,
+    facts,
+    sharedText,
+    on,
+    cap,
+    mark,
+    still = false,
+    dim,
+    onPress,
+    control,
+  } = props
+  const { accent } = useFactionTheme().faction
+  const price = facts.priceOf(option.name)
+  const rule = facts.ruleOf(option, sharedText)
+  const label =
+    optionLabelShown(model, group, option) + countTag(option.name, optionOwnCount(option), facts.countOf)
+  return (
+    <ChoiceBox
+      role={mark === 'one' ? 'radio' : 'checkbox'}
+      label={label}
+      chosen={on}
+      disabled={still}
+      dim={dim}
+      onPress={mark && onPress}
+    >
+      <View style={styles.head}>
+        {mark && <Tick round={mark === 'one'} on={on} />}
+        <View style={styles.texts}>
+          <Text variant="subheading" color={on ? accent : undefined}>
+            {label}
+          </Text>
+          {cap !== undefined && (
+            <Text variant="caption" tone="muted">
+              {cap}
+            </Text>
+          )}
+        </View>
+        {price !== undefined && (
+          <Text variant="mono" tone={on ? 'accent' : 'secondary'}>
+            {tr('+{cost} pts', { cost: price })}
+          </Text>
+        )}
+        {control}
+      </View>
+      {rule !== undefined && <RulesText variant="caption" text={rule} />}
+      {option.weapons.map((weapon) => (
+        <WeaponStats
+          key={weapon.name}
+          weapon={weapon}
+          label={optionWeaponLabelShown(option, weapon)}
+          buff={facts.buff}
+        />
+      ))}
+    </ChoiceBox>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  texts: { flex: 1 },
+}))

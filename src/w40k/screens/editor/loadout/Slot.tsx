@@ -1,0 +1,145 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import type { CompModel, WeaponGroup, WeaponProfile } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { fixedCountOf } from '@/w40k/lists/loadout/summary'
+import type { LoadoutFacts } from './OptionRow'
+import { countTag } from './optionLabels'
+import { WeaponStats } from './WeaponStats'
+
+interface SlotProps {
+  name?: string
+  /** Beside the name: what is picked of how many. */
+  count?: string
+  warning?: string
+  /** Texts that hold for all of its options. */
+  captions?: readonly (string | undefined)[]
+  children: ReactNode
+}
+
+/** The choices of one wargear slot under their name. */
+export function Slot({ name, count, warning, captions = [], children }: SlotProps) {
+  return (
+    <View style={styles.slot}>
+      {(name !== undefined || count !== undefined) && (
+        <View style={styles.head}>
+          <Text variant="caption" tone="secondary" style={styles.name}>
+            {name}
+          </Text>
+          {count !== undefined && (
+            <Text variant="label" tone="muted">
+              {count}
+            </Text>
+          )}
+        </View>
+      )}
+      {warning !== undefined && (
+        <Text variant="caption" tone="warning">
+          {warning}
+        </Text>
+      )}
+      {captions.map((caption) =>
+        caption ? <RulesText key={caption} variant="caption" tone="muted" text={caption} /> : null,
+      )}
+      {children}
+    </View>
+  )
+}
+
+interface KitSectionsProps {
+  model: CompModel
+  facts: LoadoutFacts
+  /** Leaves out what every model carries anyway. */
+  choicesOnly?: boolean
+  /** Draws a slot of the model. */
+  slot: (group: WeaponGroup) => ReactNode
+}
+
+function kindOf({ battlegear, options }: WeaponGroup): 'ranged' | 'melee' | 'gear' {
+  const weapons = options.flatMap((option) => option.weapons)
+  if (battlegear || !weapons.length) return 'gear'
+  return weapons.every(({ kind }) => kind === 'melee') ? 'melee' : 'ranged'
+}
+
+/** What models of a type carry and may carry: ranged, then melee, then battlegear. */
+export function KitSections({ model, facts, choicesOnly = false, slot }: KitSectionsProps) {
+  const fixed = choicesOnly ? [] : [...model.fixedWeapons].sort((a, b) => a.name.localeCompare(b.name))
+  const abilities = choicesOnly ? [] : (model.fixedAbilities ?? [])
+  const slotsOf = (kind: ReturnType<typeof kindOf>) =>
+    model.weaponGroups.filter((group) => kindOf(group) === kind)
+  const weaponsOf = (melee: boolean) =>
+    fixed
+      .filter(({ kind }) => (kind === 'melee') === melee)
+      .map((weapon) => (
+        <FixedWeapon key={`${weapon.name}|${weapon.range}`} weapon={weapon} model={model} facts={facts} />
+      ))
+  const sections = [
+    { title: tr('Ranged'), kit: weaponsOf(false), slots: slotsOf('ranged') },
+    { title: tr('Melee'), kit: weaponsOf(true), slots: slotsOf('melee') },
+    {
+      title: tr('Battlegear'),
+      kit: abilities.map(({ name, text }) => (
+        <View key={name} style={styles.fixed}>
+          <Text variant="subheading" tone="secondary">
+            {tg(name)}
+          </Text>
+          <RulesText variant="caption" text={text} />
+        </View>
+      )),
+      slots: slotsOf('gear'),
+    },
+  ]
+  return sections.map(
+    ({ title, kit, slots }) =>
+      kit.length + slots.length > 0 && (
+        <View key={title} style={styles.section}>
+          <Text variant="label" tone="secondary">
+            {title}
+          </Text>
+          {kit}
+          {slots.map(slot)}
+        </View>
+      ),
+  )
+}
+
+interface FixedWeaponProps {
+  weapon: WeaponProfile
+  model: CompModel
+  facts: LoadoutFacts
+}
+
+function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {
+  const own = fixedCountOf(undefined, model, weapon.name)
+  const count = countTag(weapon.name, own > 1 ? own : undefined, facts.countOf)
+  return (
+    <View style={styles.fixed}>
+      <Text variant="subheading" tone="secondary">
+        {tg(titleCaseWeapon(weapon.name)) + count}
+      </Text>
+      <WeaponStats weapon={weapon} buff={facts.buff} />
+    </View>
+  )
+}
+
+/** The slot's name, unless its only option says the same. */
+export const slotName = ({ name, options }: WeaponGroup): string | undefined =>
+  options.length === 1 && titleCaseWeapon(options[0]?.name ?? '') === titleCaseWeapon(name)
+    ? undefined
+    : tg(titleCaseWeapon(name))
+
+export const rangedNote = ({ rangedMax }: WeaponGroup): string | undefined =>
+  rangedMax === undefined ? undefined : tr('No more than {n} ranged weapons', { n: rangedMax })
+
+const styles = themedSheet(() => ({
+  section: { gap: Spacing.two },
+  slot: { gap: Spacing.one + 2 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1 },
+  fixed: { gap: Spacing.one, paddingHorizontal: Spacing.two + 4 },
+}))

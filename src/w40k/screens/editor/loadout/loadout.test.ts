@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { group, model, option } from '@/w40k/data/testing'
+import type { PickMap } from '@/w40k/lists/records'
+import { modelEditor } from './modelPicks'
+import { optionCapShown, optionRuleShown, slotClosedShown, slotSharedText } from './optionLabels'
+import { lowerOne, raiseOne, swapPoolMove, swapPoolRange } from './swapPools'
+
+const pool = group(
+  'Arms',
+  ['A', 'B', 'C'].map((name) => option(name)),
+  {
+    kind: 'multi',
+    min: 2,
+    max: 2,
+    defaults: ['A', 'B'],
+  },
+)
+const two = () => 2
+const atMost = (caps: PickMap) => (wanted: WeaponOption) => caps[wanted.name] ?? 2
+
+test.each<[string, unknown, unknown]>([
+  ['the item listed last gives way', raiseOne(pool, { A: 1, B: 1 }, 'C', two), { A: 1, C: 1 }],
+  ['and the one listed first takes it back', lowerOne(pool, { A: 1, C: 1 }, 'C', two), { A: 2 }],
+  ['a free place costs nothing', raiseOne(pool, { A: 1 }, 'C', two), { A: 1, C: 1 }],
+  ['what is too much goes to nobody', lowerOne(pool, { A: 1, B: 1, C: 1 }, 'C', two), { A: 1, B: 1 }],
+  ['nobody can take it back', lowerOne(pool, { A: 1, C: 1 }, 'C', atMost({ A: 1, B: 0 })), undefined],
+  ['both arms', swapPoolMove(pool, { A: 1, B: 1 }, 'C', 5, two), { C: 2 }],
+  ['its range', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
+])('a swap pool: %s', (_, moved, expected) => {
+  expect(moved).toEqual(expected)
+})
+
+const gun = group('Gun', ['Rifle', option('Cannon', { clearsGroups: ['Sidearm'] }), 'Flamer'])
+const sidearm = group('Sidearm', ['Pistol', option('Flamer', { key: 'side flamer' })])
+const relics = group('Relics', ['Banner', option('Icon', { requires: ['Rifle'] })], { kind: 'multi', max: 1 })
+const walker = model('Walker', [gun, sidearm, relics], { crossMax: { Flamer: 1 } })
+const start: PickMap = { Rifle: 1, Pistol: 1, Icon: 1 }
+
+/** The editor of one walker, asked about an option by name. */
+function about(picks: PickMap, slot: WeaponGroup, name: string) {
+  const editor = modelEditor(walker, picks, () => Number.POSITIVE_INFINITY)
+  const asked = slot.options.find((entry) => entry.name === name) as WeaponOption
+  return { tapped: editor.tap(slot, asked), ...editor.stateOf(slot, asked) }
+}
+
+test('a pick empties the slot that it closes, and takes along what needed the old one', () => {
+  const cannon = about(start, gun, 'Cannon').tapped
+  expect(cannon).toEqual({ Cannon: 1 })
+  expect(about(cannon ?? {}, sidearm, 'Pistol').blocked).toBe(true)
+  expect(slotClosedShown(walker, 'Sidearm', cannon ?? {})).toBe('Not with Cannon in gun')
+  // The slot is open again with another gun, and must hold something.
+  expect(about(cannon ?? {}, gun, 'Rifle').tapped).toEqual({ Rifle: 1, Pistol: 1 })
+})
+
+test.each<[string, boolean]>([
+  ['a full slot takes no second relic', about(start, relics, 'Banner').blocked],
+  ['a relic waits for its gun', about({ Flamer: 1, Pistol: 1 }, relics, 'Icon').blocked],
+  ['one flamer is the most, whatever the slot', about({ Flamer: 1, Pistol: 1 }, sidearm, 'Flamer').blocked],
+])('blocked: %s', (_, blocked) => {
+  expect(blocked).toBe(true)
+})
+
+test('an option says how many may take it, and what it does beside the others', () => {
+  const rare = option('Plasma', { optMax: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] })
+  expect([5, 10].map((size) => optionCapShown(rare, size))).toEqual(['max 1 · 2 at 10 models', 'max 2'])
+  expect(optionCapShown(option('Relic', { unitMax: 3 }), 5)).toBe('max 3 / unit')
+
+  const alike = group('Marks', [
+    option('Red', { text: 'Brave.' }),
+    option('Blue', { text: 'Brave.', grantsAbility: ['Stealth'] }),
+  ])
+  const sheet = { abilities: [{ name: 'Stealth', description: 'Hard to hit.' }] }
+  const rules = alike.options.map((entry) => optionRuleShown(sheet, entry, slotSharedText(alike)))
+  expect(rules).toEqual([undefined, 'Stealth: Hard to hit.'])
+})

@@ -1,0 +1,124 @@
+import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/clamp'
+import { clampCap, groupPicks, isPickOne, optKey, rangedRoom } from '@/w40k/lists/loadout/composition'
+import type { PickMap } from '@/w40k/lists/records'
+import { isSwapPool, swapPoolMove, swapPoolRange } from './swapPools'
+
+/** What one model may carry, and what a tap makes of it. */
+
+type Picks = Readonly<PickMap>
+/** The picks that limits beyond the model leave to an option. */
+export type RoomOf = (option: WeaponOption) => number
+
+/** The slots that another slot's pick empties. */
+const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
+  new Set(
+    model.weaponGroups
+      .flatMap((group) => group.options)
+      .filter((option) => (picks[optKey(option)] ?? 0) > 0)
+      .flatMap((option) => option.clearsGroups ?? []),
+  )
+
+/** Empties the closed slots and gives every other slot that must hold an option its first. */
+function settleSlots(model: CompModel, picks: Picks): PickMap {
+  const settled = { ...picks }
+  const closed = closedSlots(model, picks)
+  for (const group of model.weaponGroups) {
+    const [first] = group.options
+    if (closed.has(group.name)) for (const option of group.options) delete settled[optKey(option)]
+    else if (first && isPickOne(group) && !groupPicks(group, settled)) settled[optKey(first)] = 1
+  }
+  return settled
+}
+
+export interface OptionState {
+  n: number
+  /** Counted by steps; otherwise taken or left by a tap. */
+  steps: boolean
+  min: number
+  max: number
+  /** It cannot be taken now. */
+  blocked: boolean
+  /** It cannot be given up. */
+  kept: boolean
+}
+
+export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
+  const closed = closedSlots(model, picks)
+  const met = (option: WeaponOption, now: Picks) => optionRequirementMet(model, now, option)
+  const optMaxIn = (group: WeaponGroup, option: WeaponOption) =>
+    option.optMax ?? (group.kind === 'multi' ? clampCap(group) : 1)
+  const capIn = (group: WeaponGroup) => (option: WeaponOption, now: Picks) =>
+    met(option, now)
+      ? Math.min(
+          option.optMax ?? clampCap(group),
+          roomOf(option),
+          (now[optKey(option)] ?? 0) + rangedRoom(group, now, option),
+        )
+      : 0
+  /** A weapon that the model may carry only so often, whatever the slot. */
+  const takenElsewhere = (group: WeaponGroup, { name }: WeaponOption) => {
+    const most = model.crossMax?.[name]
+    if (most === undefined) return false
+    const held = model.weaponGroups
+      .filter((other) => other !== group)
+      .flatMap((other) => other.options)
+      .filter((other) => other.name === name)
+      .reduce((sum, other) => sum + (picks[optKey(other)] ?? 0), 0)
+    return held >= most
+  }
+
+  function stateOf(group: WeaponGroup, option: WeaponOption): OptionState {
+    const key = optKey(option)
+    const n = picks[key] ?? 0
+    const steps = group.kind === 'multi' && optMaxIn(group, option) > 1
+    const range = isSwapPool(group) ? swapPoolRange(group, picks, key, capIn(group)) : undefined
+    const left = Math.max(0, clampCap(group) - groupPicks(group, picks))
+    const unmet = n === 0 && !met(option, picks)
+    const noRoom = n === 0 && (roomOf(option) <= 0 || rangedRoom(group, picks, option) <= 0)
+    const full = n === 0 && (range ? range.max === 0 : group.kind === 'multi' && left === 0)
+    const open = Math.min(
+      optMaxIn(group, option),
+      n + left,
+      roomOf(option),
+      n + rangedRoom(group, picks, option),
+    )
+    return {
+      n,
+      steps,
+      min: range?.min ?? 0,
+      max: unmet ? 0 : (range?.max ?? open),
+      blocked:
+        unmet || noRoom || full || closed.has(group.name) || (n === 0 && takenElsewhere(group, option)),
+      kept: range !== undefined && n > 0 && range.min >= n,
+    }
+  }
+
+  function step(group: WeaponGroup, option: WeaponOption, n: number): PickMap {
+    const key = optKey(option)
+    if (isSwapPool(group)) {
+      const moved = swapPoolMove(group, picks, key, n, capIn(group))
+      return { ...dropUnmetRequirements(model, settleSlots(model, moved)) }
+    }
+    const { [key]: _, ...rest } = picks
+    return { ...dropUnmetRequirements(model, n > 0 ? { ...rest, [key]: n } : rest) }
+  }
+
+  /** The picks after a tap on the option; nothing when it changes nothing. */
+  function tap(group: WeaponGroup, option: WeaponOption): PickMap | undefined {
+    const key = optKey(option)
+    const n = picks[key] ?? 0
+    if (isSwapPool(group)) {
+      const moved = step(group, option, n ? n - 1 : 1)
+      return (moved[key] ?? 0) === n ? undefined : moved
+    }
+    const single = group.kind !== 'multi'
+    const next: PickMap = { ...picks }
+    if (single) for (const other of group.options) delete next[optKey(other)]
+    else delete next[key]
+    if (!n || isPickOne(group)) next[key] = 1
+    return { ...dropUnmetRequirements(model, settleSlots(model, next)) }
+  }
+
+  return { closed, stateOf, step, tap }
+}

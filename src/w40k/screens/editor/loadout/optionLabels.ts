@@ -1,0 +1,96 @@
+import { norm } from '@/basics/names'
+import { tg } from '@/i18n/content'
+import { cleanWeaponName, optionLabelIn, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
+import { tr } from '@/i18n/tr'
+import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
+import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
+import { effOptMax, optKey } from '@/w40k/lists/loadout/composition'
+import { optionWeaponCount, tellsNumber, wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/summary'
+import type { PickMap } from '@/w40k/lists/records'
+
+/** How the choices of a loadout are worded. */
+
+export function optionLabelShown(model: CompModel, group: WeaponGroup, option: WeaponOption): string {
+  const name = titleCaseWeapon(option.name)
+  return optionLabelIn(model, group, option) === name
+    ? tg(name)
+    : `${tg(titleCaseWeapon(group.name))}: ${tg(name)}`
+}
+
+export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {
+  const label = optionProfileLabel(option.weapons, weapon)
+  if (label === undefined) return undefined
+  const isName = label === titleCaseWeapon(cleanWeaponName(weapon.name))
+  const n = isName ? (optionWeaponCount(option, weapon.name) ?? 1) : 1
+  return n > 1 ? `${tg(label)} ×${n}` : tg(label)
+}
+
+const UNLIMITED = Number.POSITIVE_INFINITY
+
+export function optionCapShown(option: WeaponOption, size: number): string {
+  const capAt = (models: number) =>
+    Math.min(effOptMax(option, models) ?? UNLIMITED, option.unitMax ?? UNLIMITED)
+  const now = capAt(size)
+  const text = tr('max {min}{v}', { min: now, v: option.unitMax === undefined ? '' : tr(' / unit') })
+  const next = (option.sizeRules ?? [])
+    .flatMap(({ op, models }) => (op === 'atLeast' ? [models] : op === 'greaterThan' ? [models + 1] : []))
+    .filter((models) => models > size)
+    .sort((a, b) => a - b)
+    .find((models) => capAt(models) !== now && Number.isFinite(capAt(models)))
+  return next === undefined ? text : text + tr(' · {n} at {size} models', { n: capAt(next), size: next })
+}
+
+/** The text that every option of the group repeats; it is shown once. */
+export function slotSharedText({ options }: WeaponGroup): string | undefined {
+  const text = options[0]?.text?.trim()
+  return options.length > 1 && text && options.every((option) => option.text?.trim() === text)
+    ? text
+    : undefined
+}
+
+/** What taking the option brings beside its weapons. */
+export function optionRuleShown(
+  datasheet: Pick<Datasheet, 'abilities'> | undefined,
+  option: WeaponOption,
+  sharedText?: string,
+): string | undefined {
+  const abilities = new Map(
+    (datasheet?.abilities ?? []).map(({ name, description }) => [norm(name), description?.trim() ?? '']),
+  )
+  const item = wargearItemRule(datasheet?.abilities, option)
+  const granted = (option.grantsAbility ?? []).flatMap((name) => {
+    const text = abilities.get(norm(name))
+    const repeats = wargearRuleKey(name) === wargearRuleKey(option.name) || text === item
+    return text && !repeats ? [`${tg(name)}: ${tg(text)}`] : []
+  })
+  const lines = [...(item && item !== sharedText ? [tg(item)] : []), ...granted]
+  if (lines.length) return lines.join('\n')
+  const own = option.text?.trim()
+  return own && own !== sharedText ? tg(own) : undefined
+}
+
+/** Which pick of another slot closes this one. */
+export function slotClosedShown(
+  model: CompModel,
+  groupName: string,
+  picks: Readonly<PickMap>,
+): string | undefined {
+  const closes = (option: WeaponOption) => option.clearsGroups?.includes(groupName)
+  for (const group of model.weaponGroups) {
+    if (group.name === groupName) continue
+    const closing = group.options.filter((option) => closes(option) && (picks[optKey(option)] ?? 0) > 0)
+    if (!closing.length) continue
+    if (group.options.every(closes)) return undefined
+    return tr('Not with {pick} in {slot}', {
+      pick: orShown(closing.map((option) => tg(label(option.name)))),
+      slot: slotShown(group.name),
+    })
+  }
+  return undefined
+}
+
+/** " ×2" after the name of what a model carries several of, unless the name says it. */
+export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
+  const n = tellsNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
+  return n > 1 ? ` ×${n}` : ''
+}

@@ -1,0 +1,29 @@
+import { useEffect, useRef } from 'react'
+import { eachWhenIdle, whenIdle } from '@/platform/idle'
+import type { Roster } from '@/w40k/lists/records'
+import { readAllies } from '../add/allyCatalog'
+import { sheetOf } from './entry/sheet'
+
+/**
+ * While the player still looks at the list, the rules texts of its units and allies are read: that is the slow part of
+ * opening a unit, and holds for all later changes of the list.
+ */
+export function useReadAhead(roster: Roster): void {
+  const { edition, factionId, detachmentNames, units } = roster
+  useEffect(
+    () => whenIdle(() => readAllies({ edition, factionId, detachmentNames })),
+    [edition, factionId, detachmentNames],
+  )
+
+  const latest = useRef(roster)
+  latest.current = roster
+  const datasheets = [...new Set(units.map(({ unitId }) => unitId))].join()
+  useEffect(
+    () =>
+      eachWhenIdle(datasheets.split(','), (id) => {
+        const unit = latest.current.units.find(({ unitId }) => unitId === id)
+        if (unit) sheetOf(latest.current, unit)
+      }),
+    [datasheets],
+  )
+}

@@ -1,0 +1,37 @@
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import { groupRosterByRole, rosterItems, type Section } from '@/w40k/lists/listItems'
+import { datasheetOf } from '@/w40k/lists/loadout/points'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster } from '@/w40k/lists/records'
+import { searchHints } from '@/w40k/lists/unitSearch'
+
+export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
+  groupRosterByRole(roster, rosterItems(roster)),
+)
+
+/** What the list can put on the battlefield beside the units that it buys. */
+export const addedInBattle = memoByRecord(spawnedReferences)
+
+/** The matching units, with what matched where the name doesn't tell. */
+export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
+  searchHints(
+    roster.units.map((unit) => [unit.uid, datasheetOf(roster, unit)]),
+    query,
+  )
+
+export const searchAddedInBattle = (roster: Roster, query: string): Map<string, string> =>
+  searchHints(
+    addedInBattle(roster).map(({ key, data }) => [key, data]),
+    query,
+  )
+
+export const matchingSections = (
+  sections: readonly Section[],
+  matches: ReadonlyMap<string, string>,
+): Section[] =>
+  sections
+    .map(([label, families]): Section => {
+      const found = families.map((family) => family.filter(({ ru }) => matches.has(ru.uid)))
+      return [label, found.filter((family) => family.length > 0)]
+    })
+    .filter(([, families]) => families.length > 0)

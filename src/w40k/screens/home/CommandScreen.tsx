@@ -1,0 +1,98 @@
+import { useRouter } from 'expo-router'
+import { Fragment, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { appVersion } from '@/platform/environment'
+import { GAME_SYSTEMS, hh3Visible, lastSystem, offeredSystem } from '@/prefs/gameSystems'
+import { getSystemBanner } from '@/theme/banners'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, themedSheet } from '@/theme/tokens'
+import { useFactionArt } from '@/ui/factionArt'
+import { ICON_CREDIT } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { useLayout } from '@/ui/windowLayout'
+import { useEdition } from '@/w40k/data/edition'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { ActiveForce } from './ActiveForce'
+import { HQBrandRow } from './BrandRow'
+import { useEnterSystem } from './enterSystem'
+import { HQTiles } from './HQTiles'
+import { SystemCard } from './SystemCard'
+import { SystemPicker, useSystemTints } from './SystemPicker'
+
+/** The HQ: the first tab, from which lists, account and game systems are reached. */
+export function CommandScreen() {
+  const router = useRouter()
+  const { user } = useAuth()
+  const { faction } = useFactionTheme()
+  const active = useRosters((state) => state.activeRoster)
+  const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
+
+  // The HQ wears the colours of the active list, whatever was looked at meanwhile.
+  usePageFaction(active?.factionId, active?.colour)
+
+  return (
+    <Screen>
+      <HQBrandRow
+        accent={faction.accent}
+        isNarrow={useLayout().isNarrow}
+        signedIn={user !== null}
+        onPress={(path) => router.push(path)}
+      />
+      <ActiveForce />
+      <HQTiles />
+      <GameSystems />
+      <Text variant="caption" tone="muted" style={styles.foot}>
+        {tr('QUORVEL · {buildLabel} · {toUpperCase} THEME ACTIVE', {
+          buildLabel: appVersion,
+          toUpperCase: tg(faction.name).toUpperCase(),
+        })}
+      </Text>
+      <Text variant="caption" tone="muted" style={[styles.foot, styles.credit]}>
+        {ICON_CREDIT}
+      </Text>
+      <SystemPicker visible={picking} onClose={() => setPicking(false)} />
+    </Screen>
+  )
+}
+
+function GameSystems() {
+  const { edition } = useEdition()
+  const { faction } = useFactionTheme()
+  const activeFactionId = useRosters((state) => state.activeRoster?.factionId)
+  const forceArt = useFactionArt(activeFactionId ?? faction.id).image
+  const enter = useEnterSystem({ atHQ: true })
+  const tintsOf = useSystemTints()
+  const offered = GAME_SYSTEMS.filter((system) => offeredSystem(system.id))
+  const current = offered.filter((system) => system.edition === edition)
+  const others = offered.filter((system) => system.edition !== edition)
+  return (
+    <Panel accent padded={false} title={tr('Game System')}>
+      {[...current, ...others].map((system, index) => (
+        <Fragment key={system.id}>
+          {index > 0 ? <View style={styles.divider} /> : null}
+          <SystemCard
+            title={tr(system.title)}
+            sub={tr(system.sub)}
+            image={getSystemBanner(system.id) ?? (current.includes(system) ? forceArt : undefined)}
+            {...tintsOf(system)}
+            {...(current.includes(system)
+              ? { chip: tr('ACTIVE'), chipDot: true }
+              : { onPress: () => enter(system.id) })}
+          />
+        </Fragment>
+      ))}
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  divider: { height: 1, backgroundColor: Palette.lineStrong },
+  foot: { textAlign: 'center' },
+  credit: { opacity: 0.7 },
+}))

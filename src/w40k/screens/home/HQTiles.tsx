@@ -1,0 +1,46 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { useLayout } from '@/ui/windowLayout'
+import { useEdition } from '@/w40k/data/edition'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { QuickAction } from './QuickAction'
+import { quickActionGrid } from './quickActionGrid'
+
+/** The features of the section, one tile each. */
+export function HQTiles() {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const { edition } = useEdition()
+  const { columnsFor, gridCellWidth } = useLayout()
+  const factions = getEditionFactions(edition).length
+  const tiles = [
+    {
+      key: 'forces',
+      title: tr('Browse Forces'),
+      sub: trn(factions, '{n} faction', '{n} factions'),
+      icon: 'forces',
+      path: '/explore',
+    },
+  ] as const
+  const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)
+  return (
+    <View style={styles.grid}>
+      {tiles.map(({ key, path, ...tile }, at) => (
+        <QuickAction
+          key={key}
+          {...tile}
+          accent={accent}
+          width={gridCellWidth(lastAlone && at === tiles.length - 1 ? 1 : cols)}
+          onPress={() => router.push(path)}
+        />
+      ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

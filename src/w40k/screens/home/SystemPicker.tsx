@@ -1,0 +1,62 @@
+import { ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
+import { getSystemBanner } from '@/theme/banners'
+import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { CentredSheet } from '@/ui/CentredSheet'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { useEnterSystem } from './enterSystem'
+import { SystemCard } from './SystemCard'
+
+/** The question of the first start. Leaving it unanswered chooses the 11th edition. */
+export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
+  const enter = useEnterSystem({ atHQ: true })
+  const tintsOf = useSystemTints()
+
+  const choose = (id: GameSystemId) => {
+    onClose()
+    enter(id)
+  }
+
+  return (
+    <CentredSheet visible={visible} onClose={() => choose('w40k-11e')}>
+      <SheetHeader
+        eyebrow="Quorvel"
+        title={tr('Choose Your Game System')}
+        caption={tr('Pick where you muster first.')}
+      />
+      <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
+        {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
+          <SystemCard
+            key={system.id}
+            rounded
+            title={tr(system.title)}
+            sub={tr(system.sub)}
+            image={getSystemBanner(system.id)}
+            {...tintsOf(system)}
+            onPress={() => choose(system.id)}
+          />
+        ))}
+      </ScrollView>
+      <Text variant="caption" tone="muted">
+        {tr('You can change your game system at any time from the bottom of the HQ screen.')}
+      </Text>
+    </CentredSheet>
+  )
+}
+
+export function useSystemTints() {
+  const { faction } = useFactionTheme()
+  return (system: GameSystem): { tint: string; tintBright: string } => {
+    const { accent, accentBright } = system.id === 'hh3' ? HH3_DEFAULT_THEME : { ...faction, ...system }
+    return { tint: accent ?? faction.accent, tintBright: accentBright ?? faction.accentBright }
+  }
+}
+
+const styles = themedSheet(() => ({
+  scroll: { flexShrink: 1 },
+  cards: { gap: Spacing.two },
+}))

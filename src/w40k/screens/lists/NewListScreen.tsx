@@ -1,0 +1,251 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { tr, trn } from '@/i18n/tr'
+import { FactionList, type FactionTheme } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { CentredSheet } from '@/ui/CentredSheet'
+import { confirm } from '@/ui/confirm'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { FactionCard } from '@/ui/FactionCards'
+import { useFactionArt } from '@/ui/factionArt'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetButtons } from '@/ui/SheetButtons'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useLayout } from '@/ui/windowLayout'
+import { useEdition } from '@/w40k/data/edition'
+import type { EditionId } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { type CombatPatrol, PATROL_TYPE, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
+import { LIST_NAME_MAX } from '@/w40k/lists/ids'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
+import { GameSizePicker } from '../shared/GameSizePicker'
+import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
+
+/** Starts a list: its name, its size and its faction. Nothing is stored before the player confirms it. */
+export function NewRosterScreen() {
+  const router = useRouter()
+  const { size } = useLocalSearchParams<{ size?: string }>()
+  const { edition } = useEdition()
+  const { faction, setFaction } = useFactionTheme()
+  const createRoster = useRosters((state) => state.createRoster)
+  const formats = edition === '11e'
+
+  const [factionId, setFactionId] = useState('')
+  const [points, setPoints] = useState(DEFAULT_POINTS_LIMIT)
+  const [gameType, setGameType] = useState<Roster['gameType']>(
+    formats && size === PATROL_TYPE ? PATROL_TYPE : undefined,
+  )
+  const [typedName, setTypedName] = useState('')
+  const [boxId, setBoxId] = useState<string>()
+  const [mustering, setMustering] = useState(false)
+  const created = useRef(false)
+
+  const kotc = formats && gameType === KOTC_TYPE
+  const patrol = formats && gameType === PATROL_TYPE
+  const factions = getEditionFactions(edition)
+  const shown = useMemo(
+    () => FactionList.filter(({ id }) => factions.some((faction) => faction.id === id)),
+    [factions],
+  )
+  const factionName = factions.find(({ id }) => id === factionId)?.name ?? ''
+  const boxes = patrol && factionId ? patrolsFor(edition, factionId) : []
+  const box = boxes.find(({ id }) => id === boxId) ?? boxes[0]
+
+  let usualName = ''
+  if (box) usualName = tg(box.name)
+  else if (factionId) usualName = `${factionName} ${kotc ? KOTC.short : points}`
+  const title = typedName.trim() || usualName
+
+  const choose = useCallback(
+    (id: string) => {
+      setFactionId(id)
+      setFaction(id)
+      setMustering(true)
+    },
+    [setFaction],
+  )
+  const create = () => {
+    // A second tap may come before the page has gone.
+    if (!factionId || created.current) return
+    created.current = true
+    const id = createRoster({
+      name: title,
+      edition,
+      factionId,
+      factionName,
+      pointsLimit: box ? PATROL.points : points,
+      gameType: kotc ? KOTC_TYPE : box && PATROL_TYPE,
+      patrolId: box?.id,
+    })
+    setMustering(false)
+    router.replace({ pathname: '/roster/[id]', params: { id } })
+  }
+
+  return (
+    <Screen>
+      <ScreenHeader title={tr('New List')} />
+      <Panel title={tr('Name')}>
+        <TextField
+          accessibilityLabel={tr('List name')}
+          placeholder={usualName || tr('List name')}
+          value={typedName}
+          onChangeText={(text) => setTypedName(cutText(text, LIST_NAME_MAX))}
+          returnKeyType="done"
+        />
+      </Panel>
+      <Panel title={tr('Points limit')}>
+        <GameSizePicker
+          value={points}
+          onChange={setPoints}
+          accent={faction.accent}
+          sizes={pointsLimitsFor(edition)}
+          offerKotc={formats}
+          offerPatrol={formats}
+          gameType={gameType}
+          onGameType={setGameType}
+        />
+      </Panel>
+      <Text variant="label" tone="secondary">
+        {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
+      </Text>
+      <FactionGrid
+        factions={shown}
+        selected={factionId}
+        edition={edition}
+        patrol={patrol}
+        onChoose={choose}
+      />
+      <CentredSheet visible={mustering} onClose={() => setMustering(false)} testID="muster">
+        <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
+        <ScrollView style={styles.scroll} contentContainerStyle={styles.muster}>
+          <MusterBanner
+            factionId={factionId}
+            overline={tg(factionName)}
+            title={title}
+            subtitle={
+              box
+                ? `${edition} · ${tr(PATROL.name)}`
+                : kotc
+                  ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
+                  : tr('{edition} · {limit} pts', { edition, limit: points })
+            }
+          />
+          {box && (
+            <>
+              <PatrolBoxPicker boxes={boxes} value={box.id} onChange={setBoxId} accent={faction.accent} />
+              <BoxContents box={box} />
+            </>
+          )}
+        </ScrollView>
+        <SheetButtons title={tr('Create List')} onPress={create} onCancel={() => setMustering(false)} />
+      </CentredSheet>
+    </Screen>
+  )
+}
+
+interface FactionGridProps {
+  factions: readonly FactionTheme[]
+  selected: string
+  edition: EditionId
+  /** The list is to be a boxed force, which not every faction has. */
+  patrol: boolean
+  onChoose: (factionId: string) => void
+}
+
+/** Apart from the page, which is drawn again with every letter of the name. */
+const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
+  const { factions, selected, edition, patrol, onChoose } = props
+  const { columnsFor, gridCellWidth } = useLayout()
+  const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
+  return (
+    <View style={styles.grid}>
+      {factions.map((faction) => {
+        const boxless = patrol && patrolsFor(edition, faction.id).length === 0
+        return (
+          <FactionCard
+            key={faction.id}
+            faction={faction}
+            selected={faction.id === selected}
+            dimmed={boxless}
+            width={width}
+            onPress={boxless ? tellBoxless : () => onChoose(faction.id)}
+          />
+        )
+      })}
+    </View>
+  )
+})
+
+const tellBoxless = () =>
+  confirm({
+    eyebrow: tr('COMBAT PATROL'),
+    title: tr('Combat Patrol'),
+    message: tr('No Combat Patrol for this army.'),
+    buttons: [{ text: tr('OK'), style: 'cancel' }],
+  })
+
+interface MusterBannerProps {
+  factionId: string
+  overline: string
+  title: string
+  subtitle: string
+}
+
+function MusterBanner({ factionId, ...texts }: MusterBannerProps) {
+  const { image } = useFactionArt(factionId)
+  return <FactionBanner {...texts} image={image} showBack={false} compact={false} />
+}
+
+/** One row for each unit in the box. */
+function BoxContents({ box }: { box: CombatPatrol }) {
+  const names = new Map(patrolUnits(box).map(({ id, name }) => [id, name]))
+  return (
+    <View>
+      <Text variant="label" tone="secondary" style={styles.contentsHead}>
+        {tr('In The Box')}
+      </Text>
+      {box.box.flatMap(({ unitId, count, models }) =>
+        Array.from({ length: count }, (_, copy) => (
+          <View key={`${unitId}#${copy}`} style={styles.unit}>
+            <Text variant="bodySm" style={styles.unitName}>
+              {tg(names.get(unitId) ?? unitId)}
+            </Text>
+            <Text variant="caption" tone="muted">
+              {trn(models, '{n} model', '{n} models')}
+            </Text>
+          </View>
+        )),
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  // Leaves the banner's glow room, which a scroll view cuts off at its edges.
+  scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
+  muster: { gap: Spacing.three, padding: Spacing.three },
+  contentsHead: { marginBottom: Spacing.one },
+  unit: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    gap: Spacing.two,
+    paddingVertical: Spacing.one + 2,
+    borderBottomWidth: 1,
+    borderColor: Palette.line,
+  },
+  unitName: { flex: 1, minWidth: 0 },
+}))

@@ -1,0 +1,88 @@
+import { useRouter } from 'expo-router'
+import { useMemo } from 'react'
+import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { confirm } from '@/ui/confirm'
+import { isLocked, isSubmitted, refuseHeld } from '@/w40k/lists/editGuard'
+import { takesTheSeat } from '@/w40k/lists/newListsActive'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+
+export type ListActions = ReturnType<typeof useListActions>
+
+/** What the cards of the Lists tab do with their lists. */
+export function useListActions() {
+  const router = useRouter()
+  const { setFaction } = useFactionTheme()
+  const { activeRosterId, ...store } = useRosters((state) => ({
+    activeRosterId: state.activeRosterId,
+    getRoster: state.getRoster,
+    setActiveRoster: state.setActiveRoster,
+    duplicateRoster: state.duplicateRoster,
+    setRosterLocked: state.setRosterLocked,
+    deleteRoster: state.deleteRoster,
+  }))
+  const { getRoster, setActiveRoster, duplicateRoster, setRosterLocked, deleteRoster } = store
+
+  return useMemo(() => {
+    const askToUnlock = ({ id }: Roster, message: string) =>
+      confirm({
+        title: tr('List Locked'),
+        message,
+        buttons: [
+          { text: tr('Cancel'), style: 'cancel' },
+          { text: tr('Unlock'), onPress: () => setRosterLocked(id, false) },
+        ],
+      })
+
+    return {
+      open: ({ id }: Roster) => router.push({ pathname: '/roster/[id]', params: { id } }),
+
+      setActive({ id, factionId, colour }: Roster) {
+        setActiveRoster(id)
+        setFaction(factionId, colour)
+      },
+
+      duplicate({ id, factionId, colour }: Roster) {
+        const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
+        duplicateRoster(id)
+        // The copy pushes its way under the finger.
+        pageChanged()
+        if (seated) setFaction(factionId, colour)
+      },
+
+      rename(roster: Roster) {
+        const { id, name } = roster
+        if (isSubmitted(roster)) refuseHeld(roster)
+        else if (isLocked(roster)) askToUnlock(roster, tr('Unlock “{name}” to rename it.', { name }))
+        else router.push({ pathname: '/roster/[id]', params: { id, rename: '1' } })
+      },
+
+      toggleLock: (roster: Roster) => setRosterLocked(roster.id, !isLocked(roster)),
+
+      remove(roster: Roster) {
+        const { id, name } = roster
+        if (isSubmitted(roster)) return refuseHeld(roster)
+        if (isLocked(roster)) return askToUnlock(roster, tr('Unlock “{name}” to delete it.', { name }))
+        confirm({
+          title: tr('Delete List'),
+          message: tr("Delete “{name}”? This can't be undone.", { name }),
+          buttons: [
+            { text: tr('Cancel'), style: 'cancel' },
+            { text: tr('Delete'), style: 'destructive', onPress: () => void deleteRoster(id) },
+          ],
+        })
+      },
+    }
+  }, [
+    router,
+    setFaction,
+    activeRosterId,
+    getRoster,
+    setActiveRoster,
+    duplicateRoster,
+    setRosterLocked,
+    deleteRoster,
+  ])
+}

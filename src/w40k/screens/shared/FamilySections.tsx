@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { tr } from '@/i18n/tr'
+import { Spacing } from '@/theme/tokens'
+import { ArrangeList } from '@/ui/arrange/ArrangeList'
+import { CollapsibleGroup, type useCollapsedGroups } from '@/ui/Collapsible'
+import type { HoldHandlers } from '@/ui/Panel'
+import { type Family, familyKey, MY_ORDER, type Section } from '@/w40k/lists/listItems'
+
+interface FamilySectionsProps {
+  sections: readonly Section[]
+  /** What a search found is all open, and stays where it is. */
+  searching: boolean
+  folds: ReturnType<typeof useCollapsedGroups>
+  renderFamily: (family: Family, hold?: HoldHandlers) => ReactNode
+  /** The player's own order can't be changed. */
+  locked: boolean
+  onDragging: (dragging: boolean) => void
+  /** A family was dropped with `slot` other ones above it. */
+  onMove: (key: string, slot: number) => void
+}
+
+/** The units of a list, by role or in the player's own order. */
+export function FamilySections(props: FamilySectionsProps) {
+  const { sections, searching, folds, renderFamily, locked, onDragging, onMove } = props
+  return sections.map(([label, families]) =>
+    label === MY_ORDER && !searching ? (
+      <ArrangeList
+        key={label}
+        gap={Spacing.two}
+        items={families.map((family) => ({
+          key: familyKey(family),
+          node: (hold: HoldHandlers) => renderFamily(family, hold),
+        }))}
+        locked={locked}
+        onDragging={onDragging}
+        onMove={onMove}
+      />
+    ) : (
+      <CollapsibleGroup
+        key={label}
+        label={tr(label)}
+        count={families.flat().length}
+        open={searching || folds.isOpen(label)}
+        onToggle={() => folds.toggle(label)}
+      >
+        {families.map((family) => renderFamily(family))}
+      </CollapsibleGroup>
+    ),
+  )
+}

@@ -1,0 +1,44 @@
+import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, themedSheet } from '@/theme/tokens'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
+
+interface PatrolBoxPickerProps {
+  boxes: readonly Pick<CombatPatrol, 'id' | 'name'>[]
+  value: string | undefined
+  onChange: (boxId: string) => void
+  accent: string
+  style?: StyleProp<ViewStyle>
+}
+
+/** Chooses one of several Combat Patrol boxes; with a single one there is nothing to choose. */
+export function PatrolBoxPicker({ boxes, value, onChange, accent, style }: PatrolBoxPickerProps) {
+  useThemeRepaint()
+  if (boxes.length < 2) return null
+  return (
+    <View accessibilityRole="radiogroup" accessibilityLabel={tr('Which Box')} style={[styles.group, style]}>
+      <Text variant="label" tone="secondary">
+        {tr('Which Box')}
+      </Text>
+      {boxes.map(({ id, name }) => {
+        const selected = id === value
+        const colour = selected ? accent : undefined
+        return (
+          <ChoiceRow key={id} radio selected={selected} accent={accent} onPress={() => onChange(id)}>
+            <Icon name="banner" size={16} color={colour ?? Palette.textSecondary} />
+            <Text color={colour} style={styles.name}>
+              {tg(name)}
+            </Text>
+          </ChoiceRow>
+        )
+      })}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({ group: { gap: 6 }, name: { flex: 1, minWidth: 0 } }))

@@ -1,0 +1,43 @@
+import { type StyleProp, type TextStyle, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { RulesText, type RulesTextProps } from '@/w40k/datasheets/RulesText'
+
+/** Rules of the army and its detachments are long, and the same on every sheet. */
+export const foldsRule = (tag: string | undefined): boolean => tag === 'Army' || tag === 'Detachment'
+
+interface RuleFoldProps extends Pick<RulesTextProps, 'variant' | 'tone'> {
+  text: string
+  open: boolean
+  onToggle: () => void
+  style?: StyleProp<TextStyle>
+}
+
+/** Rules text that shows two lines until the player wants the whole. */
+export function RuleFold({ text, open, onToggle, ...look }: RuleFoldProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.fold}>
+      <RulesText {...look} text={text} numberOfLines={open ? undefined : 2} />
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={open ? tr('Show less of the rule') : tr('Read the whole rule')}
+        hitSlop={8}
+        onPress={onToggle}
+        style={styles.toggle}
+      >
+        <Text variant="label" tone="accent">
+          {open ? tr('SHOW LESS') : tr('READ THE WHOLE RULE')}
+        </Text>
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  fold: { gap: Spacing.one },
+  toggle: { alignSelf: 'flex-start', paddingVertical: 2 },
+}))

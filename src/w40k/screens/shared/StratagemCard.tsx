@@ -1,0 +1,102 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { Stratagem } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { StratagemFrame } from './StratagemFrame'
+
+interface StratSectionProps {
+  title: string
+  /** Sets the section apart from one above. */
+  gap?: boolean
+  defaultCollapsed?: boolean
+  /** Shown in place of the content while that is folded away. */
+  summary?: ReactNode
+  children?: ReactNode
+}
+
+/** A group of stratagems or rules that folds away. */
+export function StratSection(props: StratSectionProps) {
+  const { title, gap = false, defaultCollapsed = false, summary, children } = props
+  const { accent } = useFactionTheme().faction
+  const [folded, setFolded] = useState(defaultCollapsed)
+  return (
+    <View style={gap && styles.apart}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityState={{ expanded: !folded }}
+        hitSlop={4}
+        onPress={() => setFolded(!folded)}
+        style={styles.sectionHead}
+      >
+        <Text variant="label" tone="muted" style={styles.grow}>
+          {title}
+        </Text>
+        <Icon name={folded ? 'chevron-right' : 'chevron-down'} size={16} color={accent} />
+      </Pressable>
+      {folded ? summary : children}
+    </View>
+  )
+}
+
+interface StratagemCardProps {
+  strat: Stratagem
+  /** The first of its section has no line above it. */
+  first: boolean
+}
+
+/** A stratagem on a datasheet. */
+export function StratagemCard({ strat, first }: StratagemCardProps) {
+  return (
+    <StratagemFrame
+      strat={strat}
+      first={first}
+      cost={tr('{cost}CP', { cost: strat.cost })}
+      tags={<Tag label={tg(strat.category)} accent={strat.category !== 'Core'} />}
+      text={stratagemText}
+    />
+  )
+}
+
+function stratagemText({ when, target, effect, restrictions }: Stratagem) {
+  return (
+    <>
+      <Labelled label={tr('WHEN')} text={when} />
+      <Labelled label={tr('TARGET')} text={target} />
+      {effect ? (
+        <View>
+          <Text variant="label" tone="muted">
+            {tr('EFFECT')}
+          </Text>
+          <RulesText text={effect} tone="primary" />
+        </View>
+      ) : null}
+      <Labelled label={tr('LIMIT')} text={restrictions} />
+    </>
+  )
+}
+
+function Labelled({ label, text }: { label: string; text?: string }) {
+  if (!text) return null
+  return (
+    <Text variant="bodySm" tone="secondary">
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+      {`  ${tg(text)}`}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  apart: { marginTop: Spacing.three },
+  grow: { flex: 1 },
+  sectionHead: { flexDirection: 'row', alignItems: 'center', minHeight: 32 },
+}))

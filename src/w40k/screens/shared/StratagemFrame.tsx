@@ -1,0 +1,80 @@
+import { type ReactNode, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { stratagemPhaseTag } from '@/w40k/battle/stratagemList'
+import { STRAT_TURN } from '@/w40k/battle/turns'
+import type { Stratagem } from '@/w40k/data/records'
+
+interface StratagemFrameProps {
+  strat: Stratagem
+  /** The first of its section has no line above it. */
+  first: boolean
+  cost: string
+  /** Beside those of turn and phase. */
+  tags?: ReactNode
+  /** Drawn once the stratagem is opened. */
+  text: (strat: Stratagem) => ReactNode
+}
+
+/** One stratagem: when it is used and what it costs at a glance, and its whole text on a tap. */
+export function StratagemFrame({ strat, first, cost, tags, text }: StratagemFrameProps) {
+  const { accent } = useFactionTheme().faction
+  const [open, setOpen] = useState(false)
+  const turn = strat.turn && STRAT_TURN[strat.turn]
+  const phase = stratagemPhaseTag(strat)
+  return (
+    <View style={[styles.card, !first && styles.next]}>
+      <View style={[styles.bar, { backgroundColor: turn?.bar ?? Palette.lineStrong }]} />
+      <View style={styles.content}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityState={{ expanded: open }}
+          onPress={() => setOpen(!open)}
+          style={styles.head}
+        >
+          <View style={styles.names}>
+            <Text variant="subheading" tone="accent" numberOfLines={1}>
+              {tg(strat.name)}
+            </Text>
+            <View style={styles.tags}>
+              {turn && <Tag label={tr(turn.label)} color={accentOnPage(turn.tag)} />}
+              {phase && <Tag label={phase} />}
+              {tags}
+            </View>
+          </View>
+          <View style={[styles.cost, { borderColor: hexToRgba(accent, 0.5) }]}>
+            <Text variant="stat" tone="accent">
+              {cost}
+            </Text>
+          </View>
+          <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />
+        </Pressable>
+        {open && <View style={styles.body}>{text(strat)}</View>}
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  card: { flexDirection: 'row', gap: Spacing.two + 2, paddingVertical: Spacing.two },
+  next: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: Palette.lineStrong },
+  bar: { width: 3, borderRadius: 2 },
+  content: { flex: 1, minWidth: 0, gap: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
+  names: { flex: 1, minWidth: 0, gap: Spacing.one },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  cost: {
+    paddingHorizontal: Spacing.two,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: Radius.sm,
+  },
+  body: { gap: Spacing.two, paddingBottom: Spacing.one },
+}))

@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Text } from '@/ui/Text'
+import { getUnit } from '@/w40k/data/registry'
+import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
+import { CodexViewPicker } from './CodexViewPicker'
+import { ModelCount } from './ModelCount'
+import { UseToggle } from './UseToggle'
+
+/** Samples for the gallery of components. */
+export const SHARED_SECTIONS = {
+  'added-in-battle': AddedInBattle,
+  'codex-view': CodexView,
+  'model-count': Models,
+  'use-toggle': UseToggles,
+}
+
+function reference(factionId: string, unitId: string, name: string): SpawnedUnitRef[] {
+  const data = getUnit('11e', factionId, unitId)
+  if (!data) return []
+  const source = { kind: 'unit', factionId, unitId: name, name, ability: '', uids: [] } as const
+  const key = `11e:${factionId}/${unitId}`
+  return [
+    { key, edition: '11e', factionId, unitId, data, relation: 'creates', sources: [{ ...source, uids: [] }] },
+  ]
+}
+
+function AddedInBattle() {
+  const [open, setOpen] = useState(true)
+  const [active, setActive] = useState<string>()
+  const references = [
+    ...reference('tyranids', 'spore-mines', 'Biovores'),
+    ...reference('death-guard', 'poxwalkers', 'Shamblerot Vectorium'),
+  ]
+  const group = { references, open, onToggle: () => setOpen(!open), activeKey: active }
+  return (
+    <>
+      <AddedInBattleGroup {...group} variant="list" onOpen={({ key }) => setActive(key)} />
+      <AddedInBattleGroup {...group} variant="editor" onOpen={({ key }) => setActive(key)} />
+      {references.map((row) => (
+        <AddedInBattleRow key={row.key} variant="sheet" reference={row} onPress={() => setActive(row.key)} />
+      ))}
+      <SpawnedUnitRow unit={{ id: '1', name: 'Spore Mines', fromName: 'Biovores', round: 2 }} />
+      <Text>{active ?? 'none'}</Text>
+    </>
+  )
+}
+
+function CodexView() {
+  const [view, setView] = useState<'all' | 'codex' | 'current'>('all')
+  return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
+}
+
+function Models() {
+  const [left, setLeft] = useState(4)
+  return (
+    <>
+      <ModelCount
+        left={left}
+        total={5}
+        label="Intercessor Squad"
+        onLose={() => setLeft(left - 1)}
+        onRestore={() => setLeft(left + 1)}
+      />
+      <ModelCount left={0} total={5} label="Hellblaster Squad" />
+    </>
+  )
+}
+
+function UseToggles() {
+  const { accent } = useFactionTheme().faction
+  const [used, setUsed] = useState(false)
+  const toggle = { name: 'Finest Hour', accent, onPress: () => setUsed(!used) }
+  return (
+    <>
+      <UseToggle {...toggle} used={used} writes per="battle" />
+      <UseToggle {...toggle} used writes={false} per="round" />
+    </>
+  )
+}

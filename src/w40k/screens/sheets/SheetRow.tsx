@@ -1,0 +1,81 @@
+import { memo, useMemo } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { relicGold } from '@/theme/tokens'
+import type { HoldHandlers } from '@/ui/Panel'
+import { MatchHint } from '@/ui/SearchField'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { familyContextFor } from '@/w40k/datasheets/familyContext'
+import { unitStatSummary } from '@/w40k/datasheets/statBlocks'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { loadoutSummary } from '@/w40k/lists/loadout/summary'
+import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import type { Roster } from '@/w40k/lists/records'
+import { halvesLabel, splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { FigureLines, UnitRow } from '../shared/UnitRow'
+import type { SheetItem } from './sheetGroups'
+
+interface SheetRowProps {
+  item: SheetItem
+  roster: Roster
+  hold?: HoldHandlers
+  /** What the unit is among those it is attached to. */
+  tag?: string
+  /** Why a search found it. */
+  hint?: string
+  active: boolean
+  onPress: (item: SheetItem) => void
+}
+
+/** A unit as it stands in the list: its figures, its loadout and its points. */
+export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
+  const { item, roster, hold, tag, hint, active, onPress } = props
+  const { ru, data } = item
+  const { mode } = useFactionTheme()
+  const figures = useMemo(
+    () => unitStatSummary({ data, roster, rosterUnit: ru, family: familyContextFor(roster, ru) }),
+    [data, roster, ru],
+  )
+  const loadout = useMemo(() => {
+    const { composition, size } = shapeOf(data, ru)
+    return composition ? loadoutSummary(composition, size, ru.comp, true).map(tg).join(' · ') : ''
+  }, [data, ru])
+  const halves = ru.split && splitShown(splitPlan(roster), ru)
+  const relic = ru.enhancementName || ru.upgradeName
+  return (
+    <UnitRow
+      name={ru.name}
+      points={unitPointsInRoster(roster, ru)}
+      active={active}
+      hold={hold}
+      onPress={() => onPress(item)}
+      tags={
+        <>
+          {tag && <Tag small accent label={tag} />}
+          {ru.alliedFactionId && <Tag small accent label={tr('Allied')} />}
+        </>
+      }
+    >
+      {ru.nickname && (
+        <Text variant="bodySm" tone="accent" numberOfLines={1}>
+          {ru.nickname}
+        </Text>
+      )}
+      {halves && (
+        <Text variant="caption" tone="secondary" numberOfLines={2}>
+          {tr('Splits at Declare Battle Formations: {halves}', { halves: halvesLabel(halves) })}
+        </Text>
+      )}
+      <MatchHint hint={hint} />
+      <FigureLines text={figures || (data.role ?? '')} />
+      {relic && <Tag small lines={2} color={relicGold(mode)} label={tg(relic)} />}
+      {loadout !== '' && (
+        <Text variant="caption" tone="muted" numberOfLines={2}>
+          {loadout}
+        </Text>
+      )}
+    </UnitRow>
+  )
+})

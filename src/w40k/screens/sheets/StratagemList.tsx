@@ -1,0 +1,119 @@
+import { useMemo } from 'react'
+import { View } from 'react-native'
+import { tr, trk } from '@/i18n/tr'
+import { useSheetViews } from '@/prefs/PrefsProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { ChoiceToggle } from '@/ui/Toggle'
+import { inStratagemOrder } from '@/w40k/battle/stratagemList'
+import type { Stratagem } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { StratSection } from '../shared/StratagemCard'
+import { StratagemFrame } from '../shared/StratagemFrame'
+
+interface StratagemListProps {
+  stratagems: readonly Stratagem[]
+  /** Sets the list apart from what stands above it. */
+  gap?: boolean
+  title?: string
+  defaultOpen?: boolean
+  /** Where a stratagem comes from, if that is to be told. */
+  sourceOf?: (stratagem: Stratagem) => string | undefined
+}
+
+/** Stratagems in the order that the player has chosen for the whole app. */
+export function StratagemList(props: StratagemListProps) {
+  const { stratagems, gap, title, defaultOpen = true, sourceOf } = props
+  return (
+    <StratSection
+      title={title ?? tr('Stratagems · {stratagemsCount}', { stratagemsCount: stratagems.length })}
+      gap={gap}
+      defaultCollapsed={!defaultOpen}
+    >
+      <Rows stratagems={stratagems} sourceOf={sourceOf} />
+    </StratSection>
+  )
+}
+
+function Rows({ stratagems, sourceOf }: Pick<StratagemListProps, 'stratagems' | 'sourceOf'>) {
+  const { order } = useSheetViews().stratagemView
+  const ordered = useMemo(() => inStratagemOrder(stratagems, order), [stratagems, order])
+  return ordered.map((strat, at) => {
+    const source = sourceOf?.(strat)
+    return (
+      <StratagemFrame
+        key={`${strat.name} ${source ?? ''}`}
+        strat={strat}
+        first={at === 0}
+        cost={tr('{cost} CP', { cost: strat.cost })}
+        tags={
+          <>
+            {strat.restrictions ? <Tag label={tr('Limited')} color={Palette.warning} /> : null}
+            {source ? <Tag label={source} /> : null}
+          </>
+        }
+        text={stratagemText}
+      />
+    )
+  })
+}
+
+const stratagemText = ({ when, target, effect, restrictions }: Stratagem) => (
+  <>
+    <Labelled label={tr('When')} text={when} />
+    <Labelled label={tr('Target')} text={target} />
+    <Labelled label={tr('Effect')} text={effect} />
+    <Labelled label={tr('Restrictions')} text={restrictions} />
+  </>
+)
+
+function Labelled({ label, text }: { label: string; text?: string }) {
+  if (!text) return null
+  return (
+    <View>
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+      <RulesText text={text} />
+    </View>
+  )
+}
+
+const ORDERS = [
+  { value: 'turn', label: trk('By Turn') },
+  { value: 'phase', label: trk('By Phase') },
+] as const
+const GROUPINGS = [
+  { value: 'apart', label: trk('Apart') },
+  { value: 'together', label: trk('Together') },
+] as const
+
+/** How the app lists stratagems. */
+export function StratagemViewBar() {
+  const { stratagemView, setStratagemView } = useSheetViews()
+  return (
+    <View style={styles.bar}>
+      <Text variant="label" tone="muted">
+        {tr('Stratagems')}
+      </Text>
+      <View style={styles.choices}>
+        <ChoiceToggle
+          options={ORDERS}
+          value={stratagemView.order}
+          onChange={(order) => setStratagemView({ ...stratagemView, order })}
+        />
+        <ChoiceToggle
+          options={GROUPINGS}
+          value={stratagemView.together ? 'together' : 'apart'}
+          onChange={(grouping) => setStratagemView({ ...stratagemView, together: grouping === 'together' })}
+        />
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  bar: { gap: Spacing.two },
+  choices: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.three, rowGap: Spacing.two },
+}))

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { familyKey } from '@/w40k/lists/listItems'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { armySheets, findSheets, orderPlace } from './sheetGroups'
+
+stageFaction('space-marines', {
+  units: ['Alpha', 'Beta', 'Gamma', 'Delta'].map((name) => sheet(name, name === 'Beta' ? ['Fly'] : [])),
+})
+
+const names = ({ sections }: ReturnType<typeof findSheets>) =>
+  sections.flatMap(([, families]) => families.map((family) => family.map(({ ru }) => ru.name).join('+')))
+
+test('a unit without a datasheet has no row, and a search tells how it found the others', () => {
+  const roster = army(['Alpha', 'Beta', 'Gone'])
+  const sheets = armySheets(roster)
+  expect(names(findSheets(roster, sheets, ''))).toEqual(['Alpha', 'Beta'])
+  const found = findSheets(roster, sheets, 'fly')
+  expect(names(found)).toEqual(['Beta'])
+  expect(found.hints.get('Beta')).toBe('Fly')
+})
+
+// "Gone" has no datasheet, so the player does not see it between the others.
+const order = ['Alpha', 'Gone', 'Beta', 'Gamma', 'Delta']
+const ordered = army(order, { unitOrder: order })
+
+test.each([
+  ['in front of the next one shown', 'Gamma', 1, ['Alpha', 'Gone', 'Gamma', 'Beta', 'Delta']],
+  ['first', 'Delta', 0, ['Delta', 'Alpha', 'Gone', 'Beta', 'Gamma']],
+  ['last', 'Alpha', 3, ['Gone', 'Beta', 'Gamma', 'Delta', 'Alpha']],
+])('a dropped unit lands %s', (_, moved, slot, after) => {
+  const [[, families] = []] = findSheets(ordered, armySheets(ordered), '').sections
+  const place = orderPlace(ordered, families?.map(familyKey) ?? [], moved, slot)
+  const rest = order.filter((key) => key !== moved)
+  expect([...rest.slice(0, place), moved, ...rest.slice(place)]).toEqual(after)
+})

@@ -1,0 +1,78 @@
+import { rosterEdition } from '@/w40k/data/registry'
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import { groupRosterByRole, type ListItem, rosterItems, type Section } from '@/w40k/lists/listItems'
+import type { Roster } from '@/w40k/lists/records'
+import { shownOrder } from '@/w40k/lists/unitOrder'
+import { searchHints } from '@/w40k/lists/unitSearch'
+
+/** An entry whose datasheet is known. */
+export type SheetItem = ListItem & Required<Pick<ListItem, 'data'>>
+
+export interface ArmySheets {
+  items: SheetItem[]
+  /** What the list can put on the battlefield beside the units that it buys. */
+  references: SpawnedUnitRef[]
+}
+
+export const armySheets = (roster: Roster): ArmySheets => ({
+  items: rosterItems(roster).filter((item): item is SheetItem => item.data !== undefined),
+  references: spawnedReferences(roster),
+})
+
+export interface FoundSheets {
+  sections: Section[]
+  references: SpawnedUnitRef[]
+  /** How many of the list's own units. */
+  count: number
+  /** By unit or reference: what the search found, where the name does not tell. */
+  hints: ReadonlyMap<string, string>
+}
+
+/** The sheets that answer a query, which comes in search form; an empty one finds them all. */
+export function findSheets(roster: Roster, { items, references }: ArmySheets, query: string): FoundSheets {
+  const hints = searchHints(
+    [
+      ...items.map(({ ru, data }) => [ru.uid, data] as const),
+      ...references.map(({ key, data }) => [key, data] as const),
+    ],
+    query,
+  )
+  const found = (key: string) => !query || hints.has(key)
+  const shown = items.filter(({ ru }) => found(ru.uid))
+  return {
+    sections: groupRosterByRole(roster, shown),
+    references: references.filter(({ key }) => found(key)),
+    count: shown.length,
+    hints,
+  }
+}
+
+// ---- With what a datasheet of the army is opened ----
+
+export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem) => ({
+  id: data.id,
+  faction: factionId,
+  edition: rosterEdition(roster),
+  roster: roster.id,
+  uid: ru.uid,
+})
+
+export const referenceParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+  id: unitId,
+  faction: factionId,
+  edition,
+  roster: roster.id,
+  spawned: '1',
+})
+
+/** Where in the list's whole order a family stands that was dropped at a place among the shown ones. */
+export function orderPlace(roster: Roster, shown: readonly string[], moved: string, slot: number): number {
+  const order = shownOrder(roster).filter((key) => key !== moved)
+  const others = shown.filter((key) => key !== moved)
+  const next = others[slot]
+  const last = others[others.length - 1]
+  if (next === undefined && last === undefined) return order.length
+  const place = next === undefined ? order.indexOf(last!) + 1 : order.indexOf(next)
+  return place < 0 ? slot : place
+}

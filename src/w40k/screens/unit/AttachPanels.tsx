@@ -1,0 +1,66 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { isCompact } from '@/theme/appearance'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment'
+import type { SectionProps } from './sheet'
+import { leadNames, soleState } from './sheet'
+
+/** The unit that the character is attached to, where only its entry in the list is known. */
+export function LeadingPanel({ sheet, hold }: SectionProps) {
+  const { list, listUnit } = sheet
+  const { bodyguard, led } = soleState(sheet)
+  if (!bodyguard || !led) return null
+  const name = tg(bodyguard.name)
+  return (
+    <Panel
+      title={list && listUnit ? attachVerbFor(attachRoleOf(list, listUnit)) : tr('Leading')}
+      hold={hold}
+      collapsible={isCompact()}
+      defaultCollapsed={isCompact()}
+      collapsedSummary={<Text variant="caption">{name}</Text>}
+    >
+      <Text variant="subheading">{name}</Text>
+      {led.upgrade && (
+        <Text variant="bodySm" tone="accent">
+          {tr('Upgrade · {upgrade}', { upgrade: tg(led.upgrade) })}
+        </Text>
+      )}
+      <Text variant="bodySm" tone="secondary">
+        {led.weapons.map(tg).join(' · ')}
+      </Text>
+    </Panel>
+  )
+}
+
+/** The units that the character may be attached to. */
+export function CanLeadPanel({ sheet, hold }: SectionProps) {
+  const names = leadNames(sheet)
+  const { canLeadNote } = sheet.view
+  return (
+    <Panel
+      title={tr('Can lead')}
+      hold={hold}
+      collapsible={isCompact()}
+      defaultCollapsed={isCompact()}
+      collapsedSummary={<Text variant="caption">{trn(names.length, '{n} unit', '{n} units')}</Text>}
+    >
+      <View style={styles.names}>
+        {names.map((name) => (
+          <Tag key={name} label={tg(name)} />
+        ))}
+      </View>
+      {canLeadNote && <RulesText text={canLeadNote} style={styles.note} />}
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  names: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 },
+  note: { marginTop: Spacing.two },
+}))

@@ -1,0 +1,88 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
+import type { SectionProps } from './sheet'
+import { ruleRefs } from './sheet'
+
+export function KeywordPanel({ sheet: { view }, hold }: SectionProps) {
+  const { shownKeywords, shownExtraKeywords, factionKeywords, factionGranted } = view
+  const own = shownKeywords.length + shownExtraKeywords.length > 0
+  return (
+    <Panel title={tr('Keywords')} hold={hold}>
+      {own && (
+        <Chips>
+          {shownKeywords.map((keyword) => (
+            <Keyword key={keyword} keyword={keyword} />
+          ))}
+          {shownExtraKeywords.map((keyword) => (
+            <Keyword key={keyword} keyword={keyword} gained />
+          ))}
+        </Chips>
+      )}
+      {view.modelKeywords.map(({ keyword, models }) => (
+        <OnlySome key={keyword} keyword={keyword} names={models} />
+      ))}
+      {factionKeywords.length > 0 && (
+        <>
+          <Text variant="label" tone="muted" style={[styles.heading, own && styles.apart]}>
+            {tr('Faction Keywords')}
+          </Text>
+          <Chips>
+            {factionKeywords.map((keyword) => (
+              <Keyword key={keyword} keyword={keyword} gained={factionGranted.includes(keyword)} />
+            ))}
+          </Chips>
+          {view.factionKeywordMembers.map(({ keyword, members }) => (
+            <OnlySome key={keyword} keyword={keyword} names={members} />
+          ))}
+        </>
+      )}
+    </Panel>
+  )
+}
+
+const Chips = ({ children }: { children: ReactNode }) => <View style={styles.chips}>{children}</View>
+
+function Keyword({ keyword, gained }: { keyword: string; gained?: boolean }) {
+  return (
+    <KeywordChip
+      label={keyword}
+      accent={gained}
+      color={keyword === 'Summoned' ? Palette.summoned : undefined}
+    />
+  )
+}
+
+/** Tells who carries a keyword that not everyone in the unit has. */
+function OnlySome({ keyword, names }: { keyword: string; names: readonly string[] }) {
+  return (
+    <Text variant="caption" tone="secondary" style={styles.some}>
+      {tr('{keyword}: {join} only', { keyword: tg(keyword), join: names.map(tg).join(', ') })}
+    </Text>
+  )
+}
+
+export function RulesInPlayPanel({ sheet, hold }: SectionProps) {
+  return (
+    <Panel title={tr('Rules in play')} hold={hold}>
+      <Chips>
+        {ruleRefs(sheet).map((rule) => (
+          <Tag key={rule} accent label={tg(rule)} />
+        ))}
+      </Chips>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 },
+  some: { marginTop: Spacing.two },
+  heading: { marginBottom: Spacing.two },
+  apart: { marginTop: Spacing.three },
+}))

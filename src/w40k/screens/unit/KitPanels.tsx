@@ -1,0 +1,102 @@
+import { StyleSheet, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { isCompact } from '@/theme/appearance'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { tierMakeupParts, tierOrder } from '@/w40k/lists/loadout/tiers'
+import type { SectionProps } from './sheet'
+
+/** What each group of models carries, where they differ. */
+export function LoadoutPanel({ sheet: { view }, hold }: SectionProps) {
+  return (
+    <Panel title={tr('Weapons by model')} hold={hold}>
+      <View style={styles.rows}>
+        {view.modelLoadouts.map(({ name, count, ranged, melee, gear }, at) => (
+          <View key={`${name} ${at}`} style={styles.loadout}>
+            <Text variant="subheading">{(count > 1 ? `${count}× ` : '') + tg(modelLabel(name))}</Text>
+            <Carried label={tr('RANGED')} names={ranged} />
+            <Carried label={tr('MELEE')} names={melee} />
+            <Carried label={tr('WARGEAR')} names={gear} />
+          </View>
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+function Carried({ label, names }: { label: string; names: readonly string[] }) {
+  if (!names.length) return null
+  return (
+    <Text variant="bodySm" tone="secondary">
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+      {`  ${names.map(tg).join(', ')}`}
+    </Text>
+  )
+}
+
+/** The sizes in which the unit is sold. */
+export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
+  return (
+    <Panel title={tr('Points by size')} hold={hold}>
+      {tierOrder(unit.pricing).map((index, at) => {
+        const tier = unit.pricing[index]!
+        const makeup = tierMakeupParts(unit, tier).map(({ n, model }) => `${n}×\u00a0${tg(model)}`)
+        const models = tier.models ?? 0
+        return (
+          <View key={index} style={[styles.tier, at > 0 && styles.next]}>
+            <Text tone="secondary" style={styles.grow}>
+              {makeup.join(', ') || `${models} ${trn(models, 'model', 'models')}`}
+            </Text>
+            <Text variant="statLg" tone="accent">
+              {tier.points}
+              <Text variant="label" tone="muted">{` ${tr('PTS')}`}</Text>
+            </Text>
+          </View>
+        )
+      })}
+    </Panel>
+  )
+}
+
+/** The wargear that is no weapon. */
+export function BattlegearPanel({ sheet: { view }, hold }: SectionProps) {
+  const { battlegear } = view
+  return (
+    <Panel
+      title={tr('Battlegear')}
+      hold={hold}
+      collapsible={isCompact()}
+      defaultCollapsed={isCompact()}
+      collapsedSummary={
+        <Text variant="caption" tone="secondary" numberOfLines={2}>
+          {battlegear.map(({ name }) => tg(name)).join(' · ')}
+        </Text>
+      }
+    >
+      <View style={styles.rows}>
+        {battlegear.map(({ name, count, text }) => (
+          <View key={name}>
+            <Text variant="subheading" tone="accent">
+              {tg(name) + (count > 1 ? ` ×${count}` : '')}
+            </Text>
+            <RulesText text={text} tone="primary" />
+          </View>
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  rows: { gap: Spacing.two + 4 },
+  loadout: { gap: 2 },
+  tier: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
+  next: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: Palette.lineStrong },
+  grow: { flex: 1 },
+}))

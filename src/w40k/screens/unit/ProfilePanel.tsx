@@ -1,0 +1,122 @@
+import { StyleSheet, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
+import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
+import { BaseSize, StatLine } from '@/w40k/datasheets/StatLine'
+import { fnpFromRows, invulnFromRows, profileInvuln } from '@/w40k/datasheets/saves'
+import type { StatBlock } from '@/w40k/datasheets/statBlocks'
+import { attachRoleLabel } from '@/w40k/lists/rules/attachment'
+import type { SectionProps } from './sheet'
+import { memberName } from './sheet'
+
+/** The characteristics: of each member, where characters are attached. */
+export function ProfilePanel({ sheet: { view }, hold }: SectionProps) {
+  const [first] = view.members
+  if (!view.family && !first?.unit.statlines.length) {
+    return (
+      <Panel accent title={tr('Datasheet')} hold={hold}>
+        <Text tone="secondary">
+          {tr(
+            "A matching 10th edition datasheet for this unit wasn't found, so its stat line and weapons aren't shown yet. Points are current from the 11th edition Munitorum Field Manual.",
+          )}
+        </Text>
+      </Panel>
+    )
+  }
+  return (
+    <Panel accent title={tr('Profile')} hold={hold}>
+      {view.members.map((member, at) => (
+        <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
+          {view.family && <MemberHead member={member} />}
+          <StatBlocks member={member} />
+        </View>
+      ))}
+    </Panel>
+  )
+}
+
+function MemberHead({ member }: { member: UnitViewMember }) {
+  const { ru, role, points } = member
+  return (
+    <View style={styles.member}>
+      <View style={styles.head}>
+        <Text variant="subheading" style={styles.name}>
+          {memberName(member)}
+        </Text>
+        {role && (
+          <View>
+            <Tag small label={attachRoleLabel(role)} />
+          </View>
+        )}
+        {points ? (
+          <Text variant="label" tone="muted">
+            {tr('{points} PTS', { points })}
+          </Text>
+        ) : null}
+      </View>
+      {ru?.nickname && (
+        <Text variant="bodySm" tone="accent">
+          {ru.nickname}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+/** The base size, where all blocks print the same. */
+function uniformBase(blocks: readonly StatBlock[]): string | undefined {
+  const [base, ...others] = new Set(blocks.map(({ stats }) => stats.base))
+  return others.length ? undefined : base
+}
+
+export function StatBlocks({ member: { unit, state } }: { member: UnitViewMember }) {
+  const { statBlocks, abilityRows } = state
+  const base = uniformBase(statBlocks)
+  const invuln = invulnFromRows(abilityRows)
+  const fnp = fnpFromRows(abilityRows)
+  return (
+    <View style={styles.blocks}>
+      {statBlocks.map((block, at) => {
+        const { label, notes, count, stats, boosts } = block
+        const titled = statBlocks.length > 1 || label || notes.length > 0
+        return (
+          <View key={at} style={styles.block}>
+            {titled && (
+              <Text variant="caption" tone="secondary">
+                {(count > 0 ? `${count}× ` : '') +
+                  [modelLabel(label ?? unit.name), ...new Set(notes)].map(tg).join('  ·  ')}
+              </Text>
+            )}
+            <StatLine
+              stats={stats}
+              boosts={boosts}
+              base={base ? undefined : stats.base}
+              inv={profileInvuln(block, unit, invuln)}
+              fnp={fnp}
+            />
+          </View>
+        )
+      })}
+      {base ? <BaseSize base={base} /> : null}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  next: {
+    marginTop: Spacing.three,
+    paddingTop: Spacing.three,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: Palette.lineStrong,
+  },
+  member: { marginBottom: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1 },
+  blocks: { gap: Spacing.two + 2 },
+  block: { gap: Spacing.one },
+}))

@@ -1,0 +1,118 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { getFactionBanner } from '@/theme/banners'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { useFactionArt } from '@/ui/factionArt'
+import { Icon } from '@/ui/Icon'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
+import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
+import { familyLine, memberName, type Sheet } from './sheet'
+import { datasheetLink } from './sheetLinks'
+
+interface SheetBannerProps {
+  sheet: Sheet
+  /** The army is another player's. */
+  shared: boolean
+  showBack: boolean
+}
+
+export function SheetBanner({ sheet, shared, showBack }: SheetBannerProps) {
+  const { edition, factionId, unit, reference, view } = sheet
+  const { faction } = useFactionTheme()
+  const ownArt = useFactionArt(factionId).image
+  const image = shared ? getFactionBanner(factionId) : ownArt
+  const link = reference || edition !== '11e' ? undefined : datasheetLink(factionId, unit.id)
+  const points = reference ? 0 : (view.totalPoints ?? tr('n/a'))
+  const ink = image ? faction.accentOnArt : faction.accent
+  return (
+    <FactionBanner
+      compact
+      showBack={showBack}
+      image={image}
+      {...headOf(sheet)}
+      right={
+        // Below one another they leave the name more room.
+        <View style={styles.right}>
+          <View style={styles.buttons}>
+            {link && <ShareButton link={link} ink={ink} backing={image !== undefined} />}
+            <LayoutLockButton accent={ink} ink={ink} backing={image !== undefined} />
+          </View>
+          <View style={[styles.points, image !== undefined && styles.onArt]}>
+            <Text variant="stat" color={ink} style={image !== undefined && styles.shadow}>
+              {points}
+            </Text>
+            <Text variant="label" color={ink} style={styles.unit}>
+              {tr('PTS')}
+            </Text>
+          </View>
+        </View>
+      }
+    />
+  )
+}
+
+function headOf({ edition, factionId, unit, list, listUnit, reference, view }: Sheet) {
+  const title = tg(unit.name)
+  if (reference) {
+    const sources = list
+      ? spawnedReferences(list).find(({ data }) => data === unit)?.sources
+      : spawnSourcesFor(edition, factionId, unit.id)
+    return { overline: tr('Added In Battle'), title, subtitle: fromSourcesLabel(sources ?? []) }
+  }
+  const bodyguard = view.members.at(-1)
+  if (view.family && bodyguard) {
+    return { overline: tr('Attached Unit'), title: memberName(bodyguard), subtitle: familyLine(view) }
+  }
+  return { overline: listUnit?.nickname ?? tg(unit.role ?? ''), title, subtitle: tg(unit.sheetNote ?? '') }
+}
+
+function ShareButton({ link, ink, backing }: { link: string; ink: string; backing: boolean }) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Share this datasheet')}
+      hitSlop={6}
+      // A share that fails, or that the player calls off, leaves everything as it is.
+      onPress={() => void shareMessage(link).catch(() => {})}
+      style={({ pressed }) => [
+        styles.button,
+        { borderColor: hexToRgba(ink, 0.5) },
+        backing && styles.onArt,
+        pressed && { backgroundColor: Palette.surfaceHigh },
+      ]}
+    >
+      <Icon name="share" size={17} color={ink} />
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  right: { alignItems: 'flex-end', gap: Spacing.one },
+  buttons: { flexDirection: 'row', gap: Spacing.one + 2 },
+  button: {
+    width: 38,
+    height: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+  },
+  points: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    gap: Spacing.one,
+    paddingHorizontal: Spacing.one + 2,
+    borderRadius: Radius.sm,
+  },
+  onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
+  shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
+  unit: { fontSize: 9, lineHeight: 12 },
+}))

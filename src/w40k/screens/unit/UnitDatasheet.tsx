@@ -1,0 +1,152 @@
+import { memo, useDeferredValue, useEffect, useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useLayoutLock, useSheetLayout, useSheetViews } from '@/prefs/PrefsProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ArrangeList } from '@/ui/arrange/ArrangeList'
+import { ArrangeSheet } from '@/ui/arrange/ArrangeSheet'
+import { type Arrangement, keyAtSlot, moveBeforeKey, shownKeys } from '@/ui/arrange/arrangement'
+import {
+  normalizeSheetLayout,
+  SHEET_SECTIONS_40K,
+  sheetLayoutToSave,
+  withArrangement,
+} from '@/ui/arrange/sheetLayout'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SplitPane } from '@/ui/SplitView'
+import { Text } from '@/ui/Text'
+import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
+import { SheetBanner } from './SheetBanner'
+import { SECTION_BODIES } from './sectionBodies'
+import { presentSections, type SectionKey } from './sections'
+import { type SectionProps, type Sheet, sheetThemeFaction } from './sheet'
+import { type SheetParams, useSheet } from './useSheet'
+
+/** Sections of every edition are arranged as one. */
+const LAYOUT = '11e'
+/** What fills the first screen; the rest follows when that is drawn. */
+const FIRST_SECTIONS = 2
+
+interface UnitDatasheetProps extends SheetParams {
+  /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */
+  embedded?: boolean
+}
+
+/** A unit's datasheet in full. */
+export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
+  const { setFaction } = useFactionTheme()
+  const { sheet, own, army } = useSheet(params)
+  const [dragging, setDragging] = useState(false)
+
+  const theme = sheetThemeFaction({
+    unitFaction: params.faction,
+    fromShare: army !== undefined,
+    sharedArmyFaction: army?.faction,
+    listFaction: own?.factionId,
+  })
+  const colour = own?.factionId === theme ? own?.colour : undefined
+  useEffect(() => {
+    if (theme) setFaction(theme, colour)
+  }, [theme, colour, setFaction])
+
+  const Frame = embedded ? SplitPane : Screen
+  if (!sheet) {
+    return (
+      <Frame>
+        <ScreenHeader title={tr('Unknown unit')} showBack={!embedded} />
+        <Text tone="muted">{tr('This datasheet could not be found.')}</Text>
+      </Frame>
+    )
+  }
+  return (
+    <Frame scrollEnabled={!dragging} contentStyle={styles.content}>
+      <SheetAbilitiesContext value={sheet.view.abilityRows}>
+        <SheetBanner sheet={sheet} shared={army !== undefined} showBack={!embedded} />
+        <Sections sheet={sheet} onDragging={setDragging} />
+      </SheetAbilitiesContext>
+    </Frame>
+  )
+}
+
+const NO_ROWS = {}
+const sectionRows = (sheet: Sheet) =>
+  Object.fromEntries(
+    presentSections(sheet, SHEET_SECTIONS_40K).map(({ key, label }) => [key, { key, title: tr(label) }]),
+  )
+
+interface SectionsProps {
+  sheet: Sheet
+  onDragging: (dragging: boolean) => void
+}
+
+/** The sections in the player's own order. */
+function Sections({ sheet, onDragging }: SectionsProps) {
+  const { accent } = useFactionTheme().faction
+  const { sheetLayout, setSheetLayout } = useSheetLayout()
+  const { coreNames, setCoreNames } = useSheetViews()
+  const { layoutLocked } = useLayoutLock()
+  const [arranging, setArranging] = useState(false)
+  const complete = useDeferredValue(true, false)
+
+  const layout = normalizeSheetLayout(sheetLayout[LAYOUT], LAYOUT)
+  const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST_SECTIONS)
+  const keys = shown.map(({ key }) => key)
+  const save = (next: Arrangement) =>
+    setSheetLayout(LAYOUT, sheetLayoutToSave(withArrangement(layout, next), LAYOUT))
+
+  return (
+    <>
+      <ArrangeList
+        gap={Spacing.two}
+        locked={layoutLocked}
+        onDragging={onDragging}
+        onMove={(key, slot) => save(moveBeforeKey(layout, key, keyAtSlot(keys, key, slot)))}
+        items={shown.map(({ key }) => ({
+          key,
+          node: (hold) => <Section name={key} sheet={sheet} hold={hold} />,
+        }))}
+      />
+      <Pressable accessibilityRole="button" onPress={() => setArranging(true)} style={styles.arrange}>
+        <Text variant="label" tone="muted">
+          {tr('Show or Hide Sections')}
+        </Text>
+      </Pressable>
+      <ArrangeSheet
+        open={arranging}
+        onClose={() => setArranging(false)}
+        eyebrow={tr('DATASHEET')}
+        title={tr('Show or Hide Sections')}
+        caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
+        rows={arranging ? sectionRows(sheet) : NO_ROWS}
+        keys={SHEET_SECTIONS_40K}
+        arrangement={layout}
+        onChange={save}
+        accent={accent}
+        switches={[
+          {
+            key: 'coreNames',
+            icon: 'keywords',
+            title: tr('Core Abilities as Names'),
+            caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
+            value: coreNames,
+            onChange: setCoreNames,
+          },
+        ]}
+      />
+    </>
+  )
+}
+
+/** Stays as it is while another one is moved. */
+const Section = memo(function Section({ name, ...props }: SectionProps & { name: SectionKey }) {
+  useThemeRepaint()
+  const Body = SECTION_BODIES[name]
+  return <Body {...props} />
+})
+
+const styles = themedSheet(() => ({
+  content: { gap: Spacing.two },
+  arrange: { alignItems: 'center', justifyContent: 'center', minHeight: 44 },
+}))

@@ -1,0 +1,204 @@
+import { memo, useState } from 'react'
+import { type LayoutChangeEvent, StyleSheet, type TextStyle, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { weaponLabel } from '@/i18n/weaponStrip'
+import { TextScales } from '@/theme/appearance'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { buffColor, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import type { WeaponKind } from '@/w40k/data/records'
+import type { Boost } from '@/w40k/datasheets/characteristics'
+import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
+import { buffGlyph } from '@/w40k/datasheets/statBlocks'
+import type { BuffedWeapon } from '@/w40k/datasheets/weaponBuffs'
+import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
+import { fittedFigureSize } from './figures'
+
+const COMPACT_SIZE = 16
+
+/** The heads of the columns, once above cards that carry none of their own. */
+export function WeaponLabelStrip({ kind }: { kind: WeaponKind }) {
+  return (
+    <View style={[styles.strip, styles.heads]} aria-hidden>
+      {weaponColumns(kind).map(({ key, label }) => (
+        <Text key={key} variant="label" tone="muted" numberOfLines={1} style={styles.columnHead}>
+          {weaponLabel(label)}
+        </Text>
+      ))}
+    </View>
+  )
+}
+
+interface WeaponCardProps {
+  buffed: BuffedWeapon
+  /** The first of its group has no line above it. */
+  first: boolean
+  /** The models that carry the weapon. */
+  count?: number
+  compact: boolean
+}
+
+/** One profile of a weapon, as it stands after all that changes it. */
+export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
+  const { buffed, first, count, compact } = props
+  const { weapon, sources } = buffed
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={[styles.card, !first && styles.next]}>
+      <View style={styles.head}>
+        <View style={styles.names}>
+          <Text variant="subheading" numberOfLines={2}>
+            {tg(titleCaseWeapon(weapon.name))}
+          </Text>
+          {sources.length > 0 && (
+            <Text variant="label" color={buffColor('up', accent)} style={styles.label}>
+              {`▲ ${sources.map(tg).join(', ')}`}
+            </Text>
+          )}
+        </View>
+        {count !== undefined && (
+          <View style={styles.count}>
+            <Text variant="stat" tone="accent">{`×${count}`}</Text>
+          </View>
+        )}
+      </View>
+      <Figures buffed={buffed} compact={compact} />
+      {weapon.keywords.length > 0 && (
+        <View style={styles.keywords}>
+          {weapon.keywords.map((keyword, at) => (
+            <KeywordChip
+              key={`${keyword} ${at}`}
+              label={keyword}
+              chipStyle={[
+                styles.keyword,
+                { borderColor: hexToRgba(accent, 0.5), backgroundColor: hexToRgba(accent, 0.1) },
+              ]}
+              textStyle={styles.keywordText}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  )
+})
+
+/** Cards of a page are equally wide: a new one begins with the width of the last, and is drawn only once. */
+let lastRoom = 0
+
+function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 'buffed' | 'compact'>) {
+  const { textScale } = useFactionTheme()
+  const [room, setRoom] = useState(lastRoom)
+  const size = compact
+    ? Math.round(COMPACT_SIZE * TextScales[textScale])
+    : scaledType('stat', textScale).fontSize
+  const look = compact ? { fontSize: size, lineHeight: Math.round(size * 1.25) } : undefined
+  // The cells share the strip equally, so that one of them tells the width of all.
+  const measure = ({ nativeEvent }: LayoutChangeEvent) => {
+    lastRoom = Math.round(nativeEvent.layout.width)
+    setRoom(lastRoom)
+  }
+  return (
+    <View style={styles.strip}>
+      {weaponColumns(weapon.kind).map(({ key, label }) => {
+        const value = weapon[key] || '-'
+        return (
+          <View
+            key={key}
+            accessible
+            accessibilityLabel={`${weaponLabel(label)} ${value}`}
+            onLayout={key === 'range' ? measure : undefined}
+            style={styles.cell}
+          >
+            {!compact && (
+              <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
+                {weaponLabel(label)}
+              </Text>
+            )}
+            <Figure
+              text={key === 'range' ? tg(value) : value}
+              boost={boosts[key]}
+              size={size}
+              room={room}
+              look={look}
+            />
+          </View>
+        )
+      })}
+    </View>
+  )
+}
+
+interface FigureProps {
+  text: string
+  boost?: Boost
+  size: number
+  room: number
+  look?: TextStyle
+}
+
+function Figure({ text, boost, size, room, look }: FigureProps) {
+  const { accent } = useFactionTheme().faction
+  if (boost) {
+    const colour = buffColor(boost === 'down' ? 'down' : 'up', accent)
+    return (
+      <View style={styles.boosted}>
+        <Text variant="stat" color={colour} style={look}>
+          {text}
+        </Text>
+        <Text color={colour} style={styles.glyph}>
+          {buffGlyph(boost)}
+        </Text>
+      </View>
+    )
+  }
+  const fitted = fittedFigureSize(text, room, size)
+  return (
+    <Text
+      variant="stat"
+      numberOfLines={/\s/.test(text) ? undefined : 1}
+      style={[
+        styles.figure,
+        look,
+        fitted !== undefined && { fontSize: fitted, lineHeight: Math.round(fitted * 1.18) },
+      ]}
+    >
+      {text}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  card: { gap: Spacing.two },
+  next: {
+    marginTop: Spacing.two + 2,
+    paddingTop: Spacing.two + 2,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: Palette.lineStrong,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  names: { flex: 1, minWidth: 0, gap: 2 },
+  count: {
+    paddingHorizontal: Spacing.two,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surfaceHigh,
+  },
+  strip: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+  heads: { marginBottom: Spacing.one + 2 },
+  cell: { flex: 1, minWidth: 0, alignItems: 'center' },
+  columnHead: { flex: 1, minWidth: 0, textAlign: 'center', fontSize: 10, lineHeight: 13, letterSpacing: 1.2 },
+  label: { fontSize: 10, lineHeight: 13, letterSpacing: 1.2 },
+  figure: { alignSelf: 'stretch', textAlign: 'center' },
+  boosted: { flexDirection: 'row', alignItems: 'center' },
+  glyph: { fontSize: 10, lineHeight: 22 },
+  // The rules that count when the dice roll: larger than the tags of the page.
+  keyword: {
+    paddingHorizontal: Spacing.two,
+    paddingVertical: 3,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: Radius.xs,
+  },
+  keywordText: { letterSpacing: 0.8 },
+  keywords: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 },
+}))

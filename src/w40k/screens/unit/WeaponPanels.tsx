@@ -1,0 +1,123 @@
+import { useMemo } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { cleanWeaponName } from '@/i18n/naming'
+import { tr } from '@/i18n/tr'
+import { useDatasheetFolds } from '@/prefs/PrefsProvider'
+import { isCompact } from '@/theme/appearance'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { WeaponKind } from '@/w40k/data/records'
+import type { UnitView, UnitViewMember, WeaponKeywordGrant } from '@/w40k/datasheets/derived/records'
+import { grantNotePlacement } from '@/w40k/datasheets/derived/unitView'
+import type { SectionProps } from './sheet'
+import { memberName } from './sheet'
+import { WeaponCard, WeaponLabelStrip } from './WeaponCard'
+
+export function WeaponPanels({ sheet: { view }, hold }: SectionProps) {
+  return (
+    <View style={styles.panels}>
+      <WeaponPanel kind="ranged" view={view} hold={hold} />
+      <WeaponPanel kind="melee" view={view} hold={hold} />
+    </View>
+  )
+}
+
+interface WeaponPanelProps {
+  kind: WeaponKind
+  view: UnitView
+  hold: HoldHandlers
+}
+
+/** The weapons of one kind; the player's choice to fold them holds on every datasheet. */
+function WeaponPanel({ kind, view, hold }: WeaponPanelProps) {
+  const { datasheetFolds, setDatasheetFold } = useDatasheetFolds()
+  const armed = view.members.filter(({ state }) => state[kind].length > 0)
+  if (!armed.length) return null
+  const { foot, under } = grantNotePlacement(view.grantedKeywords, armed, kind)
+  const names = armed.flatMap(({ state }) => state[kind].map(({ name }) => tg(cleanWeaponName(name))))
+  return (
+    <Panel
+      title={kind === 'ranged' ? tr('Ranged Weapons') : tr('Melee Weapons')}
+      titleIcon={kind}
+      hold={hold}
+      collapsible
+      collapsed={datasheetFolds[kind] ?? false}
+      onCollapsedChange={(folded) => setDatasheetFold(kind, folded)}
+      collapsedSummary={
+        <Text variant="caption" tone="secondary" numberOfLines={2}>
+          {[...new Set(names)].join(' · ')}
+        </Text>
+      }
+    >
+      {armed.map((member, at) => (
+        <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
+          {view.family && <MemberHead name={memberName(member)} />}
+          <Weapons kind={kind} member={member} />
+          <GrantNotes grants={under.get(member)} />
+        </View>
+      ))}
+      <GrantNotes grants={foot} />
+    </Panel>
+  )
+}
+
+function MemberHead({ name }: { name: string }) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={styles.member}>
+      <View style={[styles.tick, { backgroundColor: accent }]} />
+      <Text variant="label" tone="secondary">
+        {name.toUpperCase()}
+      </Text>
+    </View>
+  )
+}
+
+function Weapons({ kind, member: { state } }: { kind: WeaponKind; member: UnitViewMember }) {
+  const compact = isCompact()
+  const counted = kind === 'ranged' ? state.rangedCount : state.meleeCount
+  const cards = useMemo(
+    () => state[kind].map((weapon) => ({ weapon, buffed: state.buffWeapon(weapon) })),
+    [state, kind],
+  )
+  return (
+    <>
+      {compact && <WeaponLabelStrip kind={kind} />}
+      {cards.map(({ weapon, buffed }, at) => (
+        <WeaponCard
+          key={`${weapon.name} ${at}`}
+          buffed={buffed}
+          first={at === 0}
+          count={counted.has(weapon.name) ? state.badge(weapon) : undefined}
+          compact={compact}
+        />
+      ))}
+    </>
+  )
+}
+
+/** Which keywords the weapons have from elsewhere, and from whom. */
+function GrantNotes({ grants = [] }: { grants?: readonly WeaponKeywordGrant[] }) {
+  return grants.map(({ keyword, source, from }) => (
+    <View key={`${keyword} ${source}`} style={styles.note}>
+      <Text variant="label" tone="accent">
+        {`[${tg(keyword).toUpperCase()}]`}
+      </Text>
+      <Text variant="caption" tone="muted" numberOfLines={2} style={styles.origin}>
+        {[source, from].map(tg).join(' · ')}
+      </Text>
+    </View>
+  ))
+}
+
+const styles = themedSheet(() => ({
+  panels: { gap: Spacing.two },
+  next: { marginTop: Spacing.four },
+  member: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, marginBottom: Spacing.two },
+  tick: { width: 14, height: 3, borderRadius: 2 },
+  note: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two, marginTop: Spacing.two + 2 },
+  origin: { flex: 1 },
+}))

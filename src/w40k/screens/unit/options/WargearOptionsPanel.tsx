@@ -1,0 +1,238 @@
+import { useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { optionTabs } from '@/w40k/datasheets/derived/options/view'
+import type { WargearOptionsView } from '@/w40k/datasheets/derived/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import type { ChoiceLine, Rule } from './choices'
+import type { KitGroup, LineupRow } from './lineup'
+import { type OptionBlock, optionsSheet, SHEET_HEADINGS } from './optionsSheet'
+import type { OptionStatement } from './statements'
+
+interface WargearOptionsPanelProps {
+  view: WargearOptionsView
+  hold?: HoldHandlers
+}
+
+/** What a datasheet's models may carry instead, one unit size at a time. */
+export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
+  const [chosen, setChosen] = useState(0)
+  const tabs = optionTabs(view)
+  const tab = tabs[chosen] ?? tabs[0]
+  const shown = tab?.view ?? view
+  const { size, lineup, kit, blocks } = optionsSheet(shown, tab?.models ?? 1)
+  return (
+    <Panel title={tr('Wargear options')} hold={hold}>
+      <View style={styles.sheet}>
+        {tabs.length > 1 && (
+          <View style={styles.tabs}>
+            {tabs.map(({ label }, at) => (
+              <SizeTab key={label} label={label} selected={tabs[at] === tab} onPress={() => setChosen(at)} />
+            ))}
+          </View>
+        )}
+        {lineup.length > 0 && (
+          <View style={styles.part}>
+            <Heading text={SHEET_HEADINGS.lineup(size, tab?.points)} />
+            {lineup.map((row) => (
+              <Lineup key={row.model} row={row} />
+            ))}
+          </View>
+        )}
+        {kit.length > 0 && (
+          <View style={styles.part}>
+            <Heading
+              text={kit.length === 1 && !shown.single ? SHEET_HEADINGS.kitEvery : SHEET_HEADINGS.kit}
+            />
+            {kit.map((group) => (
+              <Kit key={group.models.join()} group={group} />
+            ))}
+          </View>
+        )}
+        {blocks.map((block, at) => (
+          <Block key={block.model} block={block} ruled={at > 0 || kit.length + lineup.length > 0} />
+        ))}
+        {shown.extras.length > 0 && (
+          <View style={[styles.part, blocks.length + kit.length > 0 && styles.ruled]}>
+            <Heading text={SHEET_HEADINGS.extras} />
+            {shown.extras.map(({ name, points }) => (
+              <View key={name} style={styles.row}>
+                <Text variant="bodySm" style={styles.grow}>
+                  {tg(name)}
+                </Text>
+                <Points points={points} />
+              </View>
+            ))}
+          </View>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+function SizeTab({ label, selected, onPress }: { label: string; selected: boolean; onPress: () => void }) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected }}
+      hitSlop={4}
+      onPress={onPress}
+      style={[styles.tab, selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) }]}
+    >
+      <Text variant="label" tone={selected ? 'accent' : 'secondary'} numberOfLines={1}>
+        {label}
+      </Text>
+    </Pressable>
+  )
+}
+
+const Heading = ({ text }: { text: string }) => (
+  <Text variant="label" tone="secondary">
+    {text.toUpperCase()}
+  </Text>
+)
+
+function Lineup({ row: { count, model, note, unavailable } }: { row: LineupRow }) {
+  return (
+    <View style={[styles.row, unavailable && styles.unavailable]}>
+      <Text variant="stat" tone="accent" style={styles.count}>
+        {count}
+      </Text>
+      <View style={styles.grow}>
+        <Text>{tg(model)}</Text>
+        {note && <Note text={note} />}
+      </View>
+    </View>
+  )
+}
+
+const Note = ({ text }: { text: string }) => (
+  <Text variant="caption" tone="secondary">
+    {text}
+  </Text>
+)
+
+function Kit({ group: { who, items, rules } }: { group: KitGroup }) {
+  return (
+    <View>
+      {who && (
+        <Text variant="caption" tone="accent">
+          {who}
+        </Text>
+      )}
+      <Text>{items}</Text>
+      <Rules rules={rules} />
+    </View>
+  )
+}
+
+const Rules = ({ rules }: { rules: readonly Rule[] }) =>
+  rules.map(({ name, text }) => <RulesText key={name} text={text ? `${name}: ${text}` : name} />)
+
+function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {
+  const { model, details, sameAs, statements, unavailable } = block
+  return (
+    <View style={[styles.part, ruled && styles.ruled, unavailable && styles.unavailable]}>
+      <Text variant="label" tone="accent">
+        {tg(model)}
+      </Text>
+      {details.map((detail) => (
+        <Note key={detail} text={detail} />
+      ))}
+      {sameAs && <Text variant="bodySm">{sameAs}</Text>}
+      {statements.map((statement, at) => (
+        // A block that is dimmed as a whole dims nothing in it once more.
+        <Statement key={at} statement={statement} dim={statement.unavailable && !unavailable} />
+      ))}
+    </View>
+  )
+}
+
+function Statement({ statement, dim }: { statement: OptionStatement; dim: boolean }) {
+  const { caption, lead, choices, notes } = statement
+  return (
+    <View style={dim && styles.unavailable}>
+      {caption && <Note text={caption} />}
+      <Text>{lead}</Text>
+      <View style={styles.choices}>
+        {choices.map((choice, at) => (
+          <Choice key={at} choice={choice} />
+        ))}
+        {notes.map((note) => (
+          <Note key={note} text={note} />
+        ))}
+      </View>
+    </View>
+  )
+}
+
+const DOT = '  ·  '
+
+function Choice({ choice: { label, points, details, rule, grants } }: { choice: ChoiceLine }) {
+  return (
+    <View style={styles.row}>
+      <View style={styles.grow}>
+        <Text>
+          {tg(label)}
+          {details.length > 0 && (
+            <Text variant="caption" tone="secondary">
+              {DOT + details.join(DOT)}
+            </Text>
+          )}
+        </Text>
+        {rule && <RulesText text={rule} />}
+        <Rules rules={grants} />
+      </View>
+      <Points points={points} />
+    </View>
+  )
+}
+
+function Points({ points }: { points?: number }) {
+  if (points === undefined) return null
+  return (
+    <Text variant="stat" tone="accent">
+      {`+${points}`}
+      <Text variant="label" tone="muted">{` ${tr('PTS')}`}</Text>
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  sheet: { gap: Spacing.three },
+  part: { gap: Spacing.two },
+  ruled: {
+    paddingTop: Spacing.three,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: Palette.lineStrong,
+  },
+  unavailable: { opacity: 0.55 },
+  tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  tab: {
+    minHeight: 36,
+    justifyContent: 'center',
+    paddingHorizontal: Spacing.two + 4,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surface,
+  },
+  row: { flexDirection: 'row', gap: Spacing.two },
+  grow: { flex: 1, minWidth: 0 },
+  count: { minWidth: 40 },
+  choices: {
+    gap: Spacing.one + 2,
+    marginTop: Spacing.one,
+    paddingLeft: Spacing.two + 4,
+    borderLeftWidth: StyleSheet.hairlineWidth,
+    borderLeftColor: Palette.lineStrong,
+  },
+}))

@@ -1,0 +1,88 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { andShown, itemShown } from '@/w40k/datasheets/derived/options/wording'
+import type {
+  OptionChoice,
+  OptionModel,
+  SharedLimit,
+  SizeLimit,
+  SlotPool,
+} from '@/w40k/datasheets/derived/records'
+
+/** What a model can choose, and how many models may. */
+
+export interface Rule {
+  name: string
+  text: string
+}
+
+export interface ChoiceLine {
+  label: string
+  points?: number
+  details: string[]
+  rule?: string
+  grants: Rule[]
+}
+
+export const shownRule = (name: string, text: string): Rule => ({ name: tg(name), text: tg(text) })
+
+export function boundsAt({ bySize, min, max }: OptionModel, size: number): { min: number; max: number } {
+  if (!bySize.length) return { min, max }
+  return bySize.find(({ models }) => models === size) ?? { min: 0, max: 0 }
+}
+
+export const capAt = (limits: readonly SizeLimit[], size: number) =>
+  limits.find(({ models }) => models === size)?.max
+
+export function choiceAt(choice: OptionChoice, size: number, more: readonly string[]): ChoiceLine {
+  const { label, count, points, rule, grants } = choice
+  const limit = capAt(choice.limits, size)
+  const own = limit === undefined || choice.limitIsPool ? [] : [limitWords(limit)]
+  const shared = choice.shared
+    .filter(({ pooled }) => !pooled)
+    .map((other) => sharedAt(other, size, limit !== undefined))
+  return {
+    label: itemShown({ name: label, count }),
+    ...(points !== undefined && { points }),
+    details: [...own, ...shared, ...choice.notes, ...more],
+    ...(rule && { rule: tg(rule) }),
+    grants: grants.map(({ name, text }) => shownRule(name, text)),
+  }
+}
+
+function limitWords(limit: number): string {
+  if (limit === 0) return tr('not at this size')
+  return limit === 1 ? tr('1 model') : trn(limit, 'up to {n} model', 'up to {n} models')
+}
+
+/** What else draws on the same allowance; `limited` when a limit already stands beside it. */
+export function sharedAt(limit: SharedLimit, size: number, limited: boolean): string {
+  const { oneSlot, withShown, allowance, bySize } = limit
+  if (oneSlot) return tr('cannot be taken twice')
+  const list = withShown.join(', ')
+  if (allowance)
+    return tr('no more than {n} in total with {list}', { n: capAt(bySize, size) ?? allowance, list })
+  return limited
+    ? tr('shares that limit with {list}', { list })
+    : tr('shares its allowance with {list}', { list })
+}
+
+export const poolNotes = (pools: readonly SlotPool[], size: number): string[] =>
+  pools.map((pool) => poolAt(pool, size)).filter(Boolean)
+
+function poolAt({ allowance, bySize, choices, alsoModels, wholeSlot }: SlotPool, size: number): string {
+  const list = choices.map(tg).join(', ')
+  if (!allowance) {
+    return wholeSlot
+      ? tr('The same weapon cannot be taken twice')
+      : tr('{list}: cannot be taken twice', { list })
+  }
+  const n = capAt(bySize, size)
+  if (!n || n < 0) return ''
+  if (!alsoModels?.length) return tr('No more than {n} in total across {list}', { n, list })
+  return tr('No more than {n} in total across {list}, shared with the {models}', {
+    n,
+    list,
+    models: andShown(alsoModels.map(tg)),
+  })
+}

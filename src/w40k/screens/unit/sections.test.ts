@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { SHEET_SECTIONS_40K } from '@/ui/arrange/sheetLayout'
+import { getUnit } from '@/w40k/data/registry'
+import { spawnedView } from '@/w40k/datasheets/derived/spawned'
+import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import type { Roster } from '@/w40k/lists/records'
+import { presentSections } from './sections'
+import { familyLine, type Sheet } from './sheet'
+
+const PLACE = { edition: '11e', factionId: 'space-marines' } as const
+
+const LIST: Roster = {
+  id: 'strike',
+  name: 'Strike Force',
+  factionId: 'space-marines',
+  factionName: 'Space Marines',
+  detachmentNames: ['Gladius Task Force'],
+  dpLimit: 3,
+  pointsLimit: 2000,
+  createdAt: '',
+  updatedAt: '',
+  units: [
+    { uid: 'a', unitId: 'captain', name: 'Captain', tierIndex: 0, points: 0, attachedToUid: 'c' },
+    { uid: 'b', unitId: 'lieutenant', name: 'Lieutenant', tierIndex: 0, points: 0, attachedToUid: 'c' },
+    { uid: 'c', unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 0, points: 0 },
+    { uid: 'd', unitId: 'captain', name: 'Captain', tierIndex: 0, points: 0 },
+  ],
+}
+
+function sheet(id: string, uid?: string, reference = false): Sheet {
+  const unit = getUnit('11e', 'space-marines', id)!
+  const list = uid ? LIST : undefined
+  const listUnit = LIST.units.find((entry) => entry.uid === uid)
+  const view = reference
+    ? spawnedView({ ...PLACE, data: unit })
+    : deriveUnitView({ ...PLACE, unit, roster: list, rosterUnit: listUnit })
+  return { ...PLACE, unit, list, listUnit, reference, view }
+}
+
+test.each<[string, Sheet, string[], string[]]>([
+  ['a squad in the book', sheet('intercessor-squad'), ['points', 'options', 'weaponsByModel'], ['lead']],
+  ['a vehicle of one size', sheet('land-raider'), ['options'], ['points', 'lead', 'weaponsByModel']],
+  ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules'], ['points', 'options']],
+  ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
+  ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
+])('the sections of %s', (_, shown, present, absent) => {
+  const keys = presentSections(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
+  expect(keys).toEqual(expect.arrayContaining(['profile', 'weapons', 'abilities', 'keywords', ...present]))
+  expect(keys.filter((key) => absent.includes(key))).toEqual([])
+})
+
+test('a squad names those who lead and support it', () => {
+  expect(familyLine(sheet('intercessor-squad', 'c').view)).toBe('Led by Captain · Lieutenant in support')
+})

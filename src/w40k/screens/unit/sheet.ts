@@ -1,0 +1,92 @@
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import type { HoldHandlers } from '@/ui/Panel'
+import type { Datasheet, EditionId } from '@/w40k/data/records'
+import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
+import type {
+  DerivedSheet,
+  UnitAbilityRow,
+  UnitView,
+  UnitViewMember,
+} from '@/w40k/datasheets/derived/records'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import type { AttachRole } from '@/w40k/lists/rules/attachment'
+
+/** The datasheet that a screen shows, in its place. */
+export interface Sheet {
+  edition: EditionId
+  factionId: string
+  unit: Datasheet
+  /** The list in whose light it is read, and its unit there. */
+  list?: Roster
+  listUnit?: RosterUnit
+  /** A unit that lists can create during a battle, rather than buy. */
+  reference: boolean
+  view: UnitView
+}
+
+/** What every section is drawn from. */
+export interface SectionProps {
+  sheet: Sheet
+  /** By which the player lifts the section to another place. */
+  hold: HoldHandlers
+}
+
+/** Nobody's unit, read as it is printed. */
+export const isPlain = ({ listUnit, reference }: Sheet): boolean => !listUnit && !reference
+
+/** As the list calls the member, which keeps the name under which it was added. */
+export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name ?? unit.name)
+
+const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
+const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
+const shownRows = ({ view }: Sheet) => view.abilityRows.filter((row) => !row.repeatsStat)
+
+/** The rows that come from the army, its detachments and the running battle. */
+export const forceRuleRows = (sheet: Sheet): UnitAbilityRow[] => shownRows(sheet).filter(isForceRuleRow)
+export const ownAbilityRows = (sheet: Sheet): UnitAbilityRow[] =>
+  shownRows(sheet).filter((row) => !isForceRuleRow(row))
+
+/** The first member's own sheet: that of the unit, where nobody is attached. */
+export const soleState = ({ view }: Sheet): DerivedSheet => view.members[0]!.state
+
+export const leadNames = (sheet: Sheet): string[] => {
+  const { names, phrases } = soleState(sheet).canLead
+  return [...names, ...phrases]
+}
+
+export const ruleRefs = ({ view }: Sheet): string[] => [
+  ...new Set(view.members.flatMap(({ unit }) => unit.ruleRefs)),
+]
+
+/** "Led by Warboss · Painboy in support" */
+export function familyLine({ members }: UnitView): string {
+  const joined = (role: AttachRole) =>
+    members
+      .filter((member) => member.role === role)
+      .map(memberName)
+      .join(' & ')
+  const [leaders, supports, joiners] = [joined('Leader'), joined('Support'), joined('Joined')]
+  return [
+    leaders && tr('Led by {join}', { join: leaders }),
+    supports && tr('{join} in support', { join: supports }),
+    joiners && tr('{join} joined', { join: joiners }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+interface ThemeSources {
+  unitFaction?: string
+  /** The sheet is another player's, whose army may be of a faction unknown. */
+  fromShare: boolean
+  sharedArmyFaction?: string
+  listFaction?: string
+}
+
+/** Whose colours the sheet wears: an allied unit those of its army. */
+export const sheetThemeFaction = (from: ThemeSources): string | undefined =>
+  (from.fromShare ? from.sharedArmyFaction : from.listFaction) || from.unitFaction
+
+export const optionsOf = memoByRecord((unit: Datasheet) => wargearOptionsView(unit))

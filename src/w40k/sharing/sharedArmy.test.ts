@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { getFactionData } from '@/w40k/data/registry'
+import { entry, list } from '@/w40k/lists/testing'
+import {
+  decodeArmy,
+  decodeRoom,
+  encodeArmy,
+  encodeRoom,
+  rosterToShared,
+  sharedArmyToRoster,
+} from './sharedArmy'
+
+const [sheet] = getFactionData('11e', 'orks')!.units
+const comp = { counts: { Boy: 1 }, weapons: {} }
+const card = { honours: [{ points: 2 }, { points: 1 }], scars: [{}] }
+const army = rosterToShared(
+  list(
+    [
+      entry('a', {
+        unitId: sheet!.id,
+        comp,
+        wargear: [{ name: 'Klaw', points: 5 }],
+        crusade: card,
+        warlord: true,
+      }),
+    ],
+    {
+      unitOrder: [],
+      crusade: {},
+    },
+  ),
+  '',
+)
+
+test('a list travels as a record of its own and comes back', () => {
+  expect('displayName' in army).toBe(false)
+  expect(army).toMatchObject({
+    app: 'quorvel',
+    v: 1,
+    listId: 'l',
+    order: [],
+    battleReady: true,
+    crusade: { points: 2 },
+  })
+  const roster = sharedArmyToRoster({ ...army, name: 'Iron Hands — Strike Force!' })
+  expect(roster).toMatchObject({
+    id: 'opp:iron hands strike force',
+    unitOrder: [],
+    units: [{ uid: 'a', comp, warlord: true }],
+  })
+})
+
+test('a unit that is only named finds its datasheet', () => {
+  const units = [sheet!.name.toUpperCase(), 'Nobody'].map((name) => ({ name, points: 5 }))
+  const { edition: _, ...undated } = { ...army, units }
+  expect(sharedArmyToRoster(undated)).toMatchObject({
+    edition: '11e',
+    units: [
+      { uid: 'opp-0', unitId: sheet!.id },
+      { uid: 'opp-1', unitId: '' },
+    ],
+  })
+})
+
+test.each([
+  [{ gameType: 'kotc' as const }, 'kotc'],
+  [{ gameType: 'kotc' as const, edition: '10e' as const }, undefined],
+  [{ gameType: 'combat-patrol' as const, patrolId: 'box' }, 'combat-patrol'],
+  [{ gameType: 'combat-patrol' as const }, undefined],
+])('the format of %j', (more, gameType) => {
+  expect(sharedArmyToRoster({ ...army, ...more }).gameType).toBe(gameType)
+})
+
+test('the QR code leaves out loadouts and cards, and is read only when every known field is sound', () => {
+  const text = encodeArmy(army)
+  expect(text).not.toMatch(/Klaw|Boy|honours/)
+  expect(decodeArmy(text)).toEqual(JSON.parse(text))
+  const changed = (more: object) => decodeArmy(JSON.stringify({ ...JSON.parse(text), ...more }))
+  expect(changed({ news: 1, crusade: { points: 2 } })).not.toBeNull()
+  for (const bad of [
+    { v: '1' },
+    { faction: 3 },
+    { points: 'many' },
+    { units: [null] },
+    { detachments: [1] },
+    { units: [{ name: 'x', points: 1, tierIndex: -1 }] },
+  ]) {
+    expect(changed(bad)).toBeNull()
+  }
+  expect([
+    decodeArmy('{'),
+    decodeArmy(encodeRoom('AB')),
+    decodeRoom(text),
+    decodeRoom(encodeRoom('ab')),
+  ]).toEqual([null, null, null, 'ab'])
+})

@@ -1,0 +1,204 @@
+import { plainWords } from '@/basics/names'
+import { isBattleReady } from '@/w40k/battle/missions'
+import type { EditionId } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
+import { isKotc } from '@/w40k/lists/formats/kotc'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/w40k/lists/readers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { withFields } from '@/w40k/lists/transactions'
+
+const MARKER = { app: 'quorvel', v: 1 } as const
+
+// ---- Between a list and its record ----
+
+/** Honours are worth their points, and each scar costs one. */
+function forceCrusadePoints(units: readonly RosterUnit[]): number {
+  let total = 0
+  for (const { crusade } of units) {
+    const { honours, scars } = (crusade ?? {}) as { honours?: { points?: number }[]; scars?: unknown[] }
+    for (const honour of honours ?? []) total += honour.points ?? 0
+    total -= scars?.length ?? 0
+  }
+  return total
+}
+
+/** What a list's unit and its record both say in the same words. */
+const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
+  alliedFactionId: unit.alliedFactionId,
+  enhancementName: unit.enhancementName,
+  enhancementDetachment: unit.enhancementDetachment,
+  upgradeName: unit.upgradeName,
+  warlord: unit.warlord,
+  attachedToUid: unit.attachedToUid,
+  comp: unit.comp,
+  wargear: unit.wargear,
+  keywordChoice: unit.keywordChoice,
+  characterUpgrade: unit.characterUpgrade,
+  crusade: unit.crusade,
+})
+
+export function rosterToShared(
+  roster: Roster,
+  displayName?: string | null,
+  accent?: string | null,
+): SharedArmy {
+  const sharedUnit = (unit: RosterUnit): SharedArmyUnit => ({
+    name: unit.name,
+    points: unitPointsInRoster(roster, unit),
+    uid: unit.uid,
+    unitId: unit.unitId,
+    tierIndex: unit.tierIndex,
+    ...choicesOf(unit),
+  })
+  const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
+  return withFields<SharedArmy>({
+    ...MARKER,
+    displayName: displayName || undefined,
+    accent: accent || undefined,
+    name: roster.name,
+    listId: roster.id,
+    order: roster.unitOrder,
+    faction: roster.factionId,
+    factionName: roster.factionName,
+    edition: roster.edition,
+    points: rosterPoints(roster),
+    limit: roster.pointsLimit,
+    gameType: isKotc(roster) ? 'kotc' : isPatrol(roster) ? PATROL_TYPE : undefined,
+    patrolId: isPatrol(roster) ? roster.patrolId : undefined,
+    detachments: roster.detachmentNames,
+    disposition: roster.disposition,
+    battleReady: isBattleReady(roster.battleReady),
+    crusade: isCrusade ? { points: forceCrusadePoints(roster.units) } : undefined,
+    units: roster.units.map((unit) => withFields(sharedUnit(unit))),
+  })
+}
+
+/** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
+export function sharedArmyToRoster(army: SharedArmy): Roster {
+  const edition: EditionId = army.edition || '11e'
+  const sheets = getFactionData(edition, army.faction)?.units ?? []
+  const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
+  const kotc = edition === '11e' && army.gameType === 'kotc'
+  const patrol = edition === '11e' && army.gameType === PATROL_TYPE && Boolean(army.patrolId)
+  return withFields<Roster>({
+    id: `opp:${plainWords(army.name)}`,
+    name: army.name,
+    edition,
+    factionId: army.faction,
+    factionName: army.factionName ?? '',
+    detachmentNames: army.detachments ?? [],
+    dpLimit: 0,
+    pointsLimit: army.limit ?? 0,
+    units: army.units.map((unit, place) =>
+      withFields<RosterUnit>({
+        uid: unit.uid ?? `opp-${place}`,
+        unitId: unit.unitId ?? idByName.get(plainWords(unit.name)) ?? '',
+        name: unit.name,
+        tierIndex: unit.tierIndex ?? 0,
+        points: unit.points ?? 0,
+        ...choicesOf(unit),
+      }),
+    ),
+    disposition: army.disposition,
+    battleReady: army.battleReady,
+    unitOrder: army.order,
+    gameType: kotc ? 'kotc' : patrol ? PATROL_TYPE : undefined,
+    patrolId: patrol ? army.patrolId : undefined,
+    createdAt: '',
+    updatedAt: '',
+  })
+}
+
+// ---- QR payloads ----
+
+/** The army small enough for a QR code: without what only its own phone needs. */
+export function encodeArmy(army: SharedArmy): string {
+  const units = army.units.map(({ comp, wargear, enhancementDetachment, crusade, ...unit }) => unit)
+  return JSON.stringify({ ...army, units })
+}
+
+type Check = (value: unknown) => boolean
+
+const isText: Check = (value) => typeof value === 'string'
+const isNumber: Check = (value) => typeof value === 'number'
+const isFlag: Check = (value) => typeof value === 'boolean'
+const isTexts: Check = (value) => asTexts(value) !== undefined
+const isCard: Check = (value) => asRecord(value) !== undefined
+const isWargear: Check = (value) =>
+  Array.isArray(value) &&
+  value.every((item) => isText(asRecord(item)?.name) && asWhole(asRecord(item)?.points) !== undefined)
+
+const ARMY_CHECKS = new Map<string, Check>([
+  ['displayName', isText],
+  ['accent', isText],
+  ['name', isText],
+  ['listId', isText],
+  ['order', isTexts],
+  ['factionName', isText],
+  ['edition', (value) => value === '' || value === '10e' || value === '11e'],
+  ['points', isNumber],
+  ['limit', isNumber],
+  ['gameType', isText],
+  ['patrolId', isText],
+  ['detachments', isTexts],
+  ['disposition', isText],
+  ['battleReady', isFlag],
+  ['crusade', (value) => isNumber(asRecord(value)?.points)],
+  ['keepOffArchive', isFlag],
+])
+
+const UNIT_CHECKS = new Map<string, Check>([
+  ['name', isText],
+  ['points', isNumber],
+  ['uid', isText],
+  ['unitId', isText],
+  ['alliedFactionId', isText],
+  ['tierIndex', (value) => asWhole(value) !== undefined],
+  ['enhancementName', isText],
+  ['enhancementDetachment', isText],
+  ['upgradeName', isText],
+  ['warlord', isFlag],
+  ['attachedToUid', isText],
+  ['comp', (value) => asUnitComp(value) !== undefined],
+  ['wargear', isWargear],
+  ['keywordChoice', isText],
+  ['characterUpgrade', isFlag],
+  ['crusade', isCard],
+])
+
+/** Fields may be absent or unknown, but one that is known must be what it says. */
+const passes = (record: Fields, checks: ReadonlyMap<string, Check>): boolean =>
+  Object.entries(record).every(([field, value]) => value == null || (checks.get(field)?.(value) ?? true))
+
+function parsed(text: string): Fields | undefined {
+  try {
+    return asRecord(JSON.parse(text))
+  } catch {
+    return undefined
+  }
+}
+
+export function decodeArmy(text: string): SharedArmy | null {
+  const army = parsed(text)
+  if (army?.app !== MARKER.app || army.v !== MARKER.v) return null
+  if (!isText(army.faction) || !isText(army.name) || !Array.isArray(army.units)) return null
+  const units: unknown[] = army.units
+  const sound =
+    passes(army, ARMY_CHECKS) &&
+    units.every((unit) => {
+      const record = asRecord(unit)
+      return record !== undefined && isText(record.name) && passes(record, UNIT_CHECKS)
+    })
+  return sound ? (army as unknown as SharedArmy) : null
+}
+
+export const encodeRoom = (code: string): string => JSON.stringify({ app: MARKER.app, room: code })
+
+export function decodeRoom(text: string): string | null {
+  const payload = parsed(text)
+  return payload?.app === MARKER.app && typeof payload.room === 'string' ? payload.room : null
+}
