@@ -15,8 +15,8 @@ vi.mock('@/backend/socketCheck', () => ({ checkSocketOnResume: probe, RESUME_AWA
 
 let server: Awaited<ReturnType<typeof startServer>>
 let accounts: typeof import('./accounts')
-let backend: typeof import('../backend/client').backend
-let cachedUserId: typeof import('../backend/client').cachedUserId
+let backend: typeof import('@/backend/client').backend
+let cachedUserId: typeof import('@/backend/client').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
@@ -30,7 +30,7 @@ beforeAll(async () => {
     return realFetch(input, init)
   }
   accounts = await import('./accounts')
-  ;({ backend, cachedUserId } = await import('../backend/client'))
+  ;({ backend, cachedUserId } = await import('@/backend/client'))
 })
 afterAll(async () => {
   globalThis.fetch = realFetch
@@ -97,7 +97,7 @@ test('an expired session that cannot be refreshed at a start without network is 
   const device = await import('@/platform/storage')
   await device.storage.set(key, expired)
   vi.useFakeTimers()
-  const restarted = await import('../backend/client')
+  const restarted = await import('@/backend/client')
   const events: string[] = []
   const { data } = restarted.backend.auth.onAuthStateChange((event) => events.push(event))
   await vi.advanceTimersByTimeAsync(120_000)
@@ -187,7 +187,7 @@ test.each([
 
 test('a real socket answers the probe', async () => {
   const { checkSocketOnResume } =
-    await vi.importActual<typeof import('../backend/socketCheck')>('../backend/socketCheck')
+    await vi.importActual<typeof import('@/backend/socketCheck')>('../backend/socketCheck')
   const client = connect(server)
   await signUp(server, client, 'probe@example.com')
   await new Promise((resolve) => client.channel('probe').subscribe(resolve))

@@ -1,8 +1,6 @@
-import type { WeaponKind } from '@/w40k/data/records'
-
 interface Profile {
   name: string
-  kind?: WeaponKind
+  kind?: 'ranged' | 'melee'
   range?: string
   a?: string
   skill?: string

@@ -2,8 +2,8 @@ import { useSyncExternalStore } from 'react'
 import { trk } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
 import { createSignal } from '@/platform/signal'
-import type { EditionId } from '@/w40k/data/records'
 
+export type EditionId = '11e' | '10e'
 export type GameSystemId = 'w40k-11e' | 'w40k-10e' | 'hh3' | 'necromunda' | 'killteam'
 
 export interface GameSystem {

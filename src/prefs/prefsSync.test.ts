@@ -30,7 +30,7 @@ const LEGENDS = 'quorvel.prefs.showLegends'
 async function phone(email: string, texts: Record<string, string> = {}) {
   vi.resetModules()
   const prefs = await import('./prefsSync')
-  const { backend } = await import('../backend/client')
+  const { backend } = await import('@/backend/client')
   const { data } = await backend.auth.signInWithPassword({ email, password: 'secret-1' })
   const store = createMemoryStore(texts)
   const taken: (readonly string[])[] = []

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { Appearance, useColorScheme } from 'react-native'
 import { storage } from '@/platform/storage'
+import { createPrefStore } from '@/prefs/prefStore'
 import { onRemotePrefs, touchPrefs } from '@/prefs/prefsSync'
-import { createPrefStore } from '../prefs/prefStore'
 import {
   ART_KEY,
   type ColourMode,

@@ -1,4 +1,5 @@
 import type { ImageSourcePropType } from 'react-native'
+import { lookupTable } from '@/basics/lookupTable'
 import { preloadPictures } from '@/platform/pictures'
 import adeptaSororitas from '../../assets/banners/adepta-sororitas.webp'
 import adeptusCustodes from '../../assets/banners/adeptus-custodes.webp'
@@ -30,7 +31,6 @@ import thousandSons from '../../assets/banners/thousand-sons.webp'
 import threatRange from '../../assets/banners/threat-range.webp'
 import tyranids from '../../assets/banners/tyranids.webp'
 import worldEaters from '../../assets/banners/world-eaters.webp'
-import { lookupTable } from '../basics/lookupTable'
 import { bannerArtOff } from './tokens'
 
 export type BannerPicture = ImageSourcePropType

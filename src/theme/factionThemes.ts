@@ -1,4 +1,4 @@
-import { lookupTable } from '../basics/lookupTable'
+import { lookupTable } from '@/basics/lookupTable'
 import type { ColourMode } from './appearance'
 import { accentOnDarkPanel, accentOnLightPage, hexToHsv, hexToRgba, hsvToHex } from './colour'
 import { listColourPair } from './listColour'

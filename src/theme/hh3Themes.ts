@@ -1,4 +1,4 @@
-import { lookupTable } from '../basics/lookupTable'
+import { lookupTable } from '@/basics/lookupTable'
 import { type FactionTheme, type ThemeRow, themeOf } from './themeRecord'
 
 const ROWS: readonly ThemeRow[] = [

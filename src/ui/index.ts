@@ -1,4 +1,3 @@
-export { KeywordChip, RulesText, StatLine } from '@/w40k/datasheets'
 export { AccentButton } from './AccentButton'
 export { DayCalendar, RangeCalendar } from './Calendar'
 export { ChoiceCheck, ChoiceRow, choiceListStyle } from './ChoiceRow'

@@ -10,7 +10,6 @@ import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Arranging } from './arrange'
 import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
 import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
-import { Keywords, Profiles, Rules } from './sheets'
 
 type Sections = Readonly<Record<string, () => ReactNode>>
 
@@ -33,9 +32,6 @@ const SECTIONS: Sections = {
   sheets: Sheets,
   windows: Windows,
   arrange: Arranging,
-  profiles: Profiles,
-  rules: Rules,
-  keywords: Keywords,
 }
 
 /**

@@ -1,10 +1,12 @@
+import type { EditionId } from '@/prefs/gameSystems'
+
 /**
  * The records of one edition's game content. Nobody writes to them once they are installed, so readers may
  * remember what they derive from a record by the record's identity. Texts are English and are the keys of the
  * game-content translation; characteristics are texts exactly as printed.
  */
 
-export type EditionId = '11e' | '10e'
+export type { EditionId }
 
 export interface Edition {
   id: EditionId

@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import { trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
 import { builtinEdition } from '@/w40k/data/builtin'
@@ -13,7 +14,6 @@ import type {
   Faction,
   PricingTier,
 } from '@/w40k/data/records'
-import { remember } from '../../basics/remember'
 
 /** The one place from which the 40k side of the app reads its game data. */
 

@@ -22,7 +22,7 @@ import {
 } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
-import { STRAT_TURN, type TurnKind } from '@/w40k/battle/turns'
+import { STRAT_TURN, type TurnKind } from '@/w40k/data/turns'
 import {
   formatRulesText,
   type RulesSpan,

@@ -5,9 +5,9 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import type { Boosts } from '@/w40k/lists/stats/characteristics'
+import { buffGlyph } from '@/w40k/lists/stats/statBlocks'
 import { baseSizeText } from './baseSizes'
-import type { Boosts } from './characteristics'
-import { buffGlyph } from './statBlocks'
 
 type Value = string | number | undefined
 

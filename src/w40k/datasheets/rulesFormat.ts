@@ -1,5 +1,5 @@
 import { isLetter } from '@/i18n/naming'
-import type { TurnKind } from '@/w40k/battle/turns'
+import type { TurnKind } from '@/w40k/data/turns'
 
 /** Cuts rules prose into paragraphs of styled runs, and those into sections under their headings. */
 

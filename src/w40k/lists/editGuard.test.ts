@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { applySubmissions, type Registration, refusalReason, registrationOf } from './editGuard'
+import type { Registration } from '@/events/registrations'
+import { applySubmissions, refusalReason, registrationOf } from './editGuard'
 import { patrolRosterTx } from './formats/patrolLists'
 import { patrolsFor } from './formats/patrols'
 import type { Roster } from './records'

@@ -1,9 +1,10 @@
 import { groupBy } from '@/basics/grouping'
+import type { Registration, Submission } from '@/events/registrations'
 import { createSignal } from '@/platform/signal'
 import { instant, stampAfter } from '@/sync/cloudSync'
 import { patrolEditAllowed } from './formats/patrolLists'
 import { stampAside } from './ids'
-import type { Roster, Submission } from './records'
+import type { Roster } from './records'
 import { withFields } from './transactions'
 import { changedFields } from './undo'
 
@@ -58,13 +59,6 @@ export function refusalReason(before: Roster, after: Roster): EditRefusal['reaso
 // ---- Lists held by events ----
 
 /** A user's entry in an event, as far as lists care. */
-export interface Registration extends Submission {
-  /** True while the event holds the user's list. */
-  locked: boolean
-  armyName: string | null
-  factionId: string | null
-}
-
 interface HoldingEvent {
   id: string
   name: string

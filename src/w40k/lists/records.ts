@@ -1,3 +1,4 @@
+import type { Submission } from '@/events/registrations'
 import type { EditionId } from '@/w40k/data/records'
 
 /** Picks of options by option key. */
@@ -14,11 +15,6 @@ export interface UnitComp {
 export interface WargearPick {
   name: string
   points: number
-}
-
-export interface Submission {
-  eventId: string
-  event: string
 }
 
 /** One army list. Never changed in place: every edit gives a new record, and versions compare by identity. */

@@ -1,7 +1,7 @@
 import { deflateSync, Inflate, strFromU8, strToU8 } from 'fflate'
 import { tr } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
-import { canonDisposition } from '@/w40k/battle/missions'
+import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 import { isCrucibleId } from './formats/crucibleIds'

@@ -1,5 +1,5 @@
 import { plainWords } from '@/basics/names'
-import { isBattleReady } from '@/w40k/battle/missions'
+import { isBattleReady } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility } from '@/w40k/data/records'
+import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
-import { FNP_NAME, INVULN_NAME } from '../saves'
 import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
 /** The rows of a sheet in the order in which a player looks for them. */

@@ -1,4 +1,4 @@
-import { markKey } from '@/w40k/battle/unitMarks'
+import { markKey } from '@/w40k/lists/unitMarks'
 import type { UnitView } from './records'
 
 /** An ability that gives command points when its player claims them. */

@@ -5,7 +5,7 @@ import { rosterShape } from '@/w40k/lists/loadout/tiers'
 import type { UnitComp } from '@/w40k/lists/records'
 import { carriedKeywordChanges, musteredKeywords, withKeywordChanges } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
-import type { SheetUnit } from '../unitMods'
+import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
 /** A datasheet in its place: what the list, the loadout and the attached units make of it. */

@@ -9,11 +9,15 @@ import type {
 } from '@/w40k/data/records'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import type { AttachRole, LeadTargets } from '@/w40k/lists/rules/attachment'
-import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grantRecords'
-import type { LeaderSave } from '../saves'
-import type { StatBlock } from '../statBlocks'
-import type { BuffedWeapon, WeaponKeywordGrant as UnitKeywordGrant } from '../weaponBuffs'
+import type { LeadTargets } from '@/w40k/lists/rules/attachment'
+import type {
+  FamilyInputs,
+  FamilyMember,
+  GrantedAbility,
+  WeaponKeywordGrant,
+} from '@/w40k/lists/stats/familyRecords'
+import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
+import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
 /**
  * What a datasheet shows once its place in a list, the units attached to it and the running battle are counted in.
@@ -54,17 +58,6 @@ export interface UnitAbilityRow extends AbilityRow {
 
 // ---- Weapons ----
 
-export interface WeaponKeywordGrant extends UnitKeywordGrant {
-  /** The datasheet or rule that holds the source. */
-  from: string
-  /** Whose weapons a detachment rule names, as printed, and whether it speaks of units or of single models. */
-  subject?: string
-  subjectNoun?: 'units' | 'models'
-}
-
-/** An ability that attached characters give to the unit. */
-export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
-
 export interface BattlegearItem {
   name: string
   count: number
@@ -94,26 +87,6 @@ export interface BattleInputs {
   round?: number
   /** The name of the mission twist in force. */
   twist?: string
-}
-
-/** What the attached unit brings to the sheet of one of its members. */
-export interface FamilyInputs {
-  /** The names held by any member, this one included. */
-  unitEnhancements: readonly string[]
-  unitUpgrades: readonly string[]
-  /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
-  familyEnhancementOwners: ReadonlyMap<string, string>
-  /** Enhancement to the detachment that it was taken from. */
-  enhancementFrom: ReadonlyMap<string, string>
-  /** What the other members have equipped, in lower case. */
-  familyWargear: ReadonlySet<string>
-  /** The other members. */
-  familyUnits: readonly Pick<Datasheet, 'name' | 'keywords'>[]
-  /** What the attached characters confer. */
-  leaderGrants: readonly WeaponKeywordGrant[]
-  leaderStatMods: readonly StatMod[]
-  leaderSaves: readonly LeaderSave[]
-  leaderKeywords: readonly string[]
 }
 
 export interface SheetInput extends BattleInputs, Partial<FamilyInputs> {
@@ -166,15 +139,6 @@ export interface UnitViewInput extends BattleInputs {
   destroyedList?: string
   /** The unit stands on the table: during a battle, as the opponent's, or put there by a rule. */
   settled?: boolean
-}
-
-export interface FamilyMember {
-  /** Absent while the datasheet is browsed. */
-  ru?: RosterUnit
-  unit: Datasheet
-  factionId: string
-  /** Absent for a unit on its own. */
-  role?: AttachRole | 'Bodyguard'
 }
 
 export interface UnitViewMember extends FamilyMember {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
+import { familyDoctrineGrants } from '@/w40k/lists/stats/doctrines'
 import type { ExtraRow } from '../ruleScopes'
 import { orderedAbilityRows, PLUNGING_FIRE } from './abilityRows'
-import { detachmentWeaponGrants, grantReaches } from './detachmentGrants'
-import { familyDoctrineGrants } from './doctrines'
 import { type RoundInput, roundEffects } from './roundEffects'
 
 // ---- The order of ability rows ----

@@ -1,6 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
 import { lowerKey, norm } from '@/basics/names'
-import { isMarkedDead } from '@/w40k/battle/unitMarks'
 import { factionKeywordLine, sameFactionKeyword, withoutFactionKeywords } from '@/w40k/data/codex'
 import type { ModelKeyword, Stratagem, WeaponKind } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
@@ -8,19 +7,13 @@ import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/ru
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
 import { modelKeywordRows } from '@/w40k/lists/rules/muster'
 import { phrasesOfFaction } from '@/w40k/lists/rules/warlord'
-import { repeatsInvulnCell } from '../saves'
+import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '@/w40k/lists/stats/family'
+import type { FamilyMember, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { repeatsInvulnCell } from '@/w40k/lists/stats/saves'
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet, distinctStratagems } from './datasheet'
-import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from './family'
-import type {
-  BattlegearItem,
-  FamilyMember,
-  UnitAbilityRow,
-  UnitView,
-  UnitViewInput,
-  UnitViewMember,
-  WeaponKeywordGrant,
-} from './records'
+import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 
 /** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
 export function deriveUnitView(input: UnitViewInput): UnitView {

@@ -1,5 +1,4 @@
 import { cleanWeaponName } from '@/i18n/naming'
-import { type Twist, twistWeaponChange } from '@/w40k/battle/twists'
 import type {
   Enhancement,
   Faction,
@@ -8,6 +7,7 @@ import type {
   WeaponProfile,
   WeaponStatKey,
 } from '@/w40k/data/records'
+import { type Twist, twistWeaponChange } from '@/w40k/data/twists'
 import { weaponKey } from '@/w40k/lists/loadout/composition'
 import {
   browseWeaponCount,
@@ -17,9 +17,10 @@ import {
 } from '@/w40k/lists/loadout/summary'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { boostDir, boundMoved, bump } from '../characteristics'
-import { crusadeWeapons } from '../crusadeEffects'
-import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
+import { boostDir, boundMoved, bump } from '@/w40k/lists/stats/characteristics'
+import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
+import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import {
   type BuffedWeapon,
   bearerLoadout,
@@ -28,10 +29,10 @@ import {
   type WeaponBuffer,
   weaponBuffer,
   weaponMatches,
-} from '../weaponBuffs'
-import { detachmentWeaponGrants, grantReaches } from './detachmentGrants'
+} from '@/w40k/lists/stats/weaponBuffs'
+import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
 import type { SheetPlace } from './place'
-import type { DerivedSheet, WeaponKeywordGrant } from './records'
+import type { DerivedSheet } from './records'
 import type { RoundEffects } from './roundEffects'
 
 // ---- Keywords that detachment rules give to the unit's weapons ----

@@ -1,4 +1,4 @@
-import type { PrimaryBlock, PrimaryMission } from '@/w40k/battle/missions'
+import type { PrimaryBlock, PrimaryMission } from '@/w40k/data/missions'
 import type {
   Datasheet,
   DatasheetAbility,

@@ -1,9 +1,9 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type EnhancementKind, findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { familyContextFor } from '@/w40k/datasheets/familyContext'
-import { registryEnhancementMods } from '@/w40k/datasheets/modTable'
-import { unitStatBlocks } from '@/w40k/datasheets/statBlocks'
-import type { FamilyContext } from '@/w40k/datasheets/statMods'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { registryEnhancementMods } from '@/w40k/lists/stats/modTable'
+import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
+import type { FamilyContext } from '@/w40k/lists/stats/statMods'
 import type { Roster, RosterUnit } from '../records'
 import { fieldedDatasheet } from '../rules/muster'
 

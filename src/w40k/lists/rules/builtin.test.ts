@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detachmentObjectives } from '@/w40k/battle/missions'
+import { detachmentObjectives } from '@/w40k/data/missions'
 import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
-import { LOWER_IS_BETTER } from '@/w40k/datasheets/characteristics'
+import { LOWER_IS_BETTER } from '@/w40k/lists/stats/characteristics'
 import {
   type Captures,
   type Clause,

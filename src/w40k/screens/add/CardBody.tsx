@@ -11,10 +11,10 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Datasheet, WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import { KeywordChip, RulesText, StatLine } from '@/w40k/datasheets'
-import { defensiveSave, INVULN_NAME, profileInvuln } from '@/w40k/datasheets/saves'
 import { browseWeaponCount } from '@/w40k/lists/loadout/summary'
 import { rosterShape, unitSizeAtTier } from '@/w40k/lists/loadout/tiers'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { defensiveSave, INVULN_NAME, profileInvuln } from '@/w40k/lists/stats/saves'
 import { cardRules } from './cardRules'
 
 interface CardBodyProps {

@@ -3,8 +3,8 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
-import { unitStatSummary } from '@/w40k/datasheets/statBlocks'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/tiers'
+import { unitStatSummary } from '@/w40k/lists/stats/statBlocks'
 import { FigureLines, UnitRow } from '../shared/UnitRow'
 
 interface FactionUnitProps {

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/battle/missions'
+import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/data/missions'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'

@@ -8,7 +8,7 @@ import { CollapsibleGroup } from '@/ui/Collapsible'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
-import { unitStatRows, unitStatSummary } from '@/w40k/datasheets/statBlocks'
+import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statBlocks'
 import { FigureLines, UnitRow } from './UnitRow'
 
 /** Under which screens remember whether the group is open. */

@@ -9,9 +9,9 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { Icon } from '@/ui/Icon'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { stratagemPhaseTag } from '@/w40k/battle/stratagemList'
-import { STRAT_TURN } from '@/w40k/battle/turns'
 import type { Stratagem } from '@/w40k/data/records'
+import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
+import { STRAT_TURN } from '@/w40k/data/turns'
 
 interface StratagemFrameProps {
   strat: Stratagem

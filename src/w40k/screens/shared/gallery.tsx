@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import { getUnit } from '@/w40k/data/registry'
+import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
@@ -14,6 +15,9 @@ export const SHARED_SECTIONS = {
   'codex-view': CodexView,
   'model-count': Models,
   'use-toggle': UseToggles,
+  profiles: Profiles,
+  rules: Rules,
+  keywords: Keywords,
 }
 
 function reference(factionId: string, unitId: string, name: string): SpawnedUnitRef[] {

@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
-import type { Disposition } from '@/w40k/battle/missions'
+import type { Disposition } from '@/w40k/data/missions'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import { DispositionChips, dispositionsOf } from '../editor/DispositionChips'

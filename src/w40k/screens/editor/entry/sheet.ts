@@ -1,16 +1,12 @@
 import { withoutFactionKeywords } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import type {
-  AbilityRow,
-  GrantedAbility,
-  UnitViewMember,
-  WeaponKeywordGrant,
-} from '@/w40k/datasheets/derived/records'
+import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
-import { repeatsInvulnCell } from '@/w40k/datasheets/saves'
 import { unitData } from '@/w40k/lists/rules/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
+import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { repeatsInvulnCell } from '@/w40k/lists/stats/saves'
 import { memoByUnit } from './memoByUnit'
 import { standingOf } from './standing'
 

@@ -5,11 +5,11 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { WeaponProfile } from '@/w40k/data/records'
-import type { Boost, Boosts } from '@/w40k/datasheets/characteristics'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
-import { buffGlyph } from '@/w40k/datasheets/statBlocks'
-import type { BuffedWeapon } from '@/w40k/datasheets/weaponBuffs'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
+import type { Boost, Boosts } from '@/w40k/lists/stats/characteristics'
+import { buffGlyph } from '@/w40k/lists/stats/statBlocks'
+import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
 export type WeaponBuff = (weapon: WeaponProfile) => BuffedWeapon
 

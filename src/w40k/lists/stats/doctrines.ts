@@ -1,7 +1,7 @@
 import type { Datasheet, Detachment, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
+import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketed } from './detachmentGrants'
-import type { GrantedAbility, WeaponKeywordGrant } from './records'
 
 /** Combat doctrines that a character keeps active for its unit, whatever doctrine the army has chosen. */
 

@@ -1,11 +1,16 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Spacing, themedSheet } from '@/theme/tokens'
-import { OptionRowBody } from '@/ui/OptionRowBody'
-import { Panel } from '@/ui/Panel'
-import { Text } from '@/ui/Text'
-import { prefetchContentPack } from '../i18n/contentPack'
+import { restartApp } from '@/backend/restart'
+import { prefetchContentPack } from '@/i18n/contentPack'
+import {
+  currentLanguage,
+  type DataLangPref,
+  dataLanguage,
+  LANGUAGES,
+  type Lang,
+  type LangPref,
+  tr,
+} from '@/i18n/tr'
 import {
   dataLanguagePref,
   deviceLanguage,
@@ -16,17 +21,12 @@ import {
   setDataLanguagePref,
   setEnglishNamesPref,
   setLanguagePref,
-} from '../i18n/language'
-import { restartApp } from '../i18n/restart'
-import {
-  currentLanguage,
-  type DataLangPref,
-  dataLanguage,
-  LANGUAGES,
-  type Lang,
-  type LangPref,
-  tr,
-} from '../i18n/tr'
+} from '@/prefs/language'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { OptionRowBody } from '@/ui/OptionRowBody'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
 
 const ownName = (language: Lang) => LANGUAGES.find((row) => row.code === language)?.name ?? 'English'
 

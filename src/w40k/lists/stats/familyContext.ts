@@ -2,7 +2,7 @@ import { remember } from '@/basics/remember'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, clusterByAttachment, unitData } from '@/w40k/lists/rules/attachment'
-import { familyOf, type LivingMember } from './derived/family'
+import { familyOf, type LivingMember } from './family'
 import type { FamilyContext } from './statMods'
 
 /** Units that are attached to each other, the bodyguard last, or a unit that stands alone. */

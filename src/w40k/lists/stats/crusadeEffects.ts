@@ -1,13 +1,13 @@
 import { tr, trc } from '@/i18n/tr'
-import type { TurnKind } from '@/w40k/battle/turns'
 import {
   BATTLE_SCARS,
   BATTLE_TRAIT_TABLES,
   CRUSADE_RELICS,
   type CrusadeRule,
   WEAPON_MODIFICATIONS,
-} from '@/w40k/crusade/tables'
+} from '@/w40k/data/crusadeTables'
 import type { StatKey, StatMod, WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/records'
+import type { TurnKind } from '@/w40k/data/turns'
 import type { CrusadeCard } from '@/w40k/lists/records'
 import { LOWER_IS_BETTER } from './characteristics'
 

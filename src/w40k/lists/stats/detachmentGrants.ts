@@ -1,7 +1,7 @@
 import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { weaponKeywordCase } from '../enhancementKeywords'
-import type { WeaponKeywordGrant } from './records'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { weaponKeywordCase } from './enhancementKeywords'
 
 /** Weapon keywords that the words of a detachment rule give to weapons for the whole battle. */
 

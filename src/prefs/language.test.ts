@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { contentKey } from './content'
+import { contentKey } from '@/i18n/content'
 
 const device = vi.hoisted(() => ({ locale: 'nl-NL', failing: '' }))
 const pack = {
@@ -12,10 +12,10 @@ vi.mock('@/platform/environment', () => ({
   pageLanguage: () => null,
   tellLanguage: () => {},
 }))
-vi.mock('./contentPack', () => ({
+vi.mock('@/i18n/contentPack', () => ({
   loadContentPack: vi.fn(async (code: string) => (code === 'en' ? null : pack)),
 }))
-vi.mock('./catalogs/pl.json', () => ({
+vi.mock('@/i18n/catalogs/pl.json', () => ({
   get default() {
     if (device.failing === 'pl') throw new Error('no catalog')
     return { Warlord: 'Herszt', Language: 'Język', 'stat::Move': 'Ruch' }
@@ -28,9 +28,9 @@ async function start(stored: Record<string, string>) {
   const { storage } = await import('@/platform/storage')
   await storage.setMany(Object.entries(stored).map(([key, value]) => [`quorvel.prefs.${key}`, value]))
   const language = await import('./language')
-  const texts = await import('./tr')
-  const { tg } = await import('./content')
-  const { loadContentPack } = await import('./contentPack')
+  const texts = await import('@/i18n/tr')
+  const { tg } = await import('@/i18n/content')
+  const { loadContentPack } = await import('@/i18n/contentPack')
   const installed = await language.initLanguage()
   const data = texts.dataLanguage()
   const shown = [texts.tr('Language'), tg('Warlord'), texts.trc('stat', 'Move')].join(' ')

@@ -1,9 +1,5 @@
-import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
-import { kvGet, kvSet } from '@/platform/kv'
-import { storage } from '@/platform/storage'
-import { touchPrefs } from '@/prefs/prefsSync'
-import { installContent } from './content'
-import { loadContentPack } from './contentPack'
+import { installContent } from '@/i18n/content'
+import { loadContentPack } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
   currentLanguage,
@@ -19,7 +15,11 @@ import {
   matchLanguage,
   type PluralForms,
   type TranslationCatalog,
-} from './tr'
+} from '@/i18n/tr'
+import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
+import { kvGet, kvSet } from '@/platform/kv'
+import { storage } from '@/platform/storage'
+import { touchPrefs } from '@/prefs/prefsSync'
 
 const chosen = { language: 'auto' as LangPref, data: 'same' as DataLangPref, englishNames: false }
 
@@ -37,11 +37,11 @@ export const resolveDataLanguage = (data: DataLangPref, language: LangPref): Lan
 type CatalogFile = Promise<{ default: Record<string, string | PluralForms> }>
 
 const CATALOGS: ReadonlyMap<string, () => CatalogFile> = new Map([
-  ['de', () => import('./catalogs/de.json') as CatalogFile],
-  ['fr', () => import('./catalogs/fr.json') as CatalogFile],
-  ['es', () => import('./catalogs/es.json') as CatalogFile],
-  ['it', () => import('./catalogs/it.json') as CatalogFile],
-  ['pl', () => import('./catalogs/pl.json') as CatalogFile],
+  ['de', () => import('@/i18n/catalogs/de.json') as CatalogFile],
+  ['fr', () => import('@/i18n/catalogs/fr.json') as CatalogFile],
+  ['es', () => import('@/i18n/catalogs/es.json') as CatalogFile],
+  ['it', () => import('@/i18n/catalogs/it.json') as CatalogFile],
+  ['pl', () => import('@/i18n/catalogs/pl.json') as CatalogFile],
 ])
 
 /** The interface texts of a language; nothing for one that the app does not speak. */

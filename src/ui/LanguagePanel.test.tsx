@@ -2,10 +2,10 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installCatalog } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
+import { initLanguage, languagePref } from '@/prefs/language'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
-import { initLanguage, languagePref } from '../i18n/language'
-import { installCatalog } from '../i18n/tr'
 import { LanguagePanel } from './LanguagePanel'
 
 const { prefetched, restart } = vi.hoisted(() => ({
@@ -19,11 +19,11 @@ vi.mock('@/platform/environment', () => ({
   pageLanguage: () => null,
   tellLanguage: () => {},
 }))
-vi.mock('../i18n/contentPack', () => ({
+vi.mock('@/i18n/contentPack', () => ({
   loadContentPack: async () => null,
   prefetchContentPack: async (language: string) => void prefetched.push(language),
 }))
-vi.mock('../i18n/restart', () => ({
+vi.mock('@/backend/restart', () => ({
   restartApp: () =>
     new Promise<void>((resolve) => {
       restart.back = resolve

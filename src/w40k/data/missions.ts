@@ -1,7 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { Detachment } from '@/w40k/data/records'
-import type { Roster } from '@/w40k/lists/records'
 
 export const DISPOSITIONS = [
   trk('Take and Hold'),
@@ -110,7 +109,7 @@ export function offeredDispositions(
 
 /** The dispositions that list texts and reference sheets name: the list's own first. */
 export function printedDispositions(
-  roster: Pick<Roster, 'disposition' | 'tournament' | 'detachmentNames'>,
+  roster: { disposition?: string; tournament?: true; detachmentNames: readonly string[] },
   detachments: readonly Detachment[],
 ): string[] {
   const own = canonDisposition(roster.disposition) ?? roster.disposition

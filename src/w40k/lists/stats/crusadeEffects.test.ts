@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BATTLE_SCARS, CRUSADE_RELICS, WEAPON_MODIFICATIONS } from '@/w40k/crusade/tables'
+import { BATTLE_SCARS, CRUSADE_RELICS, WEAPON_MODIFICATIONS } from '@/w40k/data/crusadeTables'
 import {
   type CustomEffect,
   cleanEffect,

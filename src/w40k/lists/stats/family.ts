@@ -18,9 +18,14 @@ import {
   soloUnitGrants,
 } from '@/w40k/lists/rules/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
-import { crusadeFamilyMods, crusadeFamilySaves } from '../crusadeEffects'
+import type {
+  FamilyInputs,
+  FamilyMember,
+  GrantedAbility,
+  WeaponKeywordGrant,
+} from '@/w40k/lists/stats/familyRecords'
+import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
-import type { FamilyInputs, FamilyMember, GrantedAbility, WeaponKeywordGrant } from './records'
 
 /** A unit with everyone attached to it, and what its members give each other. */
 
