@@ -17,6 +17,7 @@ import { readFacts, writeFacts } from './facts'
 import { lostIds, rememberIds } from './ids'
 import { mergeEdition } from './merge'
 import { packEdition, writePack } from './pack'
+import { checkTables } from './ruleTables'
 import {
   CATALOGUES,
   convertFaction,
@@ -83,7 +84,13 @@ if (values.edition === '10e') {
   const facts = sources ? convert(sources, '11e') : readFacts()
   const { factions, problems, untold } = mergeEdition(facts, texts)
   const prices = sources ? priceBreaches(factions, sources) : []
-  const breaches = [...problems, ...prices, ...checkEdition(factions), ...lostIds(factions)]
+  const breaches = [
+    ...problems,
+    ...prices,
+    ...checkEdition(factions),
+    ...checkTables(factions),
+    ...lostIds(factions),
+  ]
   if (breaches.length) fail(breaches)
   if (sources) facts.forEach(writeFacts)
   rememberIds(factions)

@@ -1,10 +1,58 @@
-/** `npm run data:check`: whether the data set that the app carries keeps what the app relies on. */
+/**
+ * Checks the data set that the app carries.
+ *
+ *     npm run data:check                          whether it keeps what the app relies on
+ *     npm run data:check -- SOURCES               also how much differs from the printed cards, by faction
+ *     npm run data:check -- SOURCES necrons       what differs
+ */
+import { join } from 'node:path'
 import { builtinEdition } from '@/w40k/data/builtin'
+import { openDifferences } from './acceptedDifferences'
 import { checkEdition } from './breaches'
+import { folderOf, waitingTexts } from './checkedTexts'
+import { KINDS } from './differences'
 import { lostIds } from './ids'
+import { printedTexts } from './printedTexts'
+import { checkTables } from './ruleTables'
+import { readCards } from './source/cards'
+import { type Wanted, wantedTexts } from './textSources'
+
+// Whoever reads may stop early, as `head` does.
+process.stdout.on('error', () => process.exit())
 
 const { factions } = builtinEdition(() => {})
-const breaches = [...checkEdition(factions), ...lostIds(factions)]
+const breaches = [...checkEdition(factions), ...checkTables(factions), ...lostIds(factions)]
 for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)
-process.exitCode = breaches.length ? 1 : 0
+
+const [sourceDir, only] = process.argv.slice(2)
+const apart = sourceDir ? compareWithCards(sourceDir) : 0
+process.exitCode = breaches.length || apart ? 1 : 0
+
+/** Prints what differs from the cards without a reason, and gives how much it is. */
+function compareWithCards(dir: string): number {
+  const cards = readCards(dir)
+  const { open, needless } = openDifferences(factions, cards)
+  const printed = wantedTexts(printedTexts(factions, cards))
+  const { missing, reworded } = waitingTexts(join(import.meta.dirname, 'texts'), printed)
+  for (const { faction, owner = '', text = '' } of needless)
+    console.log(`${faction}: needlessly accepted: ${owner} ${text}`)
+  if (only) {
+    const own = open.get(only) ?? []
+    for (const { owner, kind, text } of own) console.log(`${owner}: ${kind} ${text}`)
+    console.log(`${own.length} differences; compare.ts shows the texts`)
+  } else {
+    const textsIn = (folder: string, list: Wanted[]) =>
+      list.filter((text) => folderOf(text) === folder).length
+    const row = (id: string) => ({
+      ...Object.fromEntries(
+        KINDS.map((kind) => [kind, open.get(id)?.filter((each) => each.kind === kind).length ?? '']),
+      ),
+      'no text': textsIn(id, missing),
+      reworded: textsIn(id, reworded),
+    })
+    const folders = new Set([...open.keys(), ...printed.map(folderOf)])
+    console.table(Object.fromEntries([...folders].sort().map((id) => [id, row(id)])))
+  }
+  return needless.length + [...open.values()].flat().length + missing.length + reworded.length
+}

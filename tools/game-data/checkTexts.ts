@@ -4,6 +4,9 @@
  */
 import fs from 'node:fs'
 import path from 'node:path'
+import { builtinEdition } from '@/w40k/data/builtin'
+import { printedTexts } from './printedTexts'
+import { readCards } from './source/cards'
 import { readSources, type SourceText, wantedTexts } from './textSources'
 import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
 
@@ -116,6 +119,7 @@ const FORMS = [
   /\b(?:you gain|costs?) \d+ ?CP\b/g,
   /\bsuffers \S+ mortal wounds?\b/gi,
   /\bset up (?:on the battlefield|more than \d+")/gi,
+  /\bmore than \d+" (?:horizontally )?from all enemy (?:units|models)\b/gi,
   /\bdisembarked from a TRANSPORT(?: this turn)?/gi,
   /\b(?:in|at the start of|at the end of) (?:your|your opponent's|the) (?:[A-Z]\w+ )?(?:phase|turn)\b/gi,
   /\bonce per (?:battle round|battle|turn|phase)\b/gi,
@@ -205,9 +209,16 @@ interface Accepted {
 
 const whole = (entry: TextEntry) => `${entry.names.join('; ')}\n${entry.text}`
 
-export function checkAgainst(texts: Texts, sources: SourceText[], accepted: Accepted[]): Finding[] {
+export function checkAgainst(
+  texts: Texts,
+  sources: SourceText[],
+  printed: SourceText[],
+  accepted: Accepted[],
+): Finding[] {
   const findings: Finding[] = []
-  const known = new Set(sources.flatMap(({ wording }) => runs(wording).flatMap(shingles)))
+  const known = new Set(
+    [...sources, ...printed].flatMap(({ wording }) => runs(wording.replace(/\n/g, '|')).flatMap(shingles)),
+  )
   for (const entry of texts.entries) {
     // What a transport carries is a list of keywords and numbers.
     const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
@@ -276,9 +287,10 @@ if (process.argv[1] === import.meta.filename) {
   const texts = readTexts(dir)
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
   const folders = where?.split(',')
+  const printedIn = (dir: string) => printedTexts(builtinEdition(() => {}).factions, readCards(dir))
   const findings = [
     ...checkForms(texts),
-    ...(sourceDir ? checkAgainst(texts, readSources(sourceDir), accepted) : []),
+    ...(sourceDir ? checkAgainst(texts, readSources(sourceDir), printedIn(sourceDir), accepted) : []),
   ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
   for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)
   console.log(`${texts.entries.length} texts, ${findings.length} findings`)

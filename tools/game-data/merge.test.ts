@@ -3,11 +3,37 @@ import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { checkEdition } from './breaches'
 import { mergeEdition } from './merge'
+import { checkTables, type Named } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
 import { parseTexts, textsOf } from './texts'
 
 test('the data set that the app carries is whole', () => {
-  expect(checkEdition(getEditionFactions('11e'))).toEqual([])
+  const factions = getEditionFactions('11e')
+  expect([...checkEdition(factions), ...checkTables(factions)]).toEqual([])
+})
+
+test.each<[string, Named, string[]]>([
+  [
+    'in another letter case',
+    { factionId: 'tau-empire', detachment: "Mont'ka" },
+    ['table: no detachment "Mont\'ka" in tau-empire'],
+  ],
+  [
+    'of another detachment',
+    { detachment: 'Kauyon', rule: 'Killing Blow' },
+    ['table: no rule "Killing Blow" in any faction'],
+  ],
+  ['that is there', { factionId: 'orks', wargear: "'ard case" }, []],
+])('a table of rules with a name %s', (_, row, gaps) => {
+  expect(checkTables(getEditionFactions('11e'), { table: [row] }, {})).toEqual(gaps)
+})
+
+test('a known gap is told once it is closed', () => {
+  const gaps = { 'table: no unit "Git"': 'why', 'table: no unit "Boyz"': 'why' }
+  const rows = ['Git', 'Boyz'].map((unit) => ({ factionId: 'orks', unit }))
+  expect(checkTables(getEditionFactions('11e'), { table: rows }, gaps)).toEqual([
+    'table: no unit "Boyz" is no gap any more: take it out of KNOWN_GAPS',
+  ])
 })
 
 const sheet = (name: string, more: Partial<SheetFacts> = {}): SheetFacts => ({

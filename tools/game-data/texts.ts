@@ -338,10 +338,10 @@ function ruleFields(text: string, faction: string): TextFields {
   return { ...(appliesTo && { appliesTo }), ...(subjects.size === 1 && grants.length && { grants }) }
 }
 
-/** "One ORKS INFANTRY unit from your army …": the main target of a stratagem. */
+/** "One ORKS INFANTRY unit from your army …", "That VEHICLE unit.": the main target of a stratagem. */
 function targetScope(target: string, faction: string): UnitScope | undefined {
   const main =
-    /^One (?:friendly )?([A-Z][A-Z'/, -]*(?: or [A-Z][A-Z'/ -]*)*) (?:unit|model)s?( \(excluding [^)]*\))?/.exec(
+    /^(?:One|That) (?:friendly )?([A-Z][A-Z'/, -]*(?: or [A-Z][A-Z'/ -]*)*) (?:unit|model)s?( \(excluding [^)]*\))?/.exec(
       target,
     )
   return main ? phraseScope(main[1]!, faction, main[2]) : undefined

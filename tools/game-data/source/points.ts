@@ -59,7 +59,8 @@ interface RawUnit {
   legends?: boolean
   role?: string
   pricing: { range?: string; costs: RawCost[] }[]
-  wargear?: { item: string; points: number }[]
+  /** The newer documents call the item "name" in places. */
+  wargear?: { item?: string; name?: string; points: number }[]
   attachTo?: string[]
 }
 
@@ -112,7 +113,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
     addons: (first?.costs ?? [])
       .filter((cost) => cost.addon)
       .map((cost) => ({ name: cost.desc ?? '', models: cost.models, points: cost.points })),
-    wargear: raw.wargear ?? [],
+    wargear: (raw.wargear ?? []).map(({ item, name = '', points }) => ({ item: item ?? name, points })),
     leads: (raw.attachTo ?? []).map(straight),
   }
 }

@@ -49,7 +49,7 @@ export const ROUND_EFFECTS: ReadonlyMap<string, readonly (AuraEffect | WeaponKey
         earlyEnhancement: { name: 'Exemplar of the Kauyon', rounds: [2, 3, 4, 5] },
       },
       {
-        detachment: "Mont'ka",
+        detachment: "Mont'Ka",
         rule: 'Killing Blow',
         keyword: 'Assault',
         display: '[ASSAULT]',

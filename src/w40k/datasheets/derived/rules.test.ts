@@ -99,7 +99,7 @@ const told = (input: Partial<RoundInput>) =>
   roundEffects({
     factionId: 'tau-empire',
     round: 1,
-    detachmentNames: ['Kauyon', "Mont'ka"],
+    detachmentNames: ['Kauyon', "Mont'Ka"],
     enhancements: [],
     hasAbility: (name) => name === "nurgle's gift",
     ...input,

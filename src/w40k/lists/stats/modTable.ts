@@ -50,7 +50,7 @@ const wargear = (factions: string | string[], source: string, mod: StatMod, name
 
 const IGNORES_COVER = { unitWide: true, weaponScope: RANGED, weaponKeywords: ['Ignores Cover'] }
 
-const ROWS: readonly Row[] = [
+export const ROWS: readonly Row[] = [
   detachment(ASTARTES, 'Stormlance Task Force', 'Lightning-fast Strike', {
     unitScope: whole({ anyKeywords: ['Mounted', 'Speeder'] }),
     statDelta: { M: 2 },

@@ -1,0 +1,58 @@
+/**
+ * The wordings of the cards that our texts were held against, by their marks: `texts/FOLDER/checked.txt`. A card that
+ * reads otherwise in a new data version has another mark, so its text is read again.
+ */
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { wordingMark } from './source/factions'
+import { fold } from './source/names'
+import { hasText, type Wanted } from './textSources'
+import { readTexts } from './texts'
+
+const markOf = ({ wording, places }: Wanted): string => `${wordingMark(fold(wording))} ${places[0]!.kind}`
+
+/** The folder of `texts/` in which a text belongs. */
+export const folderOf = ({ file }: Wanted): string => file.split('/')[0]!
+
+const linesOf = (file: string): string[] =>
+  existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
+
+/** "1a2b3c4d ability My Will Be Done" */
+const markIn = (line: string): string => line.split(' ', 2).join(' ')
+
+function checkedMarks(dir: string): Set<string> {
+  const folders = readdirSync(dir, { withFileTypes: true }).filter((entry) => entry.isDirectory())
+  return new Set(folders.flatMap(({ name }) => linesOf(join(dir, name, 'checked.txt')).map(markIn)))
+}
+
+export interface Waiting {
+  missing: Wanted[]
+  /** Texts whose card reads otherwise than when they were last held against it. */
+  reworded: Wanted[]
+}
+
+export function waitingTexts(dir: string, printed: Wanted[]): Waiting {
+  const texts = readTexts(dir)
+  const marks = checkedMarks(dir)
+  const isTold = ({ places }: Wanted) => places.every((place) => hasText(texts, place))
+  return {
+    missing: printed.filter((text) => !isTold(text)),
+    reworded: printed.filter((text) => isTold(text) && !marks.has(markOf(text))),
+  }
+}
+
+/** Notes texts as checked, and forgets wordings that no card has any more. `all` holds those of every card. */
+export function noteChecked(dir: string, checked: Wanted[], all: Wanted[]): void {
+  const printed = new Set(all.map(markOf))
+  for (const folder of new Set(checked.map(folderOf))) {
+    const file = join(dir, folder, 'checked.txt')
+    const lines = new Map(linesOf(file).map((line) => [markIn(line), line]))
+    for (const text of checked.filter((each) => folderOf(each) === folder))
+      lines.set(markOf(text), `${markOf(text)} ${text.names.join('; ')}`)
+    const kept = [...lines].filter(([mark]) => printed.has(mark)).map(([, line]) => line)
+    const nameOf = (line: string) => line.slice(markIn(line).length)
+    kept.sort((a, b) => (nameOf(a) < nameOf(b) ? -1 : nameOf(a) > nameOf(b) ? 1 : a < b ? -1 : 1))
+    mkdirSync(join(dir, folder), { recursive: true })
+    writeFileSync(file, `${kept.join('\n')}\n`)
+  }
+}

@@ -1,0 +1,84 @@
+/**
+ * Prints, for a writer of texts, what the cards say beside what we say: every text that is missing, and every one whose
+ * card reads otherwise than when the text was last held against it.
+ *
+ *     npx tsx tools/game-data/compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind stratagem] [--checked]
+ *
+ * FOLDER is one of `texts/`: a faction, or what several share ("astartes", "chaos", "all"). WORDS narrow it to a
+ * datasheet, a detachment or a rule. With --checked, the texts that it prints are noted as right for today's cards.
+ * Without a folder it prints how many texts wait in each.
+ */
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { builtinEdition } from '@/w40k/data/builtin'
+import { folderOf, noteChecked, waitingTexts } from './checkedTexts'
+import { lostValues } from './checkTexts'
+import { printedTexts } from './printedTexts'
+import { readCards } from './source/cards'
+import { fold } from './source/names'
+import { type Wanted, wantedTexts } from './textSources'
+import { readTexts } from './texts'
+
+// Whoever reads may stop early, as `head` does.
+process.stdout.on('error', () => process.exit())
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { kind: { type: 'string' }, checked: { type: 'boolean', default: false } },
+})
+const [sourceDir, folders = '', ...words] = positionals
+if (!sourceDir) throw new Error('compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind KIND] [--checked]')
+
+const dir = join(import.meta.dirname, 'texts')
+const texts = readTexts(dir)
+const { factions } = builtinEdition(() => {})
+const printed = wantedTexts(printedTexts(factions, readCards(sourceDir)))
+const waiting = waitingTexts(dir, printed)
+
+/** The heading under which the text stands or belongs, the card's words and ours. */
+function show({ names, owners, places, wording }: Wanted): void {
+  const indented = (text: string) => text.replace(/\n/g, '\n    ')
+  const bearers = [...new Set(places.map((place) => place.owner))].filter(Boolean).join('; ')
+  console.log(`\n## ${names.join('; ')}`)
+  if (bearers) console.log(owners.length ? `@ ${bearers}` : `(${bearers})`)
+  console.log(`  card: ${indented(wording)}`)
+  for (const entry of new Set(places.flatMap((place) => texts.entryFor(place) ?? []))) {
+    console.log(`  ours, ${entry.file}:${entry.line}: ${indented(entry.text)}`)
+    const lost = lostValues(wording, entry.text)
+    if (lost.length) console.log(`  the card has ${lost.join(', ')}, the text has not`)
+  }
+}
+
+function chosen(list: Wanted[]): Wanted[] {
+  const wanted = fold(words.join(' '))
+  const place = ({ file, places: [first] }: Wanted) => `${file} ${first?.owner}`
+  return list
+    .filter((text) => folders.split(',').includes(folderOf(text)))
+    .filter(({ places }) => !values.kind || places[0]?.kind === values.kind)
+    .filter(({ places }) => places.some(({ owner, name }) => fold(`${owner} ${name}`).includes(wanted)))
+    .sort((a, b) => (place(a) < place(b) ? -1 : 1))
+}
+
+function print(title: string, list: Wanted[]): void {
+  let file = ''
+  for (const text of list) {
+    if (text.file !== file) console.log(`\n=== ${text.file}: ${title}`)
+    file = text.file
+    show(text)
+  }
+}
+
+if (folders) {
+  const [missing, reworded] = [chosen(waiting.missing), chosen(waiting.reworded)]
+  print('missing', missing)
+  print('to hold against the card', reworded)
+  console.log(`\n${missing.length} texts are missing, ${reworded.length} are to be held against their card`)
+  if (values.checked) noteChecked(dir, reworded, printed)
+} else {
+  for (const folder of [...new Set(printed.map(folderOf))].sort()) {
+    const count = (list: Wanted[]) => list.filter((text) => folderOf(text) === folder).length
+    console.log(
+      `${folder}: ${count(waiting.missing)} missing, ${count(waiting.reworded)} to hold against the card`,
+    )
+  }
+}

@@ -1,0 +1,265 @@
+/** What the data that the app carries tells otherwise than today's printed datasheets and cards. */
+import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
+import { stratagemWindows } from '@/w40k/data/stratagems'
+import type { PrintedDetachment, PrintedFaction, PrintedSheet } from './source/cards'
+import { fold, foldPlural } from './source/names'
+import { itemKey } from './source/tables'
+
+export const KINDS = [
+  'datasheet',
+  'statline',
+  'weapon',
+  'ability',
+  'keyword',
+  'size',
+  'wargear',
+  'detachment',
+  'rule',
+  'stratagem',
+  'enhancement',
+] as const
+
+export interface Difference {
+  kind: (typeof KINDS)[number]
+  /** The datasheet or the detachment. */
+  owner: string
+  text: string
+}
+
+/** A name without the remark that tells its sort: "(Aura)". */
+const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')
+
+/** "➤ The Blade of Shadows" and "Blade of Shadows" are one item. */
+const bare = (name: string): string => name.replace(/^(?:➤ )?(?:The )?/i, '')
+
+export const ruleKey = (name: string): string => fold(withoutRemark(name))
+
+/** The books that a faction uses: its own, and the one that several share. */
+export function printedFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
+  const own = printed.get(id)
+  const parent = own?.parent && [...printed.values()].find(({ name }) => name === own.parent)
+  return own ? [own, ...(parent ? [parent] : [])] : []
+}
+
+/** What a book shares is compared with the faction whose own it is. */
+export function differences(
+  faction: Pick<Faction, 'units' | 'detachments'>,
+  books: PrintedFaction[],
+): Difference[] {
+  const [own] = books
+  if (!own) return []
+  const out: Difference[] = []
+  const units = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
+  for (const sheet of own.sheets) {
+    const unit = units.get(foldPlural(sheet.name))
+    if (unit) out.push(...sheetDifferences(unit, sheet))
+    else out.push({ kind: 'datasheet', owner: sheet.name, text: 'is missing' })
+  }
+  const sheets = new Set(books.flatMap((book) => book.sheets).map(({ name }) => foldPlural(name)))
+  for (const { name, legends } of faction.units) {
+    if (!legends && !sheets.has(foldPlural(name)))
+      out.push({ kind: 'datasheet', owner: name, text: 'is not printed' })
+  }
+  const detachments = new Map((faction.detachments ?? []).map((row) => [fold(row.name), row]))
+  for (const detachment of own.detachments) {
+    const ours = detachments.get(fold(detachment.name))
+    if (ours) out.push(...detachmentDifferences(ours, detachment))
+    else out.push({ kind: 'detachment', owner: detachment.name, text: 'is missing' })
+  }
+  const printed = new Set(books.flatMap((book) => book.detachments).map(({ name }) => fold(name)))
+  for (const { name } of faction.detachments ?? []) {
+    if (!printed.has(fold(name))) out.push({ kind: 'detachment', owner: name, text: 'is not printed' })
+  }
+  return out
+}
+
+// ---- Names ----
+
+const pairsOf = (name: string) => {
+  const letters = ruleKey(name)
+  return [...letters].slice(1).map((letter, i) => letters[i] + letter)
+}
+
+/** How many of their neighbouring letters two names share, from 0 to 1. */
+function likeness(a: string, b: string): number {
+  const [one, other] = [pairsOf(a), pairsOf(b)]
+  return one.filter((pair) => other.includes(pair)).length / Math.max(one.length, other.length)
+}
+
+/** Takes the name out of the list that is likely the same in another spelling. */
+function takeAlike(names: string[], name: string): string | undefined {
+  const [best] = [...names].sort((a, b) => likeness(b, name) - likeness(a, name))
+  if (!best || likeness(best, name) < 0.65) return undefined
+  return names.splice(names.indexOf(best), 1)[0]
+}
+
+const spelled = (ours: string | undefined, name: string) =>
+  ours ? `"${ours}" is printed "${name}"` : `"${name}" is missing`
+
+/** What one list has and the other lacks. A name that only its spelling sets apart is told once. */
+function namesApart(ours: string[], printed: string[], keyOf: (name: string) => string): string[] {
+  const lacking = (names: string[], others: string[]) => {
+    const known = new Set(others.map(keyOf))
+    return [...new Set(names)].filter((name) => !known.has(keyOf(name)))
+  }
+  const extra = lacking(ours, printed)
+  const out = lacking(printed, ours).map((name) => spelled(takeAlike(extra, name), name))
+  return [...out, ...extra.map((name) => `"${name}" is not printed`)]
+}
+
+// ---- Datasheets ----
+
+function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
+  const keywords = [
+    ...unit.keywords,
+    ...(unit.modelKeywords ?? []).map(({ keyword }) => keyword),
+    ...(unit.cardFactionKeywords ?? []),
+  ]
+  const abilities = unit.abilities.map(({ name }) => name).filter((name) => !SAVE.test(name))
+  const found: Record<string, string[]> = {
+    statline: [...statsApart(unit.statlines, sheet.statlines), ...saveApart(unit, sheet)],
+    weapon: weaponsApart(unit.weapons, sheet.weapons),
+    ability: namesApart(
+      abilities,
+      sheet.abilities.map(({ name }) => name),
+      ruleKey,
+    ),
+    keyword: namesApart(keywords, [...sheet.keywords, ...sheet.factionKeywords], foldPlural),
+    size: sizeApart(unit, sheet),
+    wargear: wargearApart(unit, sheet),
+  }
+  return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })))
+}
+
+const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
+
+/** A model with wargear that changes its figures has a line of its own with us. */
+const WITH_WARGEAR = / \(| w\//
+
+const figure = (value: string) => value.replace('"', '').replace(/^-$/, '0')
+
+function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): string[] {
+  const apart = (line: ModelProfile, other: PrintedSheet['statlines'][number]) =>
+    STATS.filter((key) => figure(line[key]) !== figure(other[key])).map(
+      (key) => `${line.label}: ${key} ${line[key]}, printed ${other[key]}`,
+    )
+  return ours
+    .filter((line) => !line.ref && !WITH_WARGEAR.test(line.label))
+    .flatMap((line) => {
+      const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
+      // Under another name, the line that comes nearest is meant.
+      const nearest = (named.length ? named : printed).map((other) => apart(line, other))
+      return nearest.sort((a, b) => a.length - b.length)[0] ?? []
+    })
+}
+
+const SAVE = /^Invulnerable Save/
+
+function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
+  const row = abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
+  const ours = (row?.description ?? statlines.find((line) => line.InvSv)?.InvSv ?? 'none').replace(/\.$/, '')
+  return ours === invulnerable ? [] : [`invulnerable save: ${ours}, printed ${invulnerable}`]
+}
+
+const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
+
+const weaponKey = ({ kind, name }: WeaponProfile) => `${kind} ${foldPlural(withoutRemark(bare(name)))}`
+
+function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
+  const words = ({ keywords }: WeaponProfile) =>
+    keywords
+      .map((word) => word.toLowerCase())
+      .sort()
+      .join(', ')
+  return [
+    ...FIGURES.filter((key) => ours[key] !== printed[key]).map(
+      (key) => `${key} ${ours[key]}, printed ${printed[key]}`,
+    ),
+    ...(words(ours) === words(printed) ? [] : [`[${words(ours)}], printed [${words(printed)}]`]),
+  ]
+}
+
+function weaponsApart(ours: WeaponProfile[], printed: WeaponProfile[]): string[] {
+  const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(weaponKey))
+  const [known, told] = [keys(ours), keys(printed)]
+  const extra = ours.filter((weapon) => !told.has(weaponKey(weapon)) && !weapon.ref)
+  const names = extra.map(({ name }) => name)
+  const out = printed.flatMap((weapon) => {
+    if (known.has(weaponKey(weapon))) {
+      const own = ours.filter((other) => weaponKey(other) === weaponKey(weapon))
+      const nearest = own.map((other) => figuresApart(other, weapon)).sort((a, b) => a.length - b.length)[0]
+      return nearest?.length ? [`${weapon.name}: ${nearest.join('; ')}`] : []
+    }
+    // A weapon with the same figures is the same one under another name.
+    const same = extra.find(
+      (other) =>
+        names.includes(other.name) && other.kind === weapon.kind && !figuresApart(other, weapon).length,
+    )
+    const taken = takeAlike(names, weapon.name) ?? (same && names.splice(names.indexOf(same.name), 1)[0])
+    return [spelled(taken, weapon.name)]
+  })
+  return [...out, ...names.map((name) => `"${name}" is not printed`)]
+}
+
+function sizeApart({ pricing }: Datasheet, { size }: PrintedSheet): string[] {
+  const sizes = pricing.map(({ models }) => models ?? 1)
+  const fits = Math.min(...sizes) >= size.min && Math.max(...sizes) <= size.max
+  return fits ? [] : [`${sizes.join(', ')} models, printed ${size.min} to ${size.max}`]
+}
+
+/** Things that no model of ours can carry. Weapons that the datasheet lacks altogether are told as weapons. */
+function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: PrintedSheet): string[] {
+  const carried = (composition?.models ?? []).flatMap((model) => [
+    ...model.fixedWeapons,
+    ...(model.fixedAbilities ?? []),
+    ...model.weaponGroups.flatMap((group) => group.options.flatMap((option) => [option, ...option.weapons])),
+  ])
+  const keyOf = (name: string) => itemKey(bare(withoutRemark(name)))
+  const known = new Set([...carried, ...abilities].map(({ name }) => keyOf(name)))
+  const own = new Set(weapons.map(({ name }) => keyOf(name)))
+  const printed = new Set(sheet.weapons.map(({ name }) => keyOf(name)))
+  return [...new Set(sheet.wargear)]
+    .filter((item) => !known.has(keyOf(item)) && (own.has(keyOf(item)) || !printed.has(keyOf(item))))
+    .map((item) => `"${item}" is missing`)
+}
+
+// ---- Detachments ----
+
+function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Difference[] {
+  const { rules = [], stratagems = [], enhancements = [], upgrades = [] } = ours
+  const apart = (own: { name: string }[], others: { name: string }[]) =>
+    namesApart(
+      own.map(({ name }) => name),
+      others.map(({ name }) => name),
+      ruleKey,
+    )
+  const found: Record<string, string[]> = {
+    rule: apart(rules, printed.rules),
+    // Three detachments have no stratagems in the source.
+    stratagem: printed.stratagems.length
+      ? [...apart(stratagems, printed.stratagems), ...stratagemsApart(stratagems, printed.stratagems)]
+      : [],
+    enhancement: apart([...enhancements, ...upgrades], printed.enhancements),
+  }
+  return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: ours.name, text })))
+}
+
+/** Cost, phase and turn. */
+function stratagemsApart(
+  ours: Detachment['stratagems'] = [],
+  printed: PrintedDetachment['stratagems'],
+): string[] {
+  const timeOf = (card: Parameters<typeof stratagemWindows>[0]) =>
+    stratagemWindows(card)
+      .map(({ phase, turn }) => `${turn} ${phase ?? 'any phase'}`)
+      .sort()
+      .join(' or ')
+  return printed.flatMap((card) => {
+    const own = ours.find(({ name }) => ruleKey(name) === ruleKey(card.name))
+    if (!own) return []
+    return [
+      ...(own.cost === card.cost ? [] : [`${own.name}: ${own.cost}CP, printed ${card.cost}CP`]),
+      ...(timeOf(own) === timeOf(card) ? [] : [`${own.name}: ${timeOf(own)}, printed ${timeOf(card)}`]),
+    ]
+  })
+}

@@ -1,0 +1,205 @@
+/**
+ * The app's tables of rules find datasheets, detachments and cards by their printed names. A row whose name meets
+ * nothing has no effect, and nobody sees it: so every row is looked up here. Rows of the 10th edition are not: its data is no part of the app.
+ */
+import { lettersOf, norm } from '@/basics/names'
+import type { Faction } from '@/w40k/data/records'
+import { foldAbility, ROUND_EFFECTS } from '@/w40k/datasheets/derived/roundEffects'
+import { SPAWN_LINKS } from '@/w40k/datasheets/derived/spawned'
+import {
+  type AllyRule,
+  ARMY_RULE_ALLIES,
+  BORROWED_UNIT_CAPS,
+  DAEMONIC_PACT_ARMIES,
+  DETACHMENT_ALLIES,
+  FACTION_FAMILIES,
+  FAMILY_ALLIES,
+  SUMMONED_CONTINGENT,
+} from '@/w40k/lists/rules/allies'
+import { CHAPTER_ONLY_DETACHMENTS } from '@/w40k/lists/rules/openPlay'
+import {
+  ARMY_KEYWORD_PHRASES,
+  CHARACTER_GRANT_DETACHMENTS,
+  DETACHMENT_CAP_LIFTS,
+  WARLORD_LIFT_DETACHMENTS,
+} from '@/w40k/lists/rules/warlord'
+import { ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
+
+/** The names in a row. A rule, a Stratagem or a card belongs to the row's detachment, an ability to its unit. */
+export interface Named {
+  /** Any faction when absent. */
+  factionId?: string
+  armyRule?: string
+  detachment?: string
+  rule?: string
+  stratagem?: string
+  /** An Enhancement or an Upgrade. */
+  enhancement?: string
+  unitId?: string
+  unit?: string
+  ability?: string
+  wargear?: string
+  keyword?: string
+}
+
+const each = (factionId: string | undefined, field: keyof Named, names: readonly string[] = []): Named[] =>
+  names.map((name) => ({ factionId, [field]: name }))
+
+const allied = (factionId: string, { units, bans, counting, ...rule }: AllyRule): Named[] => [
+  ...each(rule.factionId, 'unit', [
+    ...units,
+    ...(rule.excludeUnits ?? []),
+    ...(counting?.exemptExcept ?? []),
+  ]),
+  ...each(rule.factionId, 'keyword', [...(rule.keywords ?? []), ...(rule.excludeKeywords ?? [])]),
+  ...each(rule.factionId, 'keyword', counting?.exemptKeywords),
+  ...each(factionId, 'unit', [...(bans?.units ?? []), ...(bans?.except ?? [])].map(norm)),
+  ...each(factionId, 'keyword', bans?.keywords),
+]
+
+/** One line a table. A table whose rows have these fields is joined by its name alone. */
+const TABLES: Record<string, readonly Named[]> = {
+  modTable: STAT_MODS.flatMap(({ factions, holder, name, mod }) => {
+    const { keywords = [], anyKeywords = [], excludeKeywords = [] } = mod.unitScope ?? {}
+    return factions.flatMap((factionId) => [
+      {
+        detachments: { factionId, detachment: name, rule: mod.source },
+        enhancements: { factionId, enhancement: name },
+        wargear: { factionId, wargear: name },
+      }[holder],
+      ...each(factionId, 'keyword', [...keywords, ...anyKeywords, ...excludeKeywords]),
+    ])
+  }),
+  allies: [
+    ...[...FACTION_FAMILIES.keys(), ...Object.values(FAMILY_ALLIES).flat(), ...DAEMONIC_PACT_ARMIES].map(
+      (factionId) => ({ factionId }),
+    ),
+    ...[...DETACHMENT_ALLIES].flatMap(([factionId, rules]) =>
+      [...rules].flatMap(([detachment, rule]) => [{ factionId, detachment }, ...allied(factionId, rule)]),
+    ),
+    ...[...ARMY_RULE_ALLIES].flatMap(([factionId, rules]) =>
+      [...rules].flatMap(([armyRule, rule]) => [{ factionId, armyRule }, ...allied(factionId, rule)]),
+    ),
+    ...[...SUMMONED_CONTINGENT].map(([factionId, { detachment }]) => ({ factionId, detachment })),
+    ...[...BORROWED_UNIT_CAPS].flatMap(([factionId, { units }]) => each(factionId, 'unit', units)),
+  ],
+  warlord: [
+    ...[...CHARACTER_GRANT_DETACHMENTS].flatMap(([detachment, { require, exclude }]) => [
+      { detachment },
+      ...each(undefined, 'keyword', [...require, ...exclude]),
+    ]),
+    ...[...WARLORD_LIFT_DETACHMENTS].flatMap(([detachment, units]) => [
+      { detachment },
+      ...each(undefined, 'unit', units),
+    ]),
+    ...[...DETACHMENT_CAP_LIFTS].flatMap(([factionId, lifts]) =>
+      [...lifts].flatMap(([detachment, units]) => [
+        { factionId, detachment },
+        ...each(factionId, 'unit', [...units.keys()]),
+      ]),
+    ),
+    ...[...ARMY_KEYWORD_PHRASES.keys()].map((factionId) => ({ factionId })),
+  ],
+  openPlay: each(undefined, 'detachment', [...CHAPTER_ONLY_DETACHMENTS]),
+  roundEffects: [...ROUND_EFFECTS].flatMap(([factionId, effects]) =>
+    effects.map((effect) =>
+      'label' in effect
+        ? { factionId, ability: effect.gateAbility }
+        : {
+            factionId,
+            detachment: effect.detachment,
+            rule: effect.rule,
+            enhancement: effect.earlyEnhancement?.name,
+          },
+    ),
+  ),
+  spawned: SPAWN_LINKS.filter(({ edition }) => edition === '11e').flatMap(({ links }) =>
+    links.flatMap(({ from, to }): Named[] => [from, to]),
+  ),
+}
+
+const NEXT_CODEX = 'Comes with a codex that no source tells yet.'
+const CULTS = 'The units of the cults stand with their legions alone, not among the Chaos Space Marines yet.'
+
+/** Names that meet nothing, and why they stay. */
+const KNOWN_GAPS: Record<string, string> = {
+  'modTable: no rule "Lightning-fast Strike"': NEXT_CODEX,
+  'modTable: no keyword "Speeder"': NEXT_CODEX,
+  'modTable: no keyword "Celestian"': 'The unit that has it has a second keyword in the same row.',
+  'modTable: no rule "Champions of Faith"': 'Called after its detachment: the rule itself has several parts.',
+  'modTable: no wargear "lasgun and regimental standard"': 'The other order of the two names meets.',
+  'modTable: no detachment "Wurrband"': NEXT_CODEX,
+  'modTable: no rule "Powers of da Waaagh!"': NEXT_CODEX,
+  'allies: no detachment "Deathwatch Support"': NEXT_CODEX,
+  'allies: no armyRule "Corsairs and Travelling Players"': 'Its text is still to be written.',
+  'allies: no unit "Khorne Berzerkers"': CULTS,
+  'allies: no unit "Rubric Marines"': CULTS,
+  'allies: no unit "Plague Marines"': CULTS,
+  'allies: no unit "Noise Marines"': CULTS,
+}
+
+/** A name as it stands, and as tables that compare without letter case write it. */
+const bothWays = (names: string[]) => new Set(names.flatMap((name) => [name, norm(name)]))
+
+const kitOf = ({ units }: Faction): string[] =>
+  units
+    .flatMap((unit) => unit.composition?.models ?? [])
+    .flatMap((model) => [
+      ...(model.fixedAbilities ?? []).map((item) => item.name),
+      ...model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)),
+    ])
+
+/** The fields of a row that no record of these factions answers. */
+function unmet(row: Named, factions: Faction[]): (keyof Named)[] {
+  const own = factions.filter(({ id }) => !row.factionId || id === row.factionId)
+  const detachments = own
+    .flatMap((faction) => faction.detachments ?? [])
+    .filter(({ name }) => !row.detachment || name === row.detachment)
+  const units = own.flatMap((faction) => faction.units).filter(({ id }) => !row.unitId || id === row.unitId)
+  const like =
+    (name = '') =>
+    (other: { name: string }) =>
+      lettersOf(other.name) === lettersOf(name)
+  const finds: Record<keyof Named, (name: string) => boolean> = {
+    factionId: () => own.length > 0,
+    armyRule: (name) => own.some((faction) => faction.armyRules?.some(like(name))),
+    detachment: () => detachments.length > 0,
+    rule: (name) => detachments.some(({ rules }) => rules?.some(like(name))),
+    stratagem: (name) => detachments.some(({ stratagems }) => stratagems?.some(like(name))),
+    enhancement: (name) =>
+      detachments.some(({ enhancements = [], upgrades = [] }) =>
+        [...enhancements, ...upgrades].some((card) => card.name === name),
+      ),
+    unitId: () => units.length > 0,
+    unit: (name) => bothWays(units.map((unit) => unit.name)).has(name),
+    ability: (name) =>
+      units.some((unit) => unit.abilities.some((other) => foldAbility(other.name) === foldAbility(name))),
+    wargear: (name) => own.some((faction) => kitOf(faction).some((item) => norm(item) === name)),
+    keyword: (name) =>
+      bothWays(units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])])).has(name),
+  }
+  return (Object.keys(finds) as (keyof Named)[]).filter((field) => row[field] && !finds[field](row[field]))
+}
+
+/** Rows of the app's tables that meet nothing in the data, and known gaps that are none any more. */
+export function checkTables(
+  factions: Faction[],
+  tables: Record<string, readonly Named[]> = TABLES,
+  gaps = KNOWN_GAPS,
+): string[] {
+  const found = new Map<string, Set<string>>()
+  for (const [table, rows] of Object.entries(tables)) {
+    for (const row of rows) {
+      for (const field of unmet(row, factions)) {
+        const gap = `${table}: no ${field} "${row[field]}"`
+        found.set(gap, (found.get(gap) ?? new Set()).add(row.factionId ?? 'any faction'))
+      }
+    }
+  }
+  return [
+    ...[...found].filter(([gap]) => !gaps[gap]).map(([gap, places]) => `${gap} in ${[...places].join(', ')}`),
+    ...Object.keys(gaps)
+      .filter((gap) => !found.has(gap))
+      .map((gap) => `${gap} is no gap any more: take it out of KNOWN_GAPS`),
+  ]
+}

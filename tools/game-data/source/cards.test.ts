@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { plainText, printedFaction } from './cards'
+
+const sheet = (more: object) => ({
+  name: 'Overlord',
+  factions: ['Necrons'],
+  keywords: ['Infantry'],
+  stats: [{ name: 'Overlord', m: '5"', t: '5', sv: '2+', w: '6', ld: '6+', oc: '1' }],
+  abilities: {},
+  composition: ['**1 Overlord – EPIC HERO**'],
+  ...more,
+})
+
+const read = (more: object) =>
+  printedFaction({ name: 'Necrons', datasheets: [sheet(more)] }, 'necrons.json').sheets[0]!
+
+test('a card is read in the signs of our own texts', () => {
+  const marked =
+    '▪ <k>Necrons/Canoptek</k> units’ attacks have **[ASSAULT]**.<ul><li>On a 4‑5: **+1** to <b>hit rolls</b>.</li></ul>'
+  expect(plainText(marked)).toBe(
+    "• NECRONS/CANOPTEK units' attacks have [ASSAULT].\n• On a 4-5: +1 to hit rolls.",
+  )
+})
+
+test('rules of all boxes of a card are abilities, named as on the datasheet', () => {
+  const { abilities } = read({
+    abilities: {
+      core: [{ name: 'Deep Strike' }],
+      other: [{ name: 'Phaeron', description: 'Fear.', isAura: true, isPsychic: true }],
+      primarch: [{ name: 'Triarch', abilities: [{ name: 'March', description: 'Go.' }] }],
+      damaged: { range: '1‑4 WOUNDS REMAINING', description: 'Hurt.' },
+    },
+    transport: 'Ten models.',
+  })
+  expect(abilities.map(({ name, text }) => `${name}: ${text}`)).toEqual([
+    'Deep Strike: ',
+    'Phaeron (Aura, Psychic): Fear.',
+    'March: Go.',
+    'Damaged: 1-4 Wounds Remaining: Hurt.',
+    'Transport: Ten models.',
+  ])
+})
+
+test.each([
+  [{ value: '5+' }, '5+'],
+  [{ value: '5+', info: '*Against ranged attacks only*' }, '5+ against ranged attacks'],
+  [{ value: '5+', info: '*4+ against melee attacks only*' }, '5+, and 4+ against melee attacks'],
+])('invulnerable save %o', (invul, told) => {
+  expect(read({ abilities: { invul } }).invulnerable).toBe(told)
+})
+
+test.each([
+  [['**1 Tactical Sergeant**', '**4‑9 Marines**'], 5, 10],
+  [['1 Spanner and 4 Burna Boyz', 'OR', '2 Spanners and 8 Burna Boyz'], 5, 10],
+  [['**1 Fraye**', 'This model is equipped with: 2 heavy bolters, 2 Ministorum heavy flamers'], 1, 1],
+  [['Logan Grimnar – EPIC HERO'], 1, 1],
+])('size of %j', (composition, min, max) => {
+  expect(read({ composition }).size).toEqual({ min, max })
+})
+
+test('a file of another form is refused, with the place', () => {
+  expect(() => read({ stats: [{ name: 'Overlord', m: 5 }] })).toThrow(
+    'necrons.json.datasheets[0].stats[0].m: no text',
+  )
+})

@@ -1,0 +1,365 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ModelProfile, WeaponProfile } from '../../../src/w40k/data/records.ts'
+import { straight } from './names.ts'
+import { weaponKeyword } from './profiles.ts'
+import { flag, list, maybe, record, text, whole } from './shape.ts'
+
+/** The datasheets, detachments and cards of a faction as they are printed today, in the signs of our own data. */
+export interface PrintedFaction {
+  name: string
+  /** The book whose datasheets and detachments this faction uses too. */
+  parent?: string
+  armyRules: PrintedRule[]
+  detachments: PrintedDetachment[]
+  sheets: PrintedSheet[]
+}
+
+export interface PrintedRule {
+  name: string
+  text: string
+}
+
+export interface PrintedSheet {
+  name: string
+  keywords: string[]
+  factionKeywords: string[]
+  statlines: Omit<ModelProfile, 'base' | 'InvSv'>[]
+  /** "4+", "5+ against ranged attacks" */
+  invulnerable?: string
+  weapons: WeaponProfile[]
+  /** Core and faction abilities have no text. */
+  abilities: PrintedRule[]
+  /** The fewest and the most models that the unit can have. */
+  size: { min: number; max: number }
+  /** All that its models can carry. */
+  wargear: string[]
+}
+
+export interface PrintedStratagem {
+  name: string
+  cost: number
+  type?: string
+  turn: 'your' | 'opponent' | 'either'
+  when: string
+  target: string
+  effect: string
+  restrictions?: string
+}
+
+export interface PrintedDetachment {
+  name: string
+  rules: PrintedRule[]
+  enhancements: (PrintedRule & { points: number; upgrade: boolean })[]
+  stratagems: PrintedStratagem[]
+}
+
+// ---- The form of the files ----
+
+const rule = record({ name: text, description: text })
+const block = record({ type: text, title: maybe(text), text: maybe(text) })
+const longRule = record({ name: text, rules: list(block) })
+
+const weapons = list(
+  record({
+    abilities: list(rule),
+    profiles: list(
+      record({
+        name: text,
+        range: text,
+        attacks: text,
+        skill: text,
+        strength: text,
+        ap: text,
+        damage: text,
+        keywords: list(text),
+      }),
+    ),
+  }),
+)
+
+const sheet = record({
+  name: text,
+  factions: list(text),
+  keywords: list(text),
+  stats: list(record({ name: text, m: text, t: text, sv: text, w: text, ld: text, oc: text })),
+  rangedWeapons: weapons,
+  meleeWeapons: weapons,
+  abilities: record({
+    core: list(record({ name: text })),
+    faction: list(record({ name: text })),
+    other: list(
+      record({
+        name: text,
+        description: text,
+        isAura: maybe(flag),
+        isPsychic: maybe(flag),
+        isPain: maybe(flag),
+        isBondsman: maybe(flag),
+      }),
+    ),
+    wargear: list(rule),
+    special: list(rule),
+    primarch: list(record({ name: text, abilities: list(rule) })),
+    damaged: maybe(record({ range: text, description: text })),
+    invul: maybe(record({ value: maybe(text), info: maybe(text) })),
+  }),
+  composition: list(text),
+  transport: maybe(text),
+  wargearOptions: list(record({ options: list(record({ name: text })) })),
+})
+
+const faction = record({
+  name: text,
+  parent_name: maybe(text),
+  datasheets: list(sheet),
+  rules: maybe(
+    record({
+      army: list(longRule),
+      detachment: list(record({ detachment: text, rules: list(longRule) })),
+    }),
+  ),
+  detachments: list(record({ name: text })),
+  enhancements: list(record({ name: text, cost: text, description: text, detachment: text })),
+  stratagems: list(
+    record({
+      name: text,
+      cost: whole,
+      turn: text,
+      type: maybe(text),
+      when: text,
+      target: text,
+      effect: text,
+      restrictions: maybe(text),
+      detachment: text,
+    }),
+  ),
+})
+
+type RawSheet = ReturnType<typeof sheet>
+type RawBlock = ReturnType<typeof block>
+
+// ---- In the signs of our own texts ----
+
+/** Keywords in capitals, terms unmarked, lists with "• ". */
+export const plainText = (marked: string): string =>
+  marked
+    .replace(/<k>(.*?)<\/k>/g, (_, keyword: string) => keyword.toUpperCase())
+    .replace(/<li>/g, '\n• ')
+    .replace(/<[^>]+>|\*+/g, '')
+    .replace(/ *[■▪◦▫□•] */g, '\n• ')
+    .replace(/[“”]/g, '"')
+    .replace(/[–−]/g, '-')
+    .split(/\n+/)
+    .map(straight)
+    .filter((line) => line && line !== '•')
+    .join('\n')
+
+/** A paragraph that only sets the mood. */
+const FLAVOUR = /^\*[^*\n]+\*$/gm
+
+/** Headings stand on lines of their own; what was a picture is lost. */
+const blocksText = (blocks: RawBlock[]): string =>
+  blocks
+    .filter((each) => each.type !== 'image')
+    .map(({ title = '', text = '' }) => plainText(`${title}\n${text.replace(FLAVOUR, '')}`))
+    .join('\n')
+
+const nameOf = (name: string): string => plainText(name).replace(/\n/g, ' ')
+
+const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+
+/** A weapon that shoots and strikes is printed in both tables. */
+const BOTH_KINDS = / - (?:ranged|melee)$/i
+
+function weaponsOf(raw: RawSheet): WeaponProfile[] {
+  const rows = (kind: WeaponProfile['kind'], list: RawSheet['rangedWeapons']) =>
+    list.flatMap(({ profiles }) =>
+      profiles.map((profile) => ({
+        name: `${profiles.length > 1 ? '➤ ' : ''}${nameOf(profile.name).replace(BOTH_KINDS, '')}`,
+        kind,
+        range: profile.range,
+        a: profile.attacks,
+        skill: profile.skill,
+        s: profile.strength,
+        ap: profile.ap,
+        d: profile.damage,
+        keywords: profile.keywords.map(weaponKeyword),
+      })),
+    )
+  return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
+}
+
+function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawSheet): PrintedRule[] {
+  const { core, faction: army, other, wargear, special, primarch, damaged } = abilities
+  const marks = (row: (typeof other)[number]) =>
+    [
+      row.isAura && 'Aura',
+      row.isPsychic && 'Psychic',
+      row.isPain && 'Pain',
+      row.isBondsman && 'Bondsman',
+    ].filter(Boolean)
+  const rows = [
+    ...[...core, ...army].map(({ name }) => ({ name, description: '' })),
+    ...other.map((row) => ({
+      name: marks(row).length ? `${row.name} (${marks(row).join(', ')})` : row.name,
+      description: row.description,
+    })),
+    ...wargear,
+    ...special,
+    ...primarch.flatMap((group) => group.abilities),
+    ...[...rangedWeapons, ...meleeWeapons].flatMap((weapon) => weapon.abilities),
+    ...(damaged
+      ? [{ name: `Damaged: ${titled(damaged.range.replace(':', ''))}`, description: damaged.description }]
+      : []),
+    ...(transport ? [{ name: 'Transport', description: transport }] : []),
+  ]
+  return rows.map(({ name, description }) => ({ name: nameOf(name), text: plainText(description) }))
+}
+
+const INVULNERABLE = /(\d\+)? ?against (?:ranged|melee) attacks/i
+
+/** "5+ against ranged attacks"; a remark with a save of its own stands beside the general one. */
+function invulnerableOf({ value, info = '' }: { value?: string; info?: string } = {}): string | undefined {
+  const [against, own] = INVULNERABLE.exec(straight(info)) ?? []
+  const remark = against?.toLowerCase()
+  if (!value || !remark) return value
+  return own && own !== value ? `${value}, and ${remark}` : `${value} ${remark.replace(/^\d\+ /, '')}`
+}
+
+/** "1 Spanner and 4 Burna Boyz", "OR", "2 Spanners and 8 Burna Boyz": a line each, or one for each size. */
+function sizeOf(lines: string[]): PrintedSheet['size'] {
+  const sizes = [{ min: 0, max: 0 }]
+  for (const line of lines.filter((each) => !/equipped with/.test(each))) {
+    if (/^or$/i.test(line)) sizes.push({ min: 0, max: 0 })
+    const size = sizes.at(-1)!
+    for (const [, min, max] of line.matchAll(/(?:^\W*|, | and )(\d+)(?:-(\d+))? [A-Z]/g)) {
+      size.min += Number(min)
+      size.max += Number(max ?? min)
+    }
+  }
+  return {
+    min: Math.min(...sizes.map(({ min }) => min)) || 1,
+    max: Math.max(...sizes.map(({ max }) => max)) || 1,
+  }
+}
+
+function sheetOf(raw: RawSheet): PrintedSheet {
+  const invulnerable = invulnerableOf(raw.abilities.invul)
+  return {
+    name: nameOf(raw.name),
+    keywords: raw.keywords.map(nameOf),
+    factionKeywords: raw.factions.map(nameOf),
+    statlines: raw.stats.map(({ name, m, t, sv, w, ld, oc }) => ({
+      label: nameOf(name),
+      M: m,
+      T: t,
+      Sv: sv,
+      W: w,
+      Ld: ld,
+      OC: oc,
+    })),
+    ...(invulnerable && { invulnerable }),
+    weapons: weaponsOf(raw),
+    abilities: abilitiesOf(raw),
+    size: sizeOf(raw.composition.map(nameOf)),
+    wargear: raw.wargearOptions.flatMap(({ options }) => options.map(({ name }) => nameOf(name))),
+  }
+}
+
+const UPGRADE = / \(Upgrade\)$/
+
+const TURNS: Record<string, PrintedStratagem['turn']> = {
+  your: 'your',
+  opponents: 'opponent',
+  either: 'either',
+}
+
+export function printedFaction(value: unknown, at: string): PrintedFaction {
+  const raw = faction(value, at)
+  const of =
+    (name: string) =>
+    (item: { detachment: string }): boolean =>
+      item.detachment === name
+  return {
+    name: nameOf(raw.name),
+    ...(raw.parent_name && { parent: nameOf(raw.parent_name) }),
+    armyRules: (raw.rules?.army ?? []).map(({ name, rules }) => ({
+      name: nameOf(name),
+      text: blocksText(rules),
+    })),
+    sheets: raw.datasheets.map(sheetOf),
+    detachments: raw.detachments.map(({ name }) => ({
+      name: nameOf(name),
+      rules: (raw.rules?.detachment ?? [])
+        .filter(of(name))
+        .flatMap(({ rules }) => rules)
+        .map((row) => ({ name: nameOf(row.name), text: blocksText(row.rules) })),
+      enhancements: raw.enhancements.filter(of(name)).map((card) => ({
+        name: nameOf(card.name).replace(UPGRADE, ''),
+        text: plainText(card.description),
+        points: Number(card.cost),
+        upgrade: UPGRADE.test(card.name),
+      })),
+      stratagems: raw.stratagems.filter(of(name)).map((card) => ({
+        name: nameOf(card.name),
+        cost: card.cost,
+        type: card.type,
+        turn: TURNS[card.turn] ?? 'either',
+        when: plainText(card.when),
+        target: plainText(card.target),
+        effect: plainText(card.effect),
+        ...(card.restrictions && { restrictions: plainText(card.restrictions) }),
+      })),
+    })),
+  }
+}
+
+// ---- The files ----
+
+/** The file of each faction, by the faction's id. */
+const FILES: Record<string, string> = {
+  'adepta-sororitas': 'adeptasororitas',
+  'adeptus-custodes': 'adeptuscustodes',
+  'adeptus-mechanicus': 'adeptusmechanicus',
+  aeldari: 'aeldari',
+  'astra-militarum': 'astramilitarum',
+  'black-templars': 'blacktemplar',
+  'blood-angels': 'bloodangels',
+  'chaos-daemons': 'chaosdaemons',
+  'chaos-knights': 'chaosknights',
+  'chaos-space-marines': 'chaos_spacemarines',
+  'dark-angels': 'darkangels',
+  'death-guard': 'deathguard',
+  deathwatch: 'deathwatch',
+  drukhari: 'drukhari',
+  'emperors-children': 'emperors_children',
+  'genestealer-cults': 'gsc',
+  'grey-knights': 'greyknights',
+  'imperial-agents': 'agents',
+  'imperial-knights': 'imperialknights',
+  'leagues-of-votann': 'votann',
+  necrons: 'necrons',
+  orks: 'orks',
+  'space-marines': 'space_marines',
+  'space-wolves': 'spacewolves',
+  'tau-empire': 'tau',
+  'thousand-sons': 'thousandsons',
+  'titan-legions': 'titan',
+  tyranids: 'tyranids',
+  'world-eaters': 'worldeaters',
+}
+
+/** The printed factions by our ids. `dir` is the folder of all sources. */
+export function readCards(dir: string): Map<string, PrintedFaction> {
+  const cards = join(dir, '11e-cards')
+  const known = new Map(Object.entries(FILES).map(([id, file]) => [`${file}.json`, id]))
+  return new Map(
+    readdirSync(cards)
+      .filter((file) => file.endsWith('.json'))
+      .map((file) => {
+        const value: unknown = JSON.parse(readFileSync(join(cards, file), 'utf8'))
+        return [known.get(file) ?? file, printedFaction(value, file)]
+      }),
+  )
+}

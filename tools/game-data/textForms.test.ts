@@ -1,0 +1,91 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { stratagemWindows } from '@/w40k/data/stratagems'
+import { attachAllowanceOf, joinClauseOf, leaderCapOf, proxyClauseOf } from '@/w40k/lists/rules/attachClauses'
+import {
+  leaderAbilityGrants,
+  leaderKeywordGrants,
+  leaderSaveGrants,
+  leaderStatGrants,
+  leaderWeaponGrants,
+} from '@/w40k/lists/rules/leaderGrants'
+import { keywordChangesIn } from '@/w40k/lists/rules/muster'
+import { ownSplitRule, transportSplitTargets } from '@/w40k/lists/rules/split'
+import { sheet } from '@/w40k/lists/rules/testing'
+import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/warlord'
+import { detachmentWeaponGrants } from '@/w40k/lists/stats/detachmentGrants'
+import { enhancementKeywordMods } from '@/w40k/lists/stats/enhancementKeywords'
+import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
+import { formFaults } from './checkTexts'
+import { parseTexts, type TextEntry, textsOf } from './texts'
+
+const unit = (text: string) => sheet('Captain', ['Character'], { attachTo: ['Squad'] }, text)
+
+const entries = (kind: TextEntry['kind'], text: string) =>
+  parseTexts(`# Host\n## Card\n${text}`, { file: 'orks', folder: 'orks', kind })
+
+const fieldsOf = (kind: 'detachment' | 'enhancement', text: string) =>
+  textsOf(entries(kind, text)).textFor({ faction: 'orks', kind, owner: 'Host', name: 'Card' })?.fields ?? {}
+
+/** What the app reads out of a text of each kind; nothing when it finds none of the forms in it. */
+const READERS: Record<string, (text: string) => unknown[]> = {
+  leader: (text) => [
+    ...leaderWeaponGrants(unit(text)),
+    ...leaderAbilityGrants(unit(text)),
+    ...leaderStatGrants(unit(text)),
+    ...leaderSaveGrants(unit(text)),
+    ...leaderKeywordGrants(unit(text)),
+  ],
+  saves: (description) => {
+    const rows = [{ name: 'Ability', description }]
+    return [invulnFromRows(rows), fnpFromRows(rows)]
+  },
+  wargear: (text) => Object.values(keywordChangesIn(text)).flat(),
+  army: (text) => {
+    const { warlord, enhancements } = datasheetBans([], unit(text))
+    return [warlord, enhancements, requiresWarlord(unit(text)).required, armyExclusions(unit(text)).reason]
+  },
+  attach: (text) => {
+    const bodyguard = sheet('Squad', [], {}, text)
+    return [
+      leaderCapOf(bodyguard).max > 1,
+      attachAllowanceOf(bodyguard),
+      joinClauseOf(bodyguard),
+      proxyClauseOf(bodyguard),
+    ]
+  },
+  split: (text) => [ownSplitRule(unit(text)), ...transportSplitTargets(unit(text))],
+  enhancement: (text) => [
+    ...Object.values(fieldsOf('enhancement', text)),
+    ...enhancementKeywordMods({ name: 'Card', text }),
+  ],
+  detachment: (text) => [
+    ...Object.values(fieldsOf('detachment', text)),
+    ...detachmentWeaponGrants({ name: 'Card', description: text }),
+  ],
+}
+
+const page = readFileSync(join(import.meta.dirname, 'texts/README.md'), 'utf8')
+const examples = [...page.matchAll(/```text (\w+)\n([\s\S]*?)```/g)].map(([, kind = '', text = '']) => ({
+  kind,
+  lines: text.trim().split('\n'),
+}))
+
+test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
+  'the page tells forms that are read: $kind',
+  ({ kind, lines }) => {
+    expect(lines.filter((line) => !READERS[kind]?.(line).some(Boolean))).toEqual([])
+    expect(lines.flatMap((text) => formFaults({ kind: 'detachment', text } as TextEntry))).toEqual([])
+  },
+)
+
+test('the page tells how a stratagem is written', () => {
+  const text = examples.find(({ kind }) => kind === 'stratagem')?.lines.join('\n') ?? ''
+  const [card] = textsOf(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
+  expect(card?.appliesTo).toEqual({ keywords: ['Infantry'], excludeKeywords: ['Destroyer Cult'] })
+  expect(card && stratagemWindows(card)).toEqual([
+    { phase: 'shooting', turn: 'your' },
+    { phase: 'fight', turn: 'either' },
+  ])
+})
