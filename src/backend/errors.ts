@@ -1,5 +1,14 @@
 import { tr } from '@/i18n/tr'
 
+/** A refusal in the backend's own words. */
+export interface BackendError {
+  message: string
+  code?: string | null
+}
+
+export const messageOf = (error: unknown): string =>
+  (error as Partial<Error> | null)?.message || String(error)
+
 /** An error whose message is shown to the user as it is. */
 export class ShownError extends Error {}
 

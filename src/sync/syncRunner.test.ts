@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createSyncRunner, type SyncedStore, type SyncRunner } from './syncRunner'
+import { createSyncRunner, type SyncRunner, type SyncSteps } from './syncRunner'
 
 const foreground = vi.hoisted(() => ({ come: () => {} }))
 vi.mock('@/platform/appState', () => ({
@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1e12 })
   log = []
   answer = async (userId) => `rows of ${userId}`
-  const store: SyncedStore<string, string> = {
+  const store: SyncSteps<string, string> = {
     pull(userId) {
       log.push(`pull ${userId}`)
       return answer(userId)

@@ -1,10 +1,10 @@
-import { firstSync, onForeground, resyncDue, syncRetryDelay } from '@/sync/cloudSync'
+import { onForeground, resyncDue, syncRetryDelay } from './cloudSync'
 
 const PUSH_AFTER_MS = 1200
 
-/** What a store of synced items does itself; when it is done is the runner's business. */
-export interface SyncedStore<Pulled, ToPush> {
-  /** Null when the backend cannot be read. */
+/** What a store does itself in each run; when it is done is the runner's business. */
+export interface SyncSteps<Pulled, ToPush> {
+  /** Null exactly when the cloud cannot be read. */
   pull(userId: string): Promise<Pulled | null>
   /** Merges into the store and answers what to push. */
   merge(userId: string, pulled: Pulled): ToPush
@@ -23,8 +23,8 @@ export interface SyncRunner {
   stop(): void
 }
 
-/** Runs one store's sync: at sign-in, again while the backend cannot be read, on return to the foreground, after changes. */
-export function createSyncRunner<Pulled, ToPush>(store: SyncedStore<Pulled, ToPush>): SyncRunner {
+/** Runs one store's sync: at sign-in, again while the cloud cannot be read, on return to the foreground, after changes. */
+export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush>): SyncRunner {
   let user: string | null = null
   let synced: string | null = null
   let run = 0
@@ -43,25 +43,23 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncedStore<Pulled, ToPu
     cancel()
     const own = run
     const current = () => own === run
-    const result = await firstSync<Pulled, ToPush>({
-      current,
-      pull: () => store.pull(userId),
-      merge(pulled) {
+    try {
+      const pulled = await store.pull(userId)
+      if (!current()) return
+      if (pulled !== null) {
         const toPush = store.merge(userId, pulled)
         synced = userId
         attempt = 0
         lastPull = Date.now()
-        return toPush
-      },
-      push: (toPush) => store.push(userId, toPush, current),
-    }).catch((error) => {
+        await store.push(userId, toPush, current)
+        return
+      }
+    } catch (error) {
       console.warn('sync run failed', error)
-      return synced === userId ? 'synced' : 'unread'
-    })
-    if (result === 'unread' && current()) {
-      retry = setTimeout(() => void start(userId), syncRetryDelay(attempt))
-      attempt += 1
     }
+    if (synced === userId || !current()) return
+    retry = setTimeout(() => void start(userId), syncRetryDelay(attempt))
+    attempt += 1
   }
 
   const endForeground = onForeground(() => {

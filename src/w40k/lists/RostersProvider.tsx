@@ -37,13 +37,13 @@ const OPERATIONS: Record<EditionId, ListOperations> = {
 
 /** The lists as one edition shows them. */
 function viewOf(data: ListData, edition: EditionId): RostersState {
-  const rosters = listsOf(data.rosters, edition)
-  const activeRosterId = data.active[edition]
+  const rosters = listsOf(data.items, edition)
+  const activeRosterId = data.extras[edition]
   return {
     ...OPERATIONS[edition],
     rosters,
-    allRosters: data.rosters,
-    listsElsewhere: listsElsewhere(data.rosters, edition),
+    allRosters: data.items,
+    listsElsewhere: listsElsewhere(data.items, edition),
     loaded: data.loaded,
     trouble: data.trouble,
     activeRoster: rosters.find(({ id }) => id === activeRosterId) ?? rosters[0] ?? null,

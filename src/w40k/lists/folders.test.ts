@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { genId } from '@/basics/ids'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { folderName, groupRostersByFolder, isListColour, setColourTx, setFolderTx } from './folders'
-import { copyName, genId, stampEdit } from './ids'
+import { copyName, stampEdit } from './ids'
 import { sortRosters } from './listSort'
 import { entry, list } from './testing'
 

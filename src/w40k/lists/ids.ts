@@ -1,19 +1,5 @@
 import type { Roster } from './records'
 
-const BASE_36 = 36
-
-/** `length` random base-36 characters. */
-export function randomText(length: number): string {
-  let text = ''
-  while (text.length < length) text += Math.floor(Math.random() * BASE_36).toString(BASE_36)
-  return text
-}
-
-/** A new id for a list or a unit entry. */
-export function genId(): string {
-  return `${Date.now().toString(BASE_36)}-${randomText(6)}`
-}
-
 /** How much of a list's name a player can type. */
 export const LIST_NAME_MAX = 60
 

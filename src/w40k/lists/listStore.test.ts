@@ -1,43 +1,25 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { mergeItems } from '@/sync/merge'
+import type { PulledRow } from '@/sync/records'
+import type { ItemCloud } from '@/sync/syncedStore'
 import { type EditRefusal, onEditRefused } from './editGuard'
 import { onRosterEvent, type RosterEvent } from './events'
-import { createListStore, type ListCloud } from './listStore'
+import { createListStore } from './listStore'
 import { setNewListsBecomeActive } from './newListsActive'
 import { listOperations } from './operations'
 import type { Roster } from './records'
+import { LISTS } from './savedLists'
 import { entry, list } from './testing'
 
-const foreground = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/windows', () => {
-  const windows = new Set<(message: unknown) => void>()
-  let telling = false
-  return {
-    tellOtherWindows(message: unknown) {
-      expect(telling).toBe(false)
-      telling = true
-      for (const hear of windows) hear(message)
-      telling = false
-    },
-    onOtherWindow(hear: (message: unknown) => void) {
-      windows.add(hear)
-      return () => windows.delete(hear)
-    },
-  }
-})
-vi.mock('@/platform/appState', () => ({
-  onAppActivity(listener: (activity: string) => void) {
-    const come = () => listener('active')
-    foreground.add(come)
-    return () => foreground.delete(come)
-  },
-}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
 
-const offline: ListCloud = {
-  pullRosters: async () => null,
-  pushRosters: async () => [],
-  softDeleteRoster: async () => false,
+const offline: ItemCloud<Roster> = {
+  pull: async () => null,
+  push: async () => [],
+  softDelete: async () => false,
   keepRefused() {},
 }
 
@@ -53,25 +35,17 @@ const newList = {
 
 const stops: (() => void)[] = []
 
-let quit = () => {}
-
-/** The app started on what a device keeps; whatever ran before has been killed, unless this is a further window. */
-async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offline) {
-  if (!beside) quit()
+async function start(storage: MemoryStore, identity = 'anon', cloud = offline) {
   const store = createListStore(storage, cloud)
-  quit = store.stop
   stops.push(store.stop)
-  const open = async (user: string) => {
-    store.follow(user, user === 'anon' ? null : user)
-    await vi.advanceTimersByTimeAsync(0)
-  }
-  await open(identity)
+  store.follow(identity, identity === 'anon' ? null : identity)
+  await vi.advanceTimersByTimeAsync(0)
   const ids = () =>
     store.data
       .getState()
-      .rosters.map(({ id }) => id)
+      .items.map(({ id }) => id)
       .sort()
-  return { store, open, ids, state: store.data.getState, ...listOperations(store) }
+  return { ids, state: store.data.getState, ...listOperations(store) }
 }
 
 beforeEach(() => {
@@ -83,250 +57,67 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-describe('what the device keeps', () => {
-  test('a text that cannot be read whole is copied aside before it is written over', async () => {
-    const key = 'quorvel.rosters.v1:anon'
-    const broken = createMemoryStore({ [key]: '[{"id":' })
-    expect((await start(broken)).ids()).toEqual([])
-    const torn = shelf(named('a'), { name: 'no id' }, named('b'))
-    const mixed = createMemoryStore({ [key]: torn })
-    expect((await start(mixed)).ids()).toEqual(['a', 'b'])
-    await vi.advanceTimersByTimeAsync(0)
-    expect(broken.texts.get(`${key}.unreadable`)).toBe('[{"id":')
-    expect(broken.texts.get(key)).toBe('[]')
-    expect(mixed.texts.get(`${key}.unreadable`)).toBe(torn)
-    expect(JSON.parse(mixed.texts.get(key)!)).toHaveLength(2)
-  })
-
-  test('lists that are as the app would write them are not written again', async () => {
-    const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
-    await start(storage)
-    await vi.advanceTimersByTimeAsync(10)
-    expect(storage.writes).toBe(0)
-  })
-
-  test('lists from before there were users go to the first one, with their active list', async () => {
-    const storage = createMemoryStore({
-      'quorvel.rosters.v1': shelf(named('a'), named('b')),
-      'quorvel.activeRoster.v1': 'b',
-    })
-    expect((await start(storage)).state().active['11e']).toBe('b')
-    await vi.advanceTimersByTimeAsync(0)
-    expect([...storage.texts.keys()].sort()).toEqual([
-      'quorvel.activeRoster.v1:anon',
-      'quorvel.rosters.v1:anon',
-    ])
-  })
-
-  const stored = () =>
-    createMemoryStore({
-      'quorvel.rosters.v1:ann': shelf(named('a'), named('b')),
-      'quorvel.activeRoster.v1:ann': 'b',
-      'quorvel.rosters.deleted.v1:ann': JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
-    })
-
-  test('a store that cannot be read once loses nothing, not even what is made meanwhile', async () => {
-    const storage = stored()
-    storage.fail = true
-    const app = await start(storage, 'ann')
-    expect([app.state().loaded, app.ids()]).toEqual([true, []])
-    storage.fail = false
-    const made = app.createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    expect(app.ids()).toEqual(['a', 'b', made])
-
-    const again = await start(storage, 'ann')
-    expect(again.ids()).toEqual(['a', 'b', made])
-    expect(again.state()).toMatchObject({ active: { '11e': 'b' }, pending: [{ id: 'gone' }] })
-  })
-
-  test('the player is told while the device refuses to give or to take the lists', async () => {
-    const storage = stored()
-    storage.fail = true
-    const app = await start(storage, 'ann')
-    expect(app.state().trouble).toBe('unread')
-    storage.fail = false
-    app.createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    expect(app.state().trouble).toBeNull()
-    storage.fail = true
-    app.createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    expect(app.state().trouble).toBe('unsaved')
-    storage.fail = false
-    await vi.advanceTimersByTimeAsync(6000)
-    expect(app.state().trouble).toBeNull()
-  })
-
-  test('a store that could not be read is read again when the app comes back', async () => {
-    const storage = stored()
-    storage.fail = true
-    const app = await start(storage, 'ann')
-    storage.fail = false
-    for (const come of foreground) come()
-    await vi.advanceTimersByTimeAsync(0)
-    expect(app.ids()).toEqual(['a', 'b'])
-  })
-
-  test('what a user did to lists that could not be read does not keep the next user from theirs', async () => {
-    const storage = stored()
-    storage.fail = true
-    const app = await start(storage, 'bob')
-    storage.fail = false
-    app.store.follow('ann', 'ann')
-    const made = app.createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    expect([app.state().identity, app.ids()]).toEqual(['ann', ['a', 'b']])
-    await app.open('bob')
-    expect(app.ids()).toEqual([made])
-  })
-
-  test('while the store cannot be read, restarts lose neither the stored lists nor the new ones', async () => {
-    const storage = stored()
-    const { getMany } = storage
-    storage.getMany = () => Promise.reject(new Error('unreadable'))
-    const made: string[] = []
-    for (let run = 0; run < 2; run++) {
-      const app = await start(storage, 'ann')
-      made.push(app.createRoster(newList))
-      await vi.advanceTimersByTimeAsync(10)
-    }
-    storage.getMany = getMany
-    expect((await start(storage, 'ann')).ids()).toEqual(['a', 'b', ...made].sort())
-  })
-
-  test('a list made before the stored ones are there stays', async () => {
-    const storage = stored()
-    const store = createListStore(storage, offline)
-    stops.push(store.stop)
-    store.follow('ann', null)
-    const made = listOperations(store).createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    expect(store.data.getState().rosters.map(({ id }) => id)).toEqual([made, 'a', 'b'])
-  })
-})
-
-test('two windows of one browser write over each other’s lists only what both know', async () => {
-  const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a'), named('b')) })
-  const [first, second] = [await start(storage), await start(storage, 'anon', true)]
-  const made = first.createRoster(newList)
-  first.deleteRoster('b')
-  second.renameRoster('a', 'renamed')
-  await vi.advanceTimersByTimeAsync(10)
-  expect([first.ids(), first.getRoster('a')?.name]).toEqual([['a', made], 'renamed'])
-  expect((await start(storage)).ids()).toEqual(['a', made])
-})
-
-test('a window that opens while another one is saving a list does not write over it', async () => {
-  const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
-  const first = await start(storage)
-  const made = first.createRoster(newList)
-  const second = await start(storage, 'anon', true)
-  await vi.advanceTimersByTimeAsync(10)
-  second.renameRoster('a', 'renamed')
-  await vi.advanceTimersByTimeAsync(10)
-  expect((await start(storage)).ids()).toEqual(['a', made])
-})
-
-test('a list that a sync takes away in one window is not deleted anew, and later, by the others', async () => {
-  const storage = createMemoryStore({ 'quorvel.rosters.v1:ann': shelf(named('a')) })
-  const first = await start(storage, 'ann')
-  const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
-  const synced = { ...offline, pullRosters: async () => [tombstone] }
-  const second = await start(storage, 'ann', true, synced)
-  expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], ['a'], []])
-})
-
-describe('lists made signed out', () => {
-  /** After every write of the store, each list has to be somewhere: the app may be killed right then. */
-  function watched(texts: Record<string, string>, ids: string[]) {
-    const storage = createMemoryStore(texts)
-    const { setMany } = storage
-    storage.setMany = async (entries) => {
-      await setMany(entries)
-      const all = [...storage.texts.values()].join()
-      for (const id of ids) expect(all).toContain(`"id":"${id}"`)
-    }
-    return storage
+test('lists lie where every version of the app looks for them', async () => {
+  const texts = {
+    'quorvel.rosters.v1:ann': shelf(named('a'), named('b')),
+    'quorvel.activeRoster.v1:ann': 'b',
+    'quorvel.activeRoster.v1:ann@10e': 'a',
+    'quorvel.rosters.deleted.v1:ann': JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
+    'quorvel.rosters.v1:anon': shelf(named('c'), named('d')),
+    'quorvel.anonAdoptAsked.v1:ann': '["c"]',
+    'quorvel.rosters.late.v1.x-1:ann': shelf(named('late')),
   }
-
-  test('an account without lists takes them in, with an edit of the last moment', async () => {
-    const texts = {
-      'quorvel.rosters.v1:anon': shelf(named('a'), named('b'), named('c')),
-      'quorvel.activeRoster.v1:anon': 'c',
-    }
-    const storage = watched(texts, ['a', 'b', 'c'])
-    const app = await start(storage)
-    app.renameRoster('a', 'renamed')
-    await app.open('ann')
-    expect(app.state()).toMatchObject({ identity: 'ann', adopted: 3, active: { '11e': 'c' } })
-    expect(app.getRoster('a')?.name).toBe('renamed')
-    await vi.advanceTimersByTimeAsync(0)
-    expect([...storage.texts.keys()].sort()).toEqual([
-      'quorvel.activeRoster.v1:ann',
-      'quorvel.rosters.v1:ann',
-    ])
+  const storage = createMemoryStore(texts)
+  const app = await start(storage, 'ann')
+  expect(app.ids()).toEqual(['a', 'b', 'late'])
+  expect(app.state()).toMatchObject({
+    extras: { '11e': 'b', '10e': 'a' },
+    pending: [{ id: 'gone' }],
+    offer: { names: ['d'] },
   })
+  await vi.advanceTimersByTimeAsync(0)
+  const { 'quorvel.rosters.late.v1.x-1:ann': _, ...kept } = texts
+  expect([...storage.texts.keys()].sort()).toEqual(Object.keys(kept).sort())
+})
 
-  test('an edit made while they are being read for the account comes along', async () => {
-    const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
-    const app = await start(storage)
-    const { getMany } = storage
-    storage.getMany = async (keys) => {
-      const texts = await getMany(keys)
-      storage.getMany = getMany
-      app.renameRoster('a', 'renamed')
-      return texts
-    }
-    await app.open('ann')
-    await vi.advanceTimersByTimeAsync(10)
-    expect([app.state().identity, app.getRoster('a')?.name]).toEqual(['ann', 'renamed'])
+test('lists from before there were users go to the first one, with their active list', async () => {
+  const storage = createMemoryStore({
+    'quorvel.rosters.v1': shelf(named('a'), named('b')),
+    'quorvel.activeRoster.v1': 'b',
   })
+  expect((await start(storage)).state().extras['11e']).toBe('b')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([...storage.texts.keys()].sort()).toEqual([
+    'quorvel.activeRoster.v1:anon',
+    'quorvel.rosters.v1:anon',
+  ])
+})
 
-  test('those made while the store could not be read come along too', async () => {
-    const storage = createMemoryStore({ 'quorvel.rosters.v1:anon': shelf(named('a')) })
-    storage.fail = true
-    const app = await start(storage)
-    const made = app.createRoster(newList)
-    await vi.advanceTimersByTimeAsync(10)
-    storage.fail = false
-    await app.open('ann')
-    expect(app.ids()).toEqual(['a', made])
-  })
+test('undo does not reach behind what another device has changed', async () => {
+  const texts = { 'quorvel.rosters.v1:ann': shelf(named('a')) }
+  const theirs = named('a', { name: 'theirs', updatedAt: '2026-03-02T00:00:00.000Z' })
+  let arrive = (_: PulledRow[]) => {}
+  const pull = () => new Promise<PulledRow[]>((resolve) => (arrive = resolve))
+  const app = await start(createMemoryStore(texts), 'ann', { ...offline, pull })
+  app.renameRoster('a', 'mine')
+  arrive([{ id: 'a', data: theirs, updated_at: theirs.updatedAt, deleted: false }])
+  await vi.advanceTimersByTimeAsync(0)
+  app.renameRoster('a', 'mine again')
+  expect([app.undoRoster('a'), app.undoRoster('a'), app.getRoster('a')?.name]).toEqual([
+    true,
+    false,
+    'theirs',
+  ])
+})
 
-  test('of a list that the account holds already, the newer version stays', async () => {
-    const newer = { updatedAt: '2026-02-01T00:00:00.000Z' }
-    const storage = createMemoryStore({
-      'quorvel.rosters.v1:anon': shelf(
-        named('a', { ...newer, name: 'newer' }),
-        named('b', { name: 'older' }),
-      ),
-      'quorvel.rosters.v1:ann': shelf(named('a'), named('b', newer)),
-    })
-    const app = await start(storage, 'ann')
-    app.adoptAnonRosters()
-    await vi.advanceTimersByTimeAsync(10)
-    expect(app.state().rosters.map(({ name }) => name)).toEqual(['newer', 'b'])
-  })
-
-  test.each([
-    ['yes', true, ['a', 'b', 'own'], []],
-    ['no', false, ['own'], ['a', 'b']],
-  ])('an account with lists is asked, and takes the answer: %s', async (_, yes, inAccount, signedOut) => {
-    const texts = {
-      'quorvel.rosters.v1:anon': shelf(named('a'), named('b')),
-      'quorvel.rosters.v1:ann': shelf(named('own')),
-    }
-    const storage = watched(texts, ['a', 'b', 'own'])
-    const app = await start(storage, 'ann')
-    expect(app.state().offer).toEqual({ count: 2, names: ['a', 'b'] })
-    if (yes) app.adoptAnonRosters()
-    else app.declineAnonRosters()
-    await vi.advanceTimersByTimeAsync(10)
-    const again = await start(storage, 'ann')
-    expect([again.ids(), again.state().offer]).toEqual([inAccount, null])
-    expect((await start(storage)).ids()).toEqual(signedOut)
-  })
+test('a locked list that a deletion of old passes by is sent anew, with the time of its last edit', () => {
+  const mine = list([], { locked: true, updatedAt: '2026-03-01T10:00:00.000Z' })
+  const row = { id: 'l', data: {}, updated_at: '2026-03-01T10:30:00.000Z', deleted: true }
+  const here = { items: [mine], pending: [] }
+  const [kept] = mergeItems(LISTS, here, [row])
+  expect(kept).toMatchObject({ locked: true, editedAt: mine.updatedAt })
+  expect(kept!.updatedAt > row.updated_at).toBe(true)
+  expect(mergeItems(LISTS, here, [{ ...row, data: { from: mine.updatedAt } }])).toEqual([])
 })
 
 describe('changes', () => {
@@ -421,12 +212,12 @@ describe('changes', () => {
     setNewListsBecomeActive(false)
     const first = app.createRoster(newList)
     app.createRoster(newList)
-    expect(app.state().active['11e']).toBe(first)
+    expect(app.state().extras['11e']).toBe(first)
     app.deleteRoster(first)
-    expect(app.state().active['11e']).toBeNull()
+    expect(app.state().extras['11e']).toBeNull()
     setNewListsBecomeActive(true)
     const tenth = app.createRoster({ ...newList, edition: '10e' })
-    expect(app.state().active).toEqual({ '11e': null, '10e': tenth })
+    expect(app.state().extras).toEqual({ '11e': null, '10e': tenth })
   })
 
   test('two lists are never kept under one id, and copies are named apart', async () => {

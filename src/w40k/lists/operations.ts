@@ -1,3 +1,4 @@
+import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment, EditionId } from '@/w40k/data/records'
@@ -7,7 +8,7 @@ import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
 import { patrolRosterTx, rosterPatrol } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
-import { copyName, genId, stampEdit } from './ids'
+import { copyName, stampEdit } from './ids'
 import type { ListStore } from './listStore'
 import { defaultDp } from './loadout/points'
 import { takesTheSeat } from './newListsActive'
@@ -40,10 +41,10 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
       edit(id, (roster) => next(roster, uid, ...args))
 
   function addList(roster: Roster): void {
-    const { rosters, active } = data.getState()
+    const { items, extras: active } = data.getState()
     const seat = rosterEdition(roster)
     const seated = takesTheSeat(active[seat], (id) => get(id) !== undefined)
-    change({ rosters: [roster, ...rosters], active: seated ? { ...active, [seat]: roster.id } : active })
+    change({ items: [roster, ...items], extras: seated ? { ...active, [seat]: roster.id } : active })
   }
 
   return {
@@ -56,8 +57,8 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     getRoster: get,
     setActiveRoster(id: string) {
       const roster = get(id)
-      const { active } = data.getState()
-      change({ active: { ...active, [roster ? rosterEdition(roster) : edition]: id } })
+      const { extras } = data.getState()
+      change({ extras: { ...extras, [roster ? rosterEdition(roster) : edition]: id } })
     },
 
     createRoster({ gameType, patrolId, ...fields }: NewList): string {
@@ -92,7 +93,7 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     duplicateRoster(id: string): string | undefined {
       const from = get(id)
       if (!from) return undefined
-      const names = listsOf(data.getState().rosters, rosterEdition(from)).map(({ name }) => name)
+      const names = listsOf(data.getState().items, rosterEdition(from)).map(({ name }) => name)
       const to = tx.duplicateRosterTx(from, genId(), copyName(from.name, names), genId)
       addList(to)
       emitRosterEvent({ type: 'duplicated', from, to })
@@ -124,8 +125,8 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
       replace(id, (roster, time) => stampEdit(next(roster), time))
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
-      const { rosters } = data.getState()
-      change({ rosters: applySubmissions(rosters, registrations, new Date().toISOString(), events) })
+      const { items } = data.getState()
+      change({ items: applySubmissions(items, registrations, new Date().toISOString(), events) })
     },
     /**
      * Stores the disposition that follows from the detachments. Every device finds it by itself, so it is neither

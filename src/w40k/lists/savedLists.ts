@@ -1,4 +1,6 @@
-import { remember } from '@/basics/remember'
+import type { ItemKind } from '@/sync/itemKind'
+import type { EditionId } from '@/w40k/data/records'
+import { stampAside } from './ids'
 import { defaultDp } from './loadout/points'
 import { asRecord, type Fields } from './readers'
 import type { Roster } from './records'
@@ -38,34 +40,19 @@ export function readRoster(value: unknown): Roster | undefined {
   }
 }
 
-export interface SavedShelf {
-  rosters: Roster[]
-  /** True when the text holds something that `rosters` don't. */
-  needsSideCopy: boolean
-  /** True when the text says the same as `rosters`. */
-  current: boolean
+/** Lists as the device keeps them, with the active one of each edition. */
+export const LISTS: ItemKind<Roster, EditionId> = {
+  name: 'quorvel.rosters',
+  read: readRoster,
+  stampAside,
+  keys: (identity) => ({
+    items: `quorvel.rosters.v1:${identity}`,
+    extras: {
+      '11e': `quorvel.activeRoster.v1:${identity}`,
+      '10e': `quorvel.activeRoster.v1:${identity}@10e`,
+    },
+    deleted: `quorvel.rosters.deleted.v1:${identity}`,
+    declined: `quorvel.anonAdoptAsked.v1:${identity}`,
+  }),
+  oldKeys: { items: 'quorvel.rosters.v1', extras: { '11e': 'quorvel.activeRoster.v1' } },
 }
-
-export function readSavedShelf(text: string | null): SavedShelf {
-  if (!text) return { rosters: [], needsSideCopy: false, current: true }
-  let entries: unknown
-  try {
-    entries = JSON.parse(text)
-  } catch {}
-  if (!Array.isArray(entries)) return { rosters: [], needsSideCopy: true, current: false }
-  const read = entries.map(readRoster)
-  const rosters = read.filter((roster) => roster !== undefined)
-  return {
-    rosters,
-    needsSideCopy: rosters.length < read.length,
-    current: read.every((roster, index) => roster === entries[index]),
-  }
-}
-
-/** Where a text is kept that could not be read whole. */
-export const sideKey = (key: string): string => `${key}.unreadable`
-
-const textOf = remember((roster: Roster) => JSON.stringify(roster))
-
-/** The lists as one text. A list is written out once, however often its neighbours change. */
-export const savedText = (rosters: readonly Roster[]): string => `[${rosters.map(textOf).join()}]`

@@ -1,0 +1,13 @@
+const BASE_36 = 36
+
+/** `length` random base-36 characters. */
+export function randomText(length: number): string {
+  let text = ''
+  while (text.length < length) text += Math.floor(Math.random() * BASE_36).toString(BASE_36)
+  return text
+}
+
+/** A new id for whatever a player makes. */
+export function genId(): string {
+  return `${Date.now().toString(BASE_36)}-${randomText(6)}`
+}

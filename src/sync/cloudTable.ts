@@ -1,0 +1,125 @@
+import { backend } from '@/backend/client'
+import { messageOf } from '@/backend/errors'
+import { readAllPages } from '@/backend/readAllPages'
+import { withSessionRetry } from '@/backend/session'
+import { instant } from './cloudSync'
+import type { PulledRow, SyncedItem } from './records'
+import { createRefusals, pushOneByOne } from './refusals'
+import type { ItemCloud } from './syncedStore'
+
+/** How a table of the cloud holds one kind of item: one row each, with the whole item in `data`. */
+interface TableForm<T> {
+  table: string
+  /** The columns that name a row, where that isn't `id` alone. */
+  key?: string
+  /** What further columns hold in all rows of this kind, such as the game system. */
+  columns?: Record<string, string>
+  /** Hears of items that have reached the cloud. */
+  onLanded?(userId: string, items: T[]): void
+}
+
+const columnTime = (time: string | undefined): string | undefined =>
+  time && !Number.isNaN(Date.parse(time)) ? time : undefined
+
+/** The newest version of each id; in one request the cloud takes an id once. */
+function newestOfEach<T extends SyncedItem>(items: readonly T[]): T[] {
+  const newest = new Map<string, T>()
+  for (const item of items) {
+    const known = newest.get(item.id)
+    if (!known || (instant(item.updatedAt) || 0) >= (instant(known.updatedAt) || 0)) newest.set(item.id, item)
+  }
+  return [...newest.values()]
+}
+
+export function createCloudTable<T extends SyncedItem>({ table, key, columns, onLanded }: TableForm<T>) {
+  const refusals = createRefusals()
+
+  const rowOf = (userId: string, item: T) => ({
+    ...columns,
+    id: item.id,
+    user_id: userId,
+    data: item,
+    updated_at: columnTime(item.updatedAt) ?? new Date().toISOString(),
+    deleted: false,
+  })
+  type Row = ReturnType<typeof rowOf>
+
+  const upsert = (rows: Row | Row[]) => backend.from(table).upsert(rows as Row[], { onConflict: key })
+
+  const cloud: ItemCloud<T> = {
+    async pull(userId) {
+      try {
+        const readPage = (from: number, to: number, first: boolean) =>
+          backend
+            .from(table)
+            .select('id, data, updated_at, deleted', first ? { count: 'exact' } : {})
+            .match({ ...columns, user_id: userId })
+            .order('id')
+            .range(from, to)
+        // Where the clock is behind, the client takes a token that has run out for a good one.
+        const { data, error } = await withSessionRetry(backend, () => readAllPages<PulledRow>(readPage))
+        if (error) console.warn(`reading ${table} failed`, error.message)
+        return data
+      } catch (error) {
+        console.warn(`reading ${table}: offline`, messageOf(error))
+        return null
+      }
+    },
+
+    async push(userId, items, accepted) {
+      const now = Date.now()
+      const send = newestOfEach(items).filter(({ id }) => id && !refusals.isHeld(id, now))
+      if (!send.length) return []
+      const land = (rows: Row[]) => {
+        onLanded?.(
+          userId,
+          rows.map((row) => row.data),
+        )
+        return rows.map((row) => row.id)
+      }
+      try {
+        const rows = send.map((item) => rowOf(userId, item))
+        const { error } = await upsert(rows)
+        if (!error) {
+          refusals.update(rows.map((row) => row.id))
+          return land(rows)
+        }
+        console.warn(`writing ${table} failed`, error.message)
+        const outcome = await pushOneByOne(accepted ? [...rows, rowOf(userId, accepted)] : rows, upsert)
+        const entries = outcome.refused.map(({ row: { data }, error: { message, code } }) => {
+          console.warn(`${table}: the cloud refused ${data.id} (${data.name}): ${code ?? ''} ${message}`)
+          return { id: data.id, name: data.name ?? '', message, code: code ?? null, at: Date.now() }
+        })
+        refusals.update(
+          outcome.landed.map((row) => row.id),
+          entries,
+        )
+        return land(outcome.landed)
+      } catch (error) {
+        console.warn(`writing ${table}: offline`, messageOf(error))
+        return []
+      }
+    },
+
+    async softDelete(userId, { id, at, from }, upTo = from) {
+      try {
+        const tombstone = { deleted: true, data: from ? { from } : {}, updated_at: at }
+        const query = backend
+          .from(table)
+          .update(tombstone)
+          .match({ ...columns, user_id: userId, id })
+        const known = columnTime(upTo)
+        const { data, error } = await (known ? query.lte('updated_at', known) : query).select('id')
+        if (error) console.warn(`deleting from ${table} failed`, error.message)
+        return Boolean(data?.length)
+      } catch (error) {
+        console.warn(`deleting from ${table}: offline`, messageOf(error))
+        return false
+      }
+    },
+
+    keepRefused: refusals.keep,
+  }
+
+  return { ...cloud, refusals }
+}

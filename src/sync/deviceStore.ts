@@ -1,0 +1,244 @@
+import { createStore } from 'zustand/vanilla'
+import { createSignal } from '@/platform/signal'
+import { createTextQueue } from '@/platform/textQueue'
+import type { TextStore } from '@/platform/textStore'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { onForeground, stampAfter } from './cloudSync'
+import { extraNames, type ItemKind } from './itemKind'
+import { changeRows, mergeItems } from './merge'
+import { addPending, deletionOf, pendingText } from './pendingDeletes'
+import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { readSaved, savedText } from './savedItems'
+import { emptyShelf, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
+import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
+
+export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
+  /** Whose items these are; the former user's until those of the present one are read. */
+  identity: string | null
+  loaded: boolean
+  /** What the device's store refuses: to give the items, or to take them. */
+  trouble: 'unread' | 'unsaved' | null
+}
+
+export type StoreEvent<T> =
+  /** A user's items are there, or could not be read. */
+  | { type: 'opened' }
+  /** The player has deleted an item of an account. */
+  | { type: 'deleted'; identity: string; entry: PendingDelete }
+  /** What was done elsewhere has replaced or removed these. */
+  | { type: 'overtaken'; items: T[] }
+
+interface WindowMessage<T> {
+  /** The name of the store's kind of item. */
+  store: string
+  identity: string | null
+  changed: T[]
+  deleted: PendingDelete[]
+}
+
+export type DeviceStore<T extends SyncedItem, Extra extends string> = ReturnType<
+  typeof createDeviceStore<T, Extra>
+>
+
+/** Owns one kind of item of the present user, and is its only writer, in memory and on the device. */
+export function createDeviceStore<T extends SyncedItem, Extra extends string>(
+  storage: TextStore,
+  kind: ItemKind<T, Extra>,
+) {
+  type Data = StoreData<T, Extra>
+  const empty = emptyShelf<T, Extra>(kind.keys(ANON))
+  const data = createStore<Data>(() => ({ ...empty, identity: null, loaded: false, trouble: null }))
+  const { on, emit } = createSignal<StoreEvent<T>>()
+  const queue = createTextQueue(storage, (stored) => {
+    const { trouble } = data.getState()
+    if (trouble !== 'unread' && stored === (trouble !== null))
+      data.setState({ trouble: stored ? null : 'unsaved' })
+  })
+  let wanted: string | null = null
+  let loads = 0
+  /**
+   * Set until the stored items have been read. What is made meanwhile is kept under this key, since nothing may be
+   * written over items that nobody has seen.
+   */
+  let unreadKey: string | null = null
+
+  const get = (id: string) => data.getState().items.find((item) => item.id === id)
+
+  // ---- Every change, and what follows from it ----
+
+  function change(next: Partial<Shelf<T, Extra>>, heard = false): void {
+    const before = data.getState()
+    data.setState(next)
+    const now = data.getState()
+    if (now.items !== before.items && !heard) tell(before, now)
+    save(before, now)
+  }
+
+  function save(before: Data, { identity, items, pending, extras }: Data) {
+    if (!identity) return
+    const keys = kind.keys(identity)
+    if (items !== before.items) queue.put(unreadKey ?? keys.items, () => savedText(items))
+    if (unreadKey) {
+      readAgain()
+      return
+    }
+    if (pending !== before.pending && keys.deleted) queue.put(keys.deleted, pendingText(pending))
+    for (const name of extraNames(keys)) {
+      if (extras[name] !== before.extras[name]) queue.put(keys.extras[name], extras[name])
+    }
+  }
+
+  /** Puts another version in an item's place; `time` is later than that of the present one. */
+  function replace(id: string, next: (item: T, time: string) => T): void {
+    const before = get(id)
+    const after = before && next(before, stampAfter(before.updatedAt))
+    if (!after || after === before) return
+    change({ items: data.getState().items.map((item) => (item === before ? after : item)) })
+  }
+
+  /** Deletes an item, and makes the changes that go with it. */
+  function remove(item: T, along: Partial<Shelf<T, Extra>> = {}): void {
+    const { identity, items, pending } = data.getState()
+    const left = items.filter((other) => other !== item)
+    if (!identity || identity === ANON) {
+      change({ ...along, items: left })
+      return
+    }
+    const entry = deletionOf(item)
+    change({ ...along, items: left, pending: addPending(pending, entry) })
+    emit({ type: 'deleted', identity, entry })
+  }
+
+  /** The items with what has been done elsewhere. */
+  function merged(rows: readonly PulledRow[]): T[] {
+    const before = data.getState()
+    const items = mergeItems(kind, before, rows)
+    const kept = new Set(items)
+    const overtaken = before.items.filter((item) => !kept.has(item))
+    if (overtaken.length) emit({ type: 'overtaken', items: overtaken })
+    return items
+  }
+
+  // ---- Other windows ----
+
+  /** Each window writes all items, so each has to know what the others do: they are to it as other devices. */
+  function tell(before: Data, { identity, items, pending }: Data) {
+    const old = new Set(before.items)
+    const ids = new Set(items.map(({ id }) => id))
+    const message: WindowMessage<T> = {
+      store: kind.name,
+      identity,
+      changed: items.filter((item) => !old.has(item)),
+      // Of an account's items only what the user deletes here: what a sync takes away, each window's own sync does.
+      deleted:
+        identity === ANON
+          ? before.items.filter(({ id }) => !ids.has(id)).map(deletionOf)
+          : pending.filter((entry) => !before.pending.includes(entry)),
+    }
+    tellOtherWindows(message)
+    // Again once it is stored: a window that opens in between has neither heard nor read it.
+    setTimeout(() => void queue.flush().then(() => tellOtherWindows(message)))
+  }
+
+  const endWindows = onOtherWindow((message) => {
+    const { store, identity, changed, deleted } = message as WindowMessage<T>
+    if (store !== kind.name) return
+    const { identity: own, pending } = data.getState()
+    if (identity !== own) {
+      // The items that are being read may not have it yet.
+      if (identity && identity === wanted) void load(identity)
+      return
+    }
+    const items = merged(changeRows(changed, deleted))
+    change({ items, pending: own === ANON ? pending : deleted.reduce(addPending, pending) }, true)
+  })
+
+  // ---- The device ----
+
+  async function load(identity: string): Promise<void> {
+    const own = ++loads
+    const before = data.getState()
+    const same = before.identity === identity
+    try {
+      const { pending, extras } = same ? before : empty
+      const meanwhile = unreadKey ? { key: unreadKey, pending, extras } : undefined
+      const { shelf, changes } = await openShelf(kind, identity, { storage, queue, meanwhile })
+      if (own !== loads) return
+      // The former user's items may have been read for adoption just before a last edit of them.
+      if (!same && data.getState().items !== before.items) return load(identity)
+      unreadKey = null
+      for (const [key, text] of changes) queue.put(key, text)
+      const adopted = shelf.adopted || (same ? before.adopted : 0)
+      data.setState({ ...shelf, adopted, identity, loaded: true, trouble: null })
+    } catch (error) {
+      console.warn(`Failed to load ${kind.name}`, error)
+      if (own !== loads || (same && before.loaded)) return
+      if (!same) {
+        unreadKey = newLateKey(kind.name, identity)
+        data.setState({ ...empty, identity })
+      }
+      data.setState({ loaded: true, trouble: 'unread' })
+    }
+    emit({ type: 'opened' })
+  }
+
+  function readAgain() {
+    const { identity } = data.getState()
+    // Another user's items may be on their way; they come first.
+    if (unreadKey && identity && identity === wanted) void load(identity)
+  }
+  const endForeground = onForeground(readAgain)
+
+  /** Takes the items made signed out into the account, or leaves them where they are for good. */
+  async function answerOffer(yes: boolean): Promise<void> {
+    const { identity } = data.getState()
+    const declinedKey = identity && identity !== ANON && kind.keys(identity).declined
+    if (!declinedKey) return
+    change({ offer: null })
+    try {
+      const anonKeys = kind.keys(ANON)
+      const [anonText = null, declinedText] = await queue.read([anonKeys.items, declinedKey])
+      if (data.getState().identity !== identity) return
+      const anon = readSaved(anonText, kind.read)
+      const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
+      queue.put(declinedKey, storeDeclined(declined))
+      if (!yes) return
+      // All of this is stored together: at no time are the items in neither place. The account may hold one of them
+      // already: then the newer version counts.
+      change({ items: merged(changeRows(take)) })
+      for (const [key, text] of leftWithAnon(anonKeys, anon, stay)) queue.put(key, text)
+    } catch (error) {
+      console.warn(`Failed to answer the offer of ${kind.name} made signed out`, error)
+    }
+  }
+
+  return {
+    data,
+    on,
+    get,
+    change,
+    replace,
+    remove,
+    merged,
+    answerOffer,
+    /** Takes up the items of a user. */
+    follow(identity: string | null): void {
+      if (!identity || identity === wanted) return
+      wanted = identity
+      const { identity: owner, items } = data.getState()
+      if (!owner) {
+        unreadKey = newLateKey(kind.name, identity)
+        if (items.length) queue.put(unreadKey, savedText(items))
+        data.setState({ identity })
+      }
+      data.setState({ loaded: false })
+      void load(identity)
+    },
+    /** Resolves when all changes so far are on the device. */
+    saved: queue.flush,
+    stop(): void {
+      endForeground()
+      endWindows()
+    },
+  }
+}

@@ -1,0 +1,27 @@
+import type { SyncedItem } from './records'
+
+/** The keys under which the device keeps what belongs to one user. */
+export interface ShelfKeys<Extra extends string> {
+  items: string
+  extras: Record<Extra, string>
+  /** Of the deletions that an account's cloud has yet to hear of. */
+  deleted?: string
+  /** Of the ids that an account has left with the signed-out user; without it, no account takes any in. */
+  declined?: string
+}
+
+/** All that a store has to be told of a kind of item. `Extra` names the short texts that it keeps beside them. */
+export interface ItemKind<T extends SyncedItem, Extra extends string> {
+  /** Begins the keys that the store makes up itself, and tells its messages from those of other stores. */
+  name: string
+  /** The item in a stored or received record, brought up to date; nothing for what is none. */
+  read(value: unknown): T | undefined
+  keys(identity: string): ShelfKeys<Extra>
+  /** Where the items were before they were kept for each user; the first user takes them over. */
+  oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
+  /** Gives an item a new time without a change of its content; by itself only `updatedAt` changes. */
+  stampAside?(item: T, time: string): T
+}
+
+export const extraNames = <Extra extends string>({ extras }: ShelfKeys<Extra>): Extra[] =>
+  Object.keys(extras) as Extra[]

@@ -1,0 +1,81 @@
+import { instant, stampAfter } from './cloudSync'
+import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { readArray } from './savedItems'
+
+export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
+  id,
+  at: stampAfter(updatedAt),
+  from: updatedAt,
+})
+
+// ---- The list of them ----
+
+export function addPending(list: readonly PendingDelete[], entry: PendingDelete): PendingDelete[] {
+  return [...list.filter(({ id }) => id !== entry.id), entry]
+}
+
+/** The very same list when nothing is dropped. */
+export function dropPending(list: PendingDelete[], ids: readonly string[]): PendingDelete[] {
+  const kept = list.filter(({ id }) => !ids.includes(id))
+  return kept.length === list.length ? list : kept
+}
+
+function isPendingDelete(value: unknown): value is PendingDelete {
+  if (!value || typeof value !== 'object') return false
+  const { id, at, from } = value as Record<string, unknown>
+  return typeof id === 'string' && typeof at === 'string' && (from === undefined || typeof from === 'string')
+}
+
+export const readPending = (text: string | null | undefined): PendingDelete[] =>
+  readArray(text).filter(isPendingDelete)
+
+export const pendingText = (pending: readonly PendingDelete[]): string | null =>
+  pending.length ? JSON.stringify(pending) : null
+
+// ---- Against what the cloud holds ----
+
+type Version = Pick<SyncedItem, 'updatedAt' | 'locked'>
+
+/** A locked item is deleted only by somebody who had seen its present version. */
+export function deleteMayRemove(item: Version, from?: string): boolean {
+  return item.locked !== true || (!!from && instant(from) >= instant(item.updatedAt))
+}
+
+/** Whether the deletion outweighs the cloud's copy; a tie goes to the deletion. */
+export function pendingHolds(entry: PendingDelete, copy?: Version | null): boolean {
+  const item = copy ?? {}
+  return deleteMayRemove(item, entry.from) && instant(entry.at) >= instant(item.updatedAt)
+}
+
+export function heldBy(pending: readonly PendingDelete[], row: PulledRow): PendingDelete | undefined {
+  if (row.deleted) return undefined
+  return pending.find((entry) => entry.id === row.id && pendingHolds(entry, row.data as Version))
+}
+
+interface FlushPlan {
+  /** Still to be sent. */
+  tombstone: PendingDelete[]
+  /** Outweighed: the item is there again. */
+  won: string[]
+  /** The cloud has no such item any more. */
+  gone: string[]
+}
+
+/** What becomes of each pending delete after a pull; `items` are the local ones before the merge. */
+export function pendingToFlush(
+  rows: readonly PulledRow[],
+  pending: readonly PendingDelete[],
+  items: readonly { id: string }[],
+): FlushPlan {
+  const rowOf = new Map(rows.map((row) => [row.id, row]))
+  const local = new Set(items.map(({ id }) => id))
+  const plan: FlushPlan = { tombstone: [], won: [], gone: [] }
+  for (const entry of pending) {
+    const row = rowOf.get(entry.id)
+    if (local.has(entry.id)) plan.won.push(entry.id)
+    else if (!row || row.deleted) plan.gone.push(entry.id)
+    else if (pendingHolds(entry, row.data as Version)) plan.tombstone.push(entry)
+    else plan.won.push(entry.id)
+  }
+  return plan
+}

@@ -1,0 +1,24 @@
+/** What a store has to know of the items that it keeps. */
+export interface SyncedItem {
+  id: string
+  /** The time of this version; the newest one wins. */
+  updatedAt?: string
+  name?: string
+  locked?: boolean
+}
+
+/** A deletion that has not reached the cloud yet. */
+export interface PendingDelete {
+  id: string
+  at: string
+  /** The item's `updatedAt` when it was deleted. */
+  from?: string
+}
+
+/** An item as the cloud tells it; of a deleted one `data` may hold `from`. */
+export interface PulledRow {
+  id: string
+  data: unknown
+  updated_at: string
+  deleted: boolean
+}

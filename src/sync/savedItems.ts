@@ -1,0 +1,46 @@
+import { remember } from '@/basics/remember'
+
+function readJson(text: string | null | undefined): unknown {
+  try {
+    return JSON.parse(text || '[]')
+  } catch {
+    return undefined
+  }
+}
+
+/** The entries of a stored array; none where the text holds anything else. */
+export function readArray(text: string | null | undefined): unknown[] {
+  const value = readJson(text)
+  return Array.isArray(value) ? value : []
+}
+
+export interface SavedItems<T> {
+  items: T[]
+  text: string | null
+  /** True when the text holds more than `items`. */
+  needsSideCopy: boolean
+  /** True when the text says the same as `items`. */
+  current: boolean
+}
+
+/** Reads a text of items; `read` gives nothing for an entry that is none. */
+export function readSaved<T>(text: string | null, read: (value: unknown) => T | undefined): SavedItems<T> {
+  const entries = readJson(text)
+  if (!Array.isArray(entries)) return { items: [], text, needsSideCopy: true, current: false }
+  const found = entries.map(read)
+  const items = found.filter((item) => item !== undefined)
+  return {
+    items,
+    text,
+    needsSideCopy: items.length < found.length,
+    current: found.every((item, index) => item === entries[index]),
+  }
+}
+
+/** Where a text is kept that could not be read whole. */
+export const sideKey = (key: string): string => `${key}.unreadable`
+
+const textOf = remember((item: object) => JSON.stringify(item))
+
+/** The items as one text. An item is written out once, however often its neighbours change. */
+export const savedText = (items: readonly object[]): string => `[${items.map(textOf).join()}]`

@@ -1,0 +1,168 @@
+import { genId } from '@/basics/ids'
+import type { QueuedText, TextQueue } from '@/platform/textQueue'
+import type { TextStore } from '@/platform/textStore'
+import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
+import { changeRows, mergeItems } from './merge'
+import { addPending, pendingText, readPending } from './pendingDeletes'
+import type { PendingDelete, SyncedItem } from './records'
+import { readSaved, type SavedItems, savedText, sideKey } from './savedItems'
+import { ANON, type AnonOffer, anonDecision, declinedIds } from './signedOut'
+
+/** Short texts that a store keeps beside its items, such as the id of the active one. */
+export type Extras<Extra extends string> = Readonly<Record<Extra, string | null>>
+
+/** All that the device keeps for one user. */
+export interface Shelf<T, Extra extends string> {
+  items: T[]
+  extras: Extras<Extra>
+  pending: PendingDelete[]
+  /** Items made signed out, which the account may take in. */
+  offer: AnonOffer | null
+  /** How many of them it has just taken in unasked. */
+  adopted: number
+}
+
+/** What has to be stored, all or nothing; null removes a key. */
+type Changes = (readonly [key: string, text: QueuedText])[]
+
+/** What a store has done since it found that the stored items cannot be read. */
+interface Meanwhile<Extra extends string> {
+  /** The key under which it keeps its items. */
+  key: string
+  extras: Extras<Extra>
+  pending: PendingDelete[]
+}
+
+interface Device<Extra extends string> {
+  storage: Pick<TextStore, 'keys'>
+  queue: Pick<TextQueue, 'read'>
+  meanwhile?: Meanwhile<Extra>
+}
+
+function extrasBy<Extra extends string>(
+  keys: ShelfKeys<Extra>,
+  value: (name: Extra) => string | null | undefined,
+): Extras<Extra> {
+  return Object.fromEntries(extraNames(keys).map((name) => [name, value(name) ?? null])) as Extras<Extra>
+}
+
+export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): Shelf<T, Extra> => ({
+  items: [],
+  extras: extrasBy(keys, () => null),
+  pending: [],
+  offer: null,
+  adopted: 0,
+})
+
+const lateKeys = (name: string) => `${name}.late.v1.`
+
+/** Where items wait that were made while the stored ones could not be read; each time has a key of its own. */
+export const newLateKey = (name: string, identity: string): string =>
+  `${lateKeys(name)}${genId()}:${identity}`
+
+type Kept<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
+
+/** Joins what was done while the stored items could not be read, by the rules of any other device's changes. */
+function withLate<T extends SyncedItem>(
+  kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
+  stored: Kept<T>,
+  late: Kept<T>,
+): Kept<T> {
+  const joined = mergeItems(kind, stored, changeRows(late.items, late.pending))
+  const known = new Set(stored.items.map(({ id }) => id))
+  const items = [...joined.filter(({ id }) => !known.has(id)), ...joined.filter(({ id }) => known.has(id))]
+  return { items, pending: late.pending.reduce(addPending, stored.pending) }
+}
+
+/** What stays for the signed-out user once an account has taken items out of `anon`. */
+export function leftWithAnon<T extends SyncedItem>(
+  keys: ShelfKeys<string>,
+  anon: SavedItems<T>,
+  stay: readonly T[],
+): Changes {
+  const changes: Changes = [[keys.items, stay.length ? savedText(stay) : null]]
+  if (anon.needsSideCopy) changes.push([sideKey(keys.items), anon.text])
+  if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))
+  return changes
+}
+
+/** Every key in a record of keys. */
+const keysIn = (keys: object | undefined): string[] =>
+  Object.values(keys ?? {}).flatMap((value) => (typeof value === 'string' ? value : keysIn(value)))
+
+/** Reads the keys as one consistent picture; an empty text counts as none. */
+async function readTexts(queue: Pick<TextQueue, 'read'>, keys: readonly string[]) {
+  const texts = await queue.read(keys)
+  const textAt = new Map(keys.map((key, index) => [key, texts[index] || null]))
+  return (key: string | undefined) => textAt.get(key ?? '') ?? null
+}
+
+/**
+ * Reads what the device keeps for a user. Throws where that cannot be read; nothing may be written over it then.
+ */
+export async function openShelf<T extends SyncedItem, Extra extends string>(
+  kind: ItemKind<T, Extra>,
+  identity: string,
+  { storage, queue, meanwhile }: Device<Extra>,
+): Promise<{ shelf: Shelf<T, Extra>; changes: Changes }> {
+  const keys = kind.keys(identity)
+  const anonKeys = kind.keys(ANON)
+  const { oldKeys } = kind
+  const storedLate = await storage.keys(lateKeys(kind.name))
+  const late = [...new Set(meanwhile ? [...storedLate, meanwhile.key] : storedLate)]
+  const text = await readTexts(queue, [...keysIn({ keys, anonKeys, oldKeys }), ...late])
+  const changes: Changes = []
+
+  const moved = text(keys.items) === null && text(oldKeys?.items) !== null
+  const saved = readSaved(text(moved ? oldKeys?.items : keys.items), kind.read)
+  if (moved) changes.push(...keysIn(oldKeys).map((key) => [key, null] as const))
+  if (saved.needsSideCopy) changes.push([sideKey(keys.items), saved.text])
+  let shelf: Shelf<T, Extra> = {
+    ...emptyShelf(keys),
+    items: saved.items,
+    extras: extrasBy(
+      keys,
+      (name) =>
+        text(keys.extras[name]) ?? (moved ? text(oldKeys?.extras[name]) : null) ?? meanwhile?.extras[name],
+    ),
+    pending: identity === ANON ? [] : readPending(text(keys.deleted)),
+  }
+
+  /** The late items of a user, which from now on are kept with the others. */
+  const takeLate = (owner: string): T[] =>
+    late.flatMap((key) => {
+      if (!text(key) || !key.endsWith(`:${owner}`)) return []
+      const { items, needsSideCopy } = readSaved(text(key), kind.read)
+      if (needsSideCopy) changes.push([sideKey(key), text(key)])
+      changes.push([key, null])
+      return items
+    })
+  const own = { items: takeLate(identity), pending: meanwhile?.pending ?? [] }
+  if (own.items.length || own.pending.length) shelf = { ...shelf, ...withLate(kind, shelf, own) }
+
+  if (identity !== ANON && keys.declined) {
+    const anon = readSaved(text(anonKeys.items), kind.read)
+    const lateAnon = takeLate(ANON)
+    if (lateAnon.length) {
+      anon.items = withLate(kind, { ...anon, pending: [] }, { items: lateAnon, pending: [] }).items
+      changes.push(...leftWithAnon(anonKeys, anon, anon.items))
+    }
+    const decision = anonDecision(shelf.items.length, anon.items, declinedIds(text(keys.declined)))
+    if (decision.kind === 'offer') shelf = { ...shelf, offer: decision.offer }
+    if (decision.kind === 'adopt') {
+      const { take, stay } = decision
+      const extras = extrasBy(keys, (name) => shelf.extras[name] ?? text(anonKeys.extras[name]))
+      shelf = { ...shelf, items: take, extras, adopted: take.length }
+      changes.push(...leftWithAnon(anonKeys, anon, stay))
+    }
+  }
+
+  const { items, extras, pending } = shelf
+  if (moved || !saved.current || items !== saved.items) changes.push([keys.items, () => savedText(items)])
+  for (const name of extraNames(keys)) {
+    const key = keys.extras[name]
+    if (extras[name] !== text(key)) changes.push([key, extras[name]])
+  }
+  if (own.pending.length && keys.deleted) changes.push([keys.deleted, pendingText(pending)])
+  return { shelf, changes }
+}

@@ -1,0 +1,29 @@
+import { describe, expect, test } from 'vitest'
+import { anonDecision, answerAnon, declinedIds, storeDeclined } from './signedOut'
+
+describe('items made signed out', () => {
+  const items = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, name: id === 'b' ? undefined : id }))
+
+  test('join an empty account, and are offered to any other', () => {
+    const declined = new Set(['a'])
+    expect(anonDecision(0, items, declined)).toEqual({
+      kind: 'adopt',
+      take: items.slice(1),
+      stay: [items[0]],
+    })
+    expect(anonDecision(3, items, new Set())).toEqual({
+      kind: 'offer',
+      offer: { count: 6, names: ['a', 'Untitled', 'c', 'd'] },
+    })
+    expect(anonDecision(0, items.slice(0, 1), declined)).toEqual({ kind: 'none' })
+  })
+
+  test('yes takes those that were not declined before; no is remembered once', () => {
+    const yes = answerAnon(true, items, new Set(['a']))
+    expect([yes.take, yes.stay]).toEqual([items.slice(1), [items[0]]])
+    const no = answerAnon(false, items, new Set(['a']))
+    expect([no.take, no.stay]).toEqual([[], items])
+    const again = answerAnon(false, items, declinedIds(storeDeclined(no.declined)))
+    expect(storeDeclined(again.declined)).toBe('["a","b","c","d","e","f"]')
+  })
+})

@@ -1,0 +1,50 @@
+import type { SyncedItem } from './records'
+import { readArray } from './savedItems'
+
+/** Whose the items are that were made signed out. */
+export const ANON = 'anon'
+
+const OFFER_NAMES = 4
+
+/** Items made signed out, which an account may take in. */
+export interface AnonOffer {
+  count: number
+  names: string[]
+}
+
+type AnonDecision<T> =
+  { kind: 'none' } | { kind: 'adopt'; take: T[]; stay: T[] } | { kind: 'offer'; offer: AnonOffer }
+
+export const declinedIds = (text: string | null | undefined): Set<string> =>
+  new Set(readArray(text).filter((id): id is string => typeof id === 'string' && id !== ''))
+
+export const storeDeclined = (ids: Iterable<string>): string => JSON.stringify([...new Set(ids)])
+
+const undeclined = <T extends SyncedItem>(items: readonly T[], declined: ReadonlySet<string>): T[] =>
+  items.filter(({ id }) => !declined.has(id))
+
+/** What to do with the items made signed out, when an account's items have been loaded. */
+export function anonDecision<T extends SyncedItem>(
+  accountItems: number,
+  anonItems: readonly T[],
+  declined: ReadonlySet<string>,
+): AnonDecision<T> {
+  const open = undeclined(anonItems, declined)
+  if (open.length === 0) return { kind: 'none' }
+  if (accountItems <= 0)
+    return { kind: 'adopt', take: open, stay: anonItems.filter(({ id }) => declined.has(id)) }
+  const names = open.slice(0, OFFER_NAMES).map(({ name }) => String(name ?? 'Untitled'))
+  return { kind: 'offer', offer: { count: open.length, names } }
+}
+
+/** What follows from the player's answer to the offer. */
+export function answerAnon<T extends SyncedItem>(
+  yes: boolean,
+  anonItems: readonly T[],
+  declined: ReadonlySet<string>,
+): { take: T[]; stay: T[]; declined: Set<string> } {
+  const open = undeclined(anonItems, declined)
+  if (!yes)
+    return { take: [], stay: [...anonItems], declined: new Set([...declined, ...open.map(({ id }) => id)]) }
+  return { take: open, stay: anonItems.filter(({ id }) => declined.has(id)), declined: new Set(declined) }
+}

@@ -1,0 +1,335 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { createDeviceStore } from './deviceStore'
+import { ANON } from './signedOut'
+import { createSyncedStore, type ItemCloud } from './syncedStore'
+import { KINDS } from './testing/kinds'
+
+const foreground = vi.hoisted(() => new Set<() => void>())
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/windows', () => {
+  const windows = new Set<(message: unknown) => void>()
+  let telling = false
+  return {
+    tellOtherWindows(message: unknown) {
+      expect(telling).toBe(false)
+      telling = true
+      for (const hear of windows) hear(message)
+      telling = false
+    },
+    onOtherWindow(hear: (message: unknown) => void) {
+      windows.add(hear)
+      return () => windows.delete(hear)
+    },
+  }
+})
+vi.mock('@/platform/appState', () => ({
+  onAppActivity(listener: (activity: string) => void) {
+    const come = () => listener('active')
+    foreground.add(come)
+    return () => foreground.delete(come)
+  },
+}))
+
+const offline: ItemCloud<unknown> = {
+  pull: async () => null,
+  push: async () => [],
+  softDelete: async () => false,
+  keepRefused() {},
+}
+
+const stops: (() => void)[] = []
+let quit = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T10:00:00.000Z') })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+describe.each(KINDS)('$title', ({ kind, make }) => {
+  const text = (...items: unknown[]) => JSON.stringify(items)
+  const saved = (...ids: string[]) => text(...ids.map((id) => make({ id })))
+  const { items: anonKey } = kind.keys('anon')
+  const ann = kind.keys('ann')
+  const [extra = ''] = Object.keys(ann.extras)
+
+  /** The app started on what a device keeps; whatever ran before has been killed, unless this is a further window. */
+  async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offline) {
+    if (!beside) quit()
+    const store = createSyncedStore(storage, kind, cloud)
+    quit = store.stop
+    stops.push(store.stop)
+    const state = store.data.getState
+    const open = async (user: string) => {
+      store.follow(user, user === 'anon' ? null : user)
+      await vi.advanceTimersByTimeAsync(0)
+    }
+    await open(identity)
+    return {
+      ...store,
+      open,
+      state,
+      ids: () =>
+        state()
+          .items.map(({ id }) => id)
+          .sort(),
+      add: (id: string) => store.change({ items: [make({ id }), ...state().items] }),
+      rename: (id: string, name: string) =>
+        store.replace(id, (item, updatedAt) => ({ ...item, name, updatedAt })),
+      delete: (id: string) => store.remove(store.get(id)!),
+    }
+  }
+
+  describe('what the device keeps', () => {
+    test('a text that cannot be read whole is copied aside before it is written over', async () => {
+      const broken = createMemoryStore({ [anonKey]: '[{"id":' })
+      expect((await start(broken)).ids()).toEqual([])
+      const torn = text(make({ id: 'a' }), { name: 'no id' }, make({ id: 'b' }))
+      const mixed = createMemoryStore({ [anonKey]: torn })
+      expect((await start(mixed)).ids()).toEqual(['a', 'b'])
+      await vi.advanceTimersByTimeAsync(0)
+      expect(broken.texts.get(`${anonKey}.unreadable`)).toBe('[{"id":')
+      expect(broken.texts.get(anonKey)).toBe('[]')
+      expect(mixed.texts.get(`${anonKey}.unreadable`)).toBe(torn)
+      expect(JSON.parse(mixed.texts.get(anonKey)!)).toHaveLength(2)
+    })
+
+    test('items that are as the app would write them are not written again', async () => {
+      const storage = createMemoryStore({ [anonKey]: saved('a') })
+      await start(storage)
+      await vi.advanceTimersByTimeAsync(10)
+      expect(storage.writes).toBe(0)
+    })
+
+    const stored = () =>
+      createMemoryStore({
+        [ann.items]: saved('a', 'b'),
+        [ann.extras[extra]!]: 'b',
+        [ann.deleted!]: JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
+      })
+
+    test('a store that cannot be read once loses nothing, not even what is made meanwhile', async () => {
+      const storage = stored()
+      storage.fail = true
+      const app = await start(storage, 'ann')
+      expect([app.state().loaded, app.ids()]).toEqual([true, []])
+      storage.fail = false
+      app.add('made')
+      await vi.advanceTimersByTimeAsync(10)
+      expect(app.ids()).toEqual(['a', 'b', 'made'])
+
+      const again = await start(storage, 'ann')
+      expect(again.ids()).toEqual(['a', 'b', 'made'])
+      expect(again.state()).toMatchObject({ extras: { [extra]: 'b' }, pending: [{ id: 'gone' }] })
+    })
+
+    test('the player is told while the device refuses to give or to take the items', async () => {
+      const storage = stored()
+      storage.fail = true
+      const app = await start(storage, 'ann')
+      expect(app.state().trouble).toBe('unread')
+      storage.fail = false
+      app.add('c')
+      await vi.advanceTimersByTimeAsync(10)
+      expect(app.state().trouble).toBeNull()
+      storage.fail = true
+      app.add('d')
+      await vi.advanceTimersByTimeAsync(10)
+      expect(app.state().trouble).toBe('unsaved')
+      storage.fail = false
+      await vi.advanceTimersByTimeAsync(6000)
+      expect(app.state().trouble).toBeNull()
+    })
+
+    test('a store that could not be read is read again when the app comes back', async () => {
+      const storage = stored()
+      storage.fail = true
+      const app = await start(storage, 'ann')
+      storage.fail = false
+      for (const come of foreground) come()
+      await vi.advanceTimersByTimeAsync(0)
+      expect(app.ids()).toEqual(['a', 'b'])
+    })
+
+    test('what a user did to items that could not be read does not keep the next user from theirs', async () => {
+      const storage = stored()
+      storage.fail = true
+      const app = await start(storage, 'bob')
+      storage.fail = false
+      app.follow('ann', 'ann')
+      app.add('made')
+      await vi.advanceTimersByTimeAsync(10)
+      expect([app.state().identity, app.ids()]).toEqual(['ann', ['a', 'b']])
+      await app.open('bob')
+      expect(app.ids()).toEqual(['made'])
+    })
+
+    test('while the store cannot be read, restarts lose neither the stored items nor the new ones', async () => {
+      const storage = stored()
+      const { getMany } = storage
+      storage.getMany = () => Promise.reject(new Error('unreadable'))
+      for (const id of ['c', 'd']) {
+        const app = await start(storage, 'ann')
+        app.add(id)
+        await vi.advanceTimersByTimeAsync(10)
+      }
+      storage.getMany = getMany
+      expect((await start(storage, 'ann')).ids()).toEqual(['a', 'b', 'c', 'd'])
+    })
+
+    test('an item made before the stored ones are there stays', async () => {
+      const store = createSyncedStore(stored(), kind, offline)
+      stops.push(store.stop)
+      store.follow('ann', null)
+      store.change({ items: [make({ id: 'made' })] })
+      await vi.advanceTimersByTimeAsync(10)
+      expect(store.data.getState().items.map(({ id }) => id)).toEqual(['made', 'a', 'b'])
+    })
+  })
+
+  describe('other windows', () => {
+    test('two windows of one browser write over each other’s items only what both know', async () => {
+      const storage = createMemoryStore({ [anonKey]: saved('a', 'b') })
+      const [first, second] = [await start(storage), await start(storage, 'anon', true)]
+      first.add('made')
+      first.delete('b')
+      second.rename('a', 'renamed')
+      await vi.advanceTimersByTimeAsync(10)
+      expect([first.ids(), first.get('a')?.name]).toEqual([['a', 'made'], 'renamed'])
+      expect((await start(storage)).ids()).toEqual(['a', 'made'])
+    })
+
+    test('a window that opens while another one is saving an item does not write over it', async () => {
+      const storage = createMemoryStore({ [anonKey]: saved('a') })
+      const first = await start(storage)
+      first.add('made')
+      const second = await start(storage, 'anon', true)
+      await vi.advanceTimersByTimeAsync(10)
+      second.rename('a', 'renamed')
+      await vi.advanceTimersByTimeAsync(10)
+      expect((await start(storage)).ids()).toEqual(['a', 'made'])
+    })
+
+    test('an item that a sync takes away in one window is not deleted anew, and later, by the others', async () => {
+      const storage = createMemoryStore({ [ann.items]: saved('a') })
+      const first = await start(storage, 'ann')
+      const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
+      const second = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
+      expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], ['a'], []])
+    })
+  })
+
+  describe('items made signed out', () => {
+    /** After every write of the store, each item has to be somewhere: the app may be killed right then. */
+    function watched(texts: Record<string, string>, ids: string[]) {
+      const storage = createMemoryStore(texts)
+      const { setMany } = storage
+      storage.setMany = async (entries) => {
+        await setMany(entries)
+        const all = [...storage.texts.values()].join()
+        for (const id of ids) expect(all).toContain(`"id":"${id}"`)
+      }
+      return storage
+    }
+
+    test('an account without items takes them in, with an edit of the last moment', async () => {
+      const { extras } = kind.keys('anon')
+      const texts = { [anonKey]: saved('a', 'b', 'c'), [extras[extra]!]: 'c' }
+      const storage = watched(texts, ['a', 'b', 'c'])
+      const app = await start(storage)
+      app.rename('a', 'renamed')
+      await app.open('ann')
+      expect(app.state()).toMatchObject({ identity: 'ann', adopted: 3, extras: { [extra]: 'c' } })
+      expect(app.get('a')?.name).toBe('renamed')
+      await vi.advanceTimersByTimeAsync(0)
+      expect([...storage.texts.keys()].sort()).toEqual([ann.items, ann.extras[extra]].sort())
+    })
+
+    test('an edit made while they are being read for the account comes along', async () => {
+      const storage = createMemoryStore({ [anonKey]: saved('a') })
+      const app = await start(storage)
+      const { getMany } = storage
+      storage.getMany = async (keys) => {
+        const texts = await getMany(keys)
+        storage.getMany = getMany
+        app.rename('a', 'renamed')
+        return texts
+      }
+      await app.open('ann')
+      await vi.advanceTimersByTimeAsync(10)
+      expect([app.state().identity, app.get('a')?.name]).toEqual(['ann', 'renamed'])
+    })
+
+    test('those made while the store could not be read come along too', async () => {
+      const storage = createMemoryStore({ [anonKey]: saved('a') })
+      storage.fail = true
+      const app = await start(storage)
+      app.add('made')
+      await vi.advanceTimersByTimeAsync(10)
+      storage.fail = false
+      await app.open('ann')
+      expect(app.ids()).toEqual(['a', 'made'])
+    })
+
+    test('of an item that the account holds already, the newer version stays', async () => {
+      const updatedAt = '2026-02-01T00:00:00.000Z'
+      const storage = createMemoryStore({
+        [anonKey]: text(make({ id: 'a', updatedAt, name: 'newer' }), make({ id: 'b', name: 'older' })),
+        [ann.items]: text(make({ id: 'a' }), make({ id: 'b', updatedAt })),
+      })
+      const app = await start(storage, 'ann')
+      void app.answerOffer(true)
+      await vi.advanceTimersByTimeAsync(10)
+      expect(app.state().items.map(({ name }) => name)).toEqual(['newer', 'b'])
+    })
+
+    test.each([
+      ['yes', true, ['a', 'b', 'own'], []],
+      ['no', false, ['own'], ['a', 'b']],
+    ])('an account with items is asked, and takes the answer: %s', async (_, yes, inAccount, signedOut) => {
+      const texts = { [anonKey]: saved('a', 'b'), [ann.items]: saved('own') }
+      const storage = watched(texts, ['a', 'b', 'own'])
+      const app = await start(storage, 'ann')
+      expect(app.state().offer).toEqual({ count: 2, names: ['a', 'b'] })
+      void app.answerOffer(yes)
+      await vi.advanceTimersByTimeAsync(10)
+      const again = await start(storage, 'ann')
+      expect([again.ids(), again.state().offer]).toEqual([inAccount, null])
+      expect((await start(storage)).ids()).toEqual(signedOut)
+    })
+  })
+})
+
+test('a window takes nothing that another kind of store tells', async () => {
+  const [lists, notes] = KINDS.map(({ kind }) => createSyncedStore(createMemoryStore(), kind, offline))
+  stops.push(lists!.stop, notes!.stop)
+  for (const store of [lists!, notes!]) store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(0)
+  lists!.change({ items: [KINDS[0]!.make({ id: 'list' })] })
+  expect(notes!.data.getState().items).toEqual([])
+})
+
+test('a store of the device alone keeps its items under keys that name no user', async () => {
+  const storage = createMemoryStore()
+  const open = async () => {
+    const forces = createDeviceStore(storage, {
+      name: 'test.forces',
+      read: (value) => value as { id: string },
+      keys: () => ({ items: 'test.forces.v1', extras: { active: 'test.forces.active.v1' } }),
+    })
+    stops.push(forces.stop)
+    forces.follow(ANON)
+    await vi.advanceTimersByTimeAsync(0)
+    return forces
+  }
+  const forces = await open()
+  forces.change({ items: [{ id: 'a' }, { id: 'b' }], extras: { active: 'a' } })
+  forces.remove(forces.get('a')!, { extras: { active: null } })
+  await forces.saved()
+  expect([...storage.texts]).toEqual([['test.forces.v1', '[{"id":"b"}]']])
+  expect((await open()).data.getState()).toMatchObject({ items: [{ id: 'b' }], pending: [] })
+})

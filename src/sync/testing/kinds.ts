@@ -1,0 +1,45 @@
+import { LISTS } from '@/w40k/lists/savedLists'
+import { list } from '@/w40k/lists/testing'
+import type { ItemKind } from '../itemKind'
+import type { SyncedItem } from '../records'
+
+/** The least that a store can keep. */
+interface Note extends SyncedItem {
+  name: string
+  updatedAt: string
+}
+
+const isNote = (value: unknown): value is Note => typeof Object(value).id === 'string'
+
+const NOTES: ItemKind<Note, 'active'> = {
+  name: 'test.notes',
+  read: (value) => (isNote(value) ? value : undefined),
+  keys: (identity) => ({
+    items: `test.notes:${identity}`,
+    extras: { active: `test.notes.active:${identity}` },
+    deleted: `test.notes.deleted:${identity}`,
+    declined: `test.notes.declined:${identity}`,
+  }),
+}
+
+type NoteFields = Pick<Note, 'id'> & Partial<Note>
+
+/** What every store has to do is tested with both of these. */
+export const KINDS = [
+  {
+    title: 'army lists',
+    kind: LISTS as unknown as ItemKind<Note, string>,
+    table: { table: 'rosters' },
+    make: (fields: NoteFields): Note => list([], { name: fields.id, ...fields } as object),
+  },
+  {
+    title: 'notes',
+    kind: NOTES as ItemKind<Note, string>,
+    table: { table: 'test_shelves', key: 'user_id,system,id', columns: { system: 'notes' } },
+    make: (fields: NoteFields): Note => ({
+      name: fields.id,
+      updatedAt: '2026-01-01T00:00:00.000Z',
+      ...fields,
+    }),
+  },
+]

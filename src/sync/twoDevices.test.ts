@@ -1,0 +1,250 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { startServer } from '../../server/server'
+import { connect, signUp } from '../../server/testing'
+import { createCloudTable } from './cloudTable'
+import { createSyncedStore, type ItemCloud } from './syncedStore'
+import { KINDS } from './testing/kinds'
+
+/** Phones of one user share the backend's session and nothing else. */
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    get auth() {
+      return session.client.auth
+    },
+  },
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+/** Adds a table of the form that several kinds share: each id is free for every user and kind. */
+vi.mock('../../server/database', async (original) => {
+  const real = await original<typeof import('../../server/database')>()
+  return {
+    ...real,
+    async openDatabase() {
+      const opened = await real.openDatabase()
+      await opened.db.exec(`
+        create table public.test_shelves (
+          user_id uuid not null references auth.users on delete cascade,
+          system text not null,
+          id text not null,
+          data json not null,
+          updated_at timestamptz not null,
+          deleted boolean not null default false,
+          primary key (user_id, system, id)
+        );
+        create trigger keep_newer before update on public.test_shelves
+          for each row execute function public.keep_newer();
+        alter table public.test_shelves enable row level security;
+        grant select, insert, update, delete on public.test_shelves to authenticated;
+        create policy own on public.test_shelves to authenticated
+          using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()))`)
+      return opened
+    },
+  }
+})
+
+let server: Awaited<ReturnType<typeof startServer>>
+let user: string
+let users = 0
+const stops: (() => void)[] = []
+
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.useFakeTimers({
+    now: new Date('2026-03-01T10:00:00.000Z'),
+    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+  })
+  await server.db.exec('delete from public.rosters; delete from public.test_shelves')
+  session.client = connect(server)
+  user = await signUp(server, session.client, `user-${++users}@example.com`)
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
+
+describe.each(KINDS)('$title', ({ kind, table, make }) => {
+  type Item = ReturnType<typeof make>
+  const made = (id: string) => make({ id, name: `${id} v1`, updatedAt: new Date().toISOString() })
+
+  function phone() {
+    const storage = createMemoryStore()
+    const calls = new Set<Promise<unknown>>()
+    const state = { online: true, bytes: 0, slow: Promise.resolve() }
+    const call = <T>(request: () => Promise<T>, failed: T): Promise<T> => {
+      const answer = state.online ? request() : Promise.resolve(failed)
+      calls.add(answer)
+      void answer.finally(() => calls.delete(answer))
+      return answer
+    }
+    const { refusals, ...real } = createCloudTable<Item>(table)
+    const cloud: ItemCloud<Item> = {
+      ...real,
+      pull: (id) => call(() => real.pull(id), null),
+      push(id, items, accepted) {
+        state.bytes += JSON.stringify(items).length
+        return call(() => state.slow.then(() => real.push(id, items, accepted)), [])
+      },
+      softDelete: (...args) => call(() => real.softDelete(...args), false),
+    }
+    let store = createSyncedStore(storage, kind, cloud)
+    const quiet = async () => {
+      for (let round = 0; round < 4; round++) {
+        await vi.advanceTimersByTimeAsync(1200)
+        while (calls.size) await Promise.all(calls)
+      }
+    }
+    const items = () => store.data.getState().items
+    return {
+      state,
+      quiet,
+      refusals,
+      /** Starts the app anew, which reads the cloud. */
+      async restart() {
+        await store.saved()
+        store.stop()
+        store = createSyncedStore(storage, kind, cloud)
+        stops.push(store.stop)
+        store.follow(user, user)
+        await quiet()
+      },
+      names: () => Object.fromEntries(items().map(({ id, name }) => [id, name])),
+      pending: () => store.data.getState().pending,
+      add: (id: string) => store.change({ items: [made(id), ...items()] }),
+      edit: (id: string, fields: Partial<Item>) =>
+        store.replace(id, (item, updatedAt) => ({ ...item, ...fields, updatedAt })),
+      delete: (id: string) => store.remove(store.get(id)!),
+    }
+  }
+
+  /** Two phones of one user that both have the items of these ids. */
+  async function twoPhones(...ids: string[]) {
+    const phones = [phone(), phone()] as const
+    const [a, b] = phones
+    await a.restart()
+    for (const id of ids) a.add(id)
+    await a.quiet()
+    await b.restart()
+    expect(Object.keys(b.names()).sort()).toEqual([...ids].sort())
+    return phones
+  }
+
+  const rows = async () => {
+    const { data } = await session.client.from(table.table).select('id, data, deleted').order('id')
+    return Object.fromEntries(data!.map((row) => [row.id, row.deleted ? 'deleted' : row.data.name]))
+  }
+
+  test('an idle phone that edits one item leaves alone what the other has done since', async () => {
+    const [a, b] = await twoPhones('l', 'm', 'n')
+    at('10:05')
+    b.edit('l', { name: 'l v2' })
+    b.delete('m')
+    await b.quiet()
+    at('10:10')
+    a.state.bytes = 0
+    a.edit('n', { name: 'n v2' })
+    await a.quiet()
+    expect(await rows()).toEqual({ l: 'l v2', m: 'deleted', n: 'n v2' })
+    expect(a.state.bytes).toBeLessThan(JSON.stringify([made('n')]).length + 10)
+    await a.restart()
+    expect(a.names()).toEqual({ l: 'l v2', n: 'n v2' })
+  })
+
+  test.each([
+    ['an edit made after it brings the item back', '10:21', { l: 'edited' }],
+    ['an edit made before it does not', '10:19', {}],
+  ])('a deletion that reached the cloud late: %s', async (_, edited, left) => {
+    const [a, b] = await twoPhones('l')
+    at('10:20')
+    a.state.online = false
+    a.delete('l')
+    at(edited)
+    b.edit('l', { name: 'edited' })
+    await b.quiet()
+    at('10:40')
+    a.state.online = true
+    await a.restart()
+    await b.restart()
+    expect([a.names(), b.names(), a.pending()]).toEqual([left, left, []])
+  })
+
+  test('both edit one item offline: the later edit stays, and both phones show it', async () => {
+    const [a, b] = await twoPhones('l')
+    a.state.online = false
+    at('10:20')
+    a.edit('l', { name: 'by a' })
+    at('10:21')
+    b.edit('l', { name: 'by b' })
+    await b.quiet()
+    a.state.online = true
+    at('10:30')
+    await a.restart()
+    expect([a.names(), await rows()]).toEqual([{ l: 'by b' }, { l: 'by b' }])
+  })
+
+  test('an item locked on one phone outlives its deletion by one that had not seen the lock', async () => {
+    const [a, b] = await twoPhones('l', 'm')
+    at('10:05')
+    b.edit('l', { name: 'precious', locked: true })
+    await b.quiet()
+    at('10:10')
+    a.delete('l')
+    await a.quiet()
+    expect(await rows()).toMatchObject({ l: 'precious' })
+    expect(a.names()).toMatchObject({ l: 'precious' })
+  })
+
+  test('an item deleted while its first push is on the way does not come back', async () => {
+    const mine = phone()
+    await mine.restart()
+    let arrive = () => {}
+    mine.state.slow = new Promise((resolve) => {
+      arrive = resolve
+    })
+    mine.add('l')
+    await vi.advanceTimersByTimeAsync(1200)
+    mine.delete('l')
+    for (let request = 0; request < 5; request++) expect(await rows()).toEqual({})
+    arrive()
+    await mine.quiet()
+    expect(await rows()).toEqual({ l: 'deleted' })
+  })
+
+  test('a refused item is told apart from a lost connection, and its notice goes with it', async () => {
+    const mine = phone()
+    await mine.restart()
+    mine.add('fine')
+    await mine.quiet()
+    await server.db.exec(`alter table ${table.table} add constraint fits check (id <> 'odd')`)
+    mine.add('odd')
+    await mine.quiet()
+    await server.db.exec(`alter table ${table.table} drop constraint fits`)
+    expect(mine.refusals.entries()).toMatchObject([{ id: 'odd', name: 'odd v1', code: '23514' }])
+    mine.delete('odd')
+    expect(mine.refusals.entries()).toEqual([])
+  })
+
+  test('a phone whose clock is behind reads the cloud with a new token once the old one has run out', async () => {
+    const cloud = createCloudTable<Item>(table)
+    expect(await cloud.push(user, [made('l')])).toEqual(['l'])
+    const { storage, storageKey } = session.client.auth as unknown as {
+      storage: { getItem(key: string): Promise<string>; setItem(key: string, text: string): Promise<void> }
+      storageKey: string
+    }
+    at('12:00')
+    const kept = JSON.parse(await storage.getItem(storageKey))
+    await storage.setItem(storageKey, JSON.stringify({ ...kept, expires_at: kept.expires_at + 86_400 }))
+    expect((await session.client.from(table.table).select('id')).error?.code).toBe('PGRST301')
+    expect(await cloud.pull(user)).toMatchObject([{ id: 'l' }])
+  })
+})
