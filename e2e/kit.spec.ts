@@ -172,13 +172,25 @@ test('a pinned head collapses its section and leads back to it', async () => {
   await expect.poll(async () => Math.abs((await head.boundingBox())!.y)).toBeLessThan(5)
 })
 
+const SHOWN = [
+  'buttons',
+  'small-buttons',
+  'choices',
+  'switches',
+  'panels',
+  'cards',
+  'attach',
+  'calendars',
+  'home',
+]
+
 test('every component draws in both modes and all looks', async () => {
   const { page, shot, errors } = await gallery('')
   for (const mode of ['dark', 'light']) {
     await page.getByRole('button', { name: mode, exact: true }).click()
     for (const look of ['default', 'classic', 'minimalist']) {
       await page.getByRole('button', { name: look, exact: true }).click()
-      for (const section of ['buttons', 'panels', 'cards', 'attach', 'calendars']) {
+      for (const section of SHOWN) {
         await page.getByTestId(`section-${section}`).scrollIntoViewIfNeeded()
         await shot(`kit/${mode}-${look}-${section}`)
       }

@@ -1,18 +1,11 @@
 import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
-import {
-  CodeField,
-  LinkButton,
-  LinkRow,
-  MIN_CODE,
-  MIN_PASSWORD,
-  Notice,
-  PasswordField,
-  useOperation,
-} from '@/account/controls'
+import { CodeField, LinkRow, MIN_CODE, MIN_PASSWORD, PasswordField, useOperation } from '@/account/controls'
 import { FormPage } from '@/account/FormPage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
 
 interface NewPasswordProps {
   /** "reset" after a recovery code, which is proof enough. */

@@ -8,11 +8,9 @@ import {
   CodeField,
   EmailField,
   Form,
-  LinkButton,
   LinkRow,
   MIN_CODE,
   MIN_PASSWORD,
-  Notice,
   OfflineFooter,
   PasswordField,
   useOperation,
@@ -23,6 +21,8 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LanguagePanel } from '@/ui/LanguagePanel'
+import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -133,7 +133,7 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
           disabled={busy || !emailValid}
           onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
         />
-        <LinkButton centred label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
+        <LinkButton align="center" label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
       </FormPage>
     )
 
@@ -151,7 +151,7 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
           disabled={busy || !emailValid}
           onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
         />
-        <LinkButton centred label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
+        <LinkButton align="center" label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
       </FormPage>
     )
 

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { Notice } from '@/account/controls'
 import { signInWithGoogle, signInWithProvider } from '@/account/socialSignIn'
 import { tr, trk } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { Notice } from '@/ui/Notice'
 import { Text } from '@/ui/Text'
 
 const PROVIDERS = [

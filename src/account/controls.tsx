@@ -2,9 +2,9 @@ import { type ReactNode, useState } from 'react'
 import { type TextInputProps, View } from 'react-native'
 import type { Outcome } from '@/account/accounts'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
 
@@ -54,13 +54,7 @@ export function PasswordField({ label, placeholder, ...input }: Omit<TextFieldPr
       secureTextEntry={hidden}
       autoCapitalize="none"
       autoCorrect={false}
-      right={
-        <Pressable accessibilityRole="button" hitSlop={12} onPress={() => setHidden(!hidden)}>
-          <Text variant="label" tone="accent">
-            {hidden ? tr('SHOW') : tr('HIDE')}
-          </Text>
-        </Pressable>
-      }
+      right={<LinkButton small label={hidden ? tr('SHOW') : tr('HIDE')} onPress={() => setHidden(!hidden)} />}
     />
   )
 }
@@ -82,38 +76,6 @@ export function CodeField({ value, onChangeText }: CodeFieldProps) {
       autoFocus
       style={styles.code}
     />
-  )
-}
-
-export function Notice({ text, tone }: { text?: string; tone: 'secondary' | 'danger' | 'success' }) {
-  if (!text) return null
-  return (
-    <Text variant="caption" tone={tone} accessibilityLiveRegion="polite">
-      {text}
-    </Text>
-  )
-}
-
-interface LinkButtonProps {
-  label: string
-  onPress: () => void
-  disabled?: boolean
-  centred?: boolean
-}
-
-export function LinkButton({ label, onPress, disabled, centred }: LinkButtonProps) {
-  return (
-    <Pressable
-      accessibilityRole="button"
-      disabled={disabled}
-      hitSlop={12}
-      onPress={onPress}
-      style={centred && styles.centred}
-    >
-      <Text variant="bodySm" tone={disabled ? 'muted' : 'accent'}>
-        {label}
-      </Text>
-    </Pressable>
   )
 }
 
@@ -160,7 +122,6 @@ const styles = themedSheet(() => ({
   form: { gap: Spacing.three },
   code: { textAlign: 'center', fontSize: 26, letterSpacing: 8 },
   links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: Spacing.three },
-  centred: { alignSelf: 'center' },
   brand: { alignItems: 'center', gap: Spacing.one, paddingVertical: Spacing.three },
   wordmark: { letterSpacing: 6 },
   tagline: { letterSpacing: 2, textAlign: 'center' },

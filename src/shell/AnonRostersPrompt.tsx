@@ -1,7 +1,8 @@
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -45,9 +46,7 @@ function Offer({ count, names }: { count: number; names: string[] }) {
         title={trn(count, 'Add It To My Account', 'Add Them To My Account')}
         onPress={adopt}
       />
-      <Pressable accessibilityRole="button" onPress={decline} hitSlop={12} style={styles.link}>
-        <Text tone="secondary">{tr('Leave them signed out')}</Text>
-      </Pressable>
+      <LinkButton quiet align="center" label={tr('Leave them signed out')} onPress={decline} />
     </PromptCard>
   )
 }
@@ -72,5 +71,4 @@ function Notice({ count }: { count: number }) {
 
 const styles = themedSheet(() => ({
   names: { gap: Spacing.one },
-  link: { alignSelf: 'center' },
 }))

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { ActivityIndicator, Pressable, TextInput } from 'react-native'
+import { ActivityIndicator, TextInput } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from '@/account/displayName'
 import { tr } from '@/i18n/tr'
@@ -7,6 +7,7 @@ import { noFocusRing } from '@/platform/keyboardFocus'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { PromptCard } from './PromptCard'
@@ -72,15 +73,13 @@ function NameForm() {
         disabled={saving || name.trim() === ''}
         onPress={save}
       />
-      <Pressable
-        accessibilityRole="button"
+      <LinkButton
+        quiet
+        align="center"
+        label={tr('Sign out instead')}
         disabled={saving}
         onPress={() => void signOut()}
-        hitSlop={12}
-        style={styles.link}
-      >
-        <Text tone="secondary">{tr('Sign out instead')}</Text>
-      </Pressable>
+      />
     </>
   )
 }
@@ -96,5 +95,4 @@ const styles = themedSheet(() => ({
     fontFamily: FontFamily.regular,
     fontSize: 15,
   },
-  link: { alignSelf: 'center' },
 }))

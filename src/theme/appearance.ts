@@ -24,6 +24,8 @@ export interface SpacingScale {
   half: number
   one: number
   two: number
+  /** The padding of panels, rows and boxes. */
+  twoAndHalf: number
   three: number
   four: number
   five: number
@@ -31,8 +33,8 @@ export interface SpacingScale {
 }
 
 export const SPACING_SCALES: Readonly<Record<Density, Readonly<SpacingScale>>> = {
-  comfortable: { half: 2, one: 4, two: 8, three: 16, four: 24, five: 32, six: 64 },
-  compact: { half: 2, one: 3, two: 6, three: 10, four: 14, five: 20, six: 40 },
+  comfortable: { half: 2, one: 4, two: 8, twoAndHalf: 12, three: 16, four: 24, five: 32, six: 64 },
+  compact: { half: 2, one: 3, two: 6, twoAndHalf: 10, three: 10, four: 14, five: 20, six: 40 },
 }
 
 let currentDensity: Density = 'comfortable'

@@ -153,7 +153,7 @@ export const Palette: PaletteTokens = live<PaletteTokens>(
 
 /** The spacing steps of the density in force at the moment of the read. */
 export const Spacing: Readonly<SpacingScale> = live<SpacingScale>(
-  ['half', 'one', 'two', 'three', 'four', 'five', 'six'],
+  ['half', 'one', 'two', 'twoAndHalf', 'three', 'four', 'five', 'six'],
   () => SPACING_SCALES[density()],
 )
 

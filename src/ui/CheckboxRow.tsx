@@ -1,9 +1,8 @@
-import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
-import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon } from './Icon'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
+import { Tick } from './Tick'
 
 interface CheckboxRowProps {
   on: boolean
@@ -12,9 +11,9 @@ interface CheckboxRowProps {
   accent?: string
 }
 
+/** A setting that a list or form carries: a box with its label beside it. */
 export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
-  const { faction } = useFactionTheme()
-  const colour = accent ?? faction.accent
+  useThemeRepaint()
   return (
     <Pressable
       accessibilityRole="checkbox"
@@ -24,9 +23,7 @@ export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
       onPress={onToggle}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
-      <View style={[styles.box, on && { borderColor: colour, backgroundColor: colour }]}>
-        {on && <Icon name="check" size={12} color={inkOn(colour)} />}
-      </View>
+      <Tick on={on} colour={accent} offColour={Palette.lineStrong} />
       <Text variant="bodySm" tone="secondary" style={styles.label}>
         {label}
       </Text>
@@ -34,19 +31,10 @@ export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
   )
 }
 
-const HIT_SLOP = { top: 12, bottom: 12, left: 6, right: 6 }
+const HIT_SLOP = { top: 13, bottom: 13, left: 6, right: 6 }
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, maxWidth: '100%' },
   pressed: { opacity: 0.7 },
-  box: {
-    width: 18,
-    height: 18,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1.5,
-    borderRadius: Radius.xs,
-    borderColor: Palette.lineStrong,
-  },
   label: { flexShrink: 1 },
 }))

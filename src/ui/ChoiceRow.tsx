@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon } from './Icon'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Tick } from './Tick'
 
 interface ChoiceRowProps {
   onPress?: () => void
@@ -22,7 +22,7 @@ interface ChoiceRowProps {
   testID?: string
 }
 
-/** One choice in the list of a sheet. */
+/** One choice in the list of a dialog. */
 export function ChoiceRow(props: ChoiceRowProps) {
   const { onPress, selected = false, dim = false, disabled = false, radio, style, children, ...rest } = props
   const { faction } = useFactionTheme()
@@ -47,15 +47,11 @@ export function ChoiceRow(props: ChoiceRowProps) {
   )
 }
 
+/** Stands at the end of such a row. */
 export function ChoiceCheck({ on, accent }: { on: boolean; accent?: string }) {
   const { faction } = useFactionTheme()
   const colour = accent ?? faction.accent
-  if (!on) return <View style={[styles.check, { borderWidth: 1.5, borderColor: hexToRgba(colour, 0.4) }]} />
-  return (
-    <View style={[styles.check, { backgroundColor: colour }]}>
-      <Icon name="check" size={12} color={inkOn(colour)} />
-    </View>
-  )
+  return <Tick round on={on} colour={colour} offColour={hexToRgba(colour, 0.4)} />
 }
 
 /** For the content of a list of choices. */
@@ -67,7 +63,7 @@ const styles = themedSheet(() => ({
     alignItems: 'center',
     gap: Spacing.two,
     paddingVertical: 10,
-    paddingHorizontal: Spacing.two + 4,
+    paddingHorizontal: Spacing.twoAndHalf,
     borderWidth: 1,
     borderColor: Palette.lineStrong,
     borderRadius: Radius.sm,
@@ -75,5 +71,4 @@ const styles = themedSheet(() => ({
   },
   dim: { opacity: 0.35 },
   pressed: { opacity: 0.75 },
-  check: { width: 18, height: 18, borderRadius: 9, alignItems: 'center', justifyContent: 'center' },
 }))

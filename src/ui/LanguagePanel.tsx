@@ -26,6 +26,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 
 const ownName = (language: Lang) => LANGUAGES.find((row) => row.code === language)?.name ?? 'English'
@@ -76,9 +77,7 @@ export function LanguagePanel() {
     <View style={styles.panels}>
       <Panel title={tr('Language')}>
         <View style={styles.rows}>
-          <Text variant="label" tone="secondary">
-            {tr('App Language')}
-          </Text>
+          <SectionLabel>{tr('App Language')}</SectionLabel>
           <OptionRowBody
             label={tr('Automatic')}
             sub={tr('Match this device: {language}', { language: ownName(deviceLanguage()) })}
@@ -94,9 +93,7 @@ export function LanguagePanel() {
               onPress={() => chooseLanguage(code)}
             />
           ))}
-          <Text variant="label" tone="secondary">
-            {tr('Game Data Language')}
-          </Text>
+          <SectionLabel>{tr('Game Data Language')}</SectionLabel>
           <OptionRowBody
             label={tr('Same as the App')}
             sub={tr('Datasheets, rules and keywords in {language}', { language: ownName(currentLanguage()) })}

@@ -1,12 +1,11 @@
-import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceBox } from './ChoiceBox'
 import { Icon } from './Icon'
+import { Labelled } from './Labelled'
 import { Text } from './Text'
 
 /** A unit that may be chosen. */
@@ -51,14 +50,11 @@ export function AttachPicker(props: AttachPickerProps) {
   const detached = !attachedUid
   const nothingFits = options.length === 0
   return (
-    <View style={styles.picker}>
-      <Text variant="label" tone="secondary">
-        {label}
-      </Text>
+    <Labelled label={label}>
       {options.map(({ uid, name, upgrade, weapons }) => {
         const chosen = uid === attachedUid
         return (
-          <Row key={uid} colour={chosen ? accent : undefined} chosen={chosen} onPress={() => onChange(uid)}>
+          <ChoiceBox key={uid} on={chosen} onPress={() => onChange(uid)}>
             <View style={styles.line}>
               <Text
                 variant="bodySm"
@@ -80,16 +76,11 @@ export function AttachPicker(props: AttachPickerProps) {
                 {weapons.map(tg).join(' · ')}
               </Text>
             ) : null}
-          </Row>
+          </ChoiceBox>
         )
       })}
       {refused.map(({ uid, name, why }) => (
-        <View
-          key={uid}
-          accessible
-          accessibilityState={{ disabled: true }}
-          style={[styles.row, styles.refused]}
-        >
+        <View key={uid} accessible accessibilityState={{ disabled: true }} style={styles.refused}>
           <Text variant="bodySm" tone="muted" numberOfLines={1}>
             {tg(name)}
           </Text>
@@ -109,28 +100,23 @@ export function AttachPicker(props: AttachPickerProps) {
         </Text>
       ) : null}
       {allowSolo && (
-        <Row colour={detached ? accent : undefined} chosen={detached} onPress={() => onChange(undefined)}>
+        <ChoiceBox on={detached} onPress={() => onChange(undefined)}>
           <Text variant="bodySm" tone="secondary" color={detached ? accent : undefined}>
             {tr('Fight alone')}
           </Text>
-        </Row>
+        </ChoiceBox>
       )}
       {support && (
-        <Row
-          colour={detached ? Palette.danger : undefined}
-          tint={0.14}
-          chosen={detached}
-          onPress={() => onChange(undefined)}
-        >
+        <ChoiceBox on={detached} colour={Palette.danger} onPress={() => onChange(undefined)}>
           <Text variant="bodySm" tone={detached ? 'danger' : 'secondary'}>
             {tr('Leave unattached')}
           </Text>
           <Text variant="caption" tone="muted">
             {tr('Stays in the list, but the army isn’t legal until it joins a unit.')}
           </Text>
-        </Row>
+        </ChoiceBox>
       )}
-    </View>
+    </Labelled>
   )
 }
 
@@ -143,45 +129,17 @@ function fullText(names: readonly string[]): string {
   )
 }
 
-interface RowProps {
-  /** Of the border and, faintly, of the ground. */
-  colour?: string
-  tint?: number
-  chosen: boolean
-  onPress: () => void
-  children: ReactNode
-}
-
-function Row({ colour, tint = 0.16, chosen, onPress, children }: RowProps) {
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ selected: chosen }}
-      onPress={onPress}
-      style={[
-        styles.row,
-        colour ? { borderColor: colour, backgroundColor: hexToRgba(colour, tint) } : undefined,
-      ]}
-    >
-      {children}
-    </Pressable>
-  )
-}
-
 const styles = themedSheet(() => ({
-  picker: { gap: Spacing.two },
-  row: {
+  refused: {
     minHeight: 44,
     justifyContent: 'center',
     gap: 2,
     paddingVertical: Spacing.two,
-    paddingHorizontal: Spacing.two + 4,
+    paddingHorizontal: Spacing.twoAndHalf,
     borderRadius: Radius.sm,
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
+    borderColor: Palette.line,
   },
-  refused: { borderColor: Palette.line, backgroundColor: 'transparent' },
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   name: { flex: 1 },
   upgrade: { flexShrink: 1 },

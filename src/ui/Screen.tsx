@@ -35,7 +35,7 @@ export interface ScreenProps {
   stickyHeader?: ReactNode
   /** Pinned below it, and away while the keyboard is up. */
   stickyFooter?: ReactNode
-  /** Drawn above the page: sheets, floating bars. */
+  /** Drawn above the page: dialogs, floating bars. */
   overlays?: ReactNode
   onScroll?: (offset: number) => void
   scrollEnabled?: boolean

@@ -209,7 +209,7 @@ const styles = themedSheet(() => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: Spacing.two + 2,
-    paddingLeft: Spacing.two + 4,
+    paddingLeft: Spacing.twoAndHalf,
     paddingRight: Spacing.two + 2,
     borderRadius: Radius.md,
     borderWidth: StyleSheet.hairlineWidth,

@@ -32,7 +32,7 @@ export interface ConfirmRequest {
 
 const hosts = createHostStack<(request: ConfirmRequest) => void>()
 
-/** Tells or asks something in a sheet over the page in front; the answer comes through the buttons. */
+/** Tells or asks something in a dialog over the page in front; the answer comes through the buttons. */
 export function confirm(request: ConfirmRequest): void {
   const show = hosts.top()
   if (show) show(request)

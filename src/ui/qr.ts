@@ -41,7 +41,7 @@ let latest: { text: string; level: QrLevel; symbol: QrSymbol | null } | undefine
 
 /** The symbol of a text, or null when the text is too long for one. */
 export function qrModules(text: string, level: QrLevel): QrSymbol | null {
-  // A sheet asks whether a code exists and then draws it.
+  // A dialog asks whether a code exists and then draws it.
   if (latest?.text !== text || latest.level !== level) latest = { text, level, symbol: encode(text, level) }
   return latest.symbol
 }

@@ -3,14 +3,14 @@ import { ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useLayoutLock } from '@/prefs/PrefsProvider'
 import type { Arrangement } from '@/prefs/sheetPrefs'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '../AccentButton'
-import { CentredSheet } from '../CentredSheet'
+import { Dialog } from '../Dialog'
 import { Icon, type IconName } from '../Icon'
 import { Segments } from '../Segments'
 import { SheetHeader } from '../SheetHeader'
 import { Switch } from '../Switch'
+import { SwitchRow, type SwitchRowProps } from '../SwitchRow'
 import { Text } from '../Text'
 import { ArrangeList, HoldSection } from './ArrangeList'
 import { defaultArrangement, isDefaultArrangement, keyAtSlot, moveBeforeKey, toggleKey } from './arrangement'
@@ -55,7 +55,7 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
   const listed = arrangement.order.filter((key) => rows[key])
 
   return (
-    <CentredSheet visible={open} onClose={onClose} testID="arrange-sheet">
+    <Dialog visible={open} onClose={onClose} testID="arrange-sheet">
       <SheetHeader eyebrow={eyebrow} title={title} caption={caption} accent={accent} />
       {turns?.split && (
         <Segments
@@ -145,32 +145,7 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
         )}
         <AccentButton accentColor={accent} title={tr('Done')} onPress={onClose} />
       </View>
-    </CentredSheet>
-  )
-}
-
-interface SwitchRowProps {
-  icon: IconName
-  title: string
-  caption: string
-  value: boolean
-  onChange: (value: boolean) => void
-  accent: string
-}
-
-function SwitchRow({ icon, title, caption, value, onChange, accent }: SwitchRowProps) {
-  useThemeRepaint()
-  return (
-    <View style={styles.option}>
-      <Icon name={icon} size={17} color={value ? accent : Palette.textMuted} />
-      <View style={styles.texts}>
-        <Text variant="bodySm">{title}</Text>
-        <Text variant="caption" tone="muted">
-          {caption}
-        </Text>
-      </View>
-      <Switch accent={accent} accessibilityLabel={title} value={value} onValueChange={onChange} />
-    </View>
+    </Dialog>
   )
 }
 
@@ -182,7 +157,7 @@ const styles = themedSheet(() => ({
     gap: Spacing.two + 2,
     minHeight: 44,
     paddingVertical: Spacing.one + 2,
-    paddingHorizontal: Spacing.two + 4,
+    paddingHorizontal: Spacing.twoAndHalf,
     borderWidth: 1,
     borderRadius: Radius.sm,
     borderColor: Palette.lineStrong,
@@ -191,11 +166,5 @@ const styles = themedSheet(() => ({
   hidden: { opacity: 0.7 },
   texts: { flex: 1, minWidth: 0 },
   options: { gap: Spacing.two },
-  option: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.two + 2,
-    paddingHorizontal: Spacing.two + 4,
-  },
   actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
 }))

@@ -8,6 +8,7 @@ import { ChoiceToggle, Panel, Screen, ScreenHeader, Text } from '@/ui'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Arranging } from './arrange'
+import { Choices, Dialogs, Empty, Fields, Home, SmallButtons, Steppers, Switches } from './controls'
 import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
 import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
 
@@ -17,6 +18,12 @@ const SECTIONS: Sections = {
   texts: Texts,
   icons: Icons,
   buttons: Buttons,
+  'small-buttons': SmallButtons,
+  choices: Choices,
+  switches: Switches,
+  steppers: Steppers,
+  fields: Fields,
+  empty: Empty,
   tags: Tags,
   dice: DiceCosts,
   panels: Panels,
@@ -29,9 +36,11 @@ const SECTIONS: Sections = {
   codes: Codes,
   zoom: Zoom,
   confirm: Questions,
+  dialogs: Dialogs,
   sheets: Sheets,
   windows: Windows,
   arrange: Arranging,
+  home: Home,
 }
 
 /**

@@ -7,6 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import { LinkButton } from '@/ui/LinkButton'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -108,11 +109,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
               {(head.maxLabel ?? tr('max reached')).toUpperCase()}
             </Text>
           ) : (
-            <Pressable accessibilityRole="button" hitSlop={6} onPress={add} style={styles.add}>
-              <Text variant="label" color={accent}>
-                {tr('+ ADD TO LIST')}
-              </Text>
-            </Pressable>
+            <LinkButton small align="flex-start" label={tr('+ ADD TO LIST')} onPress={add} />
           )}
         </CardBody>
       )}
@@ -198,8 +195,8 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
-  head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.two + 4 },
-  main: { flex: 1, minWidth: 0, gap: 1, padding: Spacing.two + 4, paddingVertical: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.twoAndHalf },
+  main: { flex: 1, minWidth: 0, gap: 1, padding: Spacing.twoAndHalf, paddingVertical: Spacing.two },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
   facts: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: CHIP_HEIGHT },
   name: {
@@ -224,5 +221,4 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surfaceElevated,
   },
   full: { borderColor: Palette.lineStrong, opacity: 0.4 },
-  add: { alignSelf: 'flex-start' },
 }))

@@ -15,9 +15,10 @@ import { tr, trn } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
 import { useLegendsShown, useUnitSort } from '@/prefs/PrefsProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import { EmptyState } from '@/ui/EmptyState'
 import { ListPage, PageList } from '@/ui/ListScreen'
-import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
@@ -38,7 +39,6 @@ import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { AddRow } from './AddRow'
 import { addCatalog } from './addCatalog'
 import { type AddListRow, addRows, keepRows } from './addRows'
-import { FilterChip } from './FilterChip'
 import { SynergyList } from './SynergyChips'
 
 /** Everything that a list may take, each datasheet one tap away from it. */
@@ -176,9 +176,11 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
                 {trn(shown, '{n} unit', '{n} units')}
               </Text>
               {!boxed && (
-                <FilterChip
+                <Chip
+                  small
+                  role="switch"
                   label={tr('Fits')}
-                  hint={tr('Only units that still fit in this list')}
+                  accessibilityLabel={tr('Only units that still fit in this list')}
                   on={fitsOnly}
                   onPress={() => setFitsOnly(!fitsOnly)}
                 />
@@ -187,22 +189,24 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
             {faction.hasDatasheets && <SortToggle withPoints />}
             {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
             {fitsOnly && shown === 0 && fitsHid > 0 && (
-              <Panel title={tr('Nothing Fits')}>
-                <Text tone="secondary">
-                  {left > 0
+              <EmptyState
+                title={tr('Nothing Fits')}
+                text={
+                  left > 0
                     ? trn(
                         left,
                         'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
                         'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
                       )
-                    : tr('This list has no points left. Turn Fits off to see every unit.')}
-                </Text>
-              </Panel>
+                    : tr('This list has no points left. Turn Fits off to see every unit.')
+                }
+              />
             )}
             {shown === 0 && searching && doors.length === 0 && fitsHid === 0 && (
-              <Panel title={tr('No matches')}>
-                <Text tone="secondary">{tr('No units match “{query}”{v}.', { query: sought, v: '' })}</Text>
-              </Panel>
+              <EmptyState
+                title={tr('No matches')}
+                text={tr('No units match “{query}”{v}.', { query: sought, v: '' })}
+              />
             )}
           </View>
         }
@@ -304,24 +308,26 @@ function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
         contentContainerStyle={styles.roleRow}
       >
         {roles.map((role) => (
-          <FilterChip
+          <Chip
             key={role}
+            small
+            role="switch"
             label={tr(role)}
-            hint={tr('Show {r} units', { r: tr(role) })}
+            accessibilityLabel={tr('Show {r} units', { r: tr(role) })}
             on={!hidden.has(role)}
             onPress={() => onChange(toggled(hidden, role))}
           />
         ))}
       </ScrollView>
       {hidden.size > 0 && (
-        <FilterChip label={tr('Show all')} hint={tr('Show all')} on={false} onPress={() => onChange(NONE)} />
+        <Chip small role="switch" label={tr('Show all')} on={false} onPress={() => onChange(NONE)} />
       )}
     </View>
   )
 }
 
 const styles = themedSheet(() => ({
-  controls: { gap: Spacing.two + 4 },
+  controls: { gap: Spacing.twoAndHalf },
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   count: { flex: 1 },
   note: { marginBottom: Spacing.two },

@@ -143,7 +143,7 @@ function Rules({ rosterId, unit, alliedFactionId }: Omit<CardBodyProps, 'childre
 const styles = themedSheet(() => ({
   body: {
     gap: Spacing.three,
-    padding: Spacing.two + 4,
+    padding: Spacing.twoAndHalf,
     borderTopWidth: 1,
     borderColor: Palette.line,
   },

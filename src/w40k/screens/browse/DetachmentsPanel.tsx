@@ -6,6 +6,7 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { splitCodexStaged } from '@/w40k/data/codex'
@@ -97,10 +98,7 @@ function DetachmentText({ detachment }: { detachment: Detachment }) {
 function EnhancementList({ label, items }: { label: string; items: readonly Enhancement[] }) {
   if (!items.length) return null
   return (
-    <View style={styles.items}>
-      <Text variant="label" tone="muted">
-        {label}
-      </Text>
+    <Labelled tone="muted" label={label}>
       {items.map((item) => (
         <View key={item.name} style={styles.item}>
           <View style={styles.itemHead}>
@@ -114,7 +112,7 @@ function EnhancementList({ label, items }: { label: string; items: readonly Enha
           {item.text && <RulesText text={item.text} />}
         </View>
       ))}
-    </View>
+    </Labelled>
   )
 }
 
@@ -136,7 +134,6 @@ const styles = themedSheet(() => ({
   names: { flex: 1, minWidth: 0, gap: 1 },
   codex: { marginTop: Spacing.three },
   text: { gap: Spacing.three, paddingTop: Spacing.one, paddingBottom: Spacing.three },
-  items: { gap: Spacing.two },
   item: { gap: 2 },
   itemHead: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
   itemName: { flex: 1, minWidth: 0 },

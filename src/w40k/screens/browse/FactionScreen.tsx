@@ -8,6 +8,7 @@ import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { ListScreen, RowList } from '@/ui/ListScreen'
@@ -69,13 +70,13 @@ function Banner({ id, faction }: { id: string; faction: Faction | undefined }) {
 
 function NotInEdition({ id }: { id: string }) {
   return (
-    <Panel accent title={tr('Not in this edition')}>
-      <Text tone="secondary">
-        {tr("{name} isn't available in this edition yet. Try switching editions on the Forces tab.", {
-          name: useNameOf(id),
-        })}
-      </Text>
-    </Panel>
+    <EmptyState
+      accent
+      title={tr('Not in this edition')}
+      text={tr("{name} isn't available in this edition yet. Try switching editions on the Forces tab.", {
+        name: useNameOf(id),
+      })}
+    />
   )
 }
 
@@ -213,11 +214,11 @@ function Book({ faction }: { faction: Faction }) {
         }
         detail={picked && <UnitDatasheet key={picked} embedded id={picked} faction={id} />}
         placeholder={
-          <Panel accent title={tr('Datasheets')}>
-            <Text tone="secondary">
-              {tr('Pick a unit from the list and its datasheet opens here, beside it.')}
-            </Text>
-          </Panel>
+          <EmptyState
+            accent
+            title={tr('Datasheets')}
+            text={tr('Pick a unit from the list and its datasheet opens here, beside it.')}
+          />
         }
       />
     </Screen>

@@ -8,7 +8,9 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
+import { Tick } from '@/ui/Tick'
 import { objectivesLabel } from '@/w40k/data/missions'
 import type { Detachment, Enhancement } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
@@ -24,7 +26,6 @@ import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
 import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
-import { Tick } from './Tick'
 
 interface DetachmentPickerProps {
   id: string
@@ -242,11 +243,7 @@ const Details = memo(function Details({ detachment }: { detachment: Detachment }
   return (
     <View style={styles.details}>
       {rules.length > 0 && <RuleTexts rules={rules} />}
-      {enhancements.length > 0 && (
-        <Text variant="label" tone="secondary">
-          {tr('Enhancements')}
-        </Text>
-      )}
+      {enhancements.length > 0 && <SectionLabel>{tr('Enhancements')}</SectionLabel>}
       {enhancements.map((card, at) => (
         <View key={`${card.name}|${at}`} style={styles.detail}>
           <Text variant="subheading">{tg(card.name) + cardPrice(card)}</Text>
@@ -268,7 +265,7 @@ const styles = themedSheet(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: Spacing.two + 4,
+    gap: Spacing.twoAndHalf,
     minHeight: 48,
     paddingVertical: Spacing.one + 2,
     paddingHorizontal: Spacing.two,
@@ -278,6 +275,6 @@ const styles = themedSheet(() => ({
   pressed: { opacity: 0.7 },
   texts: { flex: 1, gap: 1 },
   codex: { marginTop: Spacing.two, paddingHorizontal: Spacing.two },
-  details: { gap: Spacing.two + 4, paddingHorizontal: Spacing.two, paddingVertical: Spacing.two },
+  details: { gap: Spacing.twoAndHalf, paddingHorizontal: Spacing.two, paddingVertical: Spacing.two },
   detail: { gap: Spacing.one },
 }))

@@ -1,11 +1,11 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
 import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/data/missions'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { Chip } from './Chip'
 
 /** The Force Dispositions that the list's detachments offer. */
 export const dispositionsOf = (roster: Roster): Disposition[] =>
@@ -29,7 +29,7 @@ export function DispositionChips({ id, offered }: DispositionChipsProps) {
         <Chip
           key={disposition}
           label={tg(disposition)}
-          chosen={disposition === chosen}
+          on={disposition === chosen}
           onPress={() => {
             if (disposition !== chosen) setDisposition(id, disposition)
             else if (offered.length > 1) setDisposition(id, undefined)

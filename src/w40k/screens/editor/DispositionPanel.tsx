@@ -78,5 +78,5 @@ export const DispositionPanel = memo(function DispositionPanel({ id }: { id: str
 })
 
 const styles = themedSheet(() => ({
-  content: { gap: Spacing.two + 4 },
+  content: { gap: Spacing.twoAndHalf },
 }))

@@ -5,11 +5,12 @@ import { tr } from '@/i18n/tr'
 import { weaponStripLabels } from '@/i18n/weaponStrip'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceBox } from '@/ui/ChoiceBox'
+import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { WeaponProfile } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
-import { ChoiceBox } from './ChoiceBox'
 import type { OfferedCard } from './entry/offers'
 
 interface EnhancementPickerProps {
@@ -32,11 +33,8 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
     from !== '' &&
     (options.filter((other) => other.name === name).length > 1 || (taken && !taken.includes(from)))
   return (
-    <View style={styles.list}>
-      <Text variant="label" tone="secondary">
-        {label}
-      </Text>
-      <ChoiceBox role="button" chosen={nothing} onPress={() => onSelect(undefined)}>
+    <Labelled label={label}>
+      <ChoiceBox on={nothing} onPress={() => onSelect(undefined)}>
         <Text variant="bodySm" tone="secondary" color={nothing ? accent : undefined}>
           {tr('None')}
         </Text>
@@ -44,12 +42,7 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
       {options.map((card) => {
         const chosen = selected(card)
         return (
-          <ChoiceBox
-            role="button"
-            key={enhancementCardKey(card)}
-            chosen={chosen}
-            onPress={() => onSelect(card)}
-          >
+          <ChoiceBox key={enhancementCardKey(card)} on={chosen} onPress={() => onSelect(card)}>
             <View style={styles.head}>
               <Text variant="subheading" color={chosen ? accent : undefined} style={styles.name}>
                 {tg(card.name)}
@@ -74,7 +67,7 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
           </ChoiceBox>
         )
       })}
-    </View>
+    </Labelled>
   )
 }
 
@@ -85,7 +78,6 @@ function weaponLine({ name, keywords, ...profile }: WeaponProfile): string {
 }
 
 const styles = themedSheet(() => ({
-  list: { gap: Spacing.two },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   name: { flex: 1 },
 }))

@@ -2,7 +2,7 @@ import { ScrollView, View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { CentredSheet } from '@/ui/CentredSheet'
+import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import type { ValidationIssue } from '@/w40k/lists/records'
 import { explainedOnce, IssueRow } from './IssueRow'
@@ -17,7 +17,7 @@ interface LeavePromptProps {
 /** Tells a player who leaves a list with errors what they are. */
 export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePromptProps) {
   return (
-    <CentredSheet visible={visible} onClose={onClose}>
+    <Dialog visible={visible} onClose={onClose}>
       <SheetHeader
         danger
         eyebrow={tr('LIST CHECK')}
@@ -35,7 +35,7 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePrompt
         <AccentButton fullWidth variant="outline" title={tr('Leave anyway')} onPress={onLeave} />
         <AccentButton fullWidth title={tr('Keep editing')} onPress={onClose} />
       </View>
-    </CentredSheet>
+    </Dialog>
   )
 }
 

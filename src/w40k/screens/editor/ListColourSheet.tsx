@@ -8,10 +8,11 @@ import { FactionList, listTheme } from '@/theme/factionThemes'
 import { isCustomColour, LEGION_COLOURS } from '@/theme/listColour'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { CentredSheet } from '@/ui/CentredSheet'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { ColorWheel } from '@/ui/ColourWheel'
-import { SheetButtons } from '@/ui/SheetButtons'
+import { Dialog } from '@/ui/Dialog'
+import { DialogButtons } from '@/ui/DialogButtons'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 
@@ -32,13 +33,13 @@ interface ListColourProps {
 /** Gives one list its own accent in place of its faction's. */
 export function ListColourSheet({ visible, ...props }: ListColourProps & { visible: boolean }) {
   return (
-    <CentredSheet visible={visible} onClose={props.onClose}>
+    <Dialog visible={visible} onClose={props.onClose}>
       <ColourForm {...props} />
-    </CentredSheet>
+    </Dialog>
   )
 }
 
-/** Made anew each time the sheet opens, so that it starts from the list's present colour. */
+/** Made anew each time the dialog opens, so that it starts from the list's present colour. */
 function ColourForm({ listName, factionId, factionName, current, onPick, onClose }: ListColourProps) {
   const { themePref } = useFactionTheme()
   const [chosen, setChosen] = useState(current)
@@ -69,13 +70,9 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
           </View>
           <ChoiceCheck on={chosen === undefined} />
         </ChoiceRow>
-        <Text variant="label" tone="secondary">
-          {tr('Legion Colours')}
-        </Text>
+        <SectionLabel>{tr('Legion Colours')}</SectionLabel>
         {pills(LEGION_COLOURS.map(({ key, name, pair }) => ({ value: key, name, colour: pair.accent })))}
-        <Text variant="label" tone="secondary">
-          {tr('Faction Colours')}
-        </Text>
+        <SectionLabel>{tr('Faction Colours')}</SectionLabel>
         {pills(
           FactionList.filter(({ id }) => id !== factionId).map(({ id, name, accent: colour }) => ({
             value: id,
@@ -83,9 +80,7 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
             colour,
           })),
         )}
-        <Text variant="label" tone="secondary">
-          {tr('Your Own Colour')}
-        </Text>
+        <SectionLabel>{tr('Your Own Colour')}</SectionLabel>
         <ChoiceRow selected={custom} onPress={() => setChosen(wheel.toUpperCase())}>
           <Dot colour={wheel} />
           <Text variant="subheading" style={styles.texts}>
@@ -111,7 +106,7 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
           )}
         </Text>
       )}
-      <SheetButtons
+      <DialogButtons
         title={tr('Done')}
         onPress={() => {
           if (chosen !== current) onPick(chosen)
@@ -165,7 +160,7 @@ const styles = themedSheet(() => ({
     alignItems: 'center',
     gap: Spacing.two,
     minHeight: 36,
-    paddingHorizontal: Spacing.two + 4,
+    paddingHorizontal: Spacing.twoAndHalf,
     borderWidth: 1,
     borderRadius: Radius.pill,
     borderColor: Palette.lineStrong,

@@ -8,11 +8,12 @@ import { afterDismissal } from '@/platform/afterDismissal'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { BannerButton } from '@/ui/BannerButton'
 import { takePageBack } from '@/ui/backStack'
+import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
-import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
@@ -27,15 +28,14 @@ import { DetachmentReference } from '../sheets/ArmyReferences'
 import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
-import { BannerButton } from './BannerButton'
 import { DetachmentPicker } from './DetachmentPicker'
 import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
-import { GameSizeSheet } from './GameSizeSheet'
+import { GameSizeDialog } from './GameSizeDialog'
 import { HeaderPanel } from './HeaderPanel'
 import { LeavePrompt } from './LeavePrompt'
 import { ListColourSheet } from './ListColourSheet'
 import { PointsPill } from './PointsPill'
-import { RenameSheet } from './RenameSheet'
+import { RenameDialog } from './RenameDialog'
 import { useReadAhead } from './readAhead'
 import { SteadyUnitsCtx, useSteadyUnits } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
@@ -61,7 +61,7 @@ export function RosterEditorScreen() {
   )
 }
 
-type Sheet = 'rename' | 'colour' | 'size' | 'leave'
+type EditorDialog = 'rename' | 'colour' | 'size' | 'leave'
 
 const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const { id, factionId, colour, name, factionName } = roster
@@ -74,7 +74,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
     renameRoster: state.renameRoster,
     setRosterColour: state.setRosterColour,
   }))
-  const [sheet, setSheet] = useState<Sheet>()
+  const [dialog, setDialog] = useState<EditorDialog>()
   const [selected, setSelected] = useState<string>()
   const [dragging, setDragging] = useState(false)
   const [compact, setCompact] = useState(false)
@@ -90,26 +90,26 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
     scrollTo: (y) => page.current?.scrollTo({ y, animated: false }),
   })
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
-  const closeSheet = useCallback(() => setSheet(undefined), [])
+  const closeDialog = useCallback(() => setDialog(undefined), [])
 
   // With the window's width the list gets another place to scroll in, and begins at its top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
   useEffect(() => setCompact(false), [split])
   useReadAhead(roster)
   useSettledDisposition(id)
-  useRenameRequest(() => setSheet('rename'))
+  useRenameRequest(() => setDialog('rename'))
   usePageFaction(factionId, colour)
 
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
-  const leave = () => (held ? setSheet('leave') : goBack())
-  useFocusEffect(useCallback(() => (held ? takePageBack(() => setSheet('leave')) : undefined), [held]))
+  const leave = () => (held ? setDialog('leave') : goBack())
+  useFocusEffect(useCallback(() => (held ? takePageBack(() => setDialog('leave')) : undefined), [held]))
 
   const chosen = split ? roster.units.find(({ uid }) => uid === selected) : undefined
   const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
-      <HeaderPanel roster={roster} onGameSize={() => setSheet('size')} />
+      <HeaderPanel roster={roster} onGameSize={() => setDialog('size')} />
       <DetachmentPicker id={id} onOpenChange={setPicking} />
       {!rosterPatrol(roster) && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
@@ -158,7 +158,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       overlays={overlays}
     >
       <View ref={banner}>
-        <ListBanner roster={roster} onBack={leave} onSheet={setSheet} />
+        <ListBanner roster={roster} onBack={leave} onDialog={setDialog} />
       </View>
       {split ? (
         <SplitView
@@ -174,34 +174,34 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
             )
           }
           placeholder={
-            <Panel accent title={tr('Your units')}>
-              <Text tone="secondary">
-                {tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
-              </Text>
-            </Panel>
+            <EmptyState
+              accent
+              title={tr('Your units')}
+              text={tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
+            />
           }
         />
       ) : (
         list
       )}
       <LeavePrompt
-        visible={sheet === 'leave'}
+        visible={dialog === 'leave'}
         blockers={blockers}
-        onClose={closeSheet}
+        onClose={closeDialog}
         onLeave={() => {
-          closeSheet()
+          closeDialog()
           goBack()
         }}
       />
-      <RenameSheet
-        visible={sheet === 'rename'}
+      <RenameDialog
+        visible={dialog === 'rename'}
         name={name}
-        onClose={closeSheet}
+        onClose={closeDialog}
         onRename={(next) => renameRoster(id, next)}
       />
-      <GameSizeSheet id={id} visible={sheet === 'size'} onClose={closeSheet} />
+      <GameSizeDialog id={id} visible={dialog === 'size'} onClose={closeDialog} />
       <ListColourSheet
-        visible={sheet === 'colour'}
+        visible={dialog === 'colour'}
         listName={name}
         factionId={factionId}
         factionName={factionName}
@@ -210,7 +210,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
           setRosterColour(id, next)
           setFaction(factionId, next)
         }}
-        onClose={closeSheet}
+        onClose={closeDialog}
       />
     </Screen>
   )
@@ -234,10 +234,10 @@ function useRenameRequest(rename: () => void) {
 interface ListBannerProps {
   roster: Roster
   onBack: () => void
-  onSheet: (sheet: Sheet) => void
+  onDialog: (dialog: EditorDialog) => void
 }
 
-function ListBanner({ roster: { factionId, factionName, name }, onBack, onSheet }: ListBannerProps) {
+function ListBanner({ roster: { factionId, factionName, name }, onBack, onDialog }: ListBannerProps) {
   const { image } = useFactionArt(factionId)
   const onArt = image !== undefined
   return (
@@ -253,13 +253,13 @@ function ListBanner({ roster: { factionId, factionName, name }, onBack, onSheet 
             icon="palette"
             label={tr('List Colour')}
             onArt={onArt}
-            onPress={() => onSheet('colour')}
+            onPress={() => onDialog('colour')}
           />
           <BannerButton
             icon="edit"
             label={tr('Rename List')}
             onArt={onArt}
-            onPress={() => onSheet('rename')}
+            onPress={() => onDialog('rename')}
           />
         </View>
       }

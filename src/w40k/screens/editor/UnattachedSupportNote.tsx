@@ -40,7 +40,7 @@ const styles = themedSheet(() => ({
   box: {
     flexDirection: 'row',
     gap: Spacing.two,
-    padding: Spacing.two + 4,
+    padding: Spacing.twoAndHalf,
     borderWidth: 1,
     borderRadius: Radius.sm,
     borderColor: hexToRgba(Palette.danger, 0.5),

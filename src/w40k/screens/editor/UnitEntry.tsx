@@ -84,12 +84,18 @@ const styles = themedSheet(() => ({
   },
   bar: { position: 'absolute', left: 0, top: 0, bottom: 0, width: 4 },
   head: { flexDirection: 'row' },
-  summary: { flex: 1, minWidth: 0, padding: Spacing.two + 4, paddingLeft: Spacing.two + 10, paddingRight: 0 },
+  summary: {
+    flex: 1,
+    minWidth: 0,
+    padding: Spacing.twoAndHalf,
+    paddingLeft: Spacing.two + 10,
+    paddingRight: 0,
+  },
   side: {
     alignItems: 'flex-end',
     justifyContent: 'space-between',
     gap: Spacing.two,
-    padding: Spacing.two + 4,
+    padding: Spacing.twoAndHalf,
     paddingLeft: Spacing.two,
   },
 }))

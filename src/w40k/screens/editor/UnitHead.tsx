@@ -1,10 +1,9 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
-import { Icon, type IconName } from '@/ui/Icon'
+import { IconButton } from '@/ui/IconButton'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -119,32 +118,9 @@ export function UnitActions({ id, uid, head: { name, atMax, maxLabel } }: UnitAc
     })
   return (
     <View style={styles.actions}>
-      <UnitAction icon="copy" label={tr('Duplicate {name}', { name })} dim={atMax} onPress={duplicate} />
-      <UnitAction icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
+      <IconButton icon="copy" label={tr('Duplicate {name}', { name })} dim={atMax} onPress={duplicate} />
+      <IconButton icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
     </View>
-  )
-}
-
-interface UnitActionProps {
-  icon: IconName
-  label: string
-  dim?: boolean
-  danger?: boolean
-  onPress: () => void
-}
-
-function UnitAction({ icon, label, dim, danger, onPress }: UnitActionProps) {
-  const { accent } = useFactionTheme().faction
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      hitSlop={5}
-      onPress={onPress}
-      style={({ pressed }) => [styles.action, dim && styles.dim, pressed && styles.pressed]}
-    >
-      <Icon name={icon} size={16} color={danger ? Palette.danger : accent} />
-    </Pressable>
   )
 }
 
@@ -157,16 +133,4 @@ const styles = themedSheet(() => ({
   price: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.one },
   surcharge: { letterSpacing: 0.4, fontSize: 10 },
   actions: { flexDirection: 'row', gap: Spacing.two + 2 },
-  action: {
-    width: 34,
-    height: 34,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1,
-    borderColor: Palette.lineStrong,
-    borderRadius: Radius.sm,
-    backgroundColor: Palette.surfaceElevated,
-  },
-  dim: { opacity: 0.4 },
-  pressed: { backgroundColor: Palette.surfaceHigh },
 }))

@@ -5,8 +5,11 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { Labelled } from '@/ui/Labelled'
 import { AttachPicker } from '@/ui/LeaderPicker'
 import { Text } from '@/ui/Text'
+import { ToggleBox } from '@/ui/ToggleBox'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { pricingFor } from '@/w40k/data/registry'
 import { isLocked } from '@/w40k/lists/editGuard'
@@ -23,17 +26,14 @@ import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { enhancementBearer } from '@/w40k/lists/stats/statBlocks'
 import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { compForTierChange } from '@/w40k/lists/transactions'
-import { Chip } from './Chip'
+import { AbilitiesPart, GrantsPart, KeywordsPart, ProfilePart } from './DatasheetParts'
 import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { EnhancementPicker } from './EnhancementPicker'
 import { attachmentOf } from './entry/attachment'
 import { offersOf } from './entry/offers'
 import { standingOf } from './entry/standing'
-import { Labelled } from './Labelled'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import { NamesPart } from './NamesPart'
-import { AbilitiesPart, GrantsPart, KeywordsPart, ProfilePart } from './SheetParts'
-import { SwitchRow } from './SwitchRow'
 import { SteadyUnitsCtx } from './steadyUnits'
 
 interface PartProps {
@@ -110,7 +110,10 @@ function KeywordPart({ roster, unit }: PartProps) {
   if (!choice) return null
   const missing = missingKeywordChoice(data, unit) !== undefined
   return (
-    <Labelled label={tg(choice.name) + (missing ? tr(' · required') : '')} danger={missing}>
+    <Labelled
+      label={tg(choice.name) + (missing ? tr(' · required') : '')}
+      tone={missing ? 'danger' : undefined}
+    >
       <View style={styles.chips}>
         {choice.options.map((option) => {
           const chosen = option === unit.keywordChoice
@@ -118,7 +121,7 @@ function KeywordPart({ roster, unit }: PartProps) {
             <Chip
               key={option}
               label={option}
-              chosen={chosen}
+              on={chosen}
               onPress={() => setKeywordChoice(roster.id, unit.uid, chosen ? undefined : option)}
             />
           )
@@ -139,11 +142,11 @@ function CharacterPart({ roster, unit }: PartProps) {
     : tr('Make a Character{v}', { v: use })
   return (
     <Labelled label={tr('Character Upgrade')}>
-      <SwitchRow
+      <ToggleBox
         icon="spark"
         on={on}
         disabled={cuAtCap}
-        text={on ? tr('Character · May take an Enhancement / be Warlord') : offer}
+        label={on ? tr('Character · May take an Enhancement / be Warlord') : offer}
         onPress={() => setCharacterUpgrade(roster.id, unit.uid, !on)}
       />
     </Labelled>
@@ -156,23 +159,25 @@ function WarlordPart({ roster, unit }: PartProps) {
   const on = Boolean(unit.warlord)
   const toggle = () => setWarlord(roster.id, unit.uid)
   if (canBeWarlord) {
-    return <SwitchRow icon="star" on={on} text={on ? tr('Warlord') : tr('Set as Warlord')} onPress={toggle} />
+    return (
+      <ToggleBox icon="star" on={on} label={on ? tr('Warlord') : tr('Set as Warlord')} onPress={toggle} />
+    )
   }
   if (!warlordBanReason) return null
   const reason = tg(warlordBanReason)
   return on ? (
-    <SwitchRow
+    <ToggleBox
       icon="star"
       on
       colour={Palette.danger}
-      text={tr('Can’t be your Warlord ({warlordBanReason}). Tap to clear', { warlordBanReason: reason })}
+      label={tr('Can’t be your Warlord ({warlordBanReason}). Tap to clear', { warlordBanReason: reason })}
       onPress={toggle}
     />
   ) : (
-    <SwitchRow
+    <ToggleBox
       icon="star"
       disabled
-      text={tr('Can’t be your Warlord · {warlordBanReason}', { warlordBanReason: reason })}
+      label={tr('Can’t be your Warlord · {warlordBanReason}', { warlordBanReason: reason })}
       onPress={toggle}
     />
   )
@@ -185,12 +190,12 @@ function SplitPart({ roster, unit }: PartProps) {
   const on = Boolean(unit.split)
   return (
     <Labelled label={tr('Split Unit')}>
-      <SwitchRow
+      <ToggleBox
         icon="split"
         on={on}
         disabled={isLocked(roster) || (!on && !split.source)}
         colour={on && !split.source ? Palette.warning : undefined}
-        text={splitToggleText(on, split)}
+        label={splitToggleText(on, split)}
         onPress={() => updateUnit(roster.id, unit.uid, { split: on ? undefined : true })}
       />
       {split.source && (
@@ -254,7 +259,7 @@ function SizePart({ roster, unit }: PartProps) {
             <Chip
               key={index}
               label={`${tierMakeupLabel(data, tier)} · ${tier.points}`}
-              chosen={index === unit.tierIndex}
+              on={index === unit.tierIndex}
               onPress={() => choose(index, tier.points)}
             />
           )
@@ -377,7 +382,7 @@ function WargearPart({ roster, unit }: PartProps) {
           <Chip
             key={item.name}
             label={tr('{name} +{points} pts', { name: tg(titleCaseWeapon(item.name)), points: item.points })}
-            chosen={unit.wargear?.some(({ name }) => name === item.name) ?? false}
+            on={unit.wargear?.some(({ name }) => name === item.name) ?? false}
             onPress={() => toggleUnitWargear(roster.id, unit.uid, item)}
           />
         ))}
@@ -389,7 +394,7 @@ function WargearPart({ roster, unit }: PartProps) {
 const styles = themedSheet(() => ({
   panel: {
     gap: Spacing.three,
-    padding: Spacing.two + 4,
+    padding: Spacing.twoAndHalf,
     paddingLeft: Spacing.two + 10,
     borderTopWidth: 1,
     borderColor: Palette.line,

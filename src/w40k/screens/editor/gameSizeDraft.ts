@@ -5,7 +5,7 @@ import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
 import { setPointsLimitTx, withFields } from '@/w40k/lists/transactions'
 
-/** What a player is about to set in the game-size sheet. */
+/** What a player is about to set in the game size dialog. */
 export interface GameSizeDraft {
   points: number
   gameType: Roster['gameType']

@@ -7,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
+import { HQBanner } from '@/ui/home/HQBanner'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
@@ -16,8 +17,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { DEFAULT_POINTS_LIMIT } from '@/w40k/lists/rules/sizes'
-import { ActiveForceSheet } from './ActiveForceSheet'
-import { HQBanner } from './HQBanner'
+import { ActiveForceDialog } from './ActiveForceDialog'
 
 /** The list that the app plays with, and the ways to choose, edit or make one. */
 export function ActiveForce() {
@@ -52,7 +52,7 @@ export function ActiveForce() {
         <Figures active={active} />
         {active ? <ListButtons id={active.id} /> : loaded && <FirstListButtons />}
       </View>
-      <ActiveForceSheet visible={choosing} onClose={() => setChoosing(false)} />
+      <ActiveForceDialog visible={choosing} onClose={() => setChoosing(false)} />
     </Panel>
   )
 }

@@ -3,11 +3,11 @@ import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { QuickAction } from '@/ui/home/QuickAction'
+import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
-import { QuickAction } from './QuickAction'
-import { quickActionGrid } from './quickActionGrid'
 
 /** The features of the section, one tile each. */
 export function HQTiles() {

@@ -5,11 +5,11 @@ import { getSystemBanner } from '@/theme/banners'
 import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { CentredSheet } from '@/ui/CentredSheet'
+import { Dialog } from '@/ui/Dialog'
+import { SystemCard } from '@/ui/home/SystemCard'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useEnterSystem } from './enterSystem'
-import { SystemCard } from './SystemCard'
 
 /** The question of the first start. Leaving it unanswered chooses the 11th edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
@@ -22,7 +22,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   }
 
   return (
-    <CentredSheet visible={visible} onClose={() => choose('w40k-11e')}>
+    <Dialog visible={visible} onClose={() => choose('w40k-11e')}>
       <SheetHeader
         eyebrow="Quorvel"
         title={tr('Choose Your Game System')}
@@ -44,7 +44,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
       <Text variant="caption" tone="muted">
         {tr('You can change your game system at any time from the bottom of the HQ screen.')}
       </Text>
-    </CentredSheet>
+    </Dialog>
   )
 }
 

@@ -5,9 +5,10 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { CentredSheet } from '@/ui/CentredSheet'
 import { ChoiceCheck, ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
 import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -26,9 +27,9 @@ interface FolderChoiceProps {
 /** Files a list in a folder, in a new one or in none. */
 export function ListFolderSheet({ visible, ...choice }: FolderChoiceProps & { visible: boolean }) {
   return (
-    <CentredSheet visible={visible} onClose={choice.onClose} testID="folder-sheet">
+    <Dialog visible={visible} onClose={choice.onClose} testID="folder-sheet">
       <FolderChoice {...choice} />
-    </CentredSheet>
+    </Dialog>
   )
 }
 
@@ -68,10 +69,7 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
           </ChoiceRow>
         ))}
       </ScrollView>
-      <View style={styles.create}>
-        <Text variant="label" tone="secondary">
-          {tr('New Folder')}
-        </Text>
+      <Labelled label={tr('New Folder')}>
         <View style={styles.row}>
           <View style={styles.name}>
             <TextField
@@ -91,7 +89,7 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
             style={styles.button}
           />
         </View>
-      </View>
+      </Labelled>
       <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={onClose} />
     </>
   )
@@ -100,7 +98,6 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
 const styles = themedSheet(() => ({
   scroll: { flexShrink: 1, flexGrow: 0 },
   name: { flex: 1, minWidth: 0 },
-  create: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'stretch', gap: Spacing.two },
   button: { paddingHorizontal: Spacing.three },
 }))

@@ -7,15 +7,16 @@ import { tr, trn } from '@/i18n/tr'
 import { FactionList, type FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { CentredSheet } from '@/ui/CentredSheet'
 import { confirm } from '@/ui/confirm'
+import { Dialog } from '@/ui/Dialog'
+import { DialogButtons } from '@/ui/DialogButtons'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { FactionCard } from '@/ui/FactionCards'
 import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetButtons } from '@/ui/SheetButtons'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -117,9 +118,9 @@ export function NewRosterScreen() {
           onGameType={setGameType}
         />
       </Panel>
-      <Text variant="label" tone="secondary">
+      <SectionLabel>
         {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
-      </Text>
+      </SectionLabel>
       <FactionGrid
         factions={shown}
         selected={factionId}
@@ -127,7 +128,7 @@ export function NewRosterScreen() {
         patrol={patrol}
         onChoose={choose}
       />
-      <CentredSheet visible={mustering} onClose={() => setMustering(false)} testID="muster">
+      <Dialog visible={mustering} onClose={() => setMustering(false)} testID="muster">
         <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
         <ScrollView style={styles.scroll} contentContainerStyle={styles.muster}>
           <MusterBanner
@@ -149,8 +150,8 @@ export function NewRosterScreen() {
             </>
           )}
         </ScrollView>
-        <SheetButtons title={tr('Create List')} onPress={create} onCancel={() => setMustering(false)} />
-      </CentredSheet>
+        <DialogButtons title={tr('Create List')} onPress={create} onCancel={() => setMustering(false)} />
+      </Dialog>
     </Screen>
   )
 }

@@ -216,8 +216,8 @@ const styles = themedSheet(() => ({
   bar: { position: 'absolute', top: 0, bottom: 0, left: 0, width: 5 },
   body: {
     gap: Spacing.two,
-    paddingVertical: Spacing.two + 4,
-    paddingRight: Spacing.two + 4,
+    paddingVertical: Spacing.twoAndHalf,
+    paddingRight: Spacing.twoAndHalf,
     paddingLeft: Spacing.three + 5,
     pointerEvents: 'box-none',
   },

@@ -155,7 +155,9 @@ export function RostersScreen() {
           )}
         </View>
       }
-      overlays={<FolderSheet id={filing} visible={choosingFolder} onClose={() => setChoosingFolder(false)} />}
+      overlays={
+        <FolderDialog id={filing} visible={choosingFolder} onClose={() => setChoosingFolder(false)} />
+      }
     />
   )
 }
@@ -344,14 +346,14 @@ function NoLists() {
 const editionTitle = (edition: EditionId) =>
   tr(GAME_SYSTEMS.find((system) => system.edition === edition)?.title ?? edition)
 
-interface FolderSheetProps {
-  /** The list to be filed; it stays while the sheet fades out. */
+interface FolderDialogProps {
+  /** The list to be filed; it stays while the dialog fades out. */
   id: string | undefined
   visible: boolean
   onClose: () => void
 }
 
-function FolderSheet({ id, visible, onClose }: FolderSheetProps) {
+function FolderDialog({ id, visible, onClose }: FolderDialogProps) {
   const { rosters, setRosterFolder } = useRosters(({ rosters, setRosterFolder }) => ({
     rosters,
     setRosterFolder,
@@ -378,7 +380,7 @@ const styles = themedSheet(() => ({
     flexWrap: 'wrap',
     alignItems: 'center',
     columnGap: Spacing.three,
-    rowGap: Spacing.two + 4,
+    rowGap: Spacing.twoAndHalf,
   },
   card: { paddingBottom: Spacing.two },
 }))

@@ -2,11 +2,9 @@ import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { formatNumberLocal, tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
+import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
@@ -64,18 +62,18 @@ export function GameSizePicker(props: GameSizePickerProps) {
     if (!chosen) onGameType?.(type)
     changeTo(points)
   }
-  const chip = { accent, variant, dense }
+  const chip = { role: 'radio', small: dense, accent, variant, style: styles.chip } as const
   const rowStyle = [styles.row, dense && styles.denseRow]
 
   return (
     <View style={[styles.picker, dense && styles.densePicker]}>
       <View style={rowStyle}>
         {sizes.map((size) => (
-          <SizeChip
+          <Chip
             key={size}
             {...chip}
             label={format(size)}
-            selected={!special && !custom && size === value}
+            on={!special && !custom && size === value}
             onPress={() => {
               setCustom(false)
               leaveSpecial()
@@ -85,32 +83,31 @@ export function GameSizePicker(props: GameSizePickerProps) {
         ))}
       </View>
       <View style={rowStyle}>
-        <SizeChip
+        <Chip
           {...chip}
           label={tr('Custom')}
-          selected={!special && custom}
+          on={!special && custom}
           onPress={() => {
             setCustom(true)
             leaveSpecial()
           }}
         />
         {offerKotc && (
-          <SizeChip
+          <Chip
             {...chip}
             icon="laurel"
-            label={tr(KOTC.name)}
-            trailing={format(KOTC.points)}
-            spoken={tr('{name}, {points} points', { name: tr(KOTC.name), points: KOTC.points })}
-            selected={kotc}
+            label={`${tr(KOTC.name)}  ${format(KOTC.points)}`}
+            accessibilityLabel={tr('{name}, {points} points', { name: tr(KOTC.name), points: KOTC.points })}
+            on={kotc}
             onPress={() => chooseSpecial(KOTC_TYPE, kotc, KOTC.points)}
           />
         )}
         {offerPatrol && (
-          <SizeChip
+          <Chip
             {...chip}
             icon="banner"
             label={tr(PATROL.name)}
-            selected={patrol}
+            on={patrol}
             onPress={() => chooseSpecial(PATROL_TYPE, patrol, PATROL.points)}
           />
         )}
@@ -118,47 +115,6 @@ export function GameSizePicker(props: GameSizePickerProps) {
       {kotc && <KotcCredit accent={accent} />}
       {custom && !special && <CustomSize value={value} onChange={changeTo} />}
     </View>
-  )
-}
-
-interface SizeChipProps {
-  label: string
-  selected: boolean
-  onPress: () => void
-  accent: string
-  variant: TypeVariant
-  dense: boolean
-  icon?: IconName
-  trailing?: string
-  spoken?: string
-}
-
-function SizeChip(props: SizeChipProps) {
-  const { label, selected, onPress, accent, variant, dense, icon, trailing, spoken } = props
-  const colour = selected ? accent : Palette.textSecondary
-  return (
-    <Pressable
-      accessibilityRole="radio"
-      accessibilityState={{ checked: selected, selected }}
-      accessibilityLabel={spoken}
-      hitSlop={CHIP_SLOP}
-      onPress={onPress}
-      style={[
-        styles.chip,
-        dense && styles.denseChip,
-        selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) },
-      ]}
-    >
-      {icon && <Icon name={icon} size={dense ? 15 : 17} color={colour} />}
-      <Text variant={variant} color={colour} numberOfLines={1}>
-        {label}
-      </Text>
-      {trailing && (
-        <Text variant={variant} color={colour}>
-          {trailing}
-        </Text>
-      )}
-    </Pressable>
   )
 }
 
@@ -232,26 +188,12 @@ function CustomSize({ value, onChange }: CustomSizeProps) {
   )
 }
 
-const CHIP_SLOP = { top: 4, bottom: 4 }
-
 const styles = themedSheet(() => ({
   picker: { gap: Spacing.two },
   densePicker: { gap: Spacing.one + 2 },
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   denseRow: { gap: Spacing.one + 2 },
-  chip: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: Spacing.two,
-    minHeight: 40,
-    paddingHorizontal: Spacing.three,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.well,
-  },
-  denseChip: { minHeight: 34, paddingHorizontal: Spacing.two + 2 },
+  chip: { backgroundColor: Palette.well },
   custom: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   field: { width: 104 },
   digits: { textAlign: 'center' },

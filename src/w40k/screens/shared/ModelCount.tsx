@@ -3,8 +3,8 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { StepButton } from '@/ui/StepButton'
 import { Text } from '@/ui/Text'
-import { StepButton } from './StepButton'
 
 interface ModelCountProps {
   /** Models still on the table, of those the unit started with. */

@@ -5,6 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
 
@@ -22,9 +23,7 @@ export function PatrolBoxPicker({ boxes, value, onChange, accent, style }: Patro
   if (boxes.length < 2) return null
   return (
     <View accessibilityRole="radiogroup" accessibilityLabel={tr('Which Box')} style={[styles.group, style]}>
-      <Text variant="label" tone="secondary">
-        {tr('Which Box')}
-      </Text>
+      <SectionLabel>{tr('Which Box')}</SectionLabel>
       {boxes.map(({ id, name }) => {
         const selected = id === value
         const colour = selected ? accent : undefined

@@ -68,8 +68,8 @@ export function StratagemCard({ strat, first }: StratagemCardProps) {
 function stratagemText({ when, target, effect, restrictions }: Stratagem) {
   return (
     <>
-      <Labelled label={tr('WHEN')} text={when} />
-      <Labelled label={tr('TARGET')} text={target} />
+      <Line label={tr('WHEN')} text={when} />
+      <Line label={tr('TARGET')} text={target} />
       {effect ? (
         <View>
           <Text variant="label" tone="muted">
@@ -78,12 +78,12 @@ function stratagemText({ when, target, effect, restrictions }: Stratagem) {
           <RulesText text={effect} tone="primary" />
         </View>
       ) : null}
-      <Labelled label={tr('LIMIT')} text={restrictions} />
+      <Line label={tr('LIMIT')} text={restrictions} />
     </>
   )
 }
 
-function Labelled({ label, text }: { label: string; text?: string }) {
+function Line({ label, text }: { label: string; text?: string }) {
   if (!text) return null
   return (
     <Text variant="bodySm" tone="secondary">

@@ -92,9 +92,9 @@ const styles = themedSheet(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: Spacing.two + 4,
+    gap: Spacing.twoAndHalf,
     paddingVertical: Spacing.two + 2,
-    paddingRight: Spacing.two + 4,
+    paddingRight: Spacing.twoAndHalf,
     paddingLeft: Spacing.two + 6,
     overflow: 'hidden',
     borderWidth: 1,

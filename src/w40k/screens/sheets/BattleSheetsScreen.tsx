@@ -9,9 +9,10 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { useCollapsedGroups } from '@/ui/Collapsible'
+import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
-import { type HoldHandlers, Panel } from '@/ui/Panel'
+import type { HoldHandlers } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { SearchField } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
@@ -55,16 +56,15 @@ function NoForce() {
   return (
     <Screen>
       <FactionBanner title={trc('nav', 'Battle Sheets')} showBack={false} />
-      <Panel accent title={tr('No active force')}>
-        <View style={styles.panel}>
-          <Text tone="secondary">
-            {tr(
-              'Set an active force to see its datasheets here. Star a list on the My Lists tab, or forge a new list.',
-            )}
-          </Text>
-          <AccentButton fullWidth title={tr('My Lists')} onPress={() => router.push('/rosters')} />
-        </View>
-      </Panel>
+      <EmptyState
+        accent
+        title={tr('No active force')}
+        text={tr(
+          'Set an active force to see its datasheets here. Star a list on the My Lists tab, or forge a new list.',
+        )}
+      >
+        <AccentButton fullWidth title={tr('My Lists')} onPress={() => router.push('/rosters')} />
+      </EmptyState>
     </Screen>
   )
 }
@@ -109,18 +109,17 @@ function Sheets({ roster }: { roster: Roster }) {
       />
     )
   ) : (
-    <Panel accent title={tr('No units')}>
-      <View style={styles.panel}>
-        <Text tone="secondary">
-          {tr('This force has no units yet. Add units to it to see their datasheets.')}
-        </Text>
-        <AccentButton
-          fullWidth
-          title={tr('Edit List')}
-          onPress={() => router.push({ pathname: '/roster/[id]', params: { id } })}
-        />
-      </View>
-    </Panel>
+    <EmptyState
+      accent
+      title={tr('No units')}
+      text={tr('This force has no units yet. Add units to it to see their datasheets.')}
+    >
+      <AccentButton
+        fullWidth
+        title={tr('Edit List')}
+        onPress={() => router.push({ pathname: '/roster/[id]', params: { id } })}
+      />
+    </EmptyState>
   )
   return (
     <Screen wide={split} scroll={!split} scrollEnabled={!dragging}>
@@ -130,11 +129,11 @@ function Sheets({ roster }: { roster: Roster }) {
         listScrollEnabled={!dragging}
         detail={split && detail()}
         placeholder={
-          <Panel accent title={tr('Your datasheets')}>
-            <Text tone="secondary">
-              {tr('Pick a unit from the list and its datasheet opens here, beside it.')}
-            </Text>
-          </Panel>
+          <EmptyState
+            accent
+            title={tr('Your datasheets')}
+            text={tr('Pick a unit from the list and its datasheet opens here, beside it.')}
+          />
         }
       />
     </Screen>
@@ -275,7 +274,6 @@ function ArmyRules({ roster }: { roster: Roster }) {
 }
 
 const styles = themedSheet(() => ({
-  panel: { gap: Spacing.three },
   none: { textAlign: 'center' },
   family: { gap: Spacing.one + 2, padding: Spacing.one + 2, borderWidth: 1, borderRadius: Radius.md },
 }))

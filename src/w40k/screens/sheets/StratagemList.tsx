@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
 import { useSheetViews } from '@/prefs/PrefsProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Labelled } from '@/ui/Labelled'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -61,14 +62,14 @@ function Rows({ stratagems, sourceOf }: Pick<StratagemListProps, 'stratagems' | 
 
 const stratagemText = ({ when, target, effect, restrictions }: Stratagem) => (
   <>
-    <Labelled label={tr('When')} text={when} />
-    <Labelled label={tr('Target')} text={target} />
-    <Labelled label={tr('Effect')} text={effect} />
-    <Labelled label={tr('Restrictions')} text={restrictions} />
+    <Line label={tr('When')} text={when} />
+    <Line label={tr('Target')} text={target} />
+    <Line label={tr('Effect')} text={effect} />
+    <Line label={tr('Restrictions')} text={restrictions} />
   </>
 )
 
-function Labelled({ label, text }: { label: string; text?: string }) {
+function Line({ label, text }: { label: string; text?: string }) {
   if (!text) return null
   return (
     <View>
@@ -93,10 +94,7 @@ const GROUPINGS = [
 export function StratagemViewBar() {
   const { stratagemView, setStratagemView } = useSheetViews()
   return (
-    <View style={styles.bar}>
-      <Text variant="label" tone="muted">
-        {tr('Stratagems')}
-      </Text>
+    <Labelled tone="muted" label={tr('Stratagems')}>
       <View style={styles.choices}>
         <ChoiceToggle
           options={ORDERS}
@@ -109,11 +107,10 @@ export function StratagemViewBar() {
           onChange={(grouping) => setStratagemView({ ...stratagemView, together: grouping === 'together' })}
         />
       </View>
-    </View>
+    </Labelled>
   )
 }
 
 const styles = themedSheet(() => ({
-  bar: { gap: Spacing.two },
   choices: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.three, rowGap: Spacing.two },
 }))

@@ -94,7 +94,7 @@ export function BattlegearPanel({ sheet: { view }, hold }: SectionProps) {
 }
 
 const styles = themedSheet(() => ({
-  rows: { gap: Spacing.two + 4 },
+  rows: { gap: Spacing.twoAndHalf },
   loadout: { gap: 2 },
   tier: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
   next: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: Palette.lineStrong },

@@ -18,7 +18,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
-import { SheetBanner } from './SheetBanner'
+import { DatasheetBanner } from './DatasheetBanner'
 import { SECTION_BODIES } from './sectionBodies'
 import { presentSections, type SectionKey } from './sections'
 import { type SectionProps, type Sheet, sheetThemeFaction } from './sheet'
@@ -63,7 +63,7 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   return (
     <Frame scrollEnabled={!dragging} contentStyle={styles.content}>
       <SheetAbilitiesContext value={sheet.view.abilityRows}>
-        <SheetBanner sheet={sheet} shared={army !== undefined} showBack={!embedded} />
+        <DatasheetBanner sheet={sheet} shared={army !== undefined} showBack={!embedded} />
         <Sections sheet={sheet} onDragging={setDragging} />
       </SheetAbilitiesContext>
     </Frame>

@@ -8,7 +8,9 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
+import { Tick } from '@/ui/Tick'
 import type { CompModel, Composition, Datasheet, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
 import { clampComp, optionRequirementMet } from '@/w40k/lists/loadout/clamp'
@@ -31,13 +33,11 @@ import { applyModelFloors, instSharedRoom, setCount, setWeaponCount } from '@/w4
 import { wargearCost, weaponCountOf } from '@/w40k/lists/loadout/summary'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { WeaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
-import { Tick } from '../Tick'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'
 import { ModelLoadout } from './ModelLoadout'
 import { type LoadoutFacts, OptionRow } from './OptionRow'
 import { optionCapShown, optionLabelShown, optionRuleShown, slotSharedText } from './optionLabels'
 import { KitSections, rangedNote, Slot, slotName } from './Slot'
-import { Stepper } from './Stepper'
 
 interface CompositionEditorProps {
   datasheet: Datasheet

@@ -1,5 +1,6 @@
 import { tg } from '@/i18n/content'
 import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
+import { Stepper } from '@/ui/Stepper'
 import type { CompModel, WeaponGroup } from '@/w40k/data/records'
 import { clampCap, groupPicks, isFixedPick, isPickOne, optKey } from '@/w40k/lists/loadout/composition'
 import type { PickMap } from '@/w40k/lists/records'
@@ -7,7 +8,6 @@ import { modelEditor, type RoomOf } from './modelPicks'
 import { type LoadoutFacts, OptionRow } from './OptionRow'
 import { optionLabelShown, slotClosedShown, slotSharedText } from './optionLabels'
 import { KitSections, rangedNote, Slot } from './Slot'
-import { Stepper } from './Stepper'
 
 interface ModelLoadoutProps {
   model: CompModel

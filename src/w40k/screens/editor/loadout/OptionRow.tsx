@@ -3,12 +3,12 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceBox } from '@/ui/ChoiceBox'
 import { Text } from '@/ui/Text'
+import { Tick } from '@/ui/Tick'
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { optionOwnCount } from '@/w40k/lists/loadout/summary'
-import { ChoiceBox } from '../ChoiceBox'
-import { Tick } from '../Tick'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 
@@ -64,8 +64,8 @@ export function OptionRow(props: OptionRowProps) {
   return (
     <ChoiceBox
       role={mark === 'one' ? 'radio' : 'checkbox'}
-      label={label}
-      chosen={on}
+      on={on}
+      accessibilityLabel={label}
       disabled={still}
       dim={dim}
       onPress={mark && onPress}

@@ -4,6 +4,7 @@ import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import type { CompModel, WeaponGroup, WeaponProfile } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
@@ -97,13 +98,10 @@ export function KitSections({ model, facts, choicesOnly = false, slot }: KitSect
   return sections.map(
     ({ title, kit, slots }) =>
       kit.length + slots.length > 0 && (
-        <View key={title} style={styles.section}>
-          <Text variant="label" tone="secondary">
-            {title}
-          </Text>
+        <Labelled key={title} label={title}>
           {kit}
           {slots.map(slot)}
-        </View>
+        </Labelled>
       ),
   )
 }
@@ -137,9 +135,8 @@ export const rangedNote = ({ rangedMax }: WeaponGroup): string | undefined =>
   rangedMax === undefined ? undefined : tr('No more than {n} ranged weapons', { n: rangedMax })
 
 const styles = themedSheet(() => ({
-  section: { gap: Spacing.two },
   slot: { gap: Spacing.one + 2 },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   name: { flex: 1 },
-  fixed: { gap: Spacing.one, paddingHorizontal: Spacing.two + 4 },
+  fixed: { gap: Spacing.one, paddingHorizontal: Spacing.twoAndHalf },
 }))

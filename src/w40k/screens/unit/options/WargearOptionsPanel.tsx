@@ -2,11 +2,10 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { optionTabs } from '@/w40k/datasheets/derived/options/view'
 import type { WargearOptionsView } from '@/w40k/datasheets/derived/records'
@@ -34,13 +33,13 @@ export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
         {tabs.length > 1 && (
           <View style={styles.tabs}>
             {tabs.map(({ label }, at) => (
-              <SizeTab key={label} label={label} selected={tabs[at] === tab} onPress={() => setChosen(at)} />
+              <Chip key={label} small label={label} on={tabs[at] === tab} onPress={() => setChosen(at)} />
             ))}
           </View>
         )}
         {lineup.length > 0 && (
           <View style={styles.part}>
-            <Heading text={SHEET_HEADINGS.lineup(size, tab?.points)} />
+            <SectionLabel>{SHEET_HEADINGS.lineup(size, tab?.points)}</SectionLabel>
             {lineup.map((row) => (
               <Lineup key={row.model} row={row} />
             ))}
@@ -48,9 +47,9 @@ export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
         )}
         {kit.length > 0 && (
           <View style={styles.part}>
-            <Heading
-              text={kit.length === 1 && !shown.single ? SHEET_HEADINGS.kitEvery : SHEET_HEADINGS.kit}
-            />
+            <SectionLabel>
+              {kit.length === 1 && !shown.single ? SHEET_HEADINGS.kitEvery : SHEET_HEADINGS.kit}
+            </SectionLabel>
             {kit.map((group) => (
               <Kit key={group.models.join()} group={group} />
             ))}
@@ -61,7 +60,7 @@ export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
         ))}
         {shown.extras.length > 0 && (
           <View style={[styles.part, blocks.length + kit.length > 0 && styles.ruled]}>
-            <Heading text={SHEET_HEADINGS.extras} />
+            <SectionLabel>{SHEET_HEADINGS.extras}</SectionLabel>
             {shown.extras.map(({ name, points }) => (
               <View key={name} style={styles.row}>
                 <Text variant="bodySm" style={styles.grow}>
@@ -76,29 +75,6 @@ export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
     </Panel>
   )
 }
-
-function SizeTab({ label, selected, onPress }: { label: string; selected: boolean; onPress: () => void }) {
-  const { accent } = useFactionTheme().faction
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ selected }}
-      hitSlop={4}
-      onPress={onPress}
-      style={[styles.tab, selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) }]}
-    >
-      <Text variant="label" tone={selected ? 'accent' : 'secondary'} numberOfLines={1}>
-        {label}
-      </Text>
-    </Pressable>
-  )
-}
-
-const Heading = ({ text }: { text: string }) => (
-  <Text variant="label" tone="secondary">
-    {text.toUpperCase()}
-  </Text>
-)
 
 function Lineup({ row: { count, model, note, unavailable } }: { row: LineupRow }) {
   return (
@@ -216,22 +192,13 @@ const styles = themedSheet(() => ({
   },
   unavailable: { opacity: 0.55 },
   tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  tab: {
-    minHeight: 36,
-    justifyContent: 'center',
-    paddingHorizontal: Spacing.two + 4,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: Palette.lineStrong,
-    borderRadius: Radius.sm,
-    backgroundColor: Palette.surface,
-  },
   row: { flexDirection: 'row', gap: Spacing.two },
   grow: { flex: 1, minWidth: 0 },
   count: { minWidth: 40 },
   choices: {
     gap: Spacing.one + 2,
     marginTop: Spacing.one,
-    paddingLeft: Spacing.two + 4,
+    paddingLeft: Spacing.twoAndHalf,
     borderLeftWidth: StyleSheet.hairlineWidth,
     borderLeftColor: Palette.lineStrong,
   },

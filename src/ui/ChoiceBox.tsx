@@ -1,38 +1,40 @@
 import type { ReactNode } from 'react'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 
 interface ChoiceBoxProps {
-  role: 'button' | 'radio' | 'checkbox' | 'switch'
-  label?: string
-  chosen: boolean
-  /** In place of the accent, while chosen. */
+  role?: 'button' | 'radio' | 'checkbox' | 'switch'
+  on: boolean
+  /** In place of the accent, while on. */
   colour?: string
+  accessibilityLabel?: string
   disabled?: boolean
+  /** It can't be had now. */
   dim?: boolean
   /** Without it the box only frames what it holds. */
   onPress?: () => void
   children: ReactNode
 }
 
-/** The frame of one choice; it is tinted while the choice is made. */
+/** The frame of a choice that may hold several lines, tinted while the choice is made. */
 export function ChoiceBox(props: ChoiceBoxProps) {
-  const { role, label, chosen, disabled = false, dim, onPress, children } = props
+  const { role = 'button', on, accessibilityLabel, disabled = false, dim, onPress, children } = props
   const { accent } = useFactionTheme().faction
   const colour = props.colour ?? accent
   const look = [
     styles.box,
-    chosen && { borderColor: colour, backgroundColor: hexToRgba(colour, 0.14) },
+    on && { borderColor: colour, backgroundColor: hexToRgba(colour, 0.14) },
     dim && styles.dim,
   ]
   if (!onPress) return <View style={look}>{children}</View>
   return (
     <Pressable
       accessibilityRole={role}
-      accessibilityLabel={label}
-      accessibilityState={role === 'button' ? { selected: chosen, disabled } : { checked: chosen, disabled }}
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={role === 'button' ? { selected: on, disabled } : { checked: on, disabled }}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [look, pressed && styles.pressed]}
@@ -44,10 +46,10 @@ export function ChoiceBox(props: ChoiceBoxProps) {
 
 const styles = themedSheet(() => ({
   box: {
-    gap: Spacing.one + 2,
+    gap: Spacing.one,
     minHeight: 44,
     justifyContent: 'center',
-    paddingHorizontal: Spacing.two + 4,
+    paddingHorizontal: Spacing.twoAndHalf,
     paddingVertical: Spacing.two,
     borderWidth: 1,
     borderRadius: Radius.sm,

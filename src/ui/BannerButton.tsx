@@ -2,48 +2,49 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
+import { Icon, type IconName } from './Icon'
 
 interface BannerButtonProps {
   icon: IconName
   label: string
+  /** The banner shows a picture. */
   onArt: boolean
   onPress: () => void
 }
 
-/** A square button in the faction's banner. */
+/** A square button at the right end of a `FactionBanner`. */
 export function BannerButton({ icon, label, onArt, onPress }: BannerButtonProps) {
   const { faction } = useFactionTheme()
+  const ink = onArt ? faction.accentOnArt : faction.accent
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      hitSlop={{ top: 6, bottom: 6, left: 3, right: 3 }}
+      hitSlop={HIT_SLOP}
       onPress={onPress}
       style={({ pressed }) => [
         styles.button,
-        {
-          borderColor: hexToRgba(faction.accent, 0.5),
-          backgroundColor: pressed
-            ? Palette.surfaceHigh
-            : onArt
-              ? hexToRgba(Palette.scrim, 0.78)
-              : hexToRgba(Palette.well, 0.5),
-        },
+        { borderColor: hexToRgba(ink, 0.5) },
+        onArt && styles.onArt,
+        pressed && styles.pressed,
       ]}
     >
-      <Icon name={icon} size={17} color={onArt ? faction.accentOnArt : faction.accent} />
+      <Icon name={icon} size={17} color={ink} />
     </Pressable>
   )
 }
 
+const HIT_SLOP = { top: 6, bottom: 6, left: 3, right: 3 }
+
 const styles = themedSheet(() => ({
   button: {
-    width: 36,
-    height: 36,
+    width: 38,
+    height: 38,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1,
     borderRadius: Radius.sm,
   },
+  onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
+  pressed: { backgroundColor: Palette.surfaceHigh },
 }))

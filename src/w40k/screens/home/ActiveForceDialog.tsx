@@ -8,8 +8,8 @@ import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { CentredSheet } from '@/ui/CentredSheet'
 import { ChoiceRow } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
@@ -18,16 +18,16 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 
-interface ActiveForceSheetProps {
+interface ActiveForceDialogProps {
   visible: boolean
   onClose: () => void
 }
 
 /** Chooses the list that the app plays with. */
-export function ActiveForceSheet({ visible, onClose }: ActiveForceSheetProps) {
+export function ActiveForceDialog({ visible, onClose }: ActiveForceDialogProps) {
   const router = useRouter()
   return (
-    <CentredSheet visible={visible} onClose={onClose} testID="active-force-sheet">
+    <Dialog visible={visible} onClose={onClose} testID="active-force-dialog">
       <SheetHeader eyebrow="HQ" title={tr('Set Active Force')} />
       <ForceChoice onChosen={onClose} />
       <AccentButton
@@ -39,7 +39,7 @@ export function ActiveForceSheet({ visible, onClose }: ActiveForceSheetProps) {
           router.push('/rosters')
         }}
       />
-    </CentredSheet>
+    </Dialog>
   )
 }
 

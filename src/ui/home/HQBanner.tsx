@@ -3,10 +3,10 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { CoverImage, type CoverSource } from '@/ui/CoverImage'
-import { Icon, type IconName } from '@/ui/Icon'
-import { Text } from '@/ui/Text'
-import { ThemedGradient } from '@/ui/ThemedGradient'
+import { CoverImage, type CoverSource } from '../CoverImage'
+import { Icon, type IconName } from '../Icon'
+import { Text } from '../Text'
+import { ThemedGradient } from '../ThemedGradient'
 
 export interface HQBannerProps {
   title: string

@@ -1,13 +1,13 @@
 import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
-import { Text } from '@/ui/Text'
 import { ChoiceBox } from './ChoiceBox'
+import { Icon, type IconName } from './Icon'
+import { Text } from './Text'
 
-interface SwitchRowProps {
+interface ToggleBoxProps {
   icon: IconName
-  text: string
+  label: string
   on?: boolean
   disabled?: boolean
   /** In place of the accent, while on. */
@@ -15,15 +15,15 @@ interface SwitchRowProps {
   onPress: () => void
 }
 
-/** A mark that a unit bears or not; the text says which, and why it can't be changed. */
-export function SwitchRow({ icon, text, on = false, disabled = false, colour, onPress }: SwitchRowProps) {
+/** A framed switch; its label says what is on, what a press would do, or why it can't be changed. */
+export function ToggleBox({ icon, label, on = false, disabled = false, colour, onPress }: ToggleBoxProps) {
   const { accent } = useFactionTheme().faction
   const tint = colour ?? accent
   return (
     <ChoiceBox
       role="switch"
-      label={text}
-      chosen={on}
+      on={on}
+      accessibilityLabel={label}
       colour={tint}
       disabled={disabled}
       dim={disabled}
@@ -32,7 +32,7 @@ export function SwitchRow({ icon, text, on = false, disabled = false, colour, on
       <View style={styles.row}>
         <Icon name={icon} size={16} color={on ? tint : Palette.textSecondary} />
         <Text variant="bodySm" color={on ? tint : undefined} numberOfLines={3} style={styles.text}>
-          {text}
+          {label}
         </Text>
         {on && <Icon name="check" size={14} color={tint} />}
       </View>

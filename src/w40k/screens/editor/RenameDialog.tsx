@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { CentredSheet } from '@/ui/CentredSheet'
-import { SheetButtons } from '@/ui/SheetButtons'
+import { Dialog } from '@/ui/Dialog'
+import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
 import { LIST_NAME_MAX } from '@/w40k/lists/ids'
@@ -14,16 +14,16 @@ interface RenameProps {
   onRename: (name: string) => void
 }
 
-export function RenameSheet({ visible, ...props }: RenameProps & { visible: boolean }) {
+export function RenameDialog({ visible, ...props }: RenameProps & { visible: boolean }) {
   return (
-    <CentredSheet visible={visible} onClose={props.onClose}>
+    <Dialog visible={visible} onClose={props.onClose}>
       <SheetHeader eyebrow={tr('LIST')} title={tr('Rename List')} icon="edit" />
       <RenameForm {...props} />
-    </CentredSheet>
+    </Dialog>
   )
 }
 
-/** Made anew each time the sheet opens, so that it starts from the present name. */
+/** Made anew each time the dialog opens, so that it starts from the present name. */
 function RenameForm({ name, onClose, onRename }: RenameProps) {
   const [draft, setDraft] = useState(name)
   const save = (text: string) => {
@@ -43,7 +43,7 @@ function RenameForm({ name, onClose, onRename }: RenameProps) {
         selectTextOnFocus
         value={draft}
       />
-      <SheetButtons
+      <DialogButtons
         title={tr('Save')}
         disabled={!draft.trim()}
         onPress={() => save(draft)}

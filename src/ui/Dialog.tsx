@@ -6,16 +6,16 @@ import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/to
 import { Modal } from './Modal'
 import { SheetBackdrop } from './SwipeSheet'
 
-interface CentredSheetProps {
+interface DialogProps {
   visible: boolean
-  /** Runs on a press beside the sheet and on the system's back action. */
+  /** Runs on a press beside the dialog and on the system's back action. */
   onClose: () => void
   children?: ReactNode
   testID?: string
 }
 
 /** A window that holds a card in the middle of the darkened page. */
-export function CentredSheet({ visible, onClose, children, testID }: CentredSheetProps) {
+export function Dialog({ visible, onClose, children, testID }: DialogProps) {
   useThemeRepaint()
   const { top, bottom } = useSafeAreaInsets()
   return (

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
 
-interface SheetButtonsProps {
+interface DialogButtonsProps {
   title: string
   disabled?: boolean
   onPress: () => void
@@ -12,8 +12,8 @@ interface SheetButtonsProps {
   quietCancel?: boolean
 }
 
-/** The foot of a sheet: leaves everything as it was, or carries out what was chosen. */
-export function SheetButtons({ title, disabled, onPress, onCancel, quietCancel }: SheetButtonsProps) {
+/** The foot of a dialog: leaves everything as it was, or carries out what was chosen. */
+export function DialogButtons({ title, disabled, onPress, onCancel, quietCancel }: DialogButtonsProps) {
   return (
     <View style={styles.buttons}>
       <AccentButton

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import type { CoverSource } from '@/ui/CoverImage'
+import type { CoverSource } from '../CoverImage'
 import { HQBanner } from './HQBanner'
 
 interface SystemCardProps {

@@ -4,8 +4,8 @@ import { ScrollView, View } from 'react-native'
 import { tr, trk, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { CentredSheet } from '@/ui/CentredSheet'
-import { SheetButtons } from '@/ui/SheetButtons'
+import { Dialog } from '@/ui/Dialog'
+import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -25,23 +25,23 @@ interface GameSizeProps {
   onClose: () => void
 }
 
-interface GameSizeSheetProps {
+interface GameSizeDialogProps {
   /** Of the list. */
   id: string
   visible: boolean
   onClose: () => void
 }
 
-export function GameSizeSheet({ visible, ...props }: GameSizeSheetProps) {
+export function GameSizeDialog({ visible, ...props }: GameSizeDialogProps) {
   return (
-    <CentredSheet visible={visible} onClose={props.onClose}>
+    <Dialog visible={visible} onClose={props.onClose}>
       <SheetHeader eyebrow={tr('LIST')} title={tr('Game Size')} />
       <GameSize {...props} />
-    </CentredSheet>
+    </Dialog>
   )
 }
 
-function GameSize({ id, onClose }: Omit<GameSizeSheetProps, 'visible'>) {
+function GameSize({ id, onClose }: Omit<GameSizeDialogProps, 'visible'>) {
   const roster = useRosters((state) => state.getRoster(id))
   if (!roster) return null
   const box = rosterPatrol(roster)
@@ -61,7 +61,7 @@ function PatrolSize({ name, onClose }: { name: string; onClose: () => void }) {
       <Text variant="caption" tone="muted">
         {tr('Start a new list to play another size.')}
       </Text>
-      <SheetButtons
+      <DialogButtons
         title={tr('New List')}
         onPress={() => {
           onClose()
@@ -98,8 +98,8 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
 const SETTLE_MS = 400
 
 /**
- * The value as it was a moment ago. A tap on a button ends the typing of a size, which may change what the sheet
- * tells and with it the sheet's height: the button must not move away before the tap has landed.
+ * The value as it was a moment ago. A tap on a button ends the typing of a size, which may change what the dialog
+ * tells and with it the dialog's height: the button must not move away before the tap has landed.
  */
 function useLater<T>(value: T): T {
   const [settled, setSettled] = useState(value)
@@ -110,7 +110,7 @@ function useLater<T>(value: T): T {
   return settled
 }
 
-/** Made anew each time the sheet opens, so that it starts from the list's present size. */
+/** Made anew each time the dialog opens, so that it starts from the list's present size. */
 function GameSizeForm({ roster, onClose }: GameSizeProps) {
   const { accent } = useFactionTheme().faction
   const { setPointsLimit, setOpenPlay } = useRosters((state) => ({
@@ -188,7 +188,7 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
           </View>
         )}
       </ScrollView>
-      <SheetButtons
+      <DialogButtons
         title={tr('Set Game Size')}
         disabled={!changes.size && !changes.openPlay}
         onPress={save}

@@ -4,8 +4,8 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
-import { Text } from '@/ui/Text'
+import { Icon, type IconName } from '../Icon'
+import { Text } from '../Text'
 
 interface HQBrandRowProps {
   accent: string

@@ -1,21 +1,31 @@
 import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Radius, themedSheet } from '@/theme/tokens'
-import { Icon } from '@/ui/Icon'
+import { Icon } from './Icon'
 
 interface TickProps {
   on: boolean
   /** Where only one of several can be on. */
   round?: boolean
+  /** In place of the accent. */
   colour?: string
+  /** Of the frame while it is off, in place of that colour. */
+  offColour?: string
 }
 
-/** The box that shows whether something is taken. */
-export function Tick({ on, round = false, colour }: TickProps) {
+/** The mark in a row that shows whether something is taken; the row itself is what is pressed. */
+export function Tick({ on, round = false, colour, offColour }: TickProps) {
   const { accent } = useFactionTheme().faction
   const tint = colour ?? accent
   return (
-    <View style={[styles.box, round && styles.round, { borderColor: tint }, on && { backgroundColor: tint }]}>
+    <View
+      style={[
+        styles.box,
+        round && styles.round,
+        { borderColor: tint },
+        on ? { backgroundColor: tint } : offColour !== undefined && { borderColor: offColour },
+      ]}
+    >
       {on && <Icon name="check" size={12} color={inkOn(tint)} />}
     </View>
   )
@@ -23,12 +33,12 @@ export function Tick({ on, round = false, colour }: TickProps) {
 
 const styles = themedSheet(() => ({
   box: {
-    width: 20,
-    height: 20,
+    width: 18,
+    height: 18,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1.5,
     borderRadius: Radius.xs,
   },
-  round: { borderRadius: 10 },
+  round: { borderRadius: 9 },
 }))

@@ -1,15 +1,14 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { BannerButton } from '@/ui/BannerButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
-import { Icon } from '@/ui/Icon'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
@@ -17,14 +16,14 @@ import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { familyLine, memberName, type Sheet } from './sheet'
 import { datasheetLink } from './sheetLinks'
 
-interface SheetBannerProps {
+interface DatasheetBannerProps {
   sheet: Sheet
   /** The army is another player's. */
   shared: boolean
   showBack: boolean
 }
 
-export function SheetBanner({ sheet, shared, showBack }: SheetBannerProps) {
+export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProps) {
   const { edition, factionId, unit, reference, view } = sheet
   const { faction } = useFactionTheme()
   const ownArt = useFactionArt(factionId).image
@@ -42,7 +41,15 @@ export function SheetBanner({ sheet, shared, showBack }: SheetBannerProps) {
         // Below one another they leave the name more room.
         <View style={styles.right}>
           <View style={styles.buttons}>
-            {link && <ShareButton link={link} ink={ink} backing={image !== undefined} />}
+            {link && (
+              <BannerButton
+                icon="share"
+                label={tr('Share this datasheet')}
+                onArt={image !== undefined}
+                // A share that fails, or that the player calls off, leaves everything as it is.
+                onPress={() => void shareMessage(link).catch(() => {})}
+              />
+            )}
             <LayoutLockButton accent={ink} ink={ink} backing={image !== undefined} />
           </View>
           <View style={[styles.points, image !== undefined && styles.onArt]}>
@@ -74,37 +81,9 @@ function headOf({ edition, factionId, unit, list, listUnit, reference, view }: S
   return { overline: listUnit?.nickname ?? tg(unit.role ?? ''), title, subtitle: tg(unit.sheetNote ?? '') }
 }
 
-function ShareButton({ link, ink, backing }: { link: string; ink: string; backing: boolean }) {
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={tr('Share this datasheet')}
-      hitSlop={6}
-      // A share that fails, or that the player calls off, leaves everything as it is.
-      onPress={() => void shareMessage(link).catch(() => {})}
-      style={({ pressed }) => [
-        styles.button,
-        { borderColor: hexToRgba(ink, 0.5) },
-        backing && styles.onArt,
-        pressed && { backgroundColor: Palette.surfaceHigh },
-      ]}
-    >
-      <Icon name="share" size={17} color={ink} />
-    </Pressable>
-  )
-}
-
 const styles = themedSheet(() => ({
   right: { alignItems: 'flex-end', gap: Spacing.one },
   buttons: { flexDirection: 'row', gap: Spacing.one + 2 },
-  button: {
-    width: 38,
-    height: 38,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-  },
   points: {
     flexDirection: 'row',
     alignItems: 'baseline',

@@ -2,8 +2,8 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { Text } from '@/ui/Text'
-import { StepButton } from '@/w40k/screens/shared/StepButton'
+import { StepButton } from './StepButton'
+import { Text } from './Text'
 
 interface StepperProps {
   value: number

@@ -3,8 +3,8 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
-import { Text } from '@/ui/Text'
+import { Icon, type IconName } from '../Icon'
+import { Text } from '../Text'
 
 interface QuickActionProps {
   title: string

@@ -2,8 +2,8 @@ import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { Icon, type IconName } from '@/ui/Icon'
-import { Text } from '@/ui/Text'
+import { Icon, type IconName } from './Icon'
+import { Text } from './Text'
 
 interface HeaderActionProps {
   icon?: IconName
@@ -16,7 +16,7 @@ interface HeaderActionProps {
   onPress: () => void
 }
 
-/** One of the small actions over the list's points. */
+/** A small action at the head of a panel. */
 export function HeaderAction(props: HeaderActionProps) {
   const { icon, title, accessibilityLabel, disabled = false, checked, onPress } = props
   const { accent } = useFactionTheme().faction

@@ -2,7 +2,7 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { Text } from '@/ui/Text'
+import { Text } from './Text'
 
 interface StepButtonProps {
   sign: '−' | '+'

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { Labelled } from '@/ui/Labelled'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
@@ -13,7 +14,6 @@ import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
 import { sheetOf } from './entry/sheet'
 import { standingOf } from './entry/standing'
-import { Labelled } from './Labelled'
 
 /** What an open unit tells of its datasheet. */
 

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from './Panel'
+import { Text } from './Text'
+
+interface EmptyStateProps {
+  title: string
+  text: string
+  /** Where it takes the place of a whole page or pane. */
+  accent?: boolean
+  /** The button that helps. */
+  children?: ReactNode
+}
+
+/** Says why there is nothing here, and what to do about it. */
+export function EmptyState({ title, text, accent, children }: EmptyStateProps) {
+  useThemeRepaint()
+  return (
+    <Panel accent={accent} title={title}>
+      <View style={styles.content}>
+        <Text tone="secondary">{text}</Text>
+        {children}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({ content: { gap: Spacing.three } }))
