@@ -15,10 +15,6 @@ export type TextValues = Readonly<Record<string, TextValue>>
 export const PLURAL_PREFIX = '~'
 export const CONTEXT_MARK = '::'
 
-export const LANGUAGE_PREF_KEY = 'quorvel.prefs.language'
-export const DATA_LANGUAGE_PREF_KEY = 'quorvel.prefs.dataLanguage'
-export const ENGLISH_NAMES_KEY = 'quorvel.prefs.englishNames'
-
 /** Marks a text for the catalogs where it is written; it is translated with `tr` where it is shown. */
 export function trk<T extends string>(text: T): T {
   return text

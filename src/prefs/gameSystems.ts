@@ -21,7 +21,6 @@ export interface GameSystem {
 }
 
 export const GAME_SYSTEM_KEY = 'quorvel.gameSystem.v1'
-export const LOOK_CHOSEN_KEY = 'quorvel.prefs.lookChosen'
 export const KILLTEAM_THEME = { accent: '#E2643A', accentBright: '#FF8A5E' }
 export const NECROMUNDA_THEME = { accent: '#C47A35', accentBright: '#E8994F' }
 

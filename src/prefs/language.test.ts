@@ -72,7 +72,7 @@ test('without its catalog the interface is English and the game data keeps its l
 test('a choice that could not be stored is told, and stands until the app ends', async () => {
   const { language, storage } = await start({})
   expect(await language.setLanguagePref('de')).toBe(true)
-  vi.spyOn(storage, 'set').mockRejectedValue(new Error('full'))
+  vi.spyOn(storage, 'setMany').mockRejectedValue(new Error('full'))
   expect(await language.setLanguagePref('fr')).toBe(false)
   expect(language.languagePref()).toBe('fr')
   expect(language.resolveDataLanguage('same', 'fr')).toBe('fr')

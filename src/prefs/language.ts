@@ -3,13 +3,11 @@ import { loadContentPack } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
   currentLanguage,
-  DATA_LANGUAGE_PREF_KEY,
   type DataLangPref,
-  ENGLISH_NAMES_KEY,
   installCatalog,
   installDataLanguage,
   isDataLangPref,
-  LANGUAGE_PREF_KEY,
+  isLangPref,
   type Lang,
   type LangPref,
   matchLanguage,
@@ -17,19 +15,26 @@ import {
   type TranslationCatalog,
 } from '@/i18n/tr'
 import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
-import { kvGet, kvSet } from '@/platform/kv'
-import { storage } from '@/platform/storage'
-import { touchPrefs } from '@/prefs/prefsSync'
+import { type Pref, pref, prefsRead, settlePrefs } from './pref'
+import { accepting, isOn } from './readers'
 
-const chosen = { language: 'auto' as LangPref, data: 'same' as DataLangPref, englishNames: false }
+const language = pref({ key: 'language', first: 'auto', read: accepting(isLangPref), synced: false })
+const gameLanguage = pref({
+  key: 'dataLanguage',
+  first: 'same',
+  read: accepting(isDataLangPref),
+  synced: false,
+})
+const englishNames = pref({ key: 'englishNames', first: false, read: isOn, synced: true })
 
-export const languagePref = (): LangPref => chosen.language
-export const dataLanguagePref = (): DataLangPref => chosen.data
-export const englishNamesPref = (): boolean => chosen.englishNames
+/** A page that hosts the app chooses for both. */
+export const languagePref = (): LangPref => chosenLanguagePref(pageLanguage(), language.get())
+export const dataLanguagePref = (): DataLangPref => (pageLanguage() ? 'same' : gameLanguage.get())
+export const englishNamesPref = englishNames.get
 
 export const deviceLanguage = (): Lang => matchLanguage(locale()) ?? 'en'
 
-export const resolveLanguagePref = (pref: LangPref): Lang => (pref === 'auto' ? deviceLanguage() : pref)
+export const resolveLanguagePref = (choice: LangPref): Lang => (choice === 'auto' ? deviceLanguage() : choice)
 
 export const resolveDataLanguage = (data: DataLangPref, language: LangPref): Lang =>
   data === 'same' ? resolveLanguagePref(language) : data
@@ -60,14 +65,9 @@ export function initLanguage(): Promise<Lang> {
 }
 
 async function start(): Promise<Lang> {
-  const [language, data, englishNames] = await storage
-    .getMany([LANGUAGE_PREF_KEY, DATA_LANGUAGE_PREF_KEY, ENGLISH_NAMES_KEY])
-    .catch(() => [])
-  const page = pageLanguage()
-  chosen.language = chosenLanguagePref(page, language)
-  chosen.data = !page && isDataLangPref(data) ? data : 'same'
-  chosen.englishNames = englishNames === '1'
-  await activate(resolveLanguagePref(chosen.language), resolveDataLanguage(chosen.data, chosen.language))
+  await prefsRead()
+  const chosen = languagePref()
+  await activate(resolveLanguagePref(chosen), resolveDataLanguage(dataLanguagePref(), chosen))
   tellLanguage(currentLanguage())
   return currentLanguage()
 }
@@ -90,28 +90,17 @@ async function activate(language: Lang, data: Lang): Promise<void> {
   else installCatalog('en', new Map())
   if (data !== currentLanguage())
     installDataLanguage(data, (data === language ? catalog : dataCatalog) ?? new Map())
-  installContent(pack, { englishNames: chosen.englishNames, index })
+  installContent(pack, { englishNames: englishNames.get(), index })
 }
 
-/** True when the choice is stored. It counts from the next start on. */
-async function store(key: string, value: string): Promise<boolean> {
-  await kvSet(key, value)
-  return (await kvGet(key)) === value
-}
+/** A choice counts from the next start on. The setters resolve with true when it is stored. */
+const chooser =
+  <T>({ set }: Pref<T>) =>
+  (choice: T) => {
+    set(choice)
+    return settlePrefs()
+  }
 
-export function setLanguagePref(pref: LangPref): Promise<boolean> {
-  chosen.language = pref
-  return store(LANGUAGE_PREF_KEY, pref)
-}
-
-export function setDataLanguagePref(pref: DataLangPref): Promise<boolean> {
-  chosen.data = pref
-  return store(DATA_LANGUAGE_PREF_KEY, pref)
-}
-
-export async function setEnglishNamesPref(on: boolean): Promise<boolean> {
-  chosen.englishNames = on
-  const stored = await store(ENGLISH_NAMES_KEY, on ? '1' : '0')
-  touchPrefs()
-  return stored
-}
+export const setLanguagePref = chooser(language)
+export const setDataLanguagePref = chooser(gameLanguage)
+export const setEnglishNamesPref = chooser(englishNames)

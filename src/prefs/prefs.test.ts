@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { trackingForSession, trackingToOffer } from './battlePrefs'
-import { readFolds, readTrackerFolds } from './folds'
+import { foldsAmong, isNotOff, isOn, oneOf, onOrOff } from './readers'
 import { arrangeSections, moveSection, readSectionOrder } from './sectionOrder'
-import { readLayoutLocked, readLegendsShown, readStratagemView } from './sheetPrefs'
+import { trackingForSession, trackingToOffer } from './trackingMode'
 
 test.each<[string, unknown, unknown]>([
   ['a draft in the wrong case gives way', trackingToOffer('Manual', 'manual'), 'manual'],
@@ -17,16 +16,16 @@ test.each<[string, unknown, unknown]>([
   ['a section changes places two on', moveSection(['a', 'b', 'c'], 'a', 2), ['c', 'b', 'a']],
   ['a saved order that is none', readSectionOrder('null'), []],
   ['a saved order with a number in it', readSectionOrder('["wishlist",3,"x"]'), ['wishlist', 'x']],
-  ['Legends show unless switched off', [null, '1', '0'].map(readLegendsShown), [true, true, false]],
-  ['the layout is free unless locked', [null, 'true', '1'].map(readLayoutLocked), [false, false, true]],
+  ['on unless switched off', [null, '1', '0'].map(isNotOff), [true, true, false]],
+  ['off unless switched on', [null, 'true', '1'].map(isOn), [false, false, true]],
+  ['as it was unless switched', [null, '1', '0'].map(onOrOff), [undefined, true, false]],
+  ['a choice that is not on offer', ['b', 'length'].map(oneOf(['a', 'b'])), ['b', undefined]],
   [
-    'a stratagem view without its second half',
-    readStratagemView('{"order":"phase"}'),
-    { order: 'phase', together: false },
+    'only known folds that are on',
+    foldsAmong(['ranged', 'melee'])('{"ranged":true,"melee":false,"x":true}'),
+    { ranged: true },
   ],
-  ['a stratagem view that is none', readStratagemView('null'), { order: 'turn', together: false }],
-  ['only known folds that are on', readFolds('{"ranged":true,"melee":false,"x":true}'), { ranged: true }],
-  ['folds in a list', readTrackerFolds('["log"]'), {}],
+  ['folds in a list', foldsAmong(['0'])('[true]'), {}],
 ])('%s', (_, given, expected) => {
   expect(given).toEqual(expected)
 })

@@ -1,49 +1,6 @@
 import { backend } from '@/backend/client'
 import { instant } from '@/sync/cloudSync'
-
-/** The preferences that follow the account from device to device; taken ones are reported in this order. */
-export const SYNCED_PREF_KEYS: readonly string[] = [
-  'quorvel.prefs.theme',
-  'quorvel.prefs.mode',
-  'quorvel.prefs.look',
-  'quorvel.prefs.art',
-  'quorvel.prefs.unitSort',
-  'quorvel.prefs.rosterSort',
-  'quorvel.prefs.hideUnfinishedLists',
-  'quorvel.prefs.newListsActive',
-  'quorvel.prefs.shareNewLists',
-  'quorvel.prefs.listLanguage',
-  'quorvel.prefs.englishNames',
-  'quorvel.prefs.defaultLoadouts',
-  'quorvel.prefs.showLegends',
-  'quorvel.prefs.collection.ownedOnly',
-  'quorvel.prefs.collection.showOwned',
-  'quorvel.prefs.collection.countBy',
-  'quorvel.prefs.collection.sectionOrder',
-  'quorvel.prefs.collection.locked',
-  'quorvel.prefs.datasheetFolds',
-  'quorvel.prefs.stratagemView',
-  'quorvel.prefs.coreAbilityNames',
-  'quorvel.prefs.trackerFolds',
-  'quorvel.prefs.battleTracking',
-  'quorvel.prefs.battleManualDraws',
-  'quorvel.prefs.battleOppManualDraws',
-  'quorvel.prefs.battlePoints',
-  'quorvel.prefs.threatRange',
-  'quorvel.prefs.rowPriorities',
-  'quorvel.prefs.rowReminders',
-  'quorvel.prefs.turnLayouts',
-  'quorvel.battle.layout.auto.theirs.v1',
-  'quorvel.prefs.trackerOrder',
-  'quorvel.prefs.hqTiles',
-  'quorvel.prefs.sheetLayout',
-  'quorvel.prefs.layoutLocked',
-  'quorvel.prefs.lookChosen',
-  'quorvel.battle.layout.manual.v1',
-  'quorvel.battle.layout.auto.v1',
-  'quorvel.editor.columns.v1',
-  'quorvel.sheet.layout.v1',
-]
+import { SYNCED_PREF_KEYS } from './syncedKeys'
 
 export interface PrefsStorage {
   get(key: string): Promise<string | null | undefined>
@@ -91,7 +48,7 @@ export function setPrefsUser(userId: string | null): void {
   if (userId) void syncPrefs('sign-in')
 }
 
-/** To be called whenever a synced preference is written. */
+/** Sends the synced preferences soon after one of them was stored. */
 export function touchPrefs(): void {
   if (!user) return
   clearTimeout(pushTimer)

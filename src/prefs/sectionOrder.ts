@@ -1,4 +1,3 @@
-export const SECTION_ORDER_KEY = 'quorvel.prefs.collection.order'
 /** The wish list among the sections; the other ids are those of the collection's shelves. */
 export const WISHLIST_SECTION = 'wishlist'
 
@@ -19,7 +18,7 @@ export function moveSection(order: readonly string[], id: string, step: number):
   return moved
 }
 
-export function readSectionOrder(text: string | null | undefined): string[] {
+export function readSectionOrder(text: string | null): string[] {
   try {
     const stored: unknown = JSON.parse(text ?? '[]')
     return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []

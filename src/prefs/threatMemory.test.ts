@@ -1,11 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
-  installThreatMemoryWriter,
   readThreatMemory,
   rememberThreatState,
-  subscribeThreatMemory,
   type ThreatSide,
-  threatMemorySnapshot,
+  threatMemory,
   toggleFavouriteTarget,
   wholeSide,
 } from './threatMemory'
@@ -17,22 +15,15 @@ const side = (unitId: string, more: Partial<ThreatSide> = {}): ThreatSide => ({
   activeStrats: [],
   ...more,
 })
-const labels = () => threatMemorySnapshot().favourites.map(({ label }) => label)
-const write = vi.fn()
+const labels = () => threatMemory.get().favourites.map(({ label }) => label)
 
-beforeEach(() => {
-  installThreatMemoryWriter(write)
-  readThreatMemory(null)
-  write.mockClear()
-})
+beforeEach(() => threatMemory.set({ favourites: [] }))
 
 test('five favourites fit, and one makes room by leaving', () => {
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) toggleFavouriteTarget(side(id), id)
   expect(labels()).toEqual(['a', 'b', 'c', 'd', 'e'])
-  expect(write).toHaveBeenCalledTimes(5)
   toggleFavouriteTarget(side('b'), 'b')
   expect(labels()).toEqual(['a', 'c', 'd', 'e'])
-  expect(JSON.parse(write.mock.lastCall![0]).favourites).toHaveLength(4)
 })
 
 test.each<[string, Partial<ThreatSide>, Partial<ThreatSide>, number]>([
@@ -60,24 +51,25 @@ test('stored text keeps what is valid in it', () => {
     ...Array(5).fill(favourite('3')),
   ]
   const last = { attacker: side('a'), defender: side('b'), phase: 'melee', situation: {} }
-  readThreatMemory(JSON.stringify({ favourites, last }))
-  expect(threatMemorySnapshot().last).toBeUndefined()
-  expect(threatMemorySnapshot().favourites.map(({ size, at }) => [size, at])).toEqual([
+  const read = readThreatMemory(JSON.stringify({ favourites, last }))
+  expect(read.last).toBeUndefined()
+  expect(read.favourites.map(({ size, at }) => [size, at])).toEqual([
     [undefined, ''],
     [10, ''],
     [undefined, ''],
     [undefined, ''],
     [undefined, ''],
   ])
-  readThreatMemory(JSON.stringify({ last: { ...last, phase: 'fight' } }))
-  expect(threatMemorySnapshot().last).toMatchObject({ phase: 'fight', others: [], attackerAt: 0 })
-  readThreatMemory('not json')
-  expect(threatMemorySnapshot()).toEqual({ favourites: [] })
+  expect(readThreatMemory(JSON.stringify({ last: { ...last, phase: 'fight' } })).last).toMatchObject({
+    phase: 'fight',
+    others: [],
+    attackerAt: 0,
+  })
+  expect(readThreatMemory('not json')).toEqual({ favourites: [] })
 })
 
-test('the screen’s own state is kept without telling the screen', () => {
-  const told = vi.fn()
-  const stop = subscribeThreatMemory(told)
+test('the favourites stay the same record while the state of the screen is kept', () => {
+  const { favourites } = threatMemory.get()
   rememberThreatState({
     attacker: side('a'),
     defender: side('b'),
@@ -86,8 +78,8 @@ test('the screen’s own state is kept without telling the screen', () => {
     others: [],
     attackerAt: 0,
   })
-  expect([told.mock.calls.length, write.mock.calls.length]).toEqual([0, 1])
-  stop()
+  expect(threatMemory.get().last?.phase).toBe('fight')
+  expect(threatMemory.get().favourites).toBe(favourites)
 })
 
 test('a favourite leaves nothing of the unit that stood there', () => {

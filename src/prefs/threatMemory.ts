@@ -1,4 +1,6 @@
-export const THREAT_MEMORY_KEY = 'quorvel.prefs.threatRange'
+import { pref } from './pref'
+import { readObject } from './readers'
+
 export const MAX_FAVOURITE_TARGETS = 5
 
 /** One side of the threat-range calculator, as far as the memory reads it; further fields are kept as they are. */
@@ -37,34 +39,15 @@ export interface ThreatMemory {
   last?: ThreatState
 }
 
-let memory: ThreatMemory = { favourites: [] }
-let write: (text: string) => void = () => {}
-const listeners = new Set<() => void>()
+export const threatMemory = pref({
+  key: 'threatRange',
+  first: { favourites: [] },
+  read: readThreatMemory,
+  synced: true,
+})
 
-export const threatMemorySnapshot = (): ThreatMemory => memory
-export const lastThreatState = (): ThreatState | undefined => memory.last
-
-export function subscribeThreatMemory(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
-
-export function installThreatMemoryWriter(writer: (text: string) => void): void {
-  write = writer
-}
-
-function replace(next: ThreatMemory): void {
-  memory = next
-  for (const listener of [...listeners]) listener()
-}
-
-/** Called at every change of the screen's state, which the screen draws itself: nobody is told. */
-export function rememberThreatState(last: ThreatState): void {
-  memory = { ...memory, last }
-  write(JSON.stringify(memory))
-}
+export const rememberThreatState = (last: ThreatState): void =>
+  threatMemory.set((memory) => ({ ...memory, last }))
 
 /** What makes two sides the same target: the unit with its size and loadout, whatever is toggled on it. */
 export function targetKey(side: ThreatSide): string {
@@ -82,14 +65,15 @@ export function targetKey(side: ThreatSide): string {
 
 export function toggleFavouriteTarget(ui: ThreatSide, label: string, size?: number): void {
   const key = targetKey(ui)
-  let favourites = memory.favourites.filter((favourite) => targetKey(favourite.ui) !== key)
-  if (favourites.length === memory.favourites.length) {
-    const unit = ui.source === 'roster' ? ui.unitUid : ui.unitId
-    if (!unit || favourites.length >= MAX_FAVOURITE_TARGETS) return
-    favourites = [...favourites, { ui, label, at: new Date().toISOString(), ...(size && { size }) }]
-  }
-  replace({ ...memory, favourites })
-  write(JSON.stringify(memory))
+  const unit = ui.source === 'roster' ? ui.unitUid : ui.unitId
+  const target = { ui, label, at: new Date().toISOString(), ...(size && { size }) }
+  const adds = !threatMemory.get().favourites.some((favourite) => targetKey(favourite.ui) === key)
+  threatMemory.set((memory) => {
+    const favourites = memory.favourites.filter((favourite) => targetKey(favourite.ui) !== key)
+    if (!adds) return { ...memory, favourites }
+    if (!unit || favourites.length >= MAX_FAVOURITE_TARGETS) return memory
+    return { ...memory, favourites: [...favourites, target] }
+  })
 }
 
 const NO_UNIT = {
@@ -132,13 +116,9 @@ function readFavourite(value: unknown): FavouriteTarget[] {
   return [{ ui, label, at: typeof at === 'string' ? at : '', ...(known && { size }) }]
 }
 
-export function readThreatMemory(text: string | null | undefined): void {
-  let next: ThreatMemory = { favourites: [] }
-  try {
-    const stored = JSON.parse(text || '{}')
-    const last = readLast(stored.last)
-    const favourites = Array.isArray(stored.favourites) ? stored.favourites.flatMap(readFavourite) : []
-    next = { favourites: favourites.slice(0, MAX_FAVOURITE_TARGETS), ...(last && { last }) }
-  } catch {}
-  replace(next)
+export function readThreatMemory(text: string | null): ThreatMemory {
+  const stored = readObject(text)
+  const last = readLast(stored.last)
+  const favourites = Array.isArray(stored.favourites) ? stored.favourites.flatMap(readFavourite) : []
+  return { favourites: favourites.slice(0, MAX_FAVOURITE_TARGETS), ...(last && { last }) }
 }

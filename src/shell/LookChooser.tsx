@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { kvGet } from '@/platform/kv'
-import { storage } from '@/platform/storage'
 import { onSystemChosen, systemQuestionOpen } from '@/prefs/gameSystems'
-import { onRemotePrefs, touchPrefs } from '@/prefs/prefsSync'
-import { LOOK_CHOSEN_KEY, lookChoiceOf } from '@/theme/appearance'
+import { usePref } from '@/prefs/usePref'
+import { lookChoiceOf } from '@/theme/appearance'
 import { useFactionTheme } from '@/theme/ThemeProvider'
+import { lookChosen } from '@/theme/themePrefs'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Modal } from '@/ui/Modal'
@@ -15,36 +14,19 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetBackdrop } from '@/ui/SwipeSheet'
 import { applyLookChoice, lookChoiceRows } from './lookChoices'
 
-const chosen = async () => (await kvGet(LOOK_CHOSEN_KEY)) === '1'
-
 /** Whether the look has still to be chosen: not before the game system is, and never again on any device. */
 function useLookQuestion(): [open: boolean, close: () => void] {
-  const [open, setOpen] = useState(false)
+  const [chosen, setChosen] = usePref(lookChosen)
+  const [due, setDue] = useState(false)
   useEffect(() => {
-    let mounted = true
-    // Another device's choice may have come since the start.
-    const ask = async () => {
-      if (!(await chosen()) && mounted) setOpen(true)
-    }
     // Listen first: the answer may come while the question is being read.
-    const stopWaiting = onSystemChosen(() => void ask())
+    const stopWaiting = onSystemChosen(() => setDue(true))
     void systemQuestionOpen().then((waiting) => {
-      if (!waiting) void ask()
+      if (!waiting) setDue(true)
     })
-    const stopListening = onRemotePrefs(async (keys) => {
-      if (keys.includes(LOOK_CHOSEN_KEY) && (await chosen()) && mounted) setOpen(false)
-    })
-    return () => {
-      mounted = false
-      stopWaiting()
-      stopListening()
-    }
+    return stopWaiting
   }, [])
-  const close = () => {
-    setOpen(false)
-    storage.set(LOOK_CHOSEN_KEY, '1').then(touchPrefs, () => {})
-  }
-  return [open, close]
+  return [due && !chosen, () => setChosen(true)]
 }
 
 /** Asks once for the look of the app; a tap shows it behind the dialog at once. */

@@ -1,12 +1,15 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { storage } from '@/platform/storage'
-import { installPrefsCloud, setPrefsUser, syncPrefs } from '@/prefs/prefsSync'
+import { onSyncedPrefStored, settlePrefs } from '@/prefs/pref'
+import { installPrefsCloud, onRemotePrefs, setPrefsUser, syncPrefs, touchPrefs } from '@/prefs/prefsSync'
 import { onForeground } from '@/sync/cloudSync'
 
 installPrefsCloud(storage)
+onSyncedPrefStored(touchPrefs)
+onRemotePrefs((keys) => void settlePrefs(keys))
 
-/** Connects the preference sync to the device's storage, to the signed-in user and to the app's return. */
+/** Connects the preference sync to the preferences, to the signed-in user and to the app's return. */
 export function PrefsCloudBridge() {
   const userId = useAuth().user?.id ?? null
   useEffect(() => setPrefsUser(userId), [userId])

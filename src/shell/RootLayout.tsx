@@ -17,15 +17,12 @@ import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
 import { tapGuard } from '@/platform/tapGuard'
 import { primeLastSystem } from '@/prefs/gameSystems'
 import { initLanguage } from '@/prefs/language'
-import { PrefsProvider } from '@/prefs/PrefsProvider'
 import { preloadBanners } from '@/theme/banners'
 import { FactionThemeProvider, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { BattleEngineProvider, BattlesProvider } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
 import { fetchFactions } from '@/w40k/data/packedFactions'
-import { HELD_DEFAULT_LOADOUTS } from '@/w40k/lists/loadout/savedLoadouts'
-import { HELD_NEW_LISTS_ACTIVE } from '@/w40k/lists/newListsActive'
 import { ListsOfPage, RostersProvider, useRosters } from '@/w40k/lists/RostersProvider'
 import { AnonRostersPrompt } from './AnonRostersPrompt'
 import { DisplayNamePrompt } from './DisplayNamePrompt'
@@ -79,32 +76,30 @@ export function RootLayout() {
         <EditionProvider>
           <AuthProvider>
             <PrefsCloudBridge />
-            <PrefsProvider held={[HELD_DEFAULT_LOADOUTS, HELD_NEW_LISTS_ACTIVE]}>
-              <RostersProvider>
-                <CollectionProvider>
-                  <BattlesProvider>
-                    <BattleEngineProvider>
-                      <UnitPhotoProvider>
-                        <ListTheme>
-                          <AppChrome>
-                            <GalleryOr>
-                              <AppStack />
-                              <LookChooser />
-                              <DisplayNamePrompt />
-                              <AnonRostersPrompt />
-                              <LockedListNotice />
-                              <SubmissionsWatch />
-                              <SplashGate />
-                              <GameSystemGate />
-                            </GalleryOr>
-                          </AppChrome>
-                        </ListTheme>
-                      </UnitPhotoProvider>
-                    </BattleEngineProvider>
-                  </BattlesProvider>
-                </CollectionProvider>
-              </RostersProvider>
-            </PrefsProvider>
+            <RostersProvider>
+              <CollectionProvider>
+                <BattlesProvider>
+                  <BattleEngineProvider>
+                    <UnitPhotoProvider>
+                      <ListTheme>
+                        <AppChrome>
+                          <GalleryOr>
+                            <AppStack />
+                            <LookChooser />
+                            <DisplayNamePrompt />
+                            <AnonRostersPrompt />
+                            <LockedListNotice />
+                            <SubmissionsWatch />
+                            <SplashGate />
+                            <GameSystemGate />
+                          </GalleryOr>
+                        </AppChrome>
+                      </ListTheme>
+                    </UnitPhotoProvider>
+                  </BattleEngineProvider>
+                </BattlesProvider>
+              </CollectionProvider>
+            </RostersProvider>
           </AuthProvider>
         </EditionProvider>
       </SafeAreaProvider>

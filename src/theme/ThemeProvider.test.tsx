@@ -2,68 +2,69 @@
 import { act, memo } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { storage as store } from '@/platform/storage'
 import type { MemoryStore } from '@/platform/testing/memoryStore'
-import { ART_KEY, LOOK_KEY, MODE_KEY, THEME_KEY } from './appearance'
-import { getFactionBanner } from './banners'
-import {
-  AccentScope,
-  FactionThemeProvider,
-  type ThemeState,
-  useFactionTheme,
-  useThemeRepaint,
-} from './ThemeProvider'
-import { Palette, themedSheet } from './tokens'
+import type { ThemeState } from './ThemeProvider'
 
-const cloud = vi.hoisted(() => ({ touched: 0, report: (_keys: string[]) => {} }))
-vi.mock('@/prefs/prefsSync', () => ({
-  touchPrefs: () => {
-    cloud.touched += 1
-  },
-  onRemotePrefs: (listener: (keys: string[]) => void) => {
-    cloud.report = listener
-    return () => {}
-  },
-}))
+const THEME_KEY = 'quorvel.prefs.theme'
+const MODE_KEY = 'quorvel.prefs.mode'
+const LOOK_KEY = 'quorvel.prefs.look'
+const ART_KEY = 'quorvel.prefs.art'
 
-const storage = store as MemoryStore
-const styles = themedSheet(() => ({ box: { color: Palette.text } }))
+/** The modules as the app has them after its start: each test is one. */
+async function load() {
+  vi.resetModules()
+  const { storage } = await import('@/platform/storage')
+  const { Palette, themedSheet } = await import('./tokens')
+  return {
+    ...(await import('./ThemeProvider')),
+    ...(await import('./banners')),
+    ...(await import('@/prefs/pref')),
+    storage: storage as MemoryStore,
+    styles: themedSheet(() => ({ box: { color: Palette.text } })),
+  }
+}
+let app: Awaited<ReturnType<typeof load>>
+let storage: MemoryStore
 let root: Root
 let theme: ThemeState
 let inner: ThemeState
 let drawn: { colour: string; art: boolean; redraws: number }
 
 function Reader() {
-  theme = useFactionTheme()
+  theme = app.useFactionTheme()
   return null
 }
 
 function InnerReader() {
-  inner = useFactionTheme()
+  inner = app.useFactionTheme()
   return null
 }
 
 /** Draws with live tokens and reads nothing else of the theme. */
 const Painted = memo(() => {
-  useThemeRepaint()
-  drawn = { colour: styles.box.color, art: !!getFactionBanner('orks'), redraws: (drawn?.redraws ?? 0) + 1 }
+  app.useThemeRepaint()
+  drawn = {
+    colour: app.styles.box.color,
+    art: !!app.getFactionBanner('orks'),
+    redraws: (drawn?.redraws ?? 0) + 1,
+  }
   return null
 })
 
 const open = (faction?: string, colour?: string) =>
   act(async () =>
     root.render(
-      <FactionThemeProvider faction={faction} colour={colour}>
+      <app.FactionThemeProvider faction={faction} colour={colour}>
         <Reader />
         <Painted />
-      </FactionThemeProvider>,
+      </app.FactionThemeProvider>,
     ),
   )
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  storage.texts.clear()
-  storage.fail = false
+  app = await load()
+  storage = app.storage
   drawn = { colour: '', art: false, redraws: 0 }
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })
@@ -84,16 +85,19 @@ test.each([
 })
 
 test('no screen is drawn before the preferences are read, and a failed read still opens the app', async () => {
-  let answer = (_: (string | null)[]) => {}
-  const read = vi.spyOn(storage, 'getMany').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let answer = () => {}
+  vi.spyOn(storage, 'getMany').mockImplementationOnce(async (keys) => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    return keys.map((key) => (key === MODE_KEY ? 'light' : null))
+  })
   await open()
   expect(drawn.redraws).toBe(0)
-  await act(async () => answer([null, 'light', null, null, null]))
+  await act(async () => answer())
   expect(drawn).toEqual({ colour: '#0D1420', art: true, redraws: 1 })
-  read.mockRestore()
 
   await act(async () => root.unmount())
-  storage.fail = true
+  app = await load()
+  app.storage.fail = true
   root = createRoot(document.body)
   await open()
   expect(theme.mode).toBe('dark')
@@ -147,14 +151,14 @@ test('values taken from the account apply, but not over a choice made while they
   storage.texts.set(ART_KEY, 'off')
   storage.texts.set(LOOK_KEY, 'minimalist')
   await act(async () => {
-    cloud.report([ART_KEY])
+    void app.settlePrefs([ART_KEY])
     void theme.setLookPref('default')
   })
   expect([theme.artOn, theme.look]).toEqual([false, 'default'])
 
   // The theme is written a little later: a read in between must not bring the old one back.
   act(() => theme.setThemePref('orks'))
-  await act(async () => cloud.report([THEME_KEY]))
+  await act(async () => void (await app.settlePrefs([THEME_KEY])))
   expect(theme.themePref).toBe('orks')
 })
 
@@ -162,12 +166,12 @@ test('an accent scope changes the accent of its part only', async () => {
   const scope = (accent: string, bright?: string) =>
     act(async () =>
       root.render(
-        <FactionThemeProvider>
+        <app.FactionThemeProvider>
           <Reader />
-          <AccentScope accent={accent} bright={bright}>
+          <app.AccentScope accent={accent} bright={bright}>
             <InnerReader />
-          </AccentScope>
-        </FactionThemeProvider>,
+          </app.AccentScope>
+        </app.FactionThemeProvider>,
       ),
     )
   storage.texts.set(MODE_KEY, 'light')

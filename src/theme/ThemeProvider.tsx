@@ -1,29 +1,18 @@
-import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useState } from 'react'
 import { Appearance, useColorScheme } from 'react-native'
-import { storage } from '@/platform/storage'
-import { createPrefStore } from '@/prefs/prefStore'
-import { onRemotePrefs, touchPrefs } from '@/prefs/prefsSync'
+import { type Pref, prefsRead, settlePrefs } from '@/prefs/pref'
+import { usePref } from '@/prefs/usePref'
 import {
-  ART_KEY,
   type ColourMode,
   type Density,
-  isLook,
-  isModePref,
   isPlainLook,
-  isTextScale,
   LOOK_DENSITY,
-  LOOK_KEY,
   type Look,
-  lookFromLegacyMode,
-  MODE_KEY,
   type ModePref,
   resolveModePref,
   setDensity,
   setLook,
-  settleLook,
-  TEXT_SCALE_KEY,
   type TextScale,
-  THEME_KEY,
 } from './appearance'
 import { hexToRgba } from './colour'
 import {
@@ -34,10 +23,8 @@ import {
   listTheme,
   themeForMode,
 } from './factionThemes'
+import * as prefs from './themePrefs'
 import { Palette, type PaletteTokens, setArtOff, setPaletteMode } from './tokens'
-
-const CUSTOM = 'custom:'
-const SYNCED_KEYS = [THEME_KEY, MODE_KEY, LOOK_KEY, ART_KEY]
 
 /** What a redraw of palette, styles and pictures depends on; it does not change with the faction. */
 export interface AppearanceState {
@@ -61,31 +48,22 @@ export interface ThemeState extends AppearanceState {
   /** "auto", "default", "custom:" and a colour, or a faction id. */
   themePref: string
   setThemePref: (pref: string) => void
-  setModePref: (pref: ModePref) => Promise<void>
-  setMode: (pref: ModePref) => Promise<void>
-  setTextScale: (scale: TextScale) => Promise<void>
-  setLookPref: (look: Look) => Promise<void>
-  setArtOn: (on: boolean) => Promise<void>
+  setModePref: (pref: ModePref) => Promise<boolean>
+  setMode: (pref: ModePref) => Promise<boolean>
+  setTextScale: (scale: TextScale) => Promise<boolean>
+  setLookPref: (look: Look) => Promise<boolean>
+  setArtOn: (on: boolean) => Promise<boolean>
 }
-
-const INITIAL = {
-  themePref: 'auto',
-  modePref: 'dark' as ModePref,
-  look: 'default' as Look,
-  artOn: true,
-  textScale: 'default' as TextScale,
-}
-type Prefs = typeof INITIAL
 
 export const ThemeContext = createContext<ThemeState | null>(null)
 const AppearanceContext = createContext<AppearanceState>({
   mode: 'dark',
-  modePref: INITIAL.modePref,
+  modePref: 'dark',
   plain: false,
-  look: INITIAL.look,
-  density: LOOK_DENSITY[INITIAL.look],
-  artOn: INITIAL.artOn,
-  textScale: INITIAL.textScale,
+  look: 'default',
+  density: LOOK_DENSITY.default,
+  artOn: true,
+  textScale: 'default',
 })
 
 export function useFactionTheme(): ThemeState {
@@ -102,15 +80,9 @@ export function useThemeRepaint(): void {
   use(AppearanceContext)
 }
 
-export function isValidThemePref(value: unknown): value is string {
-  if (typeof value !== 'string') return false
-  if (value.startsWith(CUSTOM)) return /^#[0-9a-f]{6}$/i.test(value.slice(CUSTOM.length))
-  return value === 'auto' || value === 'default' || value in Factions
-}
-
 function resolveTheme(pref: string, context: FactionTheme): FactionTheme {
   if (pref === 'default') return DEFAULT_FACTION
-  if (pref.startsWith(CUSTOM)) return customTheme(pref.slice(CUSTOM.length))
+  if (pref.startsWith(prefs.CUSTOM_THEME)) return customTheme(pref.slice(prefs.CUSTOM_THEME.length))
   return Factions[pref] ?? context
 }
 
@@ -125,80 +97,19 @@ interface ProviderProps {
 export function FactionThemeProvider({ children, initialFactionId, faction, colour }: ProviderProps) {
   const systemScheme = useColorScheme()
   const [ready, setReady] = useState(false)
-  const [prefs, setPrefs] = useState(INITIAL)
   const [override, setOverride] = useState(() => (initialFactionId ? Factions[initialFactionId] : undefined))
-  const [store] = useState(() => createPrefStore(storage))
-  const latest = useRef(prefs)
+  const [themePref] = usePref(prefs.theme)
+  const [modePref] = usePref(prefs.mode)
+  const [textScale] = usePref(prefs.textScale)
+  const look = usePref(prefs.look)[0] ?? 'default'
+  const artOn = usePref(prefs.art)[0] === 'on'
 
-  const change = useCallback((changes: Partial<Prefs>) => {
-    latest.current = { ...latest.current, ...changes }
-    setPrefs(latest.current)
-  }, [])
+  useEffect(() => void prefsRead().then(() => setReady(true)), [])
+  const setFaction = useCallback(
+    (factionId?: string | null, listColour?: string | null) => setOverride(listTheme(factionId, listColour)),
+    [],
+  )
 
-  useEffect(() => {
-    let mounted = true
-    async function read() {
-      try {
-        const stored = await store.read([THEME_KEY, MODE_KEY, TEXT_SCALE_KEY, LOOK_KEY, ART_KEY])
-        if (!mounted) return
-        const { changes, rewrites } = prefsFrom(stored)
-        change(changes)
-        for (const [key, value] of rewrites) void store.write(key, value)
-      } catch {
-        // The values in force stay.
-      }
-      if (mounted) setReady(true)
-    }
-    void read()
-    const stop = onRemotePrefs((keys) => {
-      if (keys.some((key) => SYNCED_KEYS.includes(key))) void read()
-    })
-    return () => {
-      mounted = false
-      stop()
-      void store.flush()
-    }
-  }, [store, change])
-
-  const setters = useMemo(() => {
-    const repaint = (changes: Partial<Prefs>) => {
-      const { modePref, look, artOn } = { ...latest.current, ...changes }
-      applyAppearance(resolveModePref(modePref, Appearance.getColorScheme()), look, artOn)
-      change(changes)
-    }
-    const setModePref = (modePref: ModePref) => {
-      repaint({ modePref })
-      touchPrefs()
-      return store.write(MODE_KEY, modePref)
-    }
-    return {
-      setFaction: (factionId?: string | null, listColour?: string | null) =>
-        setOverride(listTheme(factionId, listColour)),
-      setThemePref(pref: string) {
-        const themePref = isValidThemePref(pref) ? pref : 'auto'
-        change({ themePref })
-        store.writeSoon(THEME_KEY, themePref, touchPrefs)
-      },
-      setModePref,
-      setMode: setModePref,
-      setTextScale(textScale: TextScale) {
-        change({ textScale })
-        return store.write(TEXT_SCALE_KEY, textScale)
-      },
-      setLookPref(look: Look) {
-        repaint({ look })
-        touchPrefs()
-        return store.write(LOOK_KEY, look)
-      },
-      setArtOn(artOn: boolean) {
-        repaint({ artOn })
-        touchPrefs()
-        return store.write(ART_KEY, artOn ? 'on' : 'off')
-      },
-    }
-  }, [store, change])
-
-  const { themePref, modePref, look, artOn, textScale } = prefs
   const mode = resolveModePref(modePref, systemScheme)
   applyAppearance(mode, look, artOn)
 
@@ -211,12 +122,13 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
     () => ({
       ...appearance,
       ...setters,
+      setFaction,
       faction: themeForMode(resolveTheme(themePref, contextFaction), mode),
       contextFaction,
       palette: Palette,
       themePref,
     }),
-    [appearance, setters, themePref, contextFaction, mode],
+    [appearance, setFaction, themePref, contextFaction, mode],
   )
 
   if (!ready) return null
@@ -235,31 +147,23 @@ function applyAppearance(mode: ColourMode, look: Look, artOn: boolean): void {
   setDensity(LOOK_DENSITY[look])
 }
 
-/** What the stored values change, and which of them are to be stored anew; unknown values change nothing. */
-function prefsFrom(stored: ReadonlyMap<string, string | null>) {
-  const changes: Partial<Prefs> = {}
-  const rewrites: [key: string, value: string][] = []
-  const theme = stored.get(THEME_KEY)
-  const mode = stored.get(MODE_KEY)
-  const look = stored.get(LOOK_KEY)
-  const art = stored.get(ART_KEY)
-  const textScale = stored.get(TEXT_SCALE_KEY)
+/** Later code of the same event may already read the tokens. */
+function choose<T>(pref: Pref<T>, value: T): Promise<boolean> {
+  pref.set(value)
+  const mode = resolveModePref(prefs.mode.get(), Appearance.getColorScheme())
+  applyAppearance(mode, prefs.look.get() ?? 'default', prefs.art.get() === 'on')
+  return settlePrefs()
+}
 
-  if (art === 'on' || art === 'off') changes.artOn = art === 'on'
-  if (isValidThemePref(theme)) changes.themePref = theme
-  if (isTextScale(textScale)) changes.textScale = textScale
-  if (isLook(look)) changes.look = settleLook(look)
-  if (isModePref(mode)) {
-    changes.modePref = mode
-  } else if (mode) {
-    const legacy = lookFromLegacyMode(mode)
-    if (legacy && stored.has(LOOK_KEY) && !isLook(look)) {
-      changes.look = legacy
-      rewrites.push([LOOK_KEY, legacy])
-    }
-    rewrites.push([MODE_KEY, 'dark'])
-  }
-  return { changes, rewrites }
+const setModePref = (mode: ModePref) => choose(prefs.mode, mode)
+
+const setters = {
+  setThemePref: (theme: string) => prefs.theme.set(prefs.isValidThemePref(theme) ? theme : 'auto'),
+  setModePref,
+  setMode: setModePref,
+  setTextScale: (scale: TextScale) => choose(prefs.textScale, scale),
+  setLookPref: (look: Look) => choose<Look | null>(prefs.look, look),
+  setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
 /** Gives the subtree another accent; the colours are used as they are given. */

@@ -7,13 +7,6 @@ export type Density = 'comfortable' | 'compact'
 export type ColourMode = 'dark' | 'light'
 export type ModePref = ColourMode | 'auto'
 
-export const THEME_KEY = 'quorvel.prefs.theme'
-export const MODE_KEY = 'quorvel.prefs.mode'
-export const LOOK_KEY = 'quorvel.prefs.look'
-export const ART_KEY = 'quorvel.prefs.art'
-export const TEXT_SCALE_KEY = 'quorvel.prefs.textScale'
-export const LOOK_CHOSEN_KEY = 'quorvel.prefs.lookChosen'
-
 export const LOOK_DENSITY: Readonly<Record<Look, Density>> = {
   default: 'compact',
   classic: 'comfortable',

@@ -8,7 +8,6 @@ import { SectionHome } from './sectionHome'
 const router = vi.hoisted(() => ({ canGoBack: vi.fn(), back: vi.fn(), replace: vi.fn() }))
 vi.mock('expo-router', () => ({ useRouter: () => router }))
 vi.mock('@/prefs/gameSystems', () => ({ lastSystem: () => undefined, homeOf: () => '/' }))
-vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
 
 let goBack: () => void
 

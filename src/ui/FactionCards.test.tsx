@@ -8,8 +8,6 @@ import { FactionCard } from './FactionCards'
 import { FactionArtContext } from './factionArt'
 import { tagFontSize } from './Tag'
 
-vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
-
 let root: Root
 let theme: ThemeState
 const asked: unknown[] = []

@@ -2,13 +2,11 @@
 import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { storage } from '@/platform/storage'
 import { AccentScope, FactionThemeProvider, type ThemeState, useFactionTheme } from '@/theme/ThemeProvider'
+import { mode, textScale } from '@/theme/themePrefs'
 import { FitScaleContext } from './fitStyle'
 import { breakAtHyphens, ZERO_WIDTH_SPACE } from './hyphens'
 import { Text } from './Text'
-
-vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
 
 let root: Root
 let theme: ThemeState
@@ -34,8 +32,8 @@ const styleOf = (id: string) => {
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  void storage.remove('quorvel.prefs.textScale')
-  void storage.remove('quorvel.prefs.mode')
+  textScale.set('default')
+  mode.set('dark')
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })
 afterEach(() => act(async () => root.unmount()))

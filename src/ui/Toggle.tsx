@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { useUnitSort } from '@/prefs/PrefsProvider'
+import { useUnitSort } from '@/prefs/commonPrefs'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -58,7 +58,7 @@ const SORTS: readonly { value: ShownSort; label: string }[] = [
 
 /** The order of units, one for the whole app. */
 export function SortToggle({ withPoints = false }: { withPoints?: boolean }) {
-  const { unitSort, setUnitSort } = useUnitSort()
+  const [unitSort, setUnitSort] = useUnitSort()
   return (
     <ChoiceToggle
       options={withPoints ? SORTS : SORTS.slice(0, 2)}

@@ -6,7 +6,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { ConfirmHost, confirm } from './confirm'
 
-vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
 vi.mock('./Icon', () => ({ Icon: () => null }))
 vi.mock('./ThemedGradient', () => ({ ThemedGradient: () => null }))
 vi.mock('react-native-safe-area-context', () => ({

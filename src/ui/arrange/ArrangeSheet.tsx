@@ -1,8 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { useLayoutLock } from '@/prefs/PrefsProvider'
-import type { Arrangement } from '@/prefs/sheetPrefs'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '../AccentButton'
 import { Dialog } from '../Dialog'
@@ -13,7 +11,15 @@ import { Switch } from '../Switch'
 import { SwitchRow, type SwitchRowProps } from '../SwitchRow'
 import { Text } from '../Text'
 import { ArrangeList, HoldSection } from './ArrangeList'
-import { defaultArrangement, isDefaultArrangement, keyAtSlot, moveBeforeKey, toggleKey } from './arrangement'
+import {
+  type Arrangement,
+  defaultArrangement,
+  isDefaultArrangement,
+  keyAtSlot,
+  moveBeforeKey,
+  toggleKey,
+} from './arrangement'
+import { useLayoutLock } from './arrangementPrefs'
 
 type Side = 'mine' | 'theirs'
 
@@ -50,7 +56,7 @@ interface ArrangeSheetProps {
 export function ArrangeSheet(props: ArrangeSheetProps) {
   const { open, onClose, eyebrow, title, caption, rows, keys, arrangement, onChange, accent } = props
   const { turns, switches = [] } = props
-  const { layoutLocked, setLayoutLocked } = useLayoutLock()
+  const [layoutLocked, setLayoutLocked] = useLayoutLock()
   const [dragging, setDragging] = useState(false)
   const listed = arrangement.order.filter((key) => rows[key])
 

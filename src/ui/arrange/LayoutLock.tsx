@@ -1,10 +1,10 @@
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { useLayoutLock } from '@/prefs/PrefsProvider'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Icon } from '../Icon'
+import { useLayoutLock } from './arrangementPrefs'
 
 interface LayoutLockButtonProps {
   accent: string
@@ -17,7 +17,7 @@ interface LayoutLockButtonProps {
 /** For the heads of screens whose parts can be moved: keeps them where they are. */
 export function LayoutLockButton({ accent, ink, backing = false }: LayoutLockButtonProps) {
   useThemeRepaint()
-  const { layoutLocked, setLayoutLocked } = useLayoutLock()
+  const [layoutLocked, setLayoutLocked] = useLayoutLock()
   const face = backing ? hexToRgba(Palette.scrim, 0.55) : 'transparent'
   return (
     <Pressable

@@ -1,11 +1,11 @@
-import type { Arrangement } from '@/prefs/sheetPrefs'
-
-export type { Arrangement, SheetLayout } from '@/prefs/sheetPrefs'
-
 /**
  * The player's own order of a screen's sections, and which of them are switched off. Each screen has a table of all
  * its keys in their usual order; a key without content at the moment keeps its place.
  */
+export interface Arrangement {
+  order: string[]
+  hidden: string[]
+}
 
 export const defaultArrangement = (keys: readonly string[]): Arrangement => ({ order: [...keys], hidden: [] })
 

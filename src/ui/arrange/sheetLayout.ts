@@ -1,5 +1,9 @@
-import type { Arrangement, SheetLayout } from '@/prefs/sheetPrefs'
-import { isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
+import { type Arrangement, isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
+
+/** The arrangement of a datasheet's sections, with the folded ones. */
+export interface SheetLayout extends Arrangement {
+  folded: string[]
+}
 
 /** The sections of a datasheet, in their usual order. */
 export const SHEET_SECTIONS_40K = [

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useLayoutLock } from '@/prefs/PrefsProvider'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton, Panel, Text } from '@/ui'
@@ -13,6 +12,7 @@ import {
   normalizeArrangement,
   shownKeys,
 } from '@/ui/arrange/arrangement'
+import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 
 const KEYS = ['profile', 'weapons', 'abilities', 'keywords', 'points']
@@ -26,7 +26,7 @@ export function Arranging() {
   const [open, setOpen] = useState(false)
   const [split, setSplit] = useState(false)
   const [editing, setEditing] = useState<'mine' | 'theirs'>('mine')
-  const { layoutLocked } = useLayoutLock()
+  const [layoutLocked] = useLayoutLock()
   const arrangement = normalizeArrangement(stored, KEYS)
   const shown = shownKeys(arrangement)
   const change = (next: typeof arrangement) => setStored(arrangementToSave(next, KEYS))

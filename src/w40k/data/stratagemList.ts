@@ -1,10 +1,11 @@
 import { tr, trc } from '@/i18n/tr'
-import type { StratagemView } from '@/prefs/sheetPrefs'
 import type { Stratagem } from '@/w40k/data/records'
 import { PHASE_IDS, type PhaseId } from './phases'
 import { byTurnThenPhase, phaseRank, stratagemWindows } from './stratagems'
 
 /** How screens list and tag stratagems. */
+
+export type StratagemOrder = 'turn' | 'phase'
 
 const PHASE_WORDS: Record<PhaseId, () => string> = {
   command: () => tr('Command'),
@@ -23,10 +24,7 @@ export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
   return words.length ? words.join(' / ') : undefined
 }
 
-export const inStratagemOrder = (
-  stratagems: readonly Stratagem[],
-  order: StratagemView['order'],
-): Stratagem[] =>
+export const inStratagemOrder = (stratagems: readonly Stratagem[], order: StratagemOrder): Stratagem[] =>
   [...stratagems].sort(
     (a, b) => (order === 'phase' ? phaseRank(a) - phaseRank(b) : 0) || byTurnThenPhase(a, b),
   )

@@ -6,7 +6,7 @@ import type { ItemCloud } from '@/sync/syncedStore'
 import { type EditRefusal, onEditRefused } from './editGuard'
 import { onRosterEvent, type RosterEvent } from './events'
 import { createListStore } from './listStore'
-import { setNewListsBecomeActive } from './newListsActive'
+import { newListsBecomeActive } from './newListsActive'
 import { listOperations } from './operations'
 import type { Roster } from './records'
 import { LISTS } from './savedLists'
@@ -208,14 +208,14 @@ describe('changes', () => {
 
   test('a new list takes the seat only where the user wants it or it is empty', async () => {
     await startWith(named('a'))
-    stops.push(() => setNewListsBecomeActive(true))
-    setNewListsBecomeActive(false)
+    stops.push(() => newListsBecomeActive.set(true))
+    newListsBecomeActive.set(false)
     const first = app.createRoster(newList)
     app.createRoster(newList)
     expect(app.state().extras['11e']).toBe(first)
     app.deleteRoster(first)
     expect(app.state().extras['11e']).toBeNull()
-    setNewListsBecomeActive(true)
+    newListsBecomeActive.set(true)
     const tenth = app.createRoster({ ...newList, edition: '10e' })
     expect(app.state().extras).toEqual({ '11e': null, '10e': tenth })
   })

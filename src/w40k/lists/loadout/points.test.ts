@@ -17,9 +17,7 @@ import {
 } from './points'
 import {
   clearDefaultLoadout,
-  DEFAULT_LOADOUTS_KEY,
-  defaultLoadoutsVersion,
-  installDefaultLoadoutWriter,
+  defaultLoadouts,
   loadoutKey,
   readDefaultLoadouts,
   saveDefaultLoadout,
@@ -151,23 +149,18 @@ test('new copies come with the saved default while it fits', () => {
 
 test('stored defaults are read entry by entry', () => {
   const good = { tierIndex: 1, at: 'now' }
-  readDefaultLoadouts(
-    JSON.stringify({ good, undated: { tierIndex: 1 }, below: { ...good, tierIndex: -1 }, none: null }),
-  )
-  expect(['good', 'undated', 'below', 'none'].map(savedLoadout)).toEqual([
-    good,
-    undefined,
-    undefined,
-    undefined,
-  ])
+  const stored = { good, undated: { tierIndex: 1 }, below: { ...good, tierIndex: -1 }, none: null }
+  expect(readDefaultLoadouts(JSON.stringify(stored))).toEqual({ good })
 })
 
-test('a save keeps the defaults that a sync has brought since the start, and waits for a store that cannot be read', async () => {
-  installDefaultLoadoutWriter((text) => storage.set(DEFAULT_LOADOUTS_KEY, text))
-  const stored = async () => Object.keys(JSON.parse((await storage.get(DEFAULT_LOADOUTS_KEY)) ?? '{}'))
-  await storage.set(DEFAULT_LOADOUTS_KEY, JSON.stringify({ synced: { tierIndex: 0, at: 'now' } }))
+const KEY = 'quorvel.prefs.defaultLoadouts'
 
-  const broken = vi.spyOn(storage, 'get').mockRejectedValueOnce(new Error('locked'))
+test('a save keeps the defaults that a sync has brought since the start, and waits for a store that cannot be read', async () => {
+  const stored = async () => Object.keys(JSON.parse((await storage.get(KEY)) ?? '{}'))
+  await storage.set(KEY, JSON.stringify({ synced: { tierIndex: 0, at: 'now' } }))
+
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const broken = vi.spyOn(storage, 'getMany').mockRejectedValueOnce(new Error('locked'))
   saveDefaultLoadout('first', 0)
   await vi.waitFor(() => expect(broken).toHaveBeenCalled())
   expect(await stored()).toEqual(['synced'])
@@ -178,7 +171,7 @@ test('a save keeps the defaults that a sync has brought since the start, and wai
   )
   expect(savedLoadout('synced')).toBeDefined()
 
-  const version = defaultLoadoutsVersion()
+  const before = defaultLoadouts.get()
   clearDefaultLoadout('never saved')
-  expect(defaultLoadoutsVersion()).toBe(version)
+  expect(defaultLoadouts.get()).toBe(before)
 })

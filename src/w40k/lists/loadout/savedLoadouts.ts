@@ -1,5 +1,5 @@
-import { createSignal } from '@/platform/signal'
-import { storage } from '@/platform/storage'
+import { pref } from '@/prefs/pref'
+import { readObject } from '@/prefs/readers'
 import type { EditionId } from '@/w40k/data/records'
 import type { UnitComp } from '../records'
 
@@ -10,104 +10,34 @@ export interface DefaultLoadout {
   at: string
 }
 
-export const DEFAULT_LOADOUTS_KEY = 'quorvel.prefs.defaultLoadouts'
+type DefaultLoadouts = Readonly<Record<string, DefaultLoadout | undefined>>
 
-type Loadouts = ReadonlyMap<string, DefaultLoadout>
-type Writer = (text: string) => void | Promise<void>
-
-let loadouts: Loadouts = new Map()
-/** Changes that the stored text does not hold yet; null clears a key. */
-const unsaved = new Map<string, DefaultLoadout | null>()
-let version = 0
-const changed = createSignal()
-let writer: Writer | undefined
-let saving = false
+export const defaultLoadouts = pref({
+  key: 'defaultLoadouts',
+  first: {},
+  read: readDefaultLoadouts,
+  synced: true,
+})
 
 export const loadoutKey = (edition: EditionId, factionId: string, unitId: string, allied: boolean): string =>
   [edition, factionId, unitId, allied ? 'ally' : 'own'].join('|')
 
-export const savedLoadout = (key: string): DefaultLoadout | undefined => loadouts.get(key)
-
-export const defaultLoadoutsVersion = (): number => version
-
-export const subscribeDefaultLoadouts = changed.on
-
-/** Installs what keeps the map's text, on the device and for the account. */
-export function installDefaultLoadoutWriter(write: Writer): void {
-  writer = write
-}
+export const savedLoadout = (key: string): DefaultLoadout | undefined => defaultLoadouts.get()[key]
 
 export function saveDefaultLoadout(key: string, tierIndex: number, comp?: UnitComp): void {
-  change(key, { tierIndex, ...(comp && { comp }), at: new Date().toISOString() })
+  const loadout = { tierIndex, ...(comp && { comp }), at: new Date().toISOString() }
+  defaultLoadouts.set((saved) => ({ ...saved, [key]: loadout }))
 }
 
-export function clearDefaultLoadout(key: string): void {
-  if (loadouts.has(key)) change(key, null)
-}
+export const clearDefaultLoadout = (key: string): void =>
+  defaultLoadouts.set((saved) => ({ ...saved, [key]: undefined }))
 
-/** Takes over stored text, under the changes that are not in it yet. */
-export function readDefaultLoadouts(text: string | null | undefined): void {
-  const next = new Map(parsed(text))
-  for (const [key, loadout] of unsaved) {
-    if (loadout) next.set(key, loadout)
-    else next.delete(key)
-  }
-  replace(next)
-}
-
-/** For the preferences' store, which keeps the text on the device and sends it to the account. */
-export const HELD_DEFAULT_LOADOUTS = {
-  key: DEFAULT_LOADOUTS_KEY,
-  read: readDefaultLoadouts,
-  installWriter: installDefaultLoadoutWriter,
-}
-
-function change(key: string, loadout: DefaultLoadout | null): void {
-  const next = new Map(loadouts)
-  if (loadout) next.set(key, loadout)
-  else next.delete(key)
-  unsaved.set(key, loadout)
-  replace(next)
-  void save()
-}
-
-function replace(next: Loadouts): void {
-  loadouts = next
-  version++
-  changed.emit()
-}
-
-/**
- * The stored text is read first: a sync may have brought loadouts from another device since the start. When it
- * cannot be read, nothing is written over it, and the next change tries again.
- */
-async function save(): Promise<void> {
-  if (saving || !writer) return
-  saving = true
-  try {
-    while (unsaved.size) {
-      const stored = await storage.get(DEFAULT_LOADOUTS_KEY)
-      if (stored !== null && stored !== textOf(loadouts)) readDefaultLoadouts(stored)
-      const changes = [...unsaved]
-      await writer(textOf(loadouts))
-      for (const [key, loadout] of changes) if (unsaved.get(key) === loadout) unsaved.delete(key)
-    }
-  } catch {
-  } finally {
-    saving = false
-  }
-}
-
-const textOf = (map: Loadouts): string => JSON.stringify(Object.fromEntries(map))
-
-function parsed(text: string | null | undefined): [string, DefaultLoadout][] {
-  if (!text) return []
-  try {
-    const stored: unknown = JSON.parse(text)
-    return Object.entries(stored ?? {}).filter(([, entry]) => isLoadout(entry))
-  } catch {
-    return []
-  }
+export function readDefaultLoadouts(text: string | null): DefaultLoadouts {
+  return Object.fromEntries(
+    Object.entries(readObject(text)).filter((entry): entry is [string, DefaultLoadout] =>
+      isLoadout(entry[1]),
+    ),
+  )
 }
 
 function isLoadout(entry: unknown): entry is DefaultLoadout {

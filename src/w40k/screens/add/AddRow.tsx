@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -14,8 +15,8 @@ import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import type { Datasheet } from '@/w40k/data/records'
 import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/points'
+import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { useDefaultLoadouts } from '@/w40k/lists/useDefaultLoadouts'
 import { type AddHead, addHeadIn } from './addHead'
 import { CardBody } from './CardBody'
 import { SynergyChips } from './SynergyChips'
@@ -35,7 +36,7 @@ interface AddRowProps {
 /** A datasheet that may join the list: at a tap on "+", just as the row describes it. */
 export const AddRow = memo(function AddRow(props: AddRowProps) {
   const { rosterId, unit, alliedFactionId } = props
-  useDefaultLoadouts()
+  usePref(defaultLoadouts)
   const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
   // One more copy shows at once; what it means for all the other rows follows. The row may also have been another's.

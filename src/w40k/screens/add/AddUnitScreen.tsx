@@ -13,7 +13,8 @@ import {
 import { ScrollView, View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
-import { useLegendsShown, useUnitSort } from '@/prefs/PrefsProvider'
+import { useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
+import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
@@ -31,10 +32,10 @@ import { rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { normalizeSearch } from '@/w40k/lists/unitSearch'
-import { useDefaultLoadouts } from '@/w40k/lists/useDefaultLoadouts'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { AddRow } from './AddRow'
 import { addCatalog } from './addCatalog'
@@ -92,9 +93,9 @@ const NONE: ReadonlySet<string> = new Set()
 
 const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
   const { id, pointsLimit } = roster
-  const { unitSort } = useUnitSort()
-  const { legendsShown } = useLegendsShown()
-  const defaults = useDefaultLoadouts()
+  const [unitSort] = useUnitSort()
+  const [legendsShown] = useLegendsShown()
+  const [defaults] = usePref(defaultLoadouts)
   const [sought, setSought] = useState('')
   const [codexView, setCodexView] = useState<CodexView>('all')
   const [hiddenRoles, setHiddenRoles] = useState(NONE)

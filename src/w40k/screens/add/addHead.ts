@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { addedAt, asItComes } from '@/w40k/lists/loadout/points'
-import { defaultLoadoutsVersion } from '@/w40k/lists/loadout/savedLoadouts'
+import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
@@ -57,7 +57,9 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
   }
 }
 
-const headsOf = memoByRecord((_roster: Roster) => new Map<string, AddHead>())
+const headsOf = memoByRecord((_roster: Roster) =>
+  memoByRecord((_defaults: object) => new Map<string, AddHead>()),
+)
 
 export function addHeadIn(
   roster: Roster | undefined,
@@ -65,8 +67,8 @@ export function addHeadIn(
   alliedFactionId?: string,
 ): AddHead | undefined {
   if (!roster) return undefined
-  const heads = headsOf(roster)
-  const key = `${defaultLoadoutsVersion()}|${alliedFactionId ?? ''}|${unit.id}`
+  const heads = headsOf(roster)(defaultLoadouts.get())
+  const key = `${alliedFactionId ?? ''}|${unit.id}`
   let head = heads.get(key)
   if (!head) {
     head = deriveHead(roster, unit, alliedFactionId)

@@ -1,5 +1,6 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -9,15 +10,14 @@ import { pricingFor } from '@/w40k/data/registry'
 import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { datasheetOf, defaultLoadoutFor } from '@/w40k/lists/loadout/points'
-import { clearDefaultLoadout, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
+import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
 import { rosterShape } from '@/w40k/lists/loadout/tiers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { useDefaultLoadouts } from '@/w40k/lists/useDefaultLoadouts'
 
 /** Makes the unit's size and loadout those with which new copies of its datasheet come. */
 export function DefaultLoadoutPart({ roster, unit }: { roster: Roster; unit: RosterUnit }) {
   const { accent, accentBright } = useFactionTheme().faction
-  useDefaultLoadouts()
+  usePref(defaultLoadouts)
   const data = datasheetOf(roster, unit)
   const allied = Boolean(unit.alliedFactionId)
   const { composition, size } = rosterShape(data, unit.tierIndex, allied)

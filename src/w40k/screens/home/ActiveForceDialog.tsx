@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { SectionList, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { useRosterSort } from '@/prefs/PrefsProvider'
+import { useRosterSort } from '@/prefs/commonPrefs'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -45,7 +45,7 @@ export function ActiveForceDialog({ visible, onClose }: ActiveForceDialogProps) 
 
 function ForceChoice({ onChosen }: { onChosen: () => void }) {
   const { setFaction } = useFactionTheme()
-  const { rosterSort } = useRosterSort()
+  const [rosterSort] = useRosterSort()
   const { rosters, active, setActiveRoster } = useRosters((state) => ({
     rosters: state.rosters,
     active: state.activeRoster,

@@ -3,8 +3,9 @@ import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSync
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
+import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
 import { GAME_SYSTEMS, rememberSystem } from '@/prefs/gameSystems'
-import { useRosterSort } from '@/prefs/PrefsProvider'
+import { usePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -64,9 +65,10 @@ export function RostersScreen() {
     }),
   )
   // A pressed control answers at once, also where sorting or checking many lists takes longer.
-  const prefs = useRosterSort()
-  const rosterSort = useDeferredValue(prefs.rosterSort)
-  const hideUnfinished = useDeferredValue(prefs.hideUnfinished)
+  const [chosenSort] = useRosterSort()
+  const [hides] = usePref(hideUnfinished)
+  const rosterSort = useDeferredValue(chosenSort)
+  const finishedOnly = useDeferredValue(hides)
   const actions = useListActions()
   const folds = useCollapsedGroups()
   const factions = useOpenFactions(activeRoster?.factionId)
@@ -74,8 +76,8 @@ export function RostersScreen() {
   const [choosingFolder, setChoosingFolder] = useState(false)
 
   const shown = useMemo(
-    () => (hideUnfinished ? rosters.filter((roster) => !listUnfinished(roster)) : rosters),
-    [rosters, hideUnfinished],
+    () => (finishedOnly ? rosters.filter((roster) => !listUnfinished(roster)) : rosters),
+    [rosters, finishedOnly],
   )
   const groups = useMemo(() => {
     const { folders, unfiled } = groupRostersByFolder(shown, rosterSort)
@@ -283,15 +285,16 @@ function RefusedLists() {
 }
 
 function Controls({ count, hidden }: { count: number; hidden: number }) {
-  const { rosterSort, setRosterSort, hideUnfinished, setHideUnfinished } = useRosterSort()
+  const [rosterSort, setRosterSort] = useRosterSort()
+  const [finishedOnly, setFinishedOnly] = usePref(hideUnfinished)
   return (
     <>
       <View style={styles.controls}>
         <NewListsActiveToggle />
         {(count > 1 || hidden > 0) && (
           <CheckboxRow
-            on={hideUnfinished}
-            onToggle={() => setHideUnfinished(!hideUnfinished)}
+            on={finishedOnly}
+            onToggle={() => setFinishedOnly(!finishedOnly)}
             label={tr('Hide unfinished lists')}
           />
         )}

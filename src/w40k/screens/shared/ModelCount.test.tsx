@@ -5,8 +5,6 @@ import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { ModelCount } from './ModelCount'
 
-vi.mock('@/prefs/prefsSync', () => ({ touchPrefs: () => {}, onRemotePrefs: () => () => {} }))
-
 test('models can neither be lost below none nor brought back above the start', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
-import { useSheetViews } from '@/prefs/PrefsProvider'
+import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Tag } from '@/ui/Tag'
@@ -12,6 +12,7 @@ import { inStratagemOrder } from '@/w40k/data/stratagemList'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { StratSection } from '../shared/StratagemCard'
 import { StratagemFrame } from '../shared/StratagemFrame'
+import { stratagemView } from '../shared/sheetPrefs'
 
 interface StratagemListProps {
   stratagems: readonly Stratagem[]
@@ -38,7 +39,7 @@ export function StratagemList(props: StratagemListProps) {
 }
 
 function Rows({ stratagems, sourceOf }: Pick<StratagemListProps, 'stratagems' | 'sourceOf'>) {
-  const { order } = useSheetViews().stratagemView
+  const [{ order }] = usePref(stratagemView)
   const ordered = useMemo(() => inStratagemOrder(stratagems, order), [stratagems, order])
   return ordered.map((strat, at) => {
     const source = sourceOf?.(strat)
@@ -92,19 +93,15 @@ const GROUPINGS = [
 
 /** How the app lists stratagems. */
 export function StratagemViewBar() {
-  const { stratagemView, setStratagemView } = useSheetViews()
+  const [view, setView] = usePref(stratagemView)
   return (
     <Labelled tone="muted" label={tr('Stratagems')}>
       <View style={styles.choices}>
-        <ChoiceToggle
-          options={ORDERS}
-          value={stratagemView.order}
-          onChange={(order) => setStratagemView({ ...stratagemView, order })}
-        />
+        <ChoiceToggle options={ORDERS} value={view.order} onChange={(order) => setView({ ...view, order })} />
         <ChoiceToggle
           options={GROUPINGS}
-          value={stratagemView.together ? 'together' : 'apart'}
-          onChange={(grouping) => setStratagemView({ ...stratagemView, together: grouping === 'together' })}
+          value={view.together ? 'together' : 'apart'}
+          onChange={(grouping) => setView({ ...view, together: grouping === 'together' })}
         />
       </View>
     </Labelled>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { useSheetViews } from '@/prefs/PrefsProvider'
+import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, relicGold, relicGoldBright, Spacing, themedSheet } from '@/theme/tokens'
@@ -14,16 +14,17 @@ import type { UnitAbilityRow } from '@/w40k/datasheets/derived/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { foldsRule, RuleFold } from '@/w40k/screens/shared/RuleFold'
+import { coreNames } from '../shared/sheetPrefs'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
 import { forceRuleRows, ownAbilityRows, type Sheet } from './sheet'
 
 /** What the unit itself can do. */
 export function AbilityPanel({ sheet, hold }: SectionProps) {
-  const { coreNames } = useSheetViews()
+  const [asNames] = usePref(coreNames)
   const rows = ownAbilityRows(sheet)
   const asName = ({ name, attachedTo }: UnitAbilityRow) =>
-    coreNames && !attachedTo && isWellKnownCoreAbility(name)
+    asNames && !attachedTo && isWellKnownCoreAbility(name)
   const named = rows.filter(asName)
   const firstNamed = rows.findIndex(asName)
   const full = (part: readonly UnitAbilityRow[]) =>

@@ -1,12 +1,13 @@
 import { memo, useDeferredValue, useEffect, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { useLayoutLock, useSheetLayout, useSheetViews } from '@/prefs/PrefsProvider'
+import { usePref } from '@/prefs/usePref'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
 import { ArrangeSheet } from '@/ui/arrange/ArrangeSheet'
 import { type Arrangement, keyAtSlot, moveBeforeKey, shownKeys } from '@/ui/arrange/arrangement'
+import { useLayoutLock, useSheetLayout } from '@/ui/arrange/arrangementPrefs'
 import {
   normalizeSheetLayout,
   SHEET_SECTIONS_40K,
@@ -18,6 +19,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
+import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
 import { SECTION_BODIES } from './sectionBodies'
 import { presentSections, type SectionKey } from './sections'
@@ -84,17 +86,19 @@ interface SectionsProps {
 /** The sections in the player's own order. */
 function Sections({ sheet, onDragging }: SectionsProps) {
   const { accent } = useFactionTheme().faction
-  const { sheetLayout, setSheetLayout } = useSheetLayout()
-  const { coreNames, setCoreNames } = useSheetViews()
-  const { layoutLocked } = useLayoutLock()
+  const [layouts, setLayouts] = useSheetLayout()
+  const [asNames, setAsNames] = usePref(coreNames)
+  const [layoutLocked] = useLayoutLock()
   const [arranging, setArranging] = useState(false)
   const complete = useDeferredValue(true, false)
 
-  const layout = normalizeSheetLayout(sheetLayout[LAYOUT], LAYOUT)
+  const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
   const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST_SECTIONS)
   const keys = shown.map(({ key }) => key)
-  const save = (next: Arrangement) =>
-    setSheetLayout(LAYOUT, sheetLayoutToSave(withArrangement(layout, next), LAYOUT))
+  const save = (next: Arrangement) => {
+    const saved = sheetLayoutToSave(withArrangement(layout, next), LAYOUT)
+    setLayouts((before) => ({ ...before, [LAYOUT]: saved }))
+  }
 
   return (
     <>
@@ -130,8 +134,8 @@ function Sections({ sheet, onDragging }: SectionsProps) {
             icon: 'keywords',
             title: tr('Core Abilities as Names'),
             caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
-            value: coreNames,
-            onChange: setCoreNames,
+            value: asNames,
+            onChange: setAsNames,
           },
         ]}
       />

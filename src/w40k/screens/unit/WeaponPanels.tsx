@@ -3,7 +3,6 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cleanWeaponName } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
-import { useDatasheetFolds } from '@/prefs/PrefsProvider'
 import { isCompact } from '@/theme/appearance'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -13,6 +12,7 @@ import type { WeaponKind } from '@/w40k/data/records'
 import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { grantNotePlacement } from '@/w40k/datasheets/derived/unitView'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { useDatasheetFolds } from '../shared/sheetPrefs'
 import type { SectionProps } from './sheet'
 import { memberName } from './sheet'
 import { WeaponCard, WeaponLabelStrip } from './WeaponCard'
@@ -34,7 +34,7 @@ interface WeaponPanelProps {
 
 /** The weapons of one kind; the player's choice to fold them holds on every datasheet. */
 function WeaponPanel({ kind, view, hold }: WeaponPanelProps) {
-  const { datasheetFolds, setDatasheetFold } = useDatasheetFolds()
+  const [folds, setFolds] = useDatasheetFolds()
   const armed = view.members.filter(({ state }) => state[kind].length > 0)
   if (!armed.length) return null
   const { foot, under } = grantNotePlacement(view.grantedKeywords, armed, kind)
@@ -45,8 +45,8 @@ function WeaponPanel({ kind, view, hold }: WeaponPanelProps) {
       titleIcon={kind}
       hold={hold}
       collapsible
-      collapsed={datasheetFolds[kind] ?? false}
-      onCollapsedChange={(folded) => setDatasheetFold(kind, folded)}
+      collapsed={folds[kind] ?? false}
+      onCollapsedChange={(folded) => setFolds((before) => ({ ...before, [kind]: folded }))}
       collapsedSummary={
         <Text variant="caption" tone="secondary" numberOfLines={2}>
           {[...new Set(names)].join(' · ')}

@@ -1,11 +1,6 @@
 import { useRef } from 'react'
 import { trk } from '@/i18n/tr'
 
-export const MANUAL_DRAWS_PREF_KEY = 'quorvel.prefs.battleManualDraws'
-export const OPP_MANUAL_DRAWS_PREF_KEY = 'quorvel.prefs.battleOppManualDraws'
-export const BATTLE_POINTS_PREF_KEY = 'quorvel.prefs.battlePoints'
-export const TRACKING_PREF_KEY = 'quorvel.prefs.battleTracking'
-
 export type TrackingMode = 'automatic' | 'manual'
 
 export const DEFAULT_TRACKING: TrackingMode = 'automatic'

@@ -1,0 +1,87 @@
+import { pref } from './pref'
+import { accepting, foldsAmong, isNotOff, isOn, oneOf, onOrOff } from './readers'
+import { ROSTER_SORTS } from './rosterSort'
+import { readSectionOrder } from './sectionOrder'
+import { DEFAULT_TRACKING, isTrackingMode } from './trackingMode'
+import { usePref } from './usePref'
+
+/** The preferences that several features or games share. Every other one is declared beside its feature. */
+
+const UNIT_SORTS = ['category', 'alpha', 'points'] as const
+export const unitSort = pref({ key: 'unitSort', first: 'category', read: oneOf(UNIT_SORTS), synced: true })
+export const rosterSort = pref({
+  key: 'rosterSort',
+  first: 'newest',
+  read: oneOf(ROSTER_SORTS),
+  synced: true,
+})
+export const hideUnfinished = pref({ key: 'hideUnfinishedLists', first: false, read: onOrOff, synced: true })
+export const legendsShown = pref({ key: 'showLegends', first: true, read: isNotOff, synced: true })
+
+export const useUnitSort = () => usePref(unitSort)
+export const useRosterSort = () => usePref(rosterSort)
+export const useLegendsShown = () => usePref(legendsShown)
+
+export const shareNewLists = pref({ key: 'shareNewLists', first: false, read: isOn, synced: true })
+/** Lists are shared in the language of the game data, or in English. */
+export const listLanguage = pref({
+  key: 'listLanguage',
+  first: 'local',
+  read: oneOf(['local', 'en']),
+  synced: true,
+})
+
+/** Unit pickers offer only what the player owns. */
+export const ownedOnly = pref({ key: 'collection.ownedOnly', first: false, read: onOrOff, synced: true })
+/** Lists tell how far the collection covers them. */
+export const showOwned = pref({ key: 'collection.showOwned', first: true, read: onOrOff, synced: true })
+export const countBy = pref({
+  key: 'collection.countBy',
+  first: 'models',
+  read: oneOf(['models', 'units']),
+  synced: true,
+})
+export const collectionLocked = pref({ key: 'collection.locked', first: false, read: isOn, synced: true })
+export const sectionOrder = pref({
+  key: 'collection.order',
+  first: [],
+  read: readSectionOrder,
+  synced: false,
+  tidy: true,
+})
+
+export const battleTracking = pref({
+  key: 'battleTracking',
+  first: DEFAULT_TRACKING,
+  read: accepting(isTrackingMode),
+  synced: true,
+})
+export const manualDraws = pref({ key: 'battleManualDraws', first: false, read: onOrOff, synced: true })
+export const oppManualDraws = pref({ key: 'battleOppManualDraws', first: false, read: onOrOff, synced: true })
+export const battlePoints = pref({ key: 'battlePoints', first: false, read: onOrOff, synced: true })
+
+const TRACKER_PANELS = [
+  'phase',
+  'reactive',
+  'primary',
+  'secondary',
+  'destroyed',
+  'log',
+  // Turns the board over; the others fold a panel.
+  'mapFlip',
+  'boards',
+  'hh3Reactions',
+  'hh3Remember',
+  'hh3Objectives',
+  'hh3Challenges',
+  'hh3Statuses',
+  'hh3Armies',
+  'hh3Log',
+]
+export const trackerFolds = pref({
+  key: 'trackerFolds',
+  first: {},
+  read: foldsAmong(TRACKER_PANELS),
+  synced: true,
+  tidy: true,
+})

@@ -1,0 +1,120 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import type { MemoryStore } from '@/platform/testing/memoryStore'
+import type { Pref } from './pref'
+import { onOrOff, readObject } from './readers'
+import { usePref } from './usePref'
+
+const SORT = 'quorvel.prefs.unitSort'
+const ORDER = 'quorvel.prefs.trackerOrder'
+
+/** The app as it starts on a device that holds these texts. */
+async function start(texts: Record<string, string> = {}) {
+  vi.resetModules()
+  const storage = (await import('@/platform/storage')).storage as unknown as MemoryStore
+  for (const [key, text] of Object.entries(texts)) storage.texts.set(key, text)
+  const { pref, ...prefs } = await import('./pref')
+  const { unitSort, legendsShown } = await import('./commonPrefs')
+  const { trackerOrder } = await import('@/ui/arrange/arrangementPrefs')
+  const sent = vi.fn()
+  prefs.onSyncedPrefStored(sent)
+  return { ...prefs, pref, storage, sent, unitSort, legendsShown, trackerOrder }
+}
+
+test('a first start stores five normal forms, a second one nothing', async () => {
+  const first = await start()
+  await import('@/w40k/screens/shared/sheetPrefs')
+  await first.prefsRead()
+  await first.settlePrefs()
+  const texts = Object.fromEntries(first.storage.texts)
+  expect(texts).toEqual({
+    'quorvel.prefs.collection.order': '[]',
+    'quorvel.prefs.datasheetFolds': '{}',
+    'quorvel.prefs.trackerFolds': '{}',
+    'quorvel.prefs.trackerOrder': '{}',
+    'quorvel.prefs.sheetLayout': '{}',
+  })
+  const { prefsRead, settlePrefs, storage, sent } = await start(texts)
+  await prefsRead()
+  await settlePrefs()
+  expect([storage.writes, sent.mock.calls.length]).toEqual([0, 0])
+})
+
+test('a change made before the stored values were read is made again on top of them', async () => {
+  const kept = { '11e': { order: ['a'], hidden: [] } }
+  const { trackerOrder, unitSort, settlePrefs, storage } = await start({
+    [ORDER]: JSON.stringify(kept),
+    [SORT]: 'alpha',
+  })
+  const hh3 = { order: ['b'], hidden: [] }
+  trackerOrder.set((orders) => ({ ...orders, hh3 }))
+  unitSort.set('category')
+  await settlePrefs()
+  expect(trackerOrder.get()).toEqual({ ...kept, hh3 })
+  expect([JSON.parse(storage.texts.get(ORDER)!), storage.texts.get(SORT)]).toEqual([
+    { ...kept, hh3 },
+    'category',
+  ])
+})
+
+test('a store that fails is not written over, and what waits is stored with the next change', async () => {
+  const { unitSort, legendsShown, prefsRead, settlePrefs, storage, sent } = await start({ [SORT]: 'alpha' })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  storage.fail = true
+  await prefsRead()
+  legendsShown.set(false)
+  expect([await settlePrefs(), legendsShown.get(), unitSort.get()]).toEqual([false, false, 'category'])
+  storage.fail = false
+  expect(sent).not.toHaveBeenCalled()
+  unitSort.set((before) => (before === 'alpha' ? 'points' : before))
+  expect(await settlePrefs()).toBe(true)
+  expect([SORT, 'quorvel.prefs.showLegends'].map((key) => storage.texts.get(key))).toEqual(['points', '0'])
+  expect(sent).toHaveBeenCalledTimes(1)
+})
+
+test('what a sync or another window has stored is shown, not sent back and not undone', async () => {
+  const { unitSort, trackerOrder, prefsRead, settlePrefs, storage, sent } = await start()
+  await prefsRead()
+  await settlePrefs()
+  sent.mockClear()
+  storage.texts.set(SORT, 'alpha')
+  await settlePrefs([SORT])
+  expect([unitSort.get(), sent.mock.calls.length]).toEqual(['alpha', 0])
+  storage.texts.delete(SORT)
+  await settlePrefs([SORT])
+  expect(unitSort.get()).toBe('alpha')
+
+  const theirs = { order: ['a'], hidden: [] }
+  storage.texts.set(ORDER, JSON.stringify({ theirs }))
+  trackerOrder.set((orders) => ({ ...orders, mine: theirs }))
+  await settlePrefs()
+  expect(JSON.parse(storage.texts.get(ORDER)!)).toEqual({ theirs, mine: theirs })
+})
+
+test('a page that is loaded later finds what was stored at once', async () => {
+  const { pref, prefsRead } = await start({ 'quorvel.prefs.turnLayouts': '1' })
+  await prefsRead()
+  expect(pref({ key: 'turnLayouts', first: false, read: onOrOff, synced: true }).get()).toBe(true)
+})
+
+function Reader<T>({ of, drawn }: { of: Pref<T>; drawn: T[] }) {
+  drawn.push(usePref(of)[0])
+  return null
+}
+
+test('a component is drawn again for its own preference alone, and only when that changes', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const { pref, unitSort, settlePrefs, storage } = await start()
+  const folds = pref({ key: 'trackerFolds', first: {}, read: readObject, synced: true })
+  const drawn: Record<string, unknown>[] = []
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Reader of={folds} drawn={drawn} />))
+  await act(async () => unitSort.set('points'))
+  await act(async () => folds.set({ log: true }))
+  storage.texts.set('quorvel.prefs.trackerFolds', '{ "log": true }')
+  await act(async () => void (await settlePrefs(['quorvel.prefs.trackerFolds'])))
+  expect(drawn).toEqual([{}, { log: true }])
+  await act(async () => root.unmount())
+})

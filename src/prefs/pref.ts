@@ -1,0 +1,162 @@
+import { createSignal } from '@/platform/signal'
+import { storage } from '@/platform/storage'
+import { createTurns } from '@/platform/turns'
+import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
+
+/** What the player has chosen once for all screens. Components read it with `usePref`. */
+export interface Pref<T> {
+  get(): T
+  /** Shows at once. A function is given the present value, and when it comes to storing, once more what is stored. */
+  set(next: T | Change<T>): void
+  /** Returns the function that ends it. */
+  on(listener: () => void): () => void
+}
+
+type Change<T> = (before: T) => T
+
+interface Declaration<T, K extends string> {
+  /** Stored under "quorvel.prefs." and this. */
+  key: K
+  first: NoInfer<T>
+  /** The value of a stored text; undefined leaves the present one. */
+  read(text: string | null): T | undefined
+  /** Whether it follows the account. The compiler compares this with `SYNCED_PREF_KEYS`. */
+  synced: `quorvel.prefs.${K}` extends SyncedPrefKey ? true : false
+  /** Stored in its normal form even before the player changes it. */
+  tidy?: boolean
+  /** For a choice that changes many times a second, as on a colour wheel: stored when it has rested this long. */
+  restMs?: number
+}
+
+/** A preference as the store handles it. */
+interface Held {
+  synced: boolean
+  /** Takes over a stored text, under the changes that it lacks. Returns the text that has to replace it. */
+  take(stored: string | null): string | undefined
+  /** What the last `take` returned is stored. */
+  settle(): void
+  /** Tells the listeners, if the value is another one. */
+  tell(): void
+}
+
+const held = new Map<string, Held>()
+/** Stored texts of preferences that are declared later, by a page that is not loaded yet. */
+const readAhead = new Map<string, string | null>()
+const due = new Set<string>()
+const inTurn = createTurns()
+const syncedPrefStored = createSignal()
+let firstRead: Promise<void> | undefined
+
+export const onSyncedPrefStored = syncedPrefStored.on
+
+/** Resolves when the preferences were read for the first time, all in one go, or could not be. */
+export function prefsRead(): Promise<void> {
+  firstRead ??= new Promise((resolve) => {
+    void settlePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())
+  })
+  return firstRead
+}
+
+/**
+ * Reads these preferences and those that were changed, makes the changes on top of what is stored, and stores the
+ * result. Nothing is written over what could not be read: it waits for the next call. False when something waits.
+ */
+export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Promise<boolean> {
+  for (const key of keys) due.add(key)
+  return inTurn(async () => {
+    const batch = [...due]
+    due.clear()
+    if (!batch.length) return true
+    try {
+      const texts = await storage.getMany(batch)
+      const writes: [key: string, text: string][] = []
+      batch.forEach((key, at) => {
+        const stored = texts[at] ?? null
+        readAhead.set(key, stored)
+        const text = held.get(key)?.take(stored)
+        if (text !== undefined) writes.push([key, text])
+      })
+      for (const key of batch) held.get(key)?.tell()
+      onRead()
+      if (writes.length) await storage.setMany(writes)
+      for (const key of batch) held.get(key)?.settle()
+      if (writes.some(([key]) => held.get(key)?.synced)) syncedPrefStored.emit()
+      return true
+    } catch (error) {
+      console.warn('Preferences could not be read or stored', error)
+      for (const key of batch) due.add(key)
+      return false
+    }
+  })
+}
+
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value
+  if (typeof value === 'boolean') return value ? '1' : '0'
+  return JSON.stringify(value)
+}
+
+/** Declares a preference. Nothing else has to know it. */
+export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<T> {
+  const { first, read, synced, tidy, restMs } = declaration
+  const key = `quorvel.prefs.${declaration.key}`
+  const changed = createSignal()
+  let stored: T = first
+  /** What the player changed and the store lacks. `value` is `stored` with these. */
+  let changes: Change<T>[] = []
+  let settling = 0
+  let value: T = first
+  let text = textOf(first)
+  let told: T = first
+  let resting: ReturnType<typeof setTimeout> | undefined
+
+  const storedWith = (some: readonly Change<T>[]) => some.reduce((before, change) => change(before), stored)
+
+  /** An equal value stays the same one, so that nothing is drawn again. */
+  function show(next: T): void {
+    const nextText = textOf(next)
+    if (nextText === text) return
+    value = next
+    text = nextText
+  }
+
+  function tell(): void {
+    if (told === value) return
+    told = value
+    changed.emit()
+  }
+
+  function take(storedText: string | null): string | undefined {
+    const found = read(storedText)
+    if (found !== undefined) stored = found
+    show(storedWith(changes))
+    settling = changes.length
+    return (tidy || settling > 0) && text !== storedText ? text : undefined
+  }
+
+  function settle(): void {
+    stored = storedWith(changes.slice(0, settling))
+    changes = changes.slice(settling)
+  }
+
+  held.set(key, { synced, take, settle, tell })
+  const ahead = readAhead.get(key)
+  if (ahead !== undefined) take(ahead)
+  due.add(key)
+  if (firstRead) void settlePrefs()
+
+  return {
+    get: () => value,
+    set(next) {
+      const change = typeof next === 'function' ? (next as Change<T>) : () => next
+      changes.push(change)
+      show(change(value))
+      tell()
+      due.add(key)
+      clearTimeout(resting)
+      if (restMs) resting = setTimeout(settlePrefs, restMs)
+      else void settlePrefs()
+    },
+    on: changed.on,
+  }
+}

@@ -1,0 +1,36 @@
+import { pref } from '@/prefs/pref'
+import { isOn, readObject } from '@/prefs/readers'
+import { usePref } from '@/prefs/usePref'
+import type { Arrangement } from './arrangement'
+import type { SheetLayout } from './sheetLayout'
+
+/** How players have arranged the screens. What is stored may be of another version: screens repair it. */
+type ByScreen<T> = Readonly<Record<string, T | undefined>>
+
+const readLayouts = (text: string | null) => readObject(text) as ByScreen<SheetLayout>
+const readOrders = (text: string | null) => readObject(text) as ByScreen<Arrangement>
+
+function readTiles(text: string | null): Arrangement | null {
+  const stored = readObject(text)
+  return Array.isArray(stored.order) ? (stored as unknown as Arrangement) : null
+}
+
+export const layoutLocked = pref({ key: 'layoutLocked', first: false, read: isOn, synced: true })
+export const sheetLayout = pref({
+  key: 'sheetLayout',
+  first: {},
+  read: readLayouts,
+  synced: true,
+  tidy: true,
+})
+export const trackerOrder = pref({
+  key: 'trackerOrder',
+  first: {},
+  read: readOrders,
+  synced: true,
+  tidy: true,
+})
+export const hqTiles = pref({ key: 'hqTiles', first: null, read: readTiles, synced: true })
+
+export const useLayoutLock = () => usePref(layoutLocked)
+export const useSheetLayout = () => usePref(sheetLayout)

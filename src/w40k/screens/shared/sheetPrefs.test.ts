@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest'
+import { readStratagemView } from './sheetPrefs'
+
+test.each([
+  ['without its second half', '{"order":"phase"}', { order: 'phase', together: false }],
+  ['that is none', 'null', { order: 'turn', together: false }],
+])('a stored view of stratagems %s', (_, text, view) => {
+  expect(readStratagemView(text)).toEqual(view)
+})
