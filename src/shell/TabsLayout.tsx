@@ -7,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { useEdition } from '@/w40k/data/edition'
+import { comesWithApp } from '@/w40k/data/registry'
 import { useTenthData } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { TenthDataState } from './TenthDataState'
@@ -15,7 +16,7 @@ const BAR_HEIGHT = 56
 
 /** The tab bar of the 40k home, for both of its editions. */
 export function TabsLayout() {
-  return useEdition().edition === '10e' ? <TenthTabs /> : <EditionTabs />
+  return comesWithApp(useEdition().edition) ? <EditionTabs /> : <TenthTabs />
 }
 
 function TenthTabs() {

@@ -3,6 +3,7 @@ import * as SplashScreen from 'expo-splash-screen'
 import { useEffect, useRef, useState } from 'react'
 import {
   arrivedAtLaunchHome,
+  gameSystem,
   homeOf,
   lastSystem,
   markLaunchDecided,
@@ -23,7 +24,8 @@ export function GameSystemGate() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
   useEffect(() => {
     const system = offeredSystem(lastSystem())
-    if (system === 'w40k-10e') setEdition('10e')
+    const { edition } = gameSystem(system)
+    if (edition) setEdition(edition)
     const home = homeOf(system)
     if (home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
       markLaunchDecided(null)

@@ -2,8 +2,8 @@ import { getFactionData } from '@/w40k/data/registry'
 import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor, stillFits } from '@/w40k/lists/rules/addLimits'
-import { alliedUnitSources } from '@/w40k/lists/rules/allies'
 import { eligibleBodyguards } from '@/w40k/lists/rules/attachment'
+import { alliedUnitSources } from '@/w40k/lists/rules/listAllies'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { addUnitTx, removeUnitTx, setUnitAttachmentTx, updateUnitTx } from '@/w40k/lists/transactions'
 
@@ -59,7 +59,7 @@ print(`${list.units.length} units, ${attached} attached, ${validateRoster(list).
 measure('validation after an edit', validateRoster)
 measure('taking a unit out', (roster) => removeUnitTx(roster, 'u4'))
 
-const sources = [{ factionId: undefined }, ...alliedUnitSources(faction.id, list.detachmentNames)]
+const sources = [{ factionId: undefined }, ...alliedUnitSources(faction.id, list.detachmentNames, '11e')]
 const offered = sources.flatMap(({ factionId }) =>
   getFactionData('11e', factionId ?? faction.id)!.units.map((sheet) => ({ sheet, factionId })),
 )

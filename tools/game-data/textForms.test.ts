@@ -43,7 +43,7 @@ const READERS: Record<string, (text: string) => unknown[]> = {
   },
   wargear: (text) => Object.values(keywordChangesIn(text)).flat(),
   army: (text) => {
-    const { warlord, enhancements } = datasheetBans([], unit(text))
+    const { warlord, enhancements } = datasheetBans([], unit(text), '11e')
     return [warlord, enhancements, requiresWarlord(unit(text)).required, armyExclusions(unit(text)).reason]
   },
   attach: (text) => {

@@ -6,11 +6,14 @@ interface EditionChoice {
   setEdition: (edition: EditionId) => void
 }
 
+/** The edition that the tabs show until the player chooses one. */
+const AT_START: EditionId = '11e'
+
 const EditionContext = createContext<EditionChoice | null>(null)
 
 /** Holds which edition the 40k tabs show. The choice is not stored: the last game system is. */
 export function EditionProvider({ children }: { children?: ReactNode }) {
-  const [edition, setEdition] = useState<EditionId>('11e')
+  const [edition, setEdition] = useState(AT_START)
   const choice = useMemo(() => ({ edition, setEdition }), [edition])
   return <EditionContext value={choice}>{children}</EditionContext>
 }
@@ -21,4 +24,4 @@ export function useEdition(): EditionChoice {
   return choice
 }
 
-export const useEditionId = (): EditionId => useContext(EditionContext)?.edition ?? '11e'
+export const useEditionId = (): EditionId => useContext(EditionContext)?.edition ?? AT_START

@@ -85,7 +85,7 @@ export const getFactionData = (edition: string, factionId: string): Faction | un
 export const dataVersion = (): number => installs
 
 export function installEdition(edition: Edition): void {
-  if (edition.id !== '10e') {
+  if (edition.id !== tenth.id) {
     throw new Error(`only the 10th edition is installed at runtime, not ${edition.id}`)
   }
   editions.set(edition.id, { edition, factions: byId(edition) })
@@ -93,19 +93,22 @@ export function installEdition(edition: Edition): void {
   installed.emit()
 }
 
+/** Other editions are downloaded. */
+export const comesWithApp = (edition: EditionId): boolean => edition === eleventh.id
+
 export const subscribeEditions = installed.on
 
 // ---- Units ----
 
-/** Every id under which a unit is found; its own id goes before an alias, and that before earlier ids. */
-const unitMap = remember((units: Datasheet[]) => {
+/** Datasheets by their id, by their alias and by earlier ids. Where two share one, the former kind wins. */
+const unitMap = remember((datasheets: Datasheet[]) => {
   const map = new Map<string, Datasheet>()
-  const add = (id: string | undefined, unit: Datasheet) => {
-    if (id !== undefined && !map.has(id)) map.set(id, unit)
+  const add = (id: string | undefined, datasheet: Datasheet) => {
+    if (id !== undefined && !map.has(id)) map.set(id, datasheet)
   }
-  for (const unit of units) add(unit.id, unit)
-  for (const unit of units) add(unit.codexAlias, unit)
-  for (const unit of units) for (const id of unit.legacyIds ?? []) add(id, unit)
+  for (const datasheet of datasheets) add(datasheet.id, datasheet)
+  for (const datasheet of datasheets) add(datasheet.codexAlias, datasheet)
+  for (const datasheet of datasheets) for (const id of datasheet.legacyIds ?? []) add(id, datasheet)
   return map
 })
 
@@ -124,10 +127,16 @@ export function findUnit(faction: Faction | null | undefined, unitId: string): D
 export const getUnit = (edition: string, factionId: string, unitId: string): Datasheet | undefined =>
   findUnit(getFactionData(edition, factionId), unitId)
 
-export function pricingFor(unit: Datasheet, asAlly?: boolean): PricingTier[]
-export function pricingFor(unit: Datasheet | null | undefined, asAlly?: boolean): PricingTier[] | undefined
-export function pricingFor(unit: Datasheet | null | undefined, asAlly = false): PricingTier[] | undefined {
-  return asAlly && unit?.alliedPricing?.length ? unit.alliedPricing : unit?.pricing
+export function pricingFor(datasheet: Datasheet, asAlly?: boolean): PricingTier[]
+export function pricingFor(
+  datasheet: Datasheet | null | undefined,
+  asAlly?: boolean,
+): PricingTier[] | undefined
+export function pricingFor(
+  datasheet: Datasheet | null | undefined,
+  asAlly = false,
+): PricingTier[] | undefined {
+  return asAlly && datasheet?.alliedPricing?.length ? datasheet.alliedPricing : datasheet?.pricing
 }
 
 // ---- Army rules ----
@@ -201,7 +210,8 @@ interface HasEdition {
   edition?: EditionId
 }
 
-export const rosterEdition = (roster: HasEdition | null | undefined): EditionId => roster?.edition ?? '11e'
+/** Lists that name no edition are older than the 10th edition in the app, and of the 11th. */
+export const rosterEdition = (roster: HasEdition | null | undefined): EditionId => roster?.edition || '11e'
 
 /** The faction that a list plays. */
 export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
@@ -210,17 +220,15 @@ export const rosterFaction = (roster: HasEdition & { factionId: string }): Facti
 export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
   rosters.filter((roster) => rosterEdition(roster) === edition)
 
-export const takesOneDetachment = (edition: EditionId): boolean => edition === '10e'
-
 /** Where the user's lists are when the edition on the screen has none. */
 export function listsElsewhere(
   rosters: readonly HasEdition[],
   edition: EditionId,
 ): { edition: EditionId; count: number } | undefined {
   if (listsOf(rosters, edition).length) return undefined
-  for (const other of ['11e', '10e'] as const) {
-    const count = other === edition ? 0 : listsOf(rosters, other).length
-    if (count) return { edition: other, count }
+  for (const { id } of [eleventh, tenth]) {
+    const count = listsOf(rosters, id).length
+    if (count) return { edition: id, count }
   }
   return undefined
 }

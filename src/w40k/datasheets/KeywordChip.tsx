@@ -13,8 +13,6 @@ import type { Rect } from './cardPlacement'
 import { KeywordCard } from './KeywordCard'
 import type { KeywordEntry } from './rulesKeywords'
 
-export { KeywordCard, KeywordCardLayer } from './KeywordCard'
-
 type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[]
 
 /** The abilities of the datasheet around a chip, which may explain its keyword. */

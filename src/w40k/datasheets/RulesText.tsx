@@ -17,7 +17,7 @@ export interface RulesTextProps
 const BOX_KEYS: readonly string[] = ['flex', 'flexGrow', 'flexShrink', 'flexBasis', 'alignSelf']
 
 /** What of a style is for the whole block, and what for each paragraph. */
-export function splitRulesStyle(style: TextStyle | undefined): { box?: ViewStyle; paragraph?: TextStyle } {
+function splitRulesStyle(style: TextStyle | undefined): { box?: ViewStyle; paragraph?: TextStyle } {
   if (!style) return {}
   const entries = Object.entries(style)
   const box = entries.filter(([key, value]) => BOX_KEYS.includes(key) && value !== undefined)

@@ -56,16 +56,21 @@ const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 const CAPS = new RegExp(`\\b(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, "['’]")})\\b`, 'gi')
 
-/** Cuts a text at every match of the pattern, losing nothing. */
-function cut<T>(text: string, pattern: RegExp, hit: (found: string) => T, rest: (plain: string) => T): T[] {
+interface Pieces<T> {
+  match: (text: string) => T
+  between: (text: string) => T
+}
+
+/** Cuts a text into the matches of the pattern and what stands between them. */
+function cut<T>(text: string, pattern: RegExp, pieceOf: Pieces<T>): T[] {
   const pieces: T[] = []
   let end = 0
   for (const match of text.matchAll(pattern)) {
-    if (match.index > end) pieces.push(rest(text.slice(end, match.index)))
-    pieces.push(hit(match[0]))
+    if (match.index > end) pieces.push(pieceOf.between(text.slice(end, match.index)))
+    pieces.push(pieceOf.match(match[0]))
     end = match.index + match[0].length
   }
-  if (end < text.length) pieces.push(rest(text.slice(end)))
+  if (end < text.length) pieces.push(pieceOf.between(text.slice(end)))
   return pieces
 }
 
@@ -91,13 +96,11 @@ function keywordPattern(names: readonly string[]): RegExp {
   return pattern
 }
 
-export const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] =>
-  cut<KeywordRun>(
-    text,
-    keywordPattern(names),
-    (found) => ({ text: found, keyword: found }),
-    (plain) => ({ text: plain }),
-  )
+const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] =>
+  cut<KeywordRun>(text, keywordPattern(names), {
+    match: (found) => ({ text: found, keyword: found }),
+    between: (plain) => ({ text: plain }),
+  })
 
 // ---- Paragraphs ----
 
@@ -131,12 +134,10 @@ function spansOf(text: string, name: string, { names, runs }: FormatOptions): Pa
   const rest = text.slice(name.length)
   const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
     if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
-    return cut<RulesSpan>(
-      run.text,
-      CAPS,
-      (found) => ({ text: found, caps: true }),
-      (plain) => ({ text: plain }),
-    )
+    return cut<RulesSpan>(run.text, CAPS, {
+      match: (found) => ({ text: found, caps: true }),
+      between: (plain) => ({ text: plain }),
+    })
   })
   return [...(name ? [{ text: name, bold: true } as const] : []), ...spans].filter((span) => span.text)
 }

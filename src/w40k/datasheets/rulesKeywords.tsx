@@ -13,7 +13,7 @@ export interface KeywordSource {
   lookup: (keyword: string) => KeywordEntry | null
 }
 
-export const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
+const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
 
 /** Every rules text below it uses the source that is its value. */
 export const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)

@@ -18,7 +18,7 @@ export interface SpawnedUnitRef {
   sources: SpawnSource[]
 }
 
-export const sourceNames = (sources: readonly SpawnSource[]): string[] =>
+const sourceNames = (sources: readonly SpawnSource[]): string[] =>
   sources.map((source) => tg(source.kind === 'unit' ? source.name : source.detachment))
 
 export const sourcesLabel = (from: SpawnedUnitRef | readonly SpawnSource[]): string =>

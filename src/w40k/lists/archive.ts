@@ -1,6 +1,7 @@
 import { sha256 as digest } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { EditionId } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from './armyRecord'
 import { rosterPoints, unitPoints, unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
@@ -203,7 +204,7 @@ export function archivedListToRoster(
     {
       id,
       name,
-      edition: list.edition || '11e',
+      edition: rosterEdition(list),
       factionId: list.faction,
       factionName: list.factionName,
       detachmentNames: [...list.detachments],

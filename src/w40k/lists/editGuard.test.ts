@@ -25,9 +25,9 @@ describe('lists held by events', () => {
     ['a free list is free again', {}, { locked: undefined, lockedBySubmission: undefined }],
     ['the player’s own lock stays', { locked: true }, { locked: true, lockedBySubmission: undefined }],
   ])('when the event lets go, %s', (_, before, after) => {
-    const held = applySubmissions([named('a', before)], [entryOf('1')], time)
+    const held = applySubmissions([named('a', before)], [entryOf('1')], { time })
     expect(held[0]).toMatchObject({ locked: true, updatedAt: time, editedAt: '2026-01-01T00:00:00.000Z' })
-    const [left] = applySubmissions(held, [], time)
+    const [left] = applySubmissions(held, [], { time })
     expect({ locked: left?.locked, lockedBySubmission: left?.lockedBySubmission }).toEqual(after)
     expect(left).not.toHaveProperty('submittedTo')
   })
@@ -36,15 +36,15 @@ describe('lists held by events', () => {
     const older = named('old')
     const newer = named('new', { updatedAt: '2026-02-01T00:00:00.000Z' })
     const other = named('other faction', { factionId: 'necrons', updatedAt: time })
-    const held = applySubmissions([older, newer, other], [entryOf('1')], time)
+    const held = applySubmissions([older, newer, other], [entryOf('1')], { time })
     expect(heldBy(held)).toEqual({ old: [], new: ['1'], 'other faction': [] })
     const edited = held.map((roster) => (roster.id === 'old' ? { ...roster, updatedAt: '2027' } : roster))
-    expect(applySubmissions(edited, [entryOf('1')], time)).toBe(edited)
+    expect(applySubmissions(edited, [entryOf('1')], { time })).toBe(edited)
   })
 
   test('registrations of one event leave the holds of others alone', () => {
-    const held = applySubmissions([named('a')], [entryOf('1'), entryOf('2')], time)
-    expect(heldBy(applySubmissions(held, [], time, ['1']))).toEqual({ a: ['2'] })
+    const held = applySubmissions([named('a')], [entryOf('1'), entryOf('2')], { time })
+    expect(heldBy(applySubmissions(held, [], { time, events: ['1'] }))).toEqual({ a: ['2'] })
   })
 
   test.each([

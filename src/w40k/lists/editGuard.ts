@@ -135,12 +135,17 @@ export function withoutSubmission(roster: Roster, eventId: string, time: string)
   return roster.lockedBySubmission ? withoutLock(free) : free
 }
 
-/** The lists that the registrations change. `events` are those that the registrations cover; without them, all. */
-export function reconcileSubmissions(
+interface Reconciling {
+  time: string
+  /** The ids of the events that the registrations cover; without them, all. */
+  events?: readonly string[]
+}
+
+/** The lists that the registrations change. */
+function reconcileSubmissions(
   rosters: readonly Roster[],
   registrations: readonly Registration[],
-  time: string,
-  events?: readonly string[],
+  { time, events }: Reconciling,
 ): Roster[] {
   const covered = (eventId: string) => !events || events.includes(eventId)
   const wanted = groupBy(
@@ -162,11 +167,10 @@ export function reconcileSubmissions(
 export function applySubmissions(
   rosters: Roster[],
   registrations: readonly Registration[],
-  time: string,
-  events?: readonly string[],
+  reconciling: Reconciling,
 ): Roster[] {
   const changed = new Map(
-    reconcileSubmissions(rosters, registrations, time, events).map((roster) => [roster.id, roster]),
+    reconcileSubmissions(rosters, registrations, reconciling).map((roster) => [roster.id, roster]),
   )
   return changed.size ? rosters.map((roster) => changed.get(roster.id) ?? roster) : rosters
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { genId } from '@/basics/ids'
 import type { RosterSort } from '@/prefs/rosterSort'
-import { folderName, groupRostersByFolder, isListColour, setColourTx, setFolderTx } from './folders'
+import { folderName, groupRostersByFolder, setColourTx, setFolderTx } from './folders'
 import { copyName, stampEdit } from './ids'
 import { sortRosters } from './listSort'
 import { entry, list } from './testing'
@@ -58,17 +58,6 @@ test('filing and colouring keep the time of the last edit, which an edit renews'
   })
   expect('colour' in setColourTx(filed, '', 'T3')).toBe(false)
   expect(stampEdit(filed, 'T4')).toEqual({ ...made, folder: 'Club', updatedAt: 'T4' })
-})
-
-test.each([
-  ['legion:dark-angels', true],
-  ['legion:nobody', false],
-  ['#12345', false],
-  ['#A1b2c3', true],
-  ['orks', true],
-  [7, false],
-])('%j is a list colour: %s', (value, is) => {
-  expect(isListColour(value, (id) => id === 'orks')).toBe(is)
 })
 
 test('copies are named after those that are there, and ids are their own', () => {

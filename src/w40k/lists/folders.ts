@@ -1,6 +1,6 @@
 import { cutText } from '@/i18n/cutText'
 import type { RosterSort } from '@/prefs/rosterSort'
-import { isCustomColour, LEGION_COLOURS, LEGION_PREFIX } from '@/theme/listColour'
+import { isCustomColour } from '@/theme/listColour'
 import { stampAside } from './ids'
 import { sortRosters } from './listSort'
 import { rosterPoints } from './loadout/points'
@@ -56,11 +56,4 @@ export const setFolderTx = (roster: Roster, name: string | null | undefined, tim
 export function setColourTx(roster: Roster, colour: string | null | undefined, time: string): Roster {
   const value = colour && isCustomColour(colour) ? colour.toUpperCase() : colour
   return stampAside(withFields(roster, { colour: value || undefined }), time)
-}
-
-export function isListColour(value: unknown, isFaction: (id: string) => boolean): value is string {
-  if (typeof value !== 'string' || !value) return false
-  if (isCustomColour(value)) return true
-  if (value.startsWith(LEGION_PREFIX)) return LEGION_COLOURS.some(({ key }) => key === value)
-  return isFaction(value)
 }

@@ -4,7 +4,7 @@ import { installEdition } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { groupRosterByRole, groupRostersByFaction, rosterItems, sinkDestroyed, unitCount } from './listItems'
 import { entry, list } from './testing'
-import { anchorOf, moveUnitTx, setMyOrderTx, shownOrder, tidyOrder } from './unitOrder'
+import { anchorOf, moveUnitTx, setMyOrderTx } from './unitOrder'
 import { byListedPoints, matchHint, normalizeSearch, unitMatch } from './unitSearch'
 
 const sheet = (id: string, role: string, more: Partial<Datasheet> = {}) => datasheet(id, { role, ...more })
@@ -71,15 +71,14 @@ test('only a family destroyed whole sinks', () => {
 test('an own order starts from the roles, moves families whole, and heals', () => {
   const own = setMyOrderTx(army, true, 'now')
   expect(own.unitOrder).toEqual(['boyz', 'tank', 'hut', 'odd', 'ally'])
-  const moved = (uid: string, position: number) => moveUnitTx(own, uid, position, 'now').unitOrder
+  const moved = (uid: string, place: number) => moveUnitTx(own, { uid, place }, 'now').unitOrder
   expect(moved('boss', 2.5)).toEqual(['tank', 'hut', 'odd', 'boyz', 'ally'])
   expect(moved('ally', -4)?.[0]).toBe('ally')
   expect(moved('tank', 99)?.at(-1)).toBe('tank')
-  expect(moveUnitTx(own, 'boss', 0, 'now')).toBe(own)
+  expect(moveUnitTx(own, { uid: 'boss', place: 0 }, 'now')).toBe(own)
 
   const stale = { ...own, unitOrder: ['gone', 'tank', 'boss'] }
   expect(shown(stale)).toEqual([['My Order', 'tank boss+boyz hut odd ally']])
-  expect(tidyOrder(stale).unitOrder).toEqual(shownOrder(stale))
   expect(shown(list([], { ...tenth, unitOrder: [] }))).toEqual([])
   const ring = list([entry('a', { attachedToUid: 'b' }), entry('b', { attachedToUid: 'a' })])
   expect(['a', 'b']).toContain(anchorOf(ring, 'a'))

@@ -3,10 +3,11 @@ import { trk } from '@/i18n/tr'
 import type { RosterSort } from '@/prefs/rosterSort'
 import type { Datasheet } from '@/w40k/data/records'
 import { sortRosters } from './listSort'
-import { datasheetOf, rosterPoints } from './loadout/points'
+import { rosterPoints } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
 import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/attachment'
 import { rosterRole } from './rules/roles'
+import { unitData } from './unitData'
 
 export interface ListItem {
   ru: RosterUnit
@@ -18,11 +19,11 @@ export interface ListItem {
 export type Family = ListItem[]
 export type Section = [label: string, families: Family[]]
 
-export const ATTACHED_ROLE = trk('Attached Units')
+const ATTACHED_ROLE = trk('Attached Units')
 export const MY_ORDER = trk('My Order')
-export const DESTROYED_ROLE = 'Destroyed Units'
+const DESTROYED_ROLE = 'Destroyed Units'
 export const SECTION_WORDS: readonly string[] = [trk('Swarm'), trk('Other'), trk('Allied'), trk('Legends')]
-export const ROLE_ORDER: readonly string[] = [
+const ROLE_ORDER: readonly string[] = [
   trk('Epic Hero'),
   trk('Character'),
   trk('Battleline'),
@@ -37,8 +38,8 @@ export const ROLE_ORDER: readonly string[] = [
 
 export const rosterItems = (roster: Roster): ListItem[] =>
   roster.units.map((ru) => {
-    const data = datasheetOf(roster, ru)
-    return { ru, factionId: ru.alliedFactionId ?? roster.factionId, ...(data && { data }) }
+    const datasheet = unitData(roster, ru)
+    return { ru, factionId: ru.alliedFactionId ?? roster.factionId, ...(datasheet && { data: datasheet }) }
   })
 
 const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
@@ -49,7 +50,7 @@ const nameOf = (item: ListItem): string => item.ru.name.toLowerCase()
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 
 /** A family sorts by the name of its foremost character. */
-export function familySortName(roster: Roster, family: Family): string {
+function familySortName(roster: Roster, family: Family): string {
   const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
   if (!first) return ''
   const rank = (item: ListItem): number => ATTACH_RANK[attachRoleOf(roster, item.ru)]
@@ -138,6 +139,6 @@ export function groupByRole(
   datasheets: readonly Datasheet[],
   roleOf?: (datasheet: Datasheet) => string | undefined,
 ): [role: string, datasheets: Datasheet[]][] {
-  const groups = groupBy(datasheets, (sheet) => roleOf?.(sheet) || sheet.role || 'Other')
+  const groups = groupBy(datasheets, (datasheet) => roleOf?.(datasheet) || datasheet.role || 'Other')
   return [...groups].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
 }

@@ -6,7 +6,7 @@ export interface SortRow {
   label: string
 }
 
-export const ROSTER_SORTS: readonly SortRow[] = [
+const ROSTER_SORTS: readonly SortRow[] = [
   { value: 'newest', label: trk('Newest') },
   { value: 'edited', label: trk('Last Edited') },
   { value: 'alpha', label: 'A-Z' },
@@ -17,9 +17,6 @@ export const ROSTER_SORTS_40K: readonly SortRow[] = [
   ...ROSTER_SORTS,
   { value: 'disposition', label: trk('Disposition') },
 ]
-
-/** The sort of Horus Heresy forces, which have no disposition. */
-export const heresySort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
 
 /** What of a list the sorts read. */
 export interface Sortable {

@@ -6,13 +6,13 @@ import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import { applySubmissions, isLocked, isSubmitted } from './editGuard'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
-import { patrolRosterTx, rosterPatrol } from './formats/patrolLists'
+import { PATROL, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { copyName, stampEdit } from './ids'
 import type { ListStore } from './listStore'
 import { defaultDp } from './loadout/points'
 import { takesTheSeat } from './newListsActive'
-import type { Roster, UnitComp } from './records'
+import type { Roster } from './records'
 import * as tx from './transactions'
 import { moveUnitTx, setMyOrderTx } from './unitOrder'
 
@@ -24,7 +24,7 @@ type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args:
  * All that a user does with lists, from the pages of an edition. Operations that answer a boolean answer false where
  * the list is held.
  */
-export function listOperations(store: ListStore, edition: EditionId = '11e') {
+export function listOperations(store: ListStore, edition: EditionId) {
   const { data, get, change, replace, edit, undo } = store
 
   const setField =
@@ -39,6 +39,11 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     <Args extends unknown[]>(next: UnitChange<Args>) =>
     (id: string, uid: string, ...args: Args) =>
       edit(id, (roster) => next(roster, uid, ...args))
+
+  const setUnitFields = <Field extends keyof tx.UnitFields>() =>
+    changeUnit((roster, uid, fields: Required<Pick<tx.UnitFields, Field>>) =>
+      tx.updateUnitTx(roster, uid, fields),
+    )
 
   function addList(roster: Roster): void {
     const { items, extras: active } = data.getState()
@@ -72,9 +77,9 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
         updatedAt: now,
         ...fields,
       }
-      const box = gameType === PATROL_TYPE ? patrolById('11e', patrolId) : undefined
+      const box = gameType === PATROL_TYPE ? patrolById(PATROL.edition, patrolId) : undefined
       let roster = plain
-      if (box) roster = patrolRosterTx({ ...plain, edition: '11e' }, box, genId)
+      if (box) roster = patrolRosterTx(plain, box, genId)
       else if (gameType && gameType !== PATROL_TYPE)
         roster = tx.setPointsLimitTx(plain, plain.pointsLimit, gameType)
       addList(roster)
@@ -94,7 +99,7 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
       const from = get(id)
       if (!from) return undefined
       const names = listsOf(data.getState().items, rosterEdition(from)).map(({ name }) => name)
-      const to = tx.duplicateRosterTx(from, genId(), copyName(from.name, names), genId)
+      const to = tx.duplicateRosterTx(from, { id: genId(), name: copyName(from.name, names) }, genId)
       addList(to)
       emitRosterEvent({ type: 'duplicated', from, to })
       return to.id
@@ -126,7 +131,9 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
       const { items } = data.getState()
-      change({ items: applySubmissions(items, registrations, new Date().toISOString(), events) })
+      change({
+        items: applySubmissions(items, registrations, { time: new Date().toISOString(), events }),
+      })
     },
     /**
      * Stores the disposition that follows from the detachments. Every device finds it by itself, so it is neither
@@ -155,12 +162,8 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     setBattleReady: setField('battleReady'),
     setTournament: setFlag('tournament'),
     setOpenPlay: setFlag('openPlay'),
-    toggleDetachment: (
-      id: string,
-      name: string,
-      selected: readonly Detachment[] | undefined,
-      offered: readonly Detachment[],
-    ) => edit(id, (roster) => tx.toggleDetachmentTx(roster, name, selected, offered)),
+    toggleDetachment: (id: string, name: string, offered: readonly Detachment[]) =>
+      edit(id, (roster) => tx.toggleDetachmentTx(roster, name, offered)),
     setPointsLimit: (id: string, points: number, gameType?: Roster['gameType']) =>
       edit(id, (roster) => tx.setPointsLimitTx(roster, points, gameType)),
     rebuildPatrol: (id: string) =>
@@ -184,7 +187,7 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     duplicateUnit: (id: string, uid: string) =>
       edit(id, (roster) => tx.duplicateUnitTx(roster, uid, genId())),
     arrangeUnit: (id: string, uid: string, place: number) =>
-      edit(id, (roster, time) => moveUnitTx(roster, uid, place, time)),
+      edit(id, (roster, time) => moveUnitTx(roster, { uid, place }, time)),
     updateUnit: changeUnit(tx.updateUnitTx),
     setUnitAttachment: changeUnit(tx.setUnitAttachmentTx),
     setWarlord: changeUnit(tx.setWarlordTx),
@@ -192,17 +195,10 @@ export function listOperations(store: ListStore, edition: EditionId = '11e') {
     setKeywordChoice: changeUnit(tx.setKeywordChoiceTx),
     setUnitEnhancement: changeUnit(tx.setUnitEnhancementTx),
     toggleUnitWargear: changeUnit(tx.toggleUnitWargearTx),
-    setUnitTier: changeUnit((roster, uid, tierIndex: number, points: number) =>
-      tx.updateUnitTx(roster, uid, { tierIndex, points }),
-    ),
+    setUnitTier: setUnitFields<'tierIndex' | 'points'>(),
     setUnitUpgrade: changeUnit(tx.setUnitUpgradeTx),
-    setUnitComp: changeUnit((roster, uid, comp: UnitComp, wargearPoints: number) =>
-      tx.updateUnitTx(roster, uid, { comp, wargearPoints }),
-    ),
-    setUnitTierAndComp: changeUnit(
-      (roster, uid, tierIndex: number, points: number, comp: UnitComp, wargearPoints: number) =>
-        tx.updateUnitTx(roster, uid, { tierIndex, points, comp, wargearPoints }),
-    ),
+    setUnitComp: setUnitFields<'comp' | 'wargearPoints'>(),
+    setUnitTierAndComp: setUnitFields<'tierIndex' | 'points' | 'comp' | 'wargearPoints'>(),
   }
 }
 

@@ -1,3 +1,5 @@
+import type { EditionId } from '@/w40k/data/records'
+import { getEdition } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from './records'
 
 /** Readers for what other phones send: a value of the right type, or nothing. */
@@ -9,6 +11,8 @@ export const asRecord = (value: unknown): Fields | undefined =>
 
 export const asText = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined
+
+export const asEdition = (value: unknown): EditionId | undefined => getEdition(asText(value) ?? '')?.id
 
 /** A whole number of 0 and more. */
 export const asWhole = (value: unknown): number | undefined =>

@@ -4,13 +4,24 @@ import { tr } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
-import { getFactionData, getUnit } from '@/w40k/data/registry'
+import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
 import { isCrucibleId } from './formats/crucibleIds'
 import { isKotc, KOTC } from './formats/kotc'
 import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { defaultDp } from './loadout/points'
-import { asFlag, asRecord, asText, asTextLists, asTexts, asUnitComp, asWhole, type Fields } from './readers'
+import { editionRules } from './play'
+import {
+  asEdition,
+  asFlag,
+  asRecord,
+  asText,
+  asTextLists,
+  asTexts,
+  asUnitComp,
+  asWhole,
+  type Fields,
+} from './readers'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { withFields } from './transactions'
 
@@ -142,9 +153,6 @@ function inflateBounded(packed: Uint8Array): Uint8Array | null {
 const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, at) => byte === b[at])
 
-const editionOf = (value: unknown): EditionId | undefined =>
-  value === '10e' || value === '11e' ? value : undefined
-
 function checkedList(value: unknown): CompactList | null {
   const list = asRecord(value)
   if (!list || typeof list.f !== 'string' || !Array.isArray(list.u) || list.u.length > MAX_UNITS) return null
@@ -157,7 +165,7 @@ function checkedList(value: unknown): CompactList | null {
     },
     {
       n: asText(list.n),
-      e: editionOf(list.e),
+      e: asEdition(list.e),
       l: asWhole(list.l) || undefined,
       d: asTexts(list.d),
       di: asText(list.di),
@@ -203,16 +211,11 @@ function checkedWargear(value: unknown): CompactUnit['wg'] {
   return items.length ? items : undefined
 }
 
-export const shareEditionOf = (code: Pick<CompactList, 'e'>): EditionId => (code.e === '10e' ? '10e' : '11e')
+export const shareEditionOf = ({ e }: Pick<CompactList, 'e'>): EditionId => rosterEdition({ edition: e })
 
-export function otherEditionCodeMessage(edition: EditionId, tenthOffered: boolean): string {
-  if (edition !== '10e') {
-    return tr('That is an 11th Edition list code. Switch to 11th Edition and import it from its Lists page.')
-  }
-  return tenthOffered
-    ? tr('That is a 10th Edition list code. Switch to 10th Edition and import it from its Lists page.')
-    : tr('That list was made for 10th Edition, which this version of Quorvel does not support yet.')
-}
+/** `offered` tells whether the app has the data of that edition. */
+export const otherEditionCodeMessage = (edition: EditionId, offered: boolean): string =>
+  editionRules(edition).findings.codeElsewhere(offered)
 
 let uidsMade = 0
 const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
@@ -261,8 +264,8 @@ export function compactToRoster(code: CompactList): Roster {
   })
 
   const now = new Date().toISOString()
-  const patrol = code.g === 'cp' && edition === '11e' ? patrolById('11e', code.p) : undefined
-  const kotc = code.g === 'kotc' && edition === '11e'
+  const patrol = code.g === 'cp' ? patrolById(edition, code.p) : undefined
+  const kotc = isKotc({ edition, gameType: code.g === 'kotc' ? code.g : undefined })
   const pointsLimit = patrol ? PATROL.points : kotc ? KOTC.points : (code.l ?? 2000)
   const roster = withFields<Roster>(
     {

@@ -55,7 +55,7 @@ stageFaction('space-marines', {
 
 const warlords = (list: Roster) => list.units.filter((entry) => entry.warlord).map((entry) => entry.uid)
 const attached = (list: Roster) => list.units.filter((entry) => entry.attachedToUid).map((entry) => entry.uid)
-const named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
+const _named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
 
 test('the Warlord goes to a unit that must have it', () => {
   const added = (list: Roster, name: string) =>
@@ -93,15 +93,17 @@ test('a second Enhancement in an attached unit detaches its bearer', () => {
     { uid: 'Squad', upgradeName: 'Flamers' },
     { uid: 'Captain', attachedToUid: 'Squad' },
   ])
-  expect(attached(setUnitEnhancementTx(list, 'Captain', 'Crown', 20, 'A'))).toEqual([])
-  expect(attached(setUnitEnhancementTx(list, 'Captain', undefined))).toEqual(['Captain'])
+  expect(attached(setUnitEnhancementTx(list, 'Captain', { name: 'Crown', points: 20, from: 'A' }))).toEqual(
+    [],
+  )
+  expect(attached(setUnitEnhancementTx(list, 'Captain'))).toEqual(['Captain'])
 })
 
 test('a unit that joined another by its Upgrade leaves with it', () => {
   const list = army([{ uid: 'Squad', upgradeName: 'Escort', attachedToUid: 'Captain' }, 'Captain'])
-  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Escort', 10))).toEqual(['Squad'])
-  expect(attached(setUnitUpgradeTx(list, 'Squad', 'Flamers'))).toEqual([])
-  expect(attached(setUnitUpgradeTx(list, 'Squad', undefined))).toEqual([])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', { name: 'Escort', points: 10 }))).toEqual(['Squad'])
+  expect(attached(setUnitUpgradeTx(list, 'Squad', { name: 'Flamers' }))).toEqual([])
+  expect(attached(setUnitUpgradeTx(list, 'Squad'))).toEqual([])
 })
 
 test('another detachment in a list of one: the same card moves, a dearer one goes', () => {
@@ -113,13 +115,13 @@ test('another detachment in a list of one: the same card moves, a dearer one goe
     ],
     { detachmentNames: ['A'], gameType: 'kotc' },
   )
-  const next = toggleDetachmentTx(list, 'B', named(['B']), detachments)
+  const next = toggleDetachmentTx(list, 'B', detachments)
   expect(next.detachmentNames).toEqual(['B'])
   expect(next.units[0]).toEqual({ ...list.units[0], enhancementDetachment: 'B' })
   expect(next.units.slice(1)).toEqual(army(['Techmarine', 'Squad']).units)
-  const more = toggleDetachmentTx({ ...list, gameType: undefined }, 'B', detachments, detachments)
+  const more = toggleDetachmentTx({ ...list, gameType: undefined }, 'B', detachments)
   expect([more.detachmentNames, more.units]).toEqual([['A', 'B'], list.units])
-  const crusade = toggleDetachmentTx({ ...list, crusade: {} }, 'A', [], detachments)
+  const crusade = toggleDetachmentTx({ ...list, crusade: {} }, 'A', detachments)
   expect([crusade.detachmentNames, crusade.units]).toEqual([[], list.units])
 })
 
@@ -187,7 +189,7 @@ test('a copied list points to its own units and is open', () => {
     },
   )
   let n = 0
-  const copy = duplicateRosterTx(list, 'id2', 'Copy', () => `n${++n}`)
+  const copy = duplicateRosterTx(list, { id: 'id2', name: 'Copy' }, () => `n${++n}`)
   expect(copy.units.map((entry) => [entry.uid, entry.attachedToUid])).toEqual([
     ['n1', 'n2'],
     ['n2', undefined],

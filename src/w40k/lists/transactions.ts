@@ -1,16 +1,18 @@
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
-import { detachmentPicking, KOTC, KOTC_TYPE } from './formats/kotc'
+import { KOTC, KOTC_TYPE } from './formats/kotc'
 import { stampAside } from './ids'
 import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
 import { defaultDp } from './loadout/points'
 import { wargearCost } from './loadout/summary'
 import { rosterShape } from './loadout/tiers'
+import { detachmentPicking } from './play'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
-import { eligibleBodyguards, joinTargetLost, unitData } from './rules/attachment'
+import { eligibleBodyguards, joinTargetLost } from './rules/attachment'
 import { isCrusadeList } from './rules/openPlay'
 import { requiresWarlord } from './rules/warlord'
+import { unitData } from './unitData'
 
 /** A unit entry before the list gives it a uid. */
 export type UnitFields = Omit<RosterUnit, 'uid'>
@@ -149,25 +151,24 @@ export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPi
   })
 }
 
-export function setUnitEnhancementTx(
-  roster: Roster,
-  uid: string,
-  name: string | undefined,
-  points?: number,
-  detachment?: string,
-): Roster {
-  const fields = name
-    ? { enhancementName: name, enhancementPoints: points, enhancementDetachment: detachment }
+/** An Enhancement or Upgrade that a unit is to hold. */
+export interface ChosenCard {
+  name: string
+  points?: number
+  /** The detachment that it is taken from. */
+  from?: string
+}
+
+/** Without a card, the unit gives up the one that it has. */
+export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenCard): Roster {
+  const fields = card
+    ? { enhancementName: card.name, enhancementPoints: card.points, enhancementDetachment: card.from }
     : NO_ENHANCEMENT
   return detachIfIneligible(updateUnitTx(roster, uid, fields), uid)
 }
 
-export const setUnitUpgradeTx = (
-  roster: Roster,
-  uid: string,
-  upgradeName: string | undefined,
-  upgradePoints?: number,
-): Roster => detachIfIneligible(updateUnitTx(roster, uid, { upgradeName, upgradePoints }), uid)
+export const setUnitUpgradeTx = (roster: Roster, uid: string, card?: ChosenCard): Roster =>
+  detachIfIneligible(updateUnitTx(roster, uid, { upgradeName: card?.name, upgradePoints: card?.points }), uid)
 
 /** Whether the target is eligible is the caller's concern. */
 export const setUnitAttachmentTx = (roster: Roster, uid: string, targetUid: string | undefined): Roster =>
@@ -201,26 +202,22 @@ export function setPointsLimitTx(roster: Roster, points: number, gameType?: Rost
 }
 
 /** The names selected after a tap on one detachment. */
-export function nextDetachmentNames(roster: Roster, name: string): string[] {
+function nextDetachmentNames(roster: Roster, name: string): string[] {
   const { detachmentNames } = roster
   if (detachmentNames.includes(name)) return detachmentNames.filter((chosen) => chosen !== name)
   return detachmentPicking(roster).single ? [name] : [...detachmentNames, name]
 }
 
 /**
- * `selected` are the detachments chosen after the tap, `offered` all that the list may choose. What no selected
- * detachment offers any more leaves the units; a card that another one prints too moves there.
+ * `offered` are all detachments that the list may choose. Cards that no chosen detachment offers any more leave the
+ * units; a card that another one prints too moves there.
  */
-export function toggleDetachmentTx(
-  roster: Roster,
-  name: string,
-  selected: readonly Detachment[] | undefined,
-  offered: readonly Detachment[],
-): Roster {
+export function toggleDetachmentTx(roster: Roster, name: string, offered: readonly Detachment[]): Roster {
   const detachmentNames = nextDetachmentNames(roster, name)
   const next = { ...roster, detachmentNames }
   const dropped = roster.detachmentNames.some((chosen) => !detachmentNames.includes(chosen))
-  if (!dropped || !selected || isCrusadeList(roster)) return next
+  if (!dropped || isCrusadeList(roster)) return next
+  const selected = offered.filter((detachment) => detachmentNames.includes(detachment.name))
   const upgrades = new Set(
     selected.flatMap((detachment) => detachment.upgrades ?? []).map((item) => item.name),
   )
@@ -261,7 +258,11 @@ const copyComp = (comp: UnitComp | undefined): UnitComp | undefined =>
   comp && JSON.parse(JSON.stringify(comp))
 
 /** A copy that is the player's own again: unlocked, submitted nowhere, with uids of its own. */
-export function duplicateRosterTx(roster: Roster, id: string, name: string, newUid: () => string): Roster {
+export function duplicateRosterTx(
+  roster: Roster,
+  { id, name }: Pick<Roster, 'id' | 'name'>,
+  newUid: () => string,
+): Roster {
   const now = new Date().toISOString()
   const uids = new Map(roster.units.map((unit) => [unit.uid, newUid()]))
   const renamed = (uid: string | undefined) => (uid === undefined ? undefined : uids.get(uid))

@@ -25,17 +25,14 @@ const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): bool
   a?.length === b.length && a.every((uid, place) => uid === b[place])
 
 /** Puts the unit's family at a place among the others, which gives the list an order of its own. */
-export function moveUnitTx(roster: Roster, uid: string, position: number, time: string): Roster {
+export function moveUnitTx(
+  roster: Roster,
+  { uid, place }: { uid: string; place: number },
+  time: string,
+): Roster {
   const anchor = anchorOf(roster, uid)
   if (!roster.units.some((unit) => unit.uid === anchor)) return roster
   const order = shownOrder(roster).filter((other) => other !== anchor)
-  order.splice(Math.max(0, Math.min(Math.round(position), order.length)), 0, anchor)
+  order.splice(Math.max(0, Math.min(Math.round(place), order.length)), 0, anchor)
   return sameOrder(roster.unitOrder, order) ? roster : stampEdit({ ...roster, unitOrder: order }, time)
-}
-
-/** The own order without what is no anchor any more, and with those who are new. */
-export function tidyOrder(roster: Roster): Roster {
-  if (!isMyOrder(roster)) return roster
-  const order = shownOrder(roster)
-  return sameOrder(roster.unitOrder, order) ? roster : { ...roster, unitOrder: order }
 }

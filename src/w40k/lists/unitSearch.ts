@@ -117,7 +117,7 @@ export function keywordHit(datasheet: Datasheet, query: string): string | null {
 }
 
 export function byListedPoints(datasheets: readonly Datasheet[]): Datasheet[] {
-  const price = (sheet: Datasheet): number =>
-    sheet.pointsTbd ? Number.MAX_VALUE : (sheet.points ?? Number.MAX_VALUE)
+  const price = (datasheet: Datasheet): number =>
+    datasheet.pointsTbd ? Number.MAX_VALUE : (datasheet.points ?? Number.MAX_VALUE)
   return [...datasheets].sort((a, b) => price(a) - price(b) || a.name.localeCompare(b.name))
 }

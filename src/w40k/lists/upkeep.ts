@@ -30,7 +30,7 @@ function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'
     if (!picks.has(from) && picks.has(to)) renames.set(from, to)
   }
   const units = faction.units ?? []
-  const unitIds = new Set(units.map((unit) => unit.id))
+  const unitIds = new Set(units.map((datasheet) => datasheet.id))
   const ids = new Map<string, { id: string; name?: string }>()
   for (const { id, codexAlias } of units)
     if (codexAlias && !unitIds.has(codexAlias)) ids.set(codexAlias, { id })
@@ -44,7 +44,7 @@ function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'
     spellings: new Map([...picks].map((name) => [lettersOf(name), name])),
     ids,
     unitIds,
-    unitNames: new Set(units.map((unit) => unit.name)),
+    unitNames: new Set(units.map((datasheet) => datasheet.name)),
   }
 }
 

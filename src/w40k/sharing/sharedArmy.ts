@@ -1,13 +1,12 @@
 import { plainWords } from '@/basics/names'
 import { isBattleReady } from '@/w40k/data/missions'
-import type { EditionId } from '@/w40k/data/records'
-import { getFactionData } from '@/w40k/data/registry'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/w40k/lists/readers'
+import { asEdition, asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/w40k/lists/readers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { withFields } from '@/w40k/lists/transactions'
 
@@ -79,11 +78,11 @@ export function rosterToShared(
 
 /** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
 export function sharedArmyToRoster(army: SharedArmy): Roster {
-  const edition: EditionId = army.edition || '11e'
+  const edition = rosterEdition(army)
   const sheets = getFactionData(edition, army.faction)?.units ?? []
   const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
-  const kotc = edition === '11e' && army.gameType === 'kotc'
-  const patrol = edition === '11e' && army.gameType === PATROL_TYPE && Boolean(army.patrolId)
+  const kotc = isKotc(army)
+  const patrol = isPatrol(army) && Boolean(army.patrolId)
   return withFields<Roster>({
     id: `opp:${plainWords(army.name)}`,
     name: army.name,
@@ -139,7 +138,7 @@ const ARMY_CHECKS = new Map<string, Check>([
   ['listId', isText],
   ['order', isTexts],
   ['factionName', isText],
-  ['edition', (value) => value === '' || value === '10e' || value === '11e'],
+  ['edition', (value) => value === '' || asEdition(value) !== undefined],
   ['points', isNumber],
   ['limit', isNumber],
   ['gameType', isText],

@@ -2,16 +2,16 @@ import { distinctBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { shareCodexGame } from '@/w40k/data/codex'
-import { CORE_STRATAGEMS, CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems'
 import type { DatasheetAbility, EditionId, Enhancement, StatMod, Stratagem } from '@/w40k/data/records'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/registry'
 import { byTurnThenPhase } from '@/w40k/data/stratagems'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
-import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { modelAlloc, optKey } from '@/w40k/lists/loadout/composition'
 import { modelLoadouts } from '@/w40k/lists/loadout/instances'
 import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/summary'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { playOf } from '@/w40k/lists/play'
 import { canAttach } from '@/w40k/lists/rules/attachClauses'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
@@ -241,7 +241,7 @@ function extraRows(
   rows.push(...leaderSaveRows(leaderSaves, [...own.innate, ...rows]))
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
-    ...armyRuleRows(own.armyRules, unit, faction, rosterUnit !== undefined),
+    ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),
     ...choices,
     ...(round?.rows ?? []).map((row): ExtraRow => ({ ...row, kind: 'Active' })),
   )
@@ -269,7 +269,7 @@ const folded = (text: string | number | undefined) =>
   `${text ?? ''}`.replace(/\s+/g, ' ').trim().toLowerCase()
 
 /** Two detachments may print one stratagem. */
-export const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
+const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
   [name, cost, when, target, effect].map(folded).join('|'),
 )
 
@@ -278,10 +278,9 @@ export const distinctStratagems = (stratagems: readonly Stratagem[]): Stratagem[
 
 function coreStratagems({ input, fielded }: SheetPlace): Stratagem[] {
   const { edition, unit, roster } = input
-  const all = edition === '11e' ? CORE_STRATAGEMS : CORE_STRATAGEMS_10E
-  const barred: readonly string[] = isPatrol(roster) || unit.combatPatrol ? PATROL.barredCoreStratagems : []
-  return all
-    .filter(({ name, appliesTo }) => !barred.includes(name) && scopeApplies(appliesTo, fielded))
+  const gameType = unit.combatPatrol ? PATROL_TYPE : roster?.gameType
+  return playOf({ edition, gameType })
+    .coreStratagems.filter(({ appliesTo }) => scopeApplies(appliesTo, fielded))
     .sort(byTurnThenPhase)
 }
 

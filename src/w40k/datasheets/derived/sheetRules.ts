@@ -58,9 +58,13 @@ const SUPPORT_TEXT =
   'This Character unit can only be fielded attached to an eligible Bodyguard unit, and it can never fight as a separate unit.'
 
 /** Whom the character can lead stands on the card whether or not the data prints the ability. */
-function withTargets(unit: Datasheet, innate: DatasheetAbility[], canLead: LeadTargets): DatasheetAbility[] {
+function withTargets(
+  datasheet: Datasheet,
+  innate: DatasheetAbility[],
+  canLead: LeadTargets,
+): DatasheetAbility[] {
   if (!canLead.names.length && !canLead.phrases.length) return innate
-  const leads = unit.abilities.some((ability) => norm(ability.name) === 'leader')
+  const leads = datasheet.abilities.some((ability) => norm(ability.name) === 'leader')
   const rewritten = innate.map((ability) => {
     const { name, description } = ability
     if (norm(name) === 'leader') return { ...ability, description: leaderTextFor(description, canLead) }
@@ -68,7 +72,7 @@ function withTargets(unit: Datasheet, innate: DatasheetAbility[], canLead: LeadT
     return { ...ability, description: leaderTextFor(`${description}\n${LEADER_HEADING}`, canLead) }
   })
   if (rewritten.some((ability) => isAttachRow(ability.name))) return rewritten
-  const added = unit.support
+  const added = datasheet.support
     ? { name: 'Support', description: leaderTextFor(`${SUPPORT_TEXT}\n${LEADER_HEADING}`, canLead) }
     : { name: 'Leader', description: leaderTextFor('', canLead) }
   return [...rewritten, added]

@@ -112,9 +112,9 @@ export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
   const found = new Map<string, SpawnedUnitRef>()
   const add = ({ relation, to }: SpawnLink, source: SpawnSource) => {
     const key = `${edition}:${to.factionId}/${to.unitId}`
-    const data = getUnit(edition, to.factionId, to.unitId)
-    if (!data) return
-    const ref = found.get(key) ?? { key, edition, ...to, data, relation, sources: [] }
+    const datasheet = getUnit(edition, to.factionId, to.unitId)
+    if (!datasheet) return
+    const ref = found.get(key) ?? { key, edition, ...to, data: datasheet, relation, sources: [] }
     found.set(key, ref)
     addSource(ref.sources, source)
   }

@@ -38,7 +38,7 @@ import type { RoundEffects } from './roundEffects'
 // ---- Keywords that detachment rules give to the unit's weapons ----
 
 const vocabularyOf = memoByRecord((faction: Faction): string[] => [
-  ...new Set(faction.units.flatMap((unit) => [...cardKeywords(unit), ...modelWords(unit)])),
+  ...new Set(faction.units.flatMap((datasheet) => [...cardKeywords(datasheet), ...modelWords(datasheet)])),
 ])
 
 const modelWords = ({ modelKeywords = [] }: { modelKeywords?: { keyword: string }[] }) =>
@@ -101,14 +101,16 @@ const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
   name: bearerRowName(weapon.name, tag),
 })
 
+interface FieldedWeapons {
+  place: SheetPlace
+  carried: ReadonlyMap<string, number> | undefined
+  /** Names of the weapons that the Enhancement grants, in lower case. */
+  granted: ReadonlySet<string>
+  buffer: WeaponBuffer
+}
+
 /** Sets apart the copies of the Enhancement's bearer where they have other characteristics. */
-function splitForBearer(
-  rows: readonly Row[],
-  place: SheetPlace,
-  carried: ReadonlyMap<string, number> | undefined,
-  granted: ReadonlySet<string>,
-  buffer: WeaponBuffer,
-): Row[] {
+function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer }: FieldedWeapons): Row[] {
   const { unit, rosterUnit } = place.input
   const bearer = bearerLoadout(unit, rosterUnit)
   if (!bearer) return [...rows]
@@ -130,11 +132,7 @@ function splitForBearer(
 }
 
 /** Sets apart the one copy that an Enhancement or a weapon modification changes. */
-function splitForPick(
-  rows: readonly Row[],
-  place: SheetPlace,
-  carried: ReadonlyMap<string, number> | undefined,
-): Row[] {
+function splitForPick(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
   const picked = pickedWeapon(place.asked)
   if (!picked) return [...rows]
   const split = rows.flatMap((row): Row[] => {
@@ -165,8 +163,7 @@ function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapo
 function underChoices(
   buffed: BuffedWeapon,
   listed: WeaponProfile,
-  choices: readonly StatMod[],
-  edition: SheetPlace['input']['edition'],
+  { choices, edition }: { choices: readonly StatMod[]; edition: SheetPlace['input']['edition'] },
 ): BuffedWeapon {
   let { weapon } = buffed
   const boosts = { ...buffed.boosts }
@@ -184,7 +181,7 @@ function underChoices(
     }
   }
   if (!changed.size) return buffed
-  const { values } = boundMoved(weapon, listed, changed, boosts, edition)
+  const { values } = boundMoved({ values: weapon, printed: listed, changed, boosts, edition })
   const told = [...sources].filter(([, keys]) => [...keys].some((key) => values[key] !== buffed.weapon[key]))
   return {
     weapon: values,
@@ -218,6 +215,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   const granted = new Set(grantedWeapons.map((weapon) => weapon.name.toLowerCase()))
   const isGranted = (name: string) => granted.has(name.toLowerCase())
   const buffer = weaponBuffer({ ...asked, keywords: true })
+  const fieldedWeapons = { place, carried, granted, buffer }
 
   const added = (kind: WeaponKind): string[] => [
     ...(inputs.round?.weaponKeywords ?? [])
@@ -248,7 +246,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
         const weapon = withKeywords(printed, more)
         return { weapon, base: weapon }
       })
-    return splitForPick(splitForBearer(byBaseName(rows), place, carried, granted, buffer), place, carried)
+    return splitForPick(splitForBearer(byBaseName(rows), fieldedWeapons), fieldedWeapons)
   }
   const ranged = rowsOf('ranged')
   const melee = rowsOf('melee')
@@ -279,7 +277,8 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
       const copies = usual?.(weapon.name) ?? 1
       return copies > 1 ? copies : undefined
     },
-    buffWeapon: (weapon) => underChoices(underTwist(ofList(weapon), inputs.twist), weapon, choices, edition),
+    buffWeapon: (weapon) =>
+      underChoices(underTwist(ofList(weapon), inputs.twist), weapon, { choices, edition }),
   }
 }
 

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
+import { detachmentPicking } from '../play'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
-import { detachmentPicking, isKotcSizeName, kotcAddBar, kotcIssues } from './kotc'
+import { isKotcSizeName } from './kotc'
+import { kotcAddBar } from './kotcAddBar'
+import { kotcIssues } from './kotcIssues'
 
 const tough = (name: string, T: string, keywords: string[] = [], abilities: DatasheetAbility[] = []) =>
   sheet(name, keywords, {

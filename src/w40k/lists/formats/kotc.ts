@@ -1,19 +1,13 @@
-import { tg } from '@/i18n/content'
-import { tr, trk } from '@/i18n/tr'
-import type { Datasheet } from '@/w40k/data/records'
-import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import type { Roster, RosterUnit, ValidationIssue } from '../records'
-import { clusterByAttachment, unitData } from '../rules/attachment'
-import { error, once, shown, warning } from '../rules/findings'
-import { fieldedDatasheet } from '../rules/muster'
-import { hasRole } from '../rules/roles'
-import { isCharacterUpgraded } from '../rules/warlord'
-import { isPatrol } from './patrolLists'
-import { builtToughness, LIST_TIME, printedToughness, type ToughnessOptions } from './toughness'
+import { trk } from '@/i18n/tr'
+import type { EditionId } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { PlayRules } from '../editions/records'
+import type { Roster } from '../records'
 
 export const KOTC_TYPE = 'kotc'
 
 export const KOTC = {
+  edition: '11e' as EditionId,
   name: trk('King of the Colosseum'),
   short: 'KotC',
   points: 600,
@@ -39,279 +33,17 @@ export const KOTC = {
 
 export type KotcRules = typeof KOTC
 
-type Format = Pick<Roster, 'gameType' | 'edition'>
+export const isKotc = (roster: Pick<Roster, 'gameType' | 'edition'> | null | undefined): boolean =>
+  roster?.gameType === KOTC_TYPE && rosterEdition(roster) === KOTC.edition
 
-/** The format belongs to the 11th edition. */
-export const isKotc = (roster: Format | null | undefined): boolean =>
-  roster?.gameType === KOTC_TYPE && rosterEdition(roster) === '11e'
+/** The rules of an edition as the format plays them. */
+export const kotcRules = (rules: PlayRules): PlayRules => ({
+  ...rules,
+  format: KOTC,
+  detachments: { single: true, showDp: true },
+  sizes: rules.sizes.map((size) => ({ ...size, other: KOTC.copies, battleline: KOTC.battlelineCopies })),
+})
 
-export const KOTC_SIZE_RE = /^\s*(?:king of the colosseum|kotc)\b/i
+const KOTC_SIZE_RE = /^\s*(?:king of the colosseum|kotc)\b/i
 
 export const isKotcSizeName = (text: string | undefined): boolean => KOTC_SIZE_RE.test(text ?? '')
-
-export interface DetachmentPicking {
-  /** A choice replaces the chosen detachment. */
-  single: boolean
-  showDp: boolean
-  fixed?: true
-}
-
-export function detachmentPicking(roster: Format): DetachmentPicking {
-  if (roster.edition === '10e') return { single: true, showDp: false }
-  if (isPatrol(roster)) return { single: true, showDp: false, fixed: true }
-  return { single: isKotc(roster), showDp: true }
-}
-
-// ---- Readings of a list ----
-
-const isEpicHero = (datasheet: Datasheet | undefined) => hasRole(datasheet, 'Epic Hero')
-
-const isCharacter = (roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): boolean =>
-  Boolean(datasheet?.keywords.includes('Character')) ||
-  isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
-
-export interface InfantryReadings {
-  /** Infantry units as the format counts them. */
-  units: number
-  notCharacters: number
-  notWarlord: number
-}
-
-export function infantryReadings(roster: Roster, rules: KotcRules = KOTC): InfantryReadings {
-  const infantry = new Map<RosterUnit, { character: boolean }>()
-  for (const unit of roster.units) {
-    const datasheet = fieldedDatasheet(roster, unit)
-    if (datasheet?.keywords.includes('Infantry')) {
-      infantry.set(unit, { character: isCharacter(roster, unit, datasheet) })
-    }
-  }
-  const counts = (unit: RosterUnit) => {
-    const reading = infantry.get(unit)
-    return reading !== undefined && (rules.infantryCharactersCount || !reading.character)
-  }
-  const groups = rules.infantryAttachedOnce
-    ? clusterByAttachment(roster, roster.units)
-    : roster.units.map((unit) => [unit])
-  const found = [...infantry]
-  return {
-    units: groups.filter((group) => group.some(counts)).length,
-    notCharacters: found.filter(([, { character }]) => !character).length,
-    notWarlord: found.filter(([unit]) => !unit.warlord).length,
-  }
-}
-
-const offers = new Map<string, { infantry: boolean; character: boolean }>()
-
-const allows = (datasheet: Datasheet, rules: KotcRules) =>
-  (rules.epicHeroes || !isEpicHero(datasheet)) && printedToughness(datasheet) <= rules.maxToughness
-
-/** Whether the faction has any Infantry, and any Character, that the format allows. */
-function factionOffers(roster: Roster, rules: KotcRules) {
-  const key = [rosterEdition(roster), roster.factionId, rules.maxToughness, rules.epicHeroes].join('|')
-  let offer = offers.get(key)
-  if (!offer) {
-    const faction = rosterFaction(roster)
-    const allowed = (faction?.units ?? []).filter((datasheet) => allows(datasheet, rules))
-    offer = {
-      infantry: allowed.some((datasheet) => datasheet.keywords.includes('Infantry')),
-      character: allowed.some((datasheet) => datasheet.keywords.includes('Character')),
-    }
-    offers.set(key, offer)
-  }
-  return offer
-}
-
-// ---- Findings ----
-
-const nameList = (names: readonly string[]) => shown(once(names))
-
-function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): ValidationIssue[] {
-  if (detachmentNames.length <= rules.detachments) return []
-  const names = detachmentNames.map(tg)
-  return [
-    error(
-      'kotc-detachments',
-      tr('One Detachment only'),
-      names.length === 2
-        ? tr(
-            '{a} and {b} are both selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
-            { a: names[0], b: names[1] },
-          )
-        : tr(
-            '{join} are all selected. King of the Colosseum takes one Detachment, at any Detachment Point cost.',
-            { join: names.join(' & ') },
-          ),
-    ),
-  ]
-}
-
-function toughnessIssues(
-  roster: Roster,
-  rules: KotcRules,
-  toughness: ToughnessOptions,
-  alliedNote: string,
-): ValidationIssue[] {
-  const max = rules.maxToughness
-  const readings = roster.units
-    .filter((unit) => unitData(roster, unit))
-    .map((unit) => ({ unit, ...builtToughness(roster, unit, toughness) }))
-  const issues: ValidationIssue[] = []
-  for (const { unit, printed, built, sources } of readings) {
-    if (Math.max(printed, built) <= max) continue
-    const onCard = printed > max
-    issues.push(
-      error(
-        `kotc-toughness-${onCard ? '' : 'built-'}${unit.uid}`,
-        tr('{unit} has Toughness {t}; the most allowed is {max}', {
-          unit: tg(unit.name),
-          t: onCard ? printed : built,
-          max,
-        }),
-        onCard
-          ? tr('King of the Colosseum allows no datasheet above Toughness {max}.', { max })
-          : tr(
-              'Raised from {printed} by {source} while the list is built. A Toughness raised once the battle has begun is allowed.',
-              { printed, source: nameList(sources) },
-            ),
-      ),
-    )
-  }
-  const atMax = readings.filter((reading) => reading.printed === max)
-  if (atMax.length > rules.toughness9Units) {
-    issues.push(
-      error(
-        'kotc-toughness-units',
-        tr('Only one Toughness {t} unit: {units}', {
-          t: max,
-          units: atMax.map(({ unit }) => tg(unit.name)).join(', '),
-        }),
-        tr(
-          'King of the Colosseum allows one Toughness {t} unit. Each copy and each Dedicated Transport counts.',
-          { t: max },
-        ) + alliedNote,
-      ),
-    )
-  }
-  const raised = readings.filter((reading) => reading.printed < max && reading.built === max)
-  if (atMax.length + raised.length <= rules.toughness9Units) return issues
-  for (const reading of raised) {
-    const others = [...atMax, ...raised.filter((other) => other !== reading)].map(({ unit }) => unit.name)
-    issues.push(
-      warning(
-        `kotc-toughness-raised-${reading.unit.uid}`,
-        tr('{unit} reaches Toughness {t} with {source}; it may count as your Toughness {t} unit', {
-          unit: tg(reading.unit.name),
-          t: max,
-          source: nameList(reading.sources),
-        }),
-        tr(
-          'Play On Tabletop has not ruled on a unit raised to Toughness {t} while the list is built. {others} already counts as one.',
-          { t: max, others: nameList(others) },
-        ),
-      ),
-    )
-  }
-  return issues
-}
-
-function characterIssue(roster: Roster, rules: KotcRules, alliedNote: string): ValidationIssue[] {
-  const found = roster.units.some((unit) => {
-    const datasheet = unitData(roster, unit)
-    return datasheet && isCharacter(roster, unit, datasheet) && allows(datasheet, rules)
-  })
-  if (!rules.characterWarlord || found) return []
-  const detail = factionOffers(roster, rules).character
-    ? tr('King of the Colosseum asks for a Character unit, chosen as the Warlord.')
-    : tr(
-        'King of the Colosseum asks for a Character unit, chosen as the Warlord, and {faction} has none it allows.',
-        { faction: tg(roster.factionName) },
-      )
-  return [error('kotc-character', tr('The army needs a Character to be its Warlord'), detail + alliedNote)]
-}
-
-function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): ValidationIssue[] {
-  const { units, notCharacters, notWarlord } = infantryReadings(roster, rules)
-  if (units < rules.infantryUnits) {
-    const detail = factionOffers(roster, rules).infantry
-      ? tr('Characters count, and a Leader with the unit it leads counts as one unit.')
-      : tr(
-          'Characters count, and a Leader with the unit it leads counts as one unit. {faction} has no Infantry datasheet King of the Colosseum allows.',
-          { faction: tg(roster.factionName) },
-        )
-    return [
-      error(
-        'kotc-infantry',
-        tr('The army needs two Infantry units ({n} now)', { n: units }),
-        detail + alliedNote,
-      ),
-    ]
-  }
-  if (Math.min(notCharacters, notWarlord) >= rules.infantryUnits) return []
-  return [
-    warning(
-      'kotc-infantry-strict',
-      tr('Some events still ask for two Infantry units that are not Characters'),
-      tr(
-        'This army has {n}. Play On Tabletop’s page lets Characters count towards the two, so the list is legal there; check what your event asks for.',
-        { n: notCharacters },
-      ) + alliedNote,
-    ),
-  ]
-}
-
-export function kotcIssues(
-  roster: Roster,
-  rules: KotcRules = KOTC,
-  toughness: ToughnessOptions = LIST_TIME,
-): ValidationIssue[] {
-  if (!isKotc(roster)) return []
-  const allied = roster.units.some((unit) => unit.alliedFactionId)
-  const alliedNote = allied ? ` ${tr('Allied units count too.')}` : ''
-  const heroes = rules.epicHeroes ? [] : roster.units.filter((unit) => isEpicHero(unitData(roster, unit)))
-  const issues = detachmentIssues(roster, rules)
-  if (heroes.length) {
-    issues.push(
-      error(
-        'kotc-epic-hero',
-        tr('Epic Heroes cannot be taken in King of the Colosseum'),
-        nameList(heroes.map((unit) => unit.name)),
-      ),
-    )
-  }
-  issues.push(...toughnessIssues(roster, rules, toughness, alliedNote))
-  if (!roster.units.length) return issues
-  return [
-    ...issues,
-    ...characterIssue(roster, rules, alliedNote),
-    ...infantryIssue(roster, rules, alliedNote),
-  ]
-}
-
-// ---- Adding a unit ----
-
-export interface AddBar {
-  atMax: true
-  /** The format never allows the datasheet. */
-  barred?: true
-  label: string
-}
-
-export function kotcAddBar(
-  roster: Roster,
-  datasheet: Datasheet,
-  rules: KotcRules = KOTC,
-): AddBar | undefined {
-  if (!isKotc(roster)) return undefined
-  if (!rules.epicHeroes && isEpicHero(datasheet)) {
-    return { atMax: true, barred: true, label: tr('Epic Hero, not in KotC') }
-  }
-  const t = printedToughness(datasheet)
-  if (t > rules.maxToughness) {
-    return { atMax: true, barred: true, label: tr('Toughness {t}, not in KotC', { t }) }
-  }
-  if (t < rules.maxToughness) return undefined
-  const taken = roster.units.filter((unit) => printedToughness(unitData(roster, unit)) === t)
-  return taken.length >= rules.toughness9Units
-    ? { atMax: true, label: tr('T{t} unit taken', { t }) }
-    : undefined
-}

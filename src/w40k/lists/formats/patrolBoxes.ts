@@ -34,15 +34,20 @@ export interface CombatPatrol {
 
 type WeaponRow = [a: string, skill: string, s: string, ap: string, d: string, ...keywords: string[]]
 
-const weapon = (
-  name: string,
-  kind: WeaponProfile['kind'],
-  range: string,
-  [a, skill, s, ap, d, ...keywords]: WeaponRow,
-): WeaponProfile => ({ name, kind, range, a, skill, s, ap, d, keywords })
+const attacks = ([a, skill, s, ap, d, ...keywords]: WeaponRow) => ({ a, skill, s, ap, d, keywords })
 
-const ranged = (name: string, range: string, ...row: WeaponRow) => weapon(name, 'ranged', range, row)
-const melee = (name: string, ...row: WeaponRow) => weapon(name, 'melee', 'Melee', row)
+const ranged = (name: string, range: string, ...row: WeaponRow): WeaponProfile => ({
+  name,
+  kind: 'ranged',
+  range,
+  ...attacks(row),
+})
+const melee = (name: string, ...row: WeaponRow): WeaponProfile => ({
+  name,
+  kind: 'melee',
+  range: 'Melee',
+  ...attacks(row),
+})
 
 type ProfileRow = [M: string, T: string, Sv: string, W: string, Ld: string, OC: string, base: string]
 

@@ -1,17 +1,17 @@
-import { foldName, lowerKey } from '@/basics/names'
-import { tr, trk } from '@/i18n/tr'
-import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import { trk } from '@/i18n/tr'
+import type { Datasheet, EditionId, Enhancement } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import type { Roster, RosterUnit, ValidationIssue } from '../records'
-import { error, warning } from '../rules/findings'
-import { type CombatPatrol, PATROL_TYPE, patrolById, patrolsFor, patrolUnits } from './patrols'
+import type { PlayRules } from '../editions/records'
+import type { Roster, RosterUnit } from '../records'
+import { type CombatPatrol, PATROL_TYPE, patrolById, patrolUnits } from './patrols'
 
 export const PATROL = {
+  edition: '11e' as EditionId,
   name: trk('Combat Patrol'),
   points: 500,
   /** How many of the box's Enhancements a list carries. */
   enhancements: 1,
-  barredCoreStratagems: ['Crushing Impact', 'Explosives', 'Rapid Ingress'],
+  barredCoreStratagems: ['Crushing Impact', 'Explosives', 'Rapid Ingress'] as readonly string[],
   /** The terrain layout for a D6 roll. */
   layoutFor: (roll: number): 'A' | 'B' | 'C' => (roll <= 2 ? 'A' : roll <= 4 ? 'B' : 'C'),
   battleRounds: 5,
@@ -22,29 +22,31 @@ export const PATROL = {
   battleReady: 10,
 } as const
 
-type Format = Pick<Roster, 'gameType' | 'edition'>
+export const isPatrol = (roster: Pick<Roster, 'gameType' | 'edition'> | null | undefined): boolean =>
+  roster?.gameType === PATROL_TYPE && rosterEdition(roster) === PATROL.edition
 
-/** Boxed forces are played in the 11th edition only. */
-export const isPatrol = (roster: Format | null | undefined): boolean =>
-  roster?.gameType === PATROL_TYPE && rosterEdition(roster) === '11e'
+/** The rules of an edition as boxed forces play them. */
+export const patrolRules = (rules: PlayRules): PlayRules => ({
+  ...rules,
+  format: PATROL,
+  units: 'fixed',
+  detachments: { single: true, showDp: false, fixed: true },
+  sizes: rules.sizes.map((size) => ({ ...size, enhancements: PATROL.enhancements })),
+  coreStratagems: rules.coreStratagems.filter(({ name }) => !PATROL.barredCoreStratagems.includes(name)),
+})
 
 export const rosterPatrol = (roster: Roster): CombatPatrol | undefined =>
-  isPatrol(roster) ? patrolById('11e', roster.patrolId) : undefined
+  isPatrol(roster) ? patrolById(PATROL.edition, roster.patrolId) : undefined
 
 export const rosterPatrolUnits = (roster: Roster): Datasheet[] => patrolUnits(rosterPatrol(roster))
 
 export const patrolEnhancements = (roster: Roster): Enhancement[] =>
   rosterPatrol(roster)?.detachment.enhancements ?? []
 
-export function patrolSizeLine(roster: Roster): string {
-  const box = rosterPatrol(roster)
-  return box ? `${PATROL.name}: ${box.name}` : PATROL.name
-}
-
 // ---- A list as its box ----
 
 export function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
-  const names = new Map(patrolUnits(box).map((sheet) => [sheet.id, sheet.name]))
+  const names = new Map(patrolUnits(box).map((datasheet) => [datasheet.id, datasheet.name]))
   const units: RosterUnit[] = []
   for (const { unitId, count } of box.box) {
     const name = names.get(unitId)
@@ -85,7 +87,7 @@ export function patrolRosterTx(roster: Roster, box: CombatPatrol, newUid: () => 
   const { disposition: _, dispositionAuto: __, ...kept } = roster
   return {
     ...kept,
-    edition: '11e',
+    edition: box.edition,
     factionId: box.factionId,
     gameType: PATROL_TYPE,
     patrolId: box.id,
@@ -135,118 +137,4 @@ export function patrolEditAllowed(before: Roster, after: Roster): boolean {
   if (isPatrol(before) !== isPatrol(after)) return false
   if (boxSignature(before) === boxSignature(after)) return true
   return before.patrolId === after.patrolId && matchesBox(after)
-}
-
-// ---- Findings ----
-
-export function patrolIssues(roster: Roster): ValidationIssue[] {
-  if (!isPatrol(roster)) return []
-  const box = rosterPatrol(roster)
-  if (!box) {
-    const message = tr('This Combat Patrol is not in this version of Quorvel. Update the app to play it.')
-    return [error('patrol-unknown', message)]
-  }
-  const issues: ValidationIssue[] = []
-  if (!matchesBox(roster)) {
-    issues.push(
-      error(
-        'patrol-box',
-        tr('This Combat Patrol has changed since this list was made.'),
-        tr('Rebuild it from the box to play it.'),
-      ),
-    )
-  }
-  const offered = new Set(patrolEnhancements(roster).map((item) => item.name))
-  const carriers = roster.units.filter((unit) => unit.enhancementName)
-  for (const { uid, name, enhancementName: enhancement = '' } of carriers) {
-    if (offered.has(enhancement)) continue
-    issues.push(
-      error(
-        `patrol-enh-${uid}`,
-        tr("{enhancement} is not one of this Combat Patrol's Enhancements.", { enhancement }),
-        name,
-      ),
-    )
-  }
-  if (carriers.length > PATROL.enhancements) {
-    issues.push(
-      error(
-        'patrol-enh-count',
-        tr('A Combat Patrol plays one of its two Enhancements.'),
-        carriers.map((unit) => `${unit.name}: ${unit.enhancementName}`).join(', '),
-      ),
-    )
-  }
-  if (!roster.units.some((unit) => unit.warlord)) {
-    issues.push(
-      warning('no-warlord', tr('No Warlord chosen'), tr('Designate one Character as your Warlord.')),
-    )
-  }
-  return issues
-}
-
-// ---- Pasted lists ----
-
-/** "Combat Patrol: name" or "Combat Patrol (name)"; a points size in brackets names no box. */
-export const PATROL_LINE_RE =
-  /^\s*combat patrol\s*(?::\s*(\S.*?)\s*$|\(\s*([^\d\s)](?:[^)]*[^\s)])?)\s*\)\s*$)/i
-
-export function patrolFromLine(line: string | undefined, factionId?: string): CombatPatrol | undefined {
-  const match = PATROL_LINE_RE.exec(line ?? '')
-  const wanted = foldName(match?.[1] ?? match?.[2] ?? '')
-  if (!wanted) return undefined
-  return patrolsFor('11e', factionId).find((box) =>
-    [box.name, ...Object.values(box.names ?? {})].some((name) => foldName(name) === wanted),
-  )
-}
-
-export interface PatrolPick {
-  unitId: string
-  enhancement?: string
-  warlord?: true
-}
-
-const BULLET = /^\s*[•▪◦·‣+-]?\s*/
-const WARLORD_HEADER = /^warlord *: *(?:[a-z]+\d+: *)?(.+)$/
-const ENHANCEMENT_LINE = /^(?:enhancements?|e) *: *(.+?)(?: *\([^()]*\))?$/
-const WARLORD_MARK = /(?:^|, *)warlord[:.]?$/
-const NO_UNIT_LINE = /^(?:attached|faction|detachment|battle size|combat patrol)\b/
-
-/** Which of the box's units a pasted text names, and what it gives them. */
-export function readPatrolPicks(text: string, box: CombatPatrol): PatrolPick[] {
-  // The longest name first, so that a name within another does not take its line.
-  const sheets = patrolUnits(box)
-    .map((sheet) => ({ unitId: sheet.id, name: lowerKey(sheet.name) }))
-    .sort((a, b) => b.name.length - a.name.length)
-  const sheetIn = (line: string) => sheets.find((sheet) => line.includes(sheet.name))
-  const enhancements = new Map(
-    (box.detachment.enhancements ?? []).map((item) => [lowerKey(item.name), item.name]),
-  )
-  const picks: PatrolPick[] = []
-  let warlordText = ''
-  for (const raw of text.replace(/\r/g, '').split('\n')) {
-    const line = lowerKey(raw.replace(BULLET, ''))
-    if (!line) continue
-    const header = WARLORD_HEADER.exec(line)
-    if (header) {
-      warlordText = header[1] ?? ''
-      continue
-    }
-    const latest = picks.at(-1)
-    const given = ENHANCEMENT_LINE.exec(line)
-    if (given) {
-      const enhancement = enhancements.get(given[1] ?? '')
-      if (enhancement && latest) latest.enhancement = enhancement
-      continue
-    }
-    const sheet = sheetIn(line)
-    const marked = WARLORD_MARK.test(line)
-    if (sheet && !NO_UNIT_LINE.test(line))
-      picks.push({ unitId: sheet.unitId, ...(marked && { warlord: true }) })
-    else if (!sheet && marked && latest) latest.warlord = true
-  }
-  const lord = warlordText && sheetIn(warlordText)
-  const named = lord && picks.find((pick) => pick.unitId === lord.unitId)
-  if (named) named.warlord = true
-  return picks
 }

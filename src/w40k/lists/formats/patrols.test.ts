@@ -2,14 +2,8 @@ import { expect, test } from 'vitest'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 import type { Roster } from '../records'
 import { army } from '../rules/testing'
-import {
-  matchesBox,
-  patrolEditAllowed,
-  patrolFromLine,
-  patrolIssues,
-  patrolRosterTx,
-  readPatrolPicks,
-} from './patrolLists'
+import { patrolIssues } from './patrolIssues'
+import { matchesBox, patrolEditAllowed, patrolRosterTx } from './patrolLists'
 import {
   installCombatPatrols,
   offeredDetachments,
@@ -20,6 +14,7 @@ import {
   patrolUnit,
   patrolUnits,
 } from './patrols'
+import { patrolFromLine, readPatrolPicks } from './patrolText'
 
 const box = patrolById('11e', 'dusk-wardens')!
 const [warden, immortals, blades] = box.box.map((entry) => entry.unitId) as [string, string, string]

@@ -10,30 +10,17 @@ export type { CombatPatrol } from './patrolBoxes'
 /** The `gameType` of Combat Patrol lists. */
 export const PATROL_TYPE = 'combat-patrol'
 
-export interface CombatPatrolFile {
-  edition: EditionId
-  patrols: readonly CombatPatrol[]
+const boxesById = new Map(PATROL_BOXES.map((box) => [box.id, box]))
+
+export const patrolsFor = (edition: EditionId, factionId?: string): CombatPatrol[] =>
+  PATROL_BOXES.filter(
+    (box) => box.edition === edition && (factionId === undefined || box.factionId === factionId),
+  )
+
+export function patrolById(edition: EditionId, boxId: string | undefined): CombatPatrol | undefined {
+  const box = boxId === undefined ? undefined : boxesById.get(boxId)
+  return box?.edition === edition ? box : undefined
 }
-
-const ELEVENTH: CombatPatrolFile = {
-  edition: '11e',
-  patrols: PATROL_BOXES.filter((box) => box.edition === '11e'),
-}
-
-export const combatPatrolFile = (edition: EditionId): CombatPatrolFile | undefined =>
-  edition === '11e' ? ELEVENTH : undefined
-
-// ---- Boxes ----
-
-const boxesById = new Map(ELEVENTH.patrols.map((box) => [box.id, box]))
-
-export function patrolsFor(edition: EditionId, factionId?: string): CombatPatrol[] {
-  const boxes = combatPatrolFile(edition)?.patrols ?? []
-  return boxes.filter((box) => factionId === undefined || box.factionId === factionId)
-}
-
-export const patrolById = (edition: EditionId, boxId: string | undefined): CombatPatrol | undefined =>
-  edition === '11e' && boxId ? boxesById.get(boxId) : undefined
 
 export function patrolForDetachment(
   edition: EditionId,
@@ -56,8 +43,6 @@ export function patrolInSelection(
   }
   return undefined
 }
-
-export const isPatrolDetachment = (detachment: Detachment): boolean => Boolean(detachment.combatPatrol)
 
 /** The detachments that a list may choose: its box's, or all that belong to no box. */
 export function offeredDetachments(
@@ -120,19 +105,19 @@ const PREFIXES: readonly (readonly [prefix: string, edition: EditionId])[] = [
   ['patrol10:', '10e'],
 ]
 
-export const patrolEditionOfId = (unitId: string): EditionId | undefined =>
+const patrolEditionOfId = (unitId: string): EditionId | undefined =>
   PREFIXES.find(([prefix]) => unitId.startsWith(prefix))?.[1]
 
-export const isPatrolUnitId = (unitId: string): boolean => patrolEditionOfId(unitId) !== undefined
+const isPatrolUnitId = (unitId: string): boolean => patrolEditionOfId(unitId) !== undefined
 
 /** A box's datasheets, with the texts of the faction's army rules filled in. */
 const installedUnits = memoByRecord((box: CombatPatrol): Datasheet[] => {
   const rules = currentRules(getFactionData(box.edition, box.factionId))
   const played = new Set(box.factionAbilities.flatMap(({ rule }) => (rule ? [foldName(rule)] : [])))
-  return box.units.map((sheet) => ({
-    ...sheet,
+  return box.units.map((datasheet) => ({
+    ...datasheet,
     combatPatrol: box.id,
-    abilities: sheet.abilities.map((ability) => {
+    abilities: datasheet.abilities.map((ability) => {
       if (ability.description || !played.has(foldName(ability.name))) return ability
       return { ...ability, description: ruleNamed(rules, ability.name)?.description ?? '' }
     }),
@@ -140,16 +125,16 @@ const installedUnits = memoByRecord((box: CombatPatrol): Datasheet[] => {
 })
 
 const boxOfUnit = new Map(
-  ELEVENTH.patrols.flatMap((box) => box.units.map((unit): [string, CombatPatrol] => [unit.id, box])),
+  PATROL_BOXES.flatMap((box) => box.units.map((datasheet): [string, CombatPatrol] => [datasheet.id, box])),
 )
 
-export const patrolOfUnit = (edition: EditionId, unitId: string): CombatPatrol | undefined =>
+const patrolOfUnit = (edition: EditionId, unitId: string): CombatPatrol | undefined =>
   edition === patrolEditionOfId(unitId) ? boxOfUnit.get(unitId) : undefined
 
 export const patrolUnits = (box: CombatPatrol | undefined): Datasheet[] => (box ? installedUnits(box) : [])
 
 export const patrolUnit = (edition: EditionId, unitId: string): Datasheet | undefined =>
-  patrolUnits(patrolOfUnit(edition, unitId)).find((unit) => unit.id === unitId)
+  patrolUnits(patrolOfUnit(edition, unitId)).find((datasheet) => datasheet.id === unitId)
 
 /** All datasheets of the box that holds this one. */
 export function patrolUnitPool(edition: EditionId, datasheet: Datasheet): Datasheet[] | undefined {
@@ -158,7 +143,7 @@ export function patrolUnitPool(edition: EditionId, datasheet: Datasheet): Datash
 }
 
 export const patrolMissionInfo = (missionName: string) =>
-  ELEVENTH.patrols.find((box) => box.mission.name === missionName)?.mission.info
+  PATROL_BOXES.find((box) => box.mission.name === missionName)?.mission.info
 
 providePatrols<CombatPatrol>({
   installInto: (faction) => installCombatPatrols(faction.edition, [faction]),

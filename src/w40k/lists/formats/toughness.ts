@@ -26,7 +26,7 @@ export interface ToughnessOptions {
 export const LIST_TIME: ToughnessOptions = { leaders: true, ownRules: false, rulesOfPlay: false }
 
 /** The first number of a printed characteristic; 0 without one. */
-export const toughnessOf = (printed: string): number => Number(/\d+/.exec(printed)?.[0] ?? 0)
+const toughnessOf = (printed: string): number => Number(/\d+/.exec(printed)?.[0] ?? 0)
 
 /** The highest Toughness of the unit's own profiles; those with a `ref` are shown for reference only. */
 export const printedToughness = (datasheet: Datasheet | undefined): number =>
@@ -47,13 +47,14 @@ function familyFor(roster: Roster, unit: RosterUnit, options: ToughnessOptions):
   return { ...family, conferred: counts ? family?.conferred : [] }
 }
 
+interface BuiltUnit {
+  unit: RosterUnit
+  datasheet: Datasheet
+  family: FamilyContext
+}
+
 /** Everything around the unit whose changes touch Toughness, by the names under which stat blocks note them. */
-function toughnessSources(
-  roster: Roster,
-  unit: RosterUnit,
-  datasheet: Datasheet,
-  family: FamilyContext,
-): Set<string> {
+function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit): Set<string> {
   const factionId = unit.alliedFactionId ?? roster.factionId
   const faction = getFactionData(rosterEdition(roster), factionId)
   const touches = (kind: EnhancementKind, name: string, detachment?: string) => {
@@ -103,7 +104,7 @@ export function builtToughness(
     notes = block.notes
   }
   if (reading.built > printed) {
-    const raising = toughnessSources(roster, unit, datasheet, family)
+    const raising = toughnessSources(roster, { unit, datasheet, family })
     const named = notes.filter((note) => raising.has(note))
     reading.sources = named.length ? named : notes
   }

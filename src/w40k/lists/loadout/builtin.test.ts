@@ -110,21 +110,13 @@ test('every datasheet of the built-in set can be edited, and read as lines and a
     const next = random(3)
     let comp = defaultComp(composition, size)
     for (const model of composition.models) {
-      comp = clampComp(composition, size, setCount(composition, size, comp, model.name, next(size + 2)))
+      comp = clampComp(composition, size, setCount({ composition, size, comp }, model.name, next(size + 2)))
       for (const group of model.weaponGroups) {
         const option = group.options[next(group.options.length)]
         if (!option || model.perModel) continue
         const n = comp.counts[model.name] ?? 0
-        const edited = setWeaponCount(
-          comp,
-          model.name,
-          group,
-          optKey(option),
-          next(n + 2),
-          n,
-          size,
-          composition,
-        )
+        const place = { model: model.name, group, key: optKey(option) }
+        const edited = setWeaponCount({ composition, size, comp }, place, next(n + 2))
         comp = deepFreeze(clampComp(composition, size, edited))
       }
     }

@@ -2,6 +2,7 @@ import { remember } from '@/basics/remember'
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import {
+  type ComposedUnit,
   capMax,
   capPicks,
   clampCap,
@@ -97,36 +98,28 @@ function settleRequirements(
 
 // ---- The choices of a whole model type ----
 
-interface UnitState {
-  composition: Composition
-  size: number
-  counts: Record<string, number>
-  /** Picks of all types, handled or still as saved. */
-  weapons: Record<string, Readonly<PickMap>>
-  inst: Record<string, readonly Readonly<PickMap>[]>
+/** The unit while it is clamped: the picks of its model types are handled, or still as saved. */
+interface UnitState extends ComposedUnit {
+  comp: {
+    counts: Record<string, number>
+    weapons: Record<string, Readonly<PickMap>>
+    inst: Record<string, readonly Readonly<PickMap>[]>
+  }
 }
 
-function clampWeapons(model: CompModel, models: number, saved: Readonly<PickMap>, state: UnitState): PickMap {
+function clampWeapons(model: CompModel, saved: Readonly<PickMap>, { composition, size, comp }: UnitState) {
+  const models = comp.counts[model.name] ?? 0
   const picks = dropUnmetRequirements(model, saved)
   const result: PickMap = {}
-  const weapons = { ...state.weapons, [model.name]: result }
-  const sharedRoom = (option: WeaponOption): number =>
-    optSharedRoom(
-      state.composition,
-      state.size,
-      state.counts,
-      weapons,
-      model.name,
-      optKey(option),
-      state.inst,
-    )
+  const unit = { composition, size, comp: { ...comp, weapons: { ...comp.weapons, [model.name]: result } } }
+  const sharedRoom = (option: WeaponOption): number => optSharedRoom(unit, model.name, optKey(option))
 
   for (const group of model.weaponGroups) {
     if (isPickOne(group)) {
       const capOf = (option: WeaponOption): number =>
         Math.max(
           0,
-          Math.min(effOptMax(option, state.size) ?? models, option.unitMax ?? UNLIMITED, sharedRoom(option)),
+          Math.min(effOptMax(option, size) ?? models, option.unitMax ?? UNLIMITED, sharedRoom(option)),
         )
       const [first, ...others] = group.options
       if (!first) continue
@@ -170,22 +163,24 @@ function clampWeapons(model: CompModel, models: number, saved: Readonly<PickMap>
       left -= kept
       if (ranged) rangedLeft -= kept
     }
-    if (left === capacity) raiseToFloor(group, result, capacity, models, sharedRoom)
+    if (left === capacity) raiseToFloor(group, result, { models, capacity, roomOf: sharedRoom })
   }
   return result
 }
 
 // ---- The choices of one model ----
 
-/** What counts against each shared cap so far. */
-type Tally = Map<string, number>
+interface SharedCaps {
+  composition: Composition
+  size: number
+  /** What counts against each cap so far. */
+  tally: Map<string, number>
+}
 
 function clampInstance(
   model: CompModel,
   saved: Readonly<PickMap>,
-  composition: Composition,
-  size: number,
-  tally: Tally,
+  { composition, size, tally }: SharedCaps,
 ): PickMap {
   const picks = dropUnmetRequirements(model, saved)
   const caps = sharedCapsOf(composition)
@@ -256,7 +251,8 @@ function clampInstance(
       if (ranged) rangedLeft -= kept
     }
     if (left < capacity) continue
-    raiseToFloor(group, result, capacity, 1, (option) => Math.min(sharedRoom(option), crossRoom(option)))
+    const roomOf = (option: WeaponOption) => Math.min(sharedRoom(option), crossRoom(option))
+    raiseToFloor(group, result, { models: 1, capacity, roomOf })
     for (const option of group.options) cross(option, result[optKey(option)] ?? 0)
   }
   return result
@@ -309,12 +305,13 @@ export function clampComp(composition: Composition, size: number, comp: UnitComp
 
 function clampOnce(composition: Composition, size: number, comp: UnitComp): UnitComp {
   const saved = migrateSavedPicks(composition, comp)
-  const tally: Tally = new Map()
+  const tally = new Map<string, number>()
+  const caps: SharedCaps = { composition, size, tally }
   if (composition.singleModel) {
     const model = composition.models[0]
     if (!model) return { counts: {}, weapons: {} }
     const picks = settleRequirements(model, saved.weapons[model.name] ?? {}, (now) =>
-      clampInstance(model, now, composition, size, tally),
+      clampInstance(model, now, caps),
     )
     return { counts: { [model.name]: 1 }, weapons: { [model.name]: picks } }
   }
@@ -326,21 +323,22 @@ function clampOnce(composition: Composition, size: number, comp: UnitComp): Unit
       cap.models.reduce((sum, name) => sum + (counts[name] ?? 0), 0),
     )
   }
-  const state: UnitState = { composition, size, counts, weapons: { ...saved.weapons }, inst: {} }
+  const state: UnitState = { composition, size, comp: { counts, weapons: { ...saved.weapons }, inst: {} } }
+  const { comp: now } = state
   for (const model of composition.models) {
     const models = saved.inst?.[model.name]
-    if (model.perModel && models) state.inst[model.name] = models
-    else state.weapons[model.name] ??= foldInstances(models) ?? {}
+    if (model.perModel && models) now.inst[model.name] = models
+    else now.weapons[model.name] ??= foldInstances(models) ?? {}
   }
 
   const weapons: Record<string, PickMap> = {}
   const inst: Record<string, PickMap[]> = {}
   for (const model of composition.models) {
     const n = counts[model.name] ?? 0
-    const savedPicks = state.weapons[model.name] ?? {}
+    const savedPicks = now.weapons[model.name] ?? {}
     if (!model.weaponGroups.length || n <= 0) {
-      state.weapons[model.name] = {}
-      delete state.inst[model.name]
+      now.weapons[model.name] = {}
+      delete now.inst[model.name]
       continue
     }
     const count = (picks: Readonly<PickMap>): void => {
@@ -349,21 +347,19 @@ function clampOnce(composition: Composition, size: number, comp: UnitComp): Unit
       }
     }
     if (model.perModel) {
-      const savedModels = state.inst[model.name]
+      const savedModels = now.inst[model.name]
       const before = savedModels?.length ? savedModels : distributeToInstances(model, savedPicks, n)
       const list: PickMap[] = []
       for (let index = 0; index < n; index++) {
-        const picks = settleRequirements(model, before[index] ?? {}, (now) =>
-          clampInstance(model, now, composition, size, tally),
-        )
+        const picks = settleRequirements(model, before[index] ?? {}, (now) => clampInstance(model, now, caps))
         list.push(picks)
         count(picks)
       }
       inst[model.name] = list
-      state.inst[model.name] = list
+      now.inst[model.name] = list
     } else {
-      const picks = settleRequirements(model, savedPicks, (now) => clampWeapons(model, n, now, state))
-      state.weapons[model.name] = picks
+      const picks = settleRequirements(model, savedPicks, (held) => clampWeapons(model, held, state))
+      now.weapons[model.name] = picks
       if (Object.keys(picks).length) weapons[model.name] = picks
       count(picks)
     }
@@ -382,13 +378,14 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
   let reserve = 0
   for (const model of others) if (!model.beyondSize) reserve += effectiveMin(model, size)
 
+  const unit = { composition, size, comp: { ...saved, counts: wanted } }
   const counts: Record<string, number> = {}
   let total = 0
   for (const model of others) {
     const min = effectiveMin(model, size)
     if (!model.beyondSize) reserve -= min
     const room = model.beyondSize ? UNLIMITED : size - total - reserve
-    const max = effectiveMax(model, size, composition, wanted, saved.weapons, saved.inst)
+    const max = effectiveMax(model, unit)
     const n = Math.max(min, Math.min(wanted[model.name]!, max, room))
     counts[model.name] = n
     if (!model.beyondSize) total += n

@@ -79,8 +79,27 @@ export const foldOptionKey = (text: string): string => text.toLowerCase()
 // ---- Model counts ----
 
 type Counts = Readonly<Record<string, number>>
-type Weapons = Readonly<Record<string, Readonly<PickMap>>>
-type Instances = Readonly<Record<string, readonly Readonly<PickMap>[]>>
+
+/** What a unit has chosen, legal or not. */
+export interface Choices {
+  counts: Counts
+  weapons: Readonly<Record<string, Readonly<PickMap>>>
+  inst?: Readonly<Record<string, readonly Readonly<PickMap>[]>>
+}
+
+/** A unit of a size with what it has chosen from its composition. */
+export interface ComposedUnit {
+  composition: Composition
+  size: number
+  comp: Choices
+}
+
+/** An option in its group of a model type. */
+export interface OptionPlace {
+  model: string
+  group: WeaponGroup
+  key: string
+}
 
 function matches(rule: SizeRule, size: number): boolean {
   switch (rule.op) {
@@ -118,29 +137,20 @@ const fillName = remember((composition: Composition) => fillModel(composition)?.
 export const isFill = (composition: Composition, model: CompModel): boolean =>
   Boolean(model.fill) && fillName(composition) === model.name
 
-export function effectiveMax(
-  model: CompModel,
-  size: number,
-  composition?: Composition,
-  counts?: Counts,
-  weapons?: Weapons,
-  inst?: Instances,
-): number {
-  if (composition ? isFill(composition, model) : model.fill) return size
+/** How many models of the type the unit can field beside the others that it has. */
+export function effectiveMax(model: CompModel, { composition, size, comp }: ComposedUnit): number {
+  if (isFill(composition, model)) return size
   let max = applySizeRules(model.max ?? size, model.sizeRules, size)
-  if (composition && counts && model.groupKey) {
+  if (model.groupKey) {
     let room = model.groupMax ?? max
     for (const other of composition.models) {
-      if (other.groupKey === model.groupKey && other.name !== model.name) room -= counts[other.name] ?? 0
+      if (other.groupKey === model.groupKey && other.name !== model.name) room -= comp.counts[other.name] ?? 0
     }
     max = Math.min(max, room)
   }
-  if (composition) {
-    for (const cap of sharedCapsOf(composition)) {
-      if (!cap.models.includes(model.name)) continue
-      const used = capUsage(cap, model.name, undefined, counts ?? {}, weapons ?? {}, inst)
-      max = Math.min(max, capMax(cap, size) - used)
-    }
+  for (const cap of sharedCapsOf(composition)) {
+    if (!cap.models.includes(model.name)) continue
+    max = Math.min(max, capMax(cap, size) - capUsage(cap, comp, { model: model.name }))
   }
   return Math.max(0, max)
 }
@@ -176,13 +186,6 @@ export const isFixedPick = (group: WeaponGroup): boolean => isPickOne(group) && 
 export const groupPicks = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
   group.options.reduce((sum, option) => sum + (picks[optKey(option)] ?? 0), 0)
 
-export const unassignedInGroup = (
-  comp: UnitComp,
-  modelName: string,
-  group: WeaponGroup,
-  models: number,
-): number => groupCap(group, models) - groupPicks(group, comp.weapons[modelName] ?? {})
-
 export function effOptMax(option: WeaponOption, size: number): number | undefined {
   return option.optMax === undefined ? undefined : applySizeRules(option.optMax, option.sizeRules, size)
 }
@@ -193,26 +196,29 @@ export const isRangedOption = (option: WeaponOption): boolean =>
 export const rangedHeld = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
   group.options.reduce((sum, option) => sum + (isRangedOption(option) ? (picks[optKey(option)] ?? 0) : 0), 0)
 
-export function rangedRoom(
-  group: WeaponGroup,
-  picks: Readonly<PickMap>,
-  option: WeaponOption,
-  models = 1,
-): number {
-  if (group.rangedMax === undefined || !isRangedOption(option)) return Number.POSITIVE_INFINITY
-  return Math.max(0, group.rangedMax * models - rangedHeld(group, picks))
+/** How many more ranged weapons the group leaves to so many models. */
+export const rangedLeft = (group: WeaponGroup, picks: Readonly<PickMap>, models: number): number =>
+  group.rangedMax === undefined
+    ? Number.POSITIVE_INFINITY
+    : Math.max(0, group.rangedMax * models - rangedHeld(group, picks))
+
+/** How many more of the option the group's limit on ranged weapons leaves to one model. */
+export const rangedRoom = (group: WeaponGroup, picks: Readonly<PickMap>, option: WeaponOption): number =>
+  isRangedOption(option) ? rangedLeft(group, picks, 1) : Number.POSITIVE_INFINITY
+
+interface Floor {
+  models: number
+  /** The most picks that the group may hold. */
+  capacity: number
+  /** How many picks an option may have by the limits that reach beyond the group. */
+  roomOf?: (option: WeaponOption) => number
 }
 
-/**
- * Raises the group's picks, in place, to the least that `models` models must hold; `roomOf` tells how many picks an
- * option may have by the limits that reach beyond the group.
- */
+/** Raises the group's picks, in place, to the least that so many models must hold. */
 export function raiseToFloor(
   group: WeaponGroup,
   picks: PickMap,
-  capacity: number,
-  models: number,
-  roomOf: (option: WeaponOption) => number = () => Number.POSITIVE_INFINITY,
+  { models, capacity, roomOf = () => Number.POSITIVE_INFINITY }: Floor,
 ): void {
   const min = group.min ?? 0
   const floor = Math.min(group.kind === 'multi' ? min * models : min, capacity)
@@ -238,7 +244,7 @@ export function raiseToFloor(
         option.unitMax ?? Number.POSITIVE_INFINITY,
         roomOf(option),
       )
-      if (now >= cap || rangedRoom(group, picks, option, models) <= 0) continue
+      if (now >= cap || (isRangedOption(option) && rangedLeft(group, picks, models) <= 0)) continue
       picks[key] = now + 1
       total++
     }
@@ -260,7 +266,7 @@ export interface ResolvedCap {
   picks: readonly { model: string; keys: readonly string[] }[]
 }
 
-export function capContributorKeys(composition: Composition, entry: CapEntry): string[] {
+function capContributorKeys(composition: Composition, entry: CapEntry): string[] {
   const model = composition.models.find((candidate) => candidate.name === entry.model)
   const keys = (model?.weaponGroups ?? [])
     .filter((group) => entry.group === undefined || group.name === entry.group)
@@ -295,73 +301,49 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
   return sum
 }
 
-/** What counts against a cap apart from the asking type's count, or apart from the asking option's picks. */
+/** What counts against a cap, apart from the count of the given model type, or from the picks of its given option. */
 export function capUsage(
   cap: ResolvedCap,
-  modelName: string | undefined,
-  key: string | undefined,
-  counts: Counts,
-  weapons: Weapons,
-  inst?: Instances,
+  { counts, weapons, inst }: Choices,
+  { model, key }: { model?: string; key?: string } = {},
 ): number {
   let used = 0
-  for (const name of cap.models) if (key !== undefined || name !== modelName) used += counts[name] ?? 0
+  for (const name of cap.models) if (key !== undefined || name !== model) used += counts[name] ?? 0
   for (const entry of cap.picks) {
     const models = inst?.[entry.model]
     const maps = models?.length ? models : [weapons[entry.model] ?? {}]
     for (const counted of entry.keys) {
-      if (entry.model === modelName && counted === key) continue
+      if (entry.model === model && counted === key) continue
       for (const picks of maps) used += picks[counted] ?? 0
     }
   }
   return used
 }
 
-export function optSharedRoom(
-  composition: Composition,
-  size: number,
-  counts: Counts,
-  weapons: Weapons,
-  modelName: string,
-  key: string,
-  inst?: Instances,
-): number {
+/** How many picks of an option the shared caps leave to the models of a type. */
+export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: string, key: string): number {
   let room = Number.POSITIVE_INFINITY
   for (const cap of sharedCapsOf(composition)) {
-    if (!capCovers(cap, modelName, key)) continue
-    room = Math.min(room, capMax(cap, size) - capUsage(cap, modelName, key, counts, weapons, inst))
+    if (!capCovers(cap, model, key)) continue
+    room = Math.min(room, capMax(cap, size) - capUsage(cap, comp, { model, key }))
   }
   return Math.max(0, room)
 }
 
-/** The picks as if the group's other options were already swapped for this one. */
-export function pickOneRoomWeapons(
-  weapons: Weapons,
-  modelName: string,
-  group: WeaponGroup,
-  key: string,
-): Weapons {
-  if (!isPickOne(group)) return weapons
+/** The choices as if the group's other options were already swapped for this one. */
+function swappedFor(comp: Choices, { model, group, key }: OptionPlace): Choices {
+  if (!isPickOne(group)) return comp
   const others = new Set(group.options.map(optKey))
   others.delete(key)
-  const kept = Object.entries(weapons[modelName] ?? {}).filter(([picked]) => !others.has(picked))
-  return { ...weapons, [modelName]: Object.fromEntries(kept) }
+  const kept = Object.entries(comp.weapons[model] ?? {}).filter(([picked]) => !others.has(picked))
+  return { ...comp, weapons: { ...comp.weapons, [model]: Object.fromEntries(kept) } }
 }
 
-export function optionSwapRoom(
-  composition: Composition,
-  size: number,
-  counts: Counts,
-  weapons: Weapons,
-  modelName: string,
-  group: WeaponGroup,
-  key: string,
-  inst?: Instances,
-): number {
-  if (!composition.sharedCaps?.length) return Number.POSITIVE_INFINITY
-  const swapped = pickOneRoomWeapons(weapons, modelName, group, key)
-  return optSharedRoom(composition, size, counts, swapped, modelName, key, inst)
-}
+/** As `optSharedRoom`, for an option that takes the place of others in its group. */
+export const optionSwapRoom = (unit: ComposedUnit, place: OptionPlace): number =>
+  unit.composition.sharedCaps?.length
+    ? optSharedRoom({ ...unit, comp: swappedFor(unit.comp, place) }, place.model, place.key)
+    : Number.POSITIVE_INFINITY
 
 // ---- Picks ----
 

@@ -38,7 +38,7 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
         picks[key] = (picks[key] ?? 0) + models
       }
       // Where the card names a weapon once that every model has twice.
-      if (group.defaults?.length) raiseToFloor(group, picks, clampCap(group) * models, models)
+      if (group.defaults?.length) raiseToFloor(group, picks, { models, capacity: clampCap(group) * models })
     }
   }
   return picks
@@ -65,12 +65,10 @@ function seedComp(composition: Composition, size: number): UnitComp {
     return { counts: { [model.name]: 1 }, weapons: { [model.name]: seedPicks(model.weaponGroups, 1) } }
   }
   const counts: Record<string, number> = {}
+  const unit = { composition, size, comp: { counts, weapons: {} } }
   for (const model of composition.models) {
     if (isFill(composition, model)) continue
-    counts[model.name] = Math.min(
-      effectiveMin(model, size),
-      effectiveMax(model, size, composition, counts, {}, {}),
-    )
+    counts[model.name] = Math.min(effectiveMin(model, size), effectiveMax(model, unit))
   }
   const fill = fillModel(composition)
   if (fill) counts[fill.name] = fillCount(composition, size, counts)

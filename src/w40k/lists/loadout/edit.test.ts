@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { group, model, option, unit } from '@/w40k/data/testing'
-import type { PickMap, UnitComp } from '../records'
+import type { UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { defaultComp } from './defaults'
 import { applyModelFloors, compositionAtTier, instSharedRoom, setCount, setWeaponCount } from './edit'
@@ -14,13 +14,13 @@ describe('a model count', () => {
     model('Trooper', [guns], { fill: true }),
   ])
   test.each([1, 5])('of %i heavy gunners ends at their limit, and they come armed', (n) => {
-    const comp = setCount(squad, 10, defaultComp(squad, 10), 'Heavy', n)
+    const comp = setCount({ composition: squad, size: 10, comp: defaultComp(squad, 10) }, 'Heavy', n)
     expect(comp.counts).toEqual({ Sergeant: 1, Heavy: 1, Trooper: 8 })
     expect(comp.weapons.Heavy).toEqual({ cannon: 1 })
   })
   test('of the fill type is never chosen', () => {
     const comp = defaultComp(squad, 10)
-    expect(setCount(squad, 10, comp, 'Trooper', 3)).toBe(comp)
+    expect(setCount({ composition: squad, size: 10, comp: comp }, 'Trooper', 3)).toBe(comp)
   })
   test('of a weapons team shares the room', () => {
     const team = unit([
@@ -29,14 +29,14 @@ describe('a model count', () => {
       model('Loader', [], { team: 'Gunner' }),
       model('Trooper', [], { fill: true }),
     ])
-    const { counts } = setCount(team, 10, defaultComp(team, 10), 'Loader', 9)
+    const { counts } = setCount({ composition: team, size: 10, comp: defaultComp(team, 10) }, 'Loader', 9)
     expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
   })
   test('takes models away from the choice that fewer have', () => {
     const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])
     const comp = { counts: { A: 6, B: 4 }, weapons: { A: { a: 3, b: 3 } } }
-    expect(setCount(type, 10, comp, 'A', 8).weapons.A).toEqual({ a: 5, b: 3 })
-    expect(setCount(type, 10, comp, 'A', 4).weapons.A).toEqual({ a: 3, b: 1 })
+    expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 8).weapons.A).toEqual({ a: 5, b: 3 })
+    expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 4).weapons.A).toEqual({ a: 3, b: 1 })
   })
   test('leaves choices made model by model, and arms those who join as printed', () => {
     const type = [
@@ -52,7 +52,7 @@ describe('a model count', () => {
       weapons: {},
       inst: { A: [{ plasma: 1 }], B: [{ plasma: 1 }, { rifle: 1 }] },
     }
-    const more = clampComp(each, 3, setCount(each, 3, chosen, 'A', 2))
+    const more = clampComp(each, 3, setCount({ composition: each, size: 3, comp: chosen }, 'A', 2))
     expect(more.inst).toEqual({ A: [{ plasma: 1 }, { rifle: 1, knife: 1 }], B: [{ plasma: 1 }] })
   })
 })
@@ -60,7 +60,11 @@ describe('a model count', () => {
 test('raising one choice of a group takes another away, lowering it gives models back to the first', () => {
   const squad = unit([model('T', [guns], { fill: true })])
   const set = (picks: Record<string, number>, key: string, n: number) =>
-    setWeaponCount({ counts: { T: 9 }, weapons: { T: picks } }, 'T', guns, key, n, 9, 9, squad).weapons.T
+    setWeaponCount(
+      { composition: squad, size: 9, comp: { counts: { T: 9 }, weapons: { T: picks } } },
+      { model: 'T', group: guns, key },
+      n,
+    ).weapons.T
   const melta = set({ boltgun: 8, plasma: 1 }, 'melta', 1)
   expect(melta).toEqual({ boltgun: 7, plasma: 1, melta: 1 })
   expect(set(melta!, 'plasma', 0)).toEqual({ boltgun: 8, melta: 1 })
@@ -77,13 +81,9 @@ test('under a shared cap a model sees what others hold, not what it holds itself
   const squad = unit([type], {
     sharedCaps: [{ key: 'p', max: 1, options: [{ model: 'T', option: 'plasma' }] }],
   })
-  const list: PickMap[] = [{ plasma: 1 }, {}]
+  const comp: UnitComp = { counts: { T: 2 }, weapons: {}, inst: { T: [{ plasma: 1 }, {}] } }
   const room = (index: number) =>
-    instSharedRoom(squad, 2, type, list, index, 'plasma', {
-      counts: { T: 2 },
-      weapons: {},
-      inst: { T: list },
-    })
+    instSharedRoom({ composition: squad, size: 2, comp }, { model: 'T', index }, 'plasma')
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 

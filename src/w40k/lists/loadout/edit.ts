@@ -3,6 +3,7 @@ import type { CompModel, Composition, PricingTier, WeaponGroup, WeaponOption } f
 import type { PickMap, UnitComp } from '../records'
 import { dropUnmetRequirements } from './clamp'
 import {
+  type ComposedUnit,
   capCovers,
   capMax,
   capPicks,
@@ -17,10 +18,12 @@ import {
   groupPicks,
   isFill,
   isPickOne,
+  isRangedOption,
+  type OptionPlace,
   optionSwapRoom,
   optKey,
   raiseToFloor,
-  rangedRoom,
+  rangedLeft,
   sharedCapsOf,
   teamOf,
 } from './composition'
@@ -71,28 +74,26 @@ function shiftPrimary(model: CompModel, picks: Readonly<PickMap>, delta: number)
   return positive(shifted)
 }
 
+/** A unit whose choices are legal, and are to be changed. */
+export interface EditedUnit extends ComposedUnit {
+  comp: UnitComp
+}
+
 /** Sets the count of a model type as near to `wanted` as its limits allow. */
-export function setCount(
-  composition: Composition,
-  size: number,
-  comp: UnitComp,
-  modelName: string,
-  wanted: number,
-): UnitComp {
+export function setCount(unit: EditedUnit, modelName: string, wanted: number): UnitComp {
+  const { composition, size, comp } = unit
   const model = composition.models.find((candidate) => candidate.name === modelName)
   if (!model || isFill(composition, model)) return comp
   const mate = teamOf(composition, model)
   const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
-  const maxOf = (type: CompModel): number =>
-    effectiveMax(type, size, composition, comp.counts, comp.weapons, comp.inst)
 
   let others = 0
   for (const other of composition.models) {
     if (isFill(composition, other) || other.beyondSize || other === model || other === mate) continue
     others += Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
   }
-  let highest = Math.min(maxOf(model), model.beyondSize ? UNLIMITED : size - others)
-  if (mate) highest = Math.min(highest, maxOf(mate), Math.floor((size - others) / 2))
+  let highest = Math.min(effectiveMax(model, unit), model.beyondSize ? UNLIMITED : size - others)
+  if (mate) highest = Math.min(highest, effectiveMax(mate, unit), Math.floor((size - others) / 2))
   const count = Math.max(effectiveMin(model, size), Math.min(wanted, highest))
 
   const counts = { ...comp.counts, [model.name]: count }
@@ -132,40 +133,25 @@ export function setCount(
 }
 
 /** Sets the picks of an option of a whole model type as near to `wanted` as the caps allow. */
-export function setWeaponCount(
-  comp: UnitComp,
-  modelName: string,
-  group: WeaponGroup,
-  key: string,
-  wanted: number,
-  models: number,
-  size?: number,
-  composition?: Composition,
-): UnitComp {
+export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: number): UnitComp {
+  const { composition, size, comp } = unit
+  const { model: modelName, group, key } = place
   const option = group.options.find((candidate) => optKey(candidate) === key)
   if (!option) return comp
+  const models = comp.counts[modelName] ?? 0
   const picks: PickMap = { ...comp.weapons[modelName] }
+  const changed = { ...comp, weapons: { ...comp.weapons, [modelName]: picks } }
   const capacity = groupCap(group, models)
-  const optMaxOf = (other: WeaponOption) => (size === undefined ? other.optMax : effOptMax(other, size))
   const capOf = (other: WeaponOption): number => {
-    const optMax = optMaxOf(other)
+    const optMax = effOptMax(other, size)
     const own = optMax === undefined ? capacity : isPickOne(group) ? optMax : optMax * models
     return Math.min(own, other.unitMax ?? UNLIMITED)
   }
   const swapRoom = (other: WeaponOption): number =>
-    size === undefined || !composition
-      ? UNLIMITED
-      : optionSwapRoom(
-          composition,
-          size,
-          comp.counts,
-          { ...comp.weapons, [modelName]: picks },
-          modelName,
-          group,
-          optKey(other),
-          comp.inst,
-        )
-  const ranged = picksOf(picks, option) + rangedRoom(group, picks, option, models)
+    optionSwapRoom({ ...unit, comp: changed }, { ...place, key: optKey(other) })
+  const ranged = isRangedOption(option)
+    ? picksOf(picks, option) + rangedLeft(group, picks, models)
+    : UNLIMITED
   picks[key] = Math.max(0, Math.min(wanted, capOf(option), capacity, swapRoom(option), ranged))
 
   const others = group.options.filter((other) => other !== option)
@@ -180,13 +166,11 @@ export function setWeaponCount(
   }
   giveWay(groupPicks(group, picks) - capacity, others)
 
-  if (isPickOne(group) && size !== undefined) {
-    for (const cap of composition ? sharedCapsOf(composition) : []) {
+  if (isPickOne(group)) {
+    for (const cap of sharedCapsOf(composition)) {
       if (!capCovers(cap, modelName, key)) continue
-      const weapons = { ...comp.weapons, [modelName]: picks }
-      const used = capUsage(cap, undefined, undefined, comp.counts, weapons, comp.inst)
       giveWay(
-        used - capMax(cap, size),
+        capUsage(cap, changed) - capMax(cap, size),
         others.filter((other) => capCovers(cap, modelName, optKey(other))),
       )
     }
@@ -201,8 +185,8 @@ export function setWeaponCount(
       left -= gained
     }
   }
-  raiseToFloor(group, picks, capacity, models, (other) => (other === option ? 0 : UNLIMITED))
-  const model = composition?.models.find((candidate) => candidate.name === modelName)
+  raiseToFloor(group, picks, { models, capacity, roomOf: (other) => (other === option ? 0 : UNLIMITED) })
+  const model = composition.models.find((candidate) => candidate.name === modelName)
   const met = model ? dropUnmetRequirements(model, picks) : picks
   return { ...comp, weapons: { ...comp.weapons, [modelName]: positive(met) } }
 }
@@ -218,35 +202,32 @@ export function applyModelFloors(
     if (!group.min) continue
     const lowered = group.options.find((option) => picksOf(after, option) < picksOf(before, option))
     const capacity = group.kind === 'multi' ? clampCap(group) : 1
-    raiseToFloor(group, picks, capacity, 1, (option) => (option === lowered ? 0 : UNLIMITED))
+    const roomOf = (option: WeaponOption) => (option === lowered ? 0 : UNLIMITED)
+    raiseToFloor(group, picks, { models: 1, capacity, roomOf })
   }
   return picks
 }
 
 /** How many picks of an option the shared caps leave to one model of a type chosen model by model. */
 export function instSharedRoom(
-  composition: Composition,
-  size: number,
-  model: CompModel,
-  list: readonly Readonly<PickMap>[],
-  index: number,
+  { composition, size, comp }: ComposedUnit,
+  { model, index }: { model: string; index: number },
   key: string,
-  comp: UnitComp,
 ): number {
   let room = UNLIMITED
   for (const cap of sharedCapsOf(composition)) {
-    if (!capCovers(cap, model.name, key)) continue
+    if (!capCovers(cap, model, key)) continue
     let used = 0
-    list.forEach((picks, at) => {
-      if (at !== index) used += capPicks(cap, model.name, picks)
+    comp.inst?.[model]?.forEach((picks, at) => {
+      if (at !== index) used += capPicks(cap, model, picks)
     })
     for (const name of new Set(cap.picks.map((entry) => entry.model))) {
-      if (name === model.name) continue
+      if (name === model) continue
       const models = comp.inst?.[name]
       for (const picks of models?.length ? models : [comp.weapons[name] ?? {}])
         used += capPicks(cap, name, picks)
     }
-    for (const name of cap.models) if (name !== model.name) used += comp.counts[name] ?? 0
+    for (const name of cap.models) if (name !== model) used += comp.counts[name] ?? 0
     room = Math.min(room, capMax(cap, size) - used)
   }
   return Math.max(0, room)

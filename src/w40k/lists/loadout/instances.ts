@@ -60,15 +60,22 @@ export function modelInstances(
     if (n <= 0) return []
     const list = model.perModel ? comp.inst?.[model.name] : undefined
     const each = list?.length ? list : distributeToInstances(model, modelAlloc(model, comp), n)
-    return Array.from({ length: n }, (_, index) => oneModel(composition, model, each[index] ?? {}, abilities))
+    return Array.from({ length: n }, (_, index) =>
+      oneModel(model, each[index] ?? {}, { composition, abilities }),
+    )
   })
 }
 
+interface Card {
+  composition: Composition
+  /** By folded name. */
+  abilities: ReadonlyMap<string, KitRule>
+}
+
 function oneModel(
-  composition: Composition,
   model: CompModel,
   picks: Readonly<PickMap>,
-  abilities: ReadonlyMap<string, KitRule>,
+  { composition, abilities }: Card,
 ): ModelInstance {
   const weapons = new Map<string, CarriedWeapon>()
   const addKind = (name: string, kind: WeaponKind | undefined): void => {
@@ -128,7 +135,7 @@ function oneModel(
   return boost === undefined ? instance : { ...instance, boost }
 }
 
-export function groupModelInstances(instances: readonly ModelInstance[]): ModelGroup[] {
+function groupModelInstances(instances: readonly ModelInstance[]): ModelGroup[] {
   const groups = new Map<string, ModelGroup>()
   for (const inst of instances) {
     const weapons = [...inst.weapons].map(([key, weapon]) => `${key}=${weapon.n}`).sort()

@@ -35,10 +35,9 @@ export function migrateSavedPicks(
     const model = byName.get(name)
     if (!model || Object.keys(picks).every((key) => optionsOf(model).keys.has(key))) return picks
     const place = index === undefined ? name : `${name}#${index}`
-    const spare: PickMap = {}
-    const migrated = migrateOptionCase(model, migrateOptionMap(composition, model, picks, spare))
-    if (unplaced && Object.keys(spare).length) unplaced[place] = spare
-    return migrated
+    const migrated = migrateOptionMap(composition, model, picks)
+    if (unplaced && Object.keys(migrated.unplaced).length) unplaced[place] = migrated.unplaced
+    return migrateOptionCase(model, migrated.picks)
   }
 
   const weapons = mapValues(moved.weapons, (picks, name) => current(name, picks))
@@ -61,7 +60,7 @@ function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) =
 
 // ---- Model types ----
 
-export function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
+function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   const current = new Set(composition.models.map((model) => model.name))
   const maps = [comp.counts, comp.weapons, comp.inst ?? {}]
   if (maps.every((map) => Object.keys(map).every((name) => current.has(name)))) return comp
@@ -169,14 +168,10 @@ function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp 
   return weapons === comp.weapons ? comp : { ...comp, weapons }
 }
 
-/** Moves the picks of one map from old option keys to new ones. */
-export function migrateOptionMap(
-  composition: Composition,
-  model: CompModel,
-  picks: PickMap,
-  unplaced?: PickMap,
-): PickMap {
-  if (!composition.optionMigrations?.length || !Object.keys(picks).length) return picks
+/** Moves the picks of one map from old option keys to new ones. Those that find no room are given by option name. */
+function migrateOptionMap(composition: Composition, model: CompModel, picks: PickMap) {
+  const unplaced: PickMap = {}
+  if (!composition.optionMigrations?.length || !Object.keys(picks).length) return { picks, unplaced }
   const { keys } = optionsOf(model)
   const options = model.weaponGroups.flatMap((group) => group.options.map((option) => ({ group, option })))
   const keyed = (name: string) => options.filter(({ option }) => hasOwnKey(option) && option.name === name)
@@ -202,16 +197,16 @@ export function migrateOptionMap(
         result[optKey(option)] = 1
         wanted--
       }
-      if (wanted && unplaced) add(unplaced, target, wanted)
+      if (wanted) add(unplaced, target, wanted)
     }
   }
-  return result
+  return { picks: result, unplaced }
 }
 
 const hasOwnKey = (option: WeaponOption): boolean => option.key !== undefined && option.key !== option.name
 
 /** Moves picks whose key differs from a current one only in letter case. */
-export function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
+function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
   const { keys, folded } = optionsOf(model)
   const result = { ...picks }
   let changed = false

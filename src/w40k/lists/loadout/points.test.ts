@@ -121,7 +121,7 @@ test('a datasheet joins at its cheapest size, the first of equals', () => {
 // ---- The player's own defaults ----
 
 const at = addedAt(list())
-const key = loadoutKey('10e', 'f', 'walkers', false)
+const key = loadoutKey({ edition: '10e', factionId: 'f', unitId: 'walkers', allied: false })
 const pair = { counts: { Walker: 2 }, weapons: { Walker: { lance: 2 } } }
 
 test('new copies come with the saved default while it fits', () => {

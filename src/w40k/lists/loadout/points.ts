@@ -2,13 +2,15 @@ import type { Composition, Datasheet, EditionId, PricingTier } from '@/w40k/data
 import {
   type EnhancementKind,
   findEnhancementFor,
-  getUnit,
   pricingFor,
   rosterEdition,
   rosterFaction,
 } from '@/w40k/data/registry'
+import { ELEVENTH } from '../editions/eleventh'
 import { memoByRecord } from '../memo'
+import { sizeAt } from '../play'
 import type { Roster, RosterUnit, UnitComp } from '../records'
+import { unitData } from '../unitData'
 import { costKey } from './composition'
 import { defaultComp, unitLoadout } from './defaults'
 import { unresolvedPicks } from './migrate'
@@ -19,9 +21,6 @@ import { rosterShape, shapeOf } from './tiers'
 type Sheet = Datasheet | undefined
 
 // ---- What a unit costs in its list, at today's prices ----
-
-export const datasheetOf = (roster: Roster, unit: RosterUnit): Sheet =>
-  getUnit(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId, unit.unitId)
 
 /** The points that the record itself holds. */
 export function unitPoints(unit: RosterUnit, base: number = unit.points): number {
@@ -61,29 +60,22 @@ function basePrice(roster: Roster, unit: RosterUnit, datasheet: Sheet): number {
   return row?.points ?? plain
 }
 
-export const effectiveBasePoints = (roster: Roster, unit: RosterUnit): number =>
-  basePrice(roster, unit, datasheetOf(roster, unit))
-
 /** The copy that is priced up, and by how much. */
 export function requisitionInfo(
   roster: Roster,
   unit: RosterUnit,
 ): { copy: number; surcharge: number } | null {
-  const datasheet = datasheetOf(roster, unit)
+  const datasheet = unitData(roster, unit)
   const surcharge = basePrice(roster, unit, datasheet) - plainPrice(datasheet, unit)
   return surcharge ? { copy: copyNumber(roster, unit), surcharge } : null
 }
 
-export const isRequisitionEscalated = (roster: Roster, unit: RosterUnit): boolean =>
-  requisitionInfo(roster, unit) !== null
-
-export function pickPrice(
-  roster: Roster,
-  kind: EnhancementKind,
-  name: string | undefined,
-  stored: number | undefined,
-  detachment?: string,
-): number {
+/** The price of the unit's Enhancement or Upgrade; what the record holds stands in for one that is gone. */
+export function pickPrice(roster: Roster, unit: RosterUnit, kind: EnhancementKind): number {
+  const [name, stored, detachment] =
+    kind === 'Enhancement'
+      ? [unit.enhancementName, unit.enhancementPoints, unit.enhancementDetachment]
+      : [unit.upgradeName, unit.upgradePoints]
   if (!name) return 0
   const faction = rosterFaction(roster)
   const found = faction && findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)
@@ -99,16 +91,12 @@ function kitPrice(unit: RosterUnit, datasheet: Sheet): number {
     : 0
 }
 
-export const liveWargearPoints = (roster: Roster, unit: RosterUnit): number =>
-  kitPrice(unit, datasheetOf(roster, unit))
-
 export function unitPointsInRoster(roster: Roster, unit: RosterUnit): number {
-  const datasheet = datasheetOf(roster, unit)
-  const { enhancementName, enhancementPoints, enhancementDetachment, upgradeName, upgradePoints } = unit
+  const datasheet = unitData(roster, unit)
   let total =
     basePrice(roster, unit, datasheet) +
-    pickPrice(roster, 'Enhancement', enhancementName, enhancementPoints, enhancementDetachment) +
-    pickPrice(roster, 'Upgrade', upgradeName, upgradePoints) +
+    pickPrice(roster, unit, 'Enhancement') +
+    pickPrice(roster, unit, 'Upgrade') +
     kitPrice(unit, datasheet)
   for (const item of unit.wargear ?? []) {
     // What the loadout offers is priced there.
@@ -122,19 +110,18 @@ export const rosterPoints: (roster: Roster) => number = memoByRecord((roster: Ro
 )
 
 /** The Detachment Points that go with a points limit. */
-export const defaultDp = (pointsLimit: number): number =>
-  pointsLimit <= 500 ? 1 : pointsLimit <= 1000 ? 2 : 3
+export const defaultDp = (pointsLimit: number): number => sizeAt(ELEVENTH, pointsLimit).dp
 
 // ---- How a datasheet comes into a list ----
 
 /** Where a unit is added: the faction is the ally's own for an allied unit. */
 export interface AddedAt {
-  edition?: EditionId
+  edition: EditionId
   factionId: string
 }
 
 export const addedAt = (roster: Roster, alliedFactionId?: string): AddedAt => ({
-  edition: roster.edition,
+  edition: rosterEdition(roster),
   factionId: alliedFactionId ?? roster.factionId,
 })
 
@@ -159,16 +146,13 @@ export function defaultTier(datasheet: Sheet | null, allied = false): { index: n
   return { index, points: (tiers[index] ?? datasheet)?.points ?? 0 }
 }
 
-function priced(
-  datasheet: Datasheet,
-  index: number,
-  points: number,
-  size: number,
-  composition: Composition | null,
-  comp: UnitComp | undefined,
-): AsItComes {
+interface Fitted extends Pick<AsItComes, 'index' | 'points' | 'size' | 'comp'> {
+  composition: Composition | null
+}
+
+function priced(datasheet: Datasheet, { composition, comp, ...unit }: Fitted): AsItComes {
   const wargear = wargearCost(composition, comp, datasheet.wargear)
-  return { index, points, size, ...(comp && { comp }), wargear, total: points + wargear }
+  return { ...unit, ...(comp && { comp }), wargear, total: unit.points + wargear }
 }
 
 function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout): AsItComes | undefined {
@@ -180,14 +164,13 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
   if (!tier) return undefined
   const size = tier.models ?? shape.size
   const { composition } = shape
-  if (!composition) return priced(datasheet, tierIndex, tier.points, size, null, undefined)
+  const unit = { index: tierIndex, points: tier.points, size, composition }
+  if (!composition) return priced(datasheet, unit)
   if (saved.comp && unresolvedPicks(composition, saved.comp).length) return undefined
-  const comp = unitLoadout(composition, size, saved.comp)
-  return priced(datasheet, tierIndex, tier.points, size, composition, comp)
+  return priced(datasheet, { ...unit, comp: unitLoadout(composition, size, saved.comp) })
 }
 
-const keyAt = (at: AddedAt, unitId: string, allied: boolean): string =>
-  loadoutKey(rosterEdition(at), at.factionId, unitId, allied)
+const keyAt = (at: AddedAt, unitId: string, allied: boolean): string => loadoutKey({ ...at, unitId, allied })
 
 /** The size and loadout with which the datasheet joins a list. */
 export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt): AsItComes {
@@ -198,7 +181,7 @@ export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt)
   const { index, points } = defaultTier(datasheet, allied)
   const { composition, size } = rosterShape(datasheet, index, allied)
   const comp = composition ? defaultComp(composition, size) : undefined
-  const record = priced(datasheet, index, points, size, composition, comp)
+  const record = priced(datasheet, { index, points, size, composition, comp })
   return saved ? { ...record, saved: 'stale' } : record
 }
 
@@ -228,7 +211,7 @@ export function defaultLoadoutFor(
 ): { key: string; state: DefaultLoadoutState } {
   const allied = isAlly(unit)
   const at = addedAt(roster, unit.alliedFactionId)
-  const datasheet = datasheetOf(roster, unit)
+  const datasheet = unitData(roster, unit)
   // New copies come under the datasheet's own id, also where this unit still bears an earlier one.
   const key = keyAt(at, datasheet?.id ?? unit.unitId, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }

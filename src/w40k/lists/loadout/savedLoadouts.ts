@@ -19,7 +19,14 @@ export const defaultLoadouts = pref({
   synced: true,
 })
 
-export const loadoutKey = (edition: EditionId, factionId: string, unitId: string, allied: boolean): string =>
+interface LoadoutOwner {
+  edition: EditionId
+  factionId: string
+  unitId: string
+  allied: boolean
+}
+
+export const loadoutKey = ({ edition, factionId, unitId, allied }: LoadoutOwner): string =>
   [edition, factionId, unitId, allied ? 'ally' : 'own'].join('|')
 
 export const savedLoadout = (key: string): DefaultLoadout | undefined => defaultLoadouts.get()[key]

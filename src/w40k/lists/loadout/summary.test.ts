@@ -89,7 +89,7 @@ describe('kit that gives rules', () => {
   const taken = { counts: { Bearer: 2 }, weapons: { Bearer: { 'icon of wrath': 1, kit: 2 } } }
   test('shows with its title, and an aura as one', () => {
     expect(
-      chosenWargearAbilities(bearers, taken, 2, [
+      chosenWargearAbilities({ composition: bearers, comp: taken, size: 2 }, [
         { name: 'Icon of Wrath (Aura)', description: ' Rerolls. ' },
       ]),
     ).toEqual([

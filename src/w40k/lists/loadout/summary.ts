@@ -95,7 +95,7 @@ export function optionOwnCount(option: WeaponOption): number | undefined {
 /** "2 bolt pistols" and "Two bolt pistols" tell their number themselves. */
 export const tellsNumber = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
 
-export function optionLineCount(option: WeaponOption, composition: Comp): number {
+function optionLineCount(option: WeaponOption, composition: Comp): number {
   const sole = soleWeapon(option)
   if (sole === undefined || tellsNumber(option.name)) return 1
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
@@ -257,7 +257,7 @@ export const wargearRuleKey = (name: string): string =>
     .replace(/[^a-z0-9]/g, '')
 
 /** The printed text of an option, unless it only tells how to swap. */
-export function optionOwnRule(option: { text?: string }): string | undefined {
+function optionOwnRule(option: { text?: string }): string | undefined {
   const text = option.text?.trim()
   return text && !SWAP.test(text) ? text : undefined
 }
@@ -325,32 +325,21 @@ export function equippedWargearNames(composition: Comp, saved: Saved, size: numb
   return names
 }
 
-export function carriedKitRows(
-  composition: Comp,
-  saved: Saved,
-  size: number,
-): { name: string; description: string; carriedBy: string }[] {
-  return fieldedModels(composition, size, saved).flatMap(({ model }) =>
-    (model.fixedAbilities ?? []).flatMap((fixed) =>
-      fixed.text ? [{ name: fixed.name, description: fixed.text, carriedBy: model.name }] : [],
-    ),
-  )
+interface Kitted {
+  composition: Comp
+  comp: Saved
+  size: number
 }
 
 /** The rules of the wargear that the unit took. */
-export function chosenWargearAbilities(
-  composition: Comp,
-  saved: Saved,
-  size: number,
-  abilities: Abilities,
-): KitRule[] {
+export function chosenWargearAbilities({ composition, comp, size }: Kitted, abilities: Abilities): KitRule[] {
   const ofOption = (option: WeaponOption): KeyedRule[] => {
     const text = option.weapons.length ? undefined : (wargearItemRule(abilities, option) ?? option.text)
     if (!text?.trim()) return []
     return [{ key: norm(option.name), name: kitTitle(option.name, text, option.text), text }]
   }
   return eachOnce(
-    fieldedModels(composition, size, saved).flatMap(({ model, picks }) => [
+    fieldedModels(composition, size, comp).flatMap(({ model, picks }) => [
       ...pickedOptions(model, picks).flatMap(({ option }) => ofOption(option)),
       ...kitRules(model, abilities),
     ]),
@@ -358,14 +347,8 @@ export function chosenWargearAbilities(
 }
 
 /** The rules of the kit that fielded models always carry. */
-export function fieldedKitRules(
-  composition: Comp,
-  saved: Saved,
-  size: number,
-  abilities: Abilities,
-): KitRule[] {
-  return eachOnce(fieldedModels(composition, size, saved).flatMap(({ model }) => kitRules(model, abilities)))
-}
+export const fieldedKitRules = ({ composition, comp, size }: Kitted, abilities: Abilities): KitRule[] =>
+  eachOnce(fieldedModels(composition, size, comp).flatMap(({ model }) => kitRules(model, abilities)))
 
 export function wargearOptionAbilityNames(composition: Comp): Set<string> {
   const names = new Set<string>()

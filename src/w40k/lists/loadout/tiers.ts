@@ -37,8 +37,7 @@ export const shapeOf = (
 export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
   sizeOf(datasheet, datasheet?.pricing?.[tierIndex])
 
-export const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number =>
-  unitSizeAtTier(datasheet, unit.tierIndex)
+const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number => unitSizeAtTier(datasheet, unit.tierIndex)
 
 /** All models that the unit puts on the table. */
 export function modelsFielded(

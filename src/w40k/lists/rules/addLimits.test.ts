@@ -146,8 +146,16 @@ test('the order of the add screen', () => {
   expect(addOrder(list, [hero, squad], limitOf)).toEqual([squad, hero])
   expect(addOrder(army(), [hero, squad], limitOf)).toEqual([hero, squad])
   const sections = [[hero], [], [squad, hero]]
-  expect(addSectionOrder(list, sections, (section) => section, limitOf)).toEqual([[], [squad, hero], [hero]])
-  expect(byAddPrice(army(), [deathwatch, squad, bikes], (item) => item)).toEqual([bikes, squad, deathwatch])
+  expect(addSectionOrder(list, sections, { itemsOf: (section) => section, limitOf })).toEqual([
+    [],
+    [squad, hero],
+    [hero],
+  ])
+  expect(byAddPrice(army(), [deathwatch, squad, bikes], (datasheet) => ({ datasheet }))).toEqual([
+    bikes,
+    squad,
+    deathwatch,
+  ])
 })
 
 test('a list shows a unit under the role its detachment gives it', () => {

@@ -4,24 +4,22 @@ import { tr } from '@/i18n/tr'
 import { codexBaseName } from '@/w40k/data/codex'
 import type { AgentAllowance as AllowanceRow, Bans, Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import type { BattleSize } from '../editions/records'
 import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '../formats/crucibleIds'
-import { isKotc, KOTC, kotcAddBar } from '../formats/kotc'
+import { isKotc } from '../formats/kotc'
+import { kotcAddBar } from '../formats/kotcAddBar'
 import { isPatrol } from '../formats/patrolLists'
-import {
-  addedAt,
-  asItComes,
-  datasheetOf,
-  rosterPoints,
-  unitAsAdded,
-  unitPointsInRoster,
-} from '../loadout/points'
+import { addedAt, asItComes, rosterPoints, unitAsAdded, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
+import { playOf, sizeAt } from '../play'
 import type { Roster, RosterUnit } from '../records'
-import { allyAdmitsArmy, detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies'
+import { unitData } from '../unitData'
+import { allyAdmitsArmy } from './allies'
 import { cardKeywords } from './cardKeywords'
+import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './listAllies'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { hasRole, isBattleline, type RoleContext, rosterDetachments } from './roles'
-import { type BattleSize, battleSizeFor, rosterBattleSize } from './sizes'
+import { rosterBattleSize } from './sizes'
 import {
   armyExclusions,
   liftedMaxCopies,
@@ -47,28 +45,40 @@ const barred = (label: string): AddLimit => ({ atMax: true, barred: true, label 
 
 // ---- Copies of a datasheet ----
 
-export function datasheetMax(
-  datasheet: Datasheet | undefined,
-  pointsLimit: number,
-  detachmentNames: readonly string[] = [],
-  context: RoleContext = {},
-): number {
-  if (hasRole(datasheet, 'Epic Hero')) return 1
-  const size = battleSizeFor(pointsLimit, context.edition)
-  const many = isBattleline(datasheet, detachmentNames, context) || hasRole(datasheet, 'Dedicated Transport')
-  if (isKotc(context)) return many ? KOTC.battlelineCopies : KOTC.copies
-  return many ? size.battleline : size.other
+/** What of a list decides how many copies of a datasheet it may hold. */
+export interface CopyContext extends RoleContext {
+  pointsLimit: number
+  detachmentNames: readonly string[]
+  gameType?: Roster['gameType']
 }
 
-/** What of the list decides about its own datasheets. */
+export function datasheetMax(datasheet: Datasheet | undefined, context: CopyContext): number {
+  if (hasRole(datasheet, 'Epic Hero')) return 1
+  const { battleline, other } = sizeAt(playOf(context), context.pointsLimit)
+  const many =
+    isBattleline(datasheet, context.detachmentNames, context) || hasRole(datasheet, 'Dedicated Transport')
+  return many ? battleline : other
+}
+
+/** For the datasheets of the list's own faction. */
 export const ownContext = memoByRecord(
-  (roster: Roster): RoleContext => ({
+  (roster: Roster): CopyContext => ({
     factionId: roster.factionId,
     edition: rosterEdition(roster),
     gameType: roster.gameType,
+    pointsLimit: roster.pointsLimit,
+    detachmentNames: roster.detachmentNames,
     warlord: rosterWarlord(roster),
   }),
 )
+
+/** For allies, whom the list's detachments and Warlord give no role. */
+export const allyContext = (roster: Roster, factionId: string): CopyContext => ({
+  ...ownContext(roster),
+  factionId,
+  detachmentNames: [],
+  warlord: null,
+})
 
 const copyKey = (unitId: string, alliedFactionId = '') => `${alliedFactionId}|${unitId}`
 
@@ -102,12 +112,12 @@ export const grantedEnhancementNames = memoByRecord(
 export const KNIGHT_ALLY_FACTIONS: readonly string[] = ['imperial-knights', 'chaos-knights']
 export const SMALL_KNIGHTS_MAX = 3
 
-export const isSmallKnight = (datasheet: Datasheet | undefined): boolean =>
+const isSmallKnight = (datasheet: Datasheet | undefined): boolean =>
   Boolean(datasheet?.keywords.includes('Armiger') || datasheet?.keywords.includes('War Dog'))
 
 export function knightTally(roster: Roster, factionId: string): { big: number; small: number } {
   const knights = roster.units.filter((unit) => unit.alliedFactionId === factionId)
-  const small = knights.filter((unit) => isSmallKnight(datasheetOf(roster, unit))).length
+  const small = knights.filter((unit) => isSmallKnight(unitData(roster, unit))).length
   return { big: knights.length - small, small }
 }
 
@@ -143,7 +153,7 @@ export const AGENT_CATEGORIES: readonly {
 
 const AGENTS = 'imperial-agents'
 
-export function agentCategory(datasheet: Datasheet | undefined): AgentCategory | undefined {
+function agentCategory(datasheet: Datasheet | undefined): AgentCategory | undefined {
   if (!datasheet) return 'ret'
   const has = (keyword: string) => datasheet.keywords.includes(keyword)
   if (has('Requisitioned')) return 'req'
@@ -167,10 +177,12 @@ function allowancesOf(datasheet: Datasheet): AllowanceRow[] {
 }
 
 const allowancesIn = memoByRecord((faction: Faction): AgentAllowance[] =>
-  faction.units.flatMap((unit) => allowancesOf(unit).map((row) => ({ ...row, unitId: unit.id }))),
+  faction.units.flatMap((datasheet) =>
+    allowancesOf(datasheet).map((row) => ({ ...row, unitId: datasheet.id })),
+  ),
 )
 
-export function agentAllowances(edition: EditionId): AgentAllowance[] {
+function agentAllowances(edition: EditionId): AgentAllowance[] {
   const faction = getFactionData(edition, AGENTS)
   return faction ? allowancesIn(faction) : []
 }
@@ -187,7 +199,7 @@ export const keywordsSpell = (keywords: readonly string[], phrase: string): bool
 const agentReading = memoByRecord((roster: Roster) => {
   const units = roster.units.map((unit) => ({
     agent: unit.alliedFactionId === AGENTS,
-    datasheet: datasheetOf(roster, unit),
+    datasheet: unitData(roster, unit),
   }))
   const agents = units.filter((unit) => unit.agent)
   const spelling = (among: typeof units, phrase: string) =>
@@ -208,7 +220,7 @@ export const agentExempt = (roster: Roster, category: AgentCategory): number =>
     .allowances.filter((allowance) => allowance.category === category)
     .reduce((sum, { exempted, enabled }) => sum + Math.min(exempted, enabled), 0)
 
-export const agentAllowanceOpen = (roster: Roster, datasheet: Datasheet): boolean =>
+const agentAllowanceOpen = (roster: Roster, datasheet: Datasheet): boolean =>
   agentReading(roster).allowances.some(
     ({ exempt, exempted, enabled }) => exempted < enabled && keywordsSpell(cardKeywords(datasheet), exempt),
   )
@@ -233,14 +245,18 @@ const excludesAny = (datasheet: Datasheet | undefined) => {
   return notWith.length + notWithKinds.length > 0
 }
 
-/** Whether what `datasheet` excludes covers `other`, a unit of the given faction. */
-function excludes(roster: Roster, datasheet: Datasheet, other: Datasheet, otherFaction: string): boolean {
+/** Whether what a datasheet excludes covers another one, of the given faction. */
+function excludes(
+  edition: EditionId,
+  datasheet: Datasheet,
+  { other, factionId }: { other: Datasheet; factionId: string },
+): boolean {
   const { notWith, notWithKinds } = armyExclusions(datasheet)
   const name = norm(other.name)
   if (name === norm(datasheet.name)) return false
   if (notWith.some((excluded) => norm(excluded) === name)) return true
   if (!notWithKinds.length) return false
-  const tokens = subjectTokens(other, phrasesOfFaction(rosterEdition(roster), otherFaction))
+  const tokens = subjectTokens(other, phrasesOfFaction(edition, factionId))
   return notWithKinds.some(
     ({ phrase, except }) =>
       subjectNamesUnit(phrase, tokens) && !(except !== undefined && subjectNamesUnit(except, tokens)),
@@ -249,11 +265,11 @@ function excludes(roster: Roster, datasheet: Datasheet, other: Datasheet, otherF
 
 /** The list's own units whose cards exclude others. */
 const excluders = memoByRecord((roster: Roster) =>
-  roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(datasheetOf(roster, unit))),
+  roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(unitData(roster, unit))),
 )
 
 /** The unit of the list that cannot stand beside the datasheet. An ally's own exclusions never count. */
-export function exclusionBarring(
+function exclusionBarring(
   roster: Roster,
   datasheet: Datasheet,
   alliedFactionId?: string,
@@ -261,13 +277,15 @@ export function exclusionBarring(
   const excluding = !alliedFactionId && excludesAny(datasheet)
   const barring = new Set(excluders(roster))
   if (!excluding && !barring.size) return undefined
+  const edition = rosterEdition(roster)
   const factionId = alliedFactionId ?? roster.factionId
   return roster.units.find((unit) => {
-    const other = datasheetOf(roster, unit)
+    const other = unitData(roster, unit)
     if (!other) return false
     return (
-      (excluding && excludes(roster, datasheet, other, unit.alliedFactionId ?? roster.factionId)) ||
-      (barring.has(unit) && excludes(roster, other, datasheet, factionId))
+      (excluding &&
+        excludes(edition, datasheet, { other, factionId: unit.alliedFactionId ?? roster.factionId })) ||
+      (barring.has(unit) && excludes(edition, other, { other: datasheet, factionId }))
     )
   })?.name
 }
@@ -323,7 +341,7 @@ const isTitanicCharacter = (datasheet: Datasheet | undefined) =>
   Boolean(datasheet?.keywords.includes('Titanic') && datasheet.keywords.includes('Character'))
 
 export const titanicCharacters = memoByRecord((roster: Roster) =>
-  roster.units.filter((unit) => isTitanicCharacter(datasheetOf(roster, unit))),
+  roster.units.filter((unit) => isTitanicCharacter(unitData(roster, unit))),
 )
 
 /** Allied daemons come by an army's family, unless a rule of the list's own brings them in. */
@@ -362,13 +380,11 @@ function allyPointsLimit(
 export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionId?: string): AddLimit {
   if (isPatrol(roster)) return barred(tr('A Combat Patrol keeps the units in its box.'))
   if (isOpenPlay(roster)) return OPEN
-  const edition = rosterEdition(roster)
   if (isKotc(roster)) {
     const bar = kotcAddBar(roster, datasheet)
     if (bar) return bar
     if (alliedFactionId) {
-      const context = { factionId: alliedFactionId, edition, gameType: roster.gameType }
-      const max = datasheetMax(datasheet, roster.pointsLimit, [], context)
+      const max = datasheetMax(datasheet, allyContext(roster, alliedFactionId))
       if (copiesOf(roster, datasheet, alliedFactionId) >= max) return full(maxLabel(max))
     }
   }
@@ -395,17 +411,8 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     // Allies other than these have no cap on copies.
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
-  const { detachmentNames, factionId } = roster
-  const printed = liftedMaxCopies(
-    armyExclusions(datasheet).maxCopies,
-    factionId,
-    detachmentNames,
-    datasheet.name,
-  )
-  const most = Math.min(
-    datasheetMax(datasheet, roster.pointsLimit, detachmentNames, ownContext(roster)),
-    printed ?? Number.POSITIVE_INFINITY,
-  )
+  const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
+  const most = Math.min(datasheetMax(datasheet, ownContext(roster)), printed)
   return copiesOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 
@@ -434,8 +441,7 @@ export const addOrder = <T>(roster: Roster, items: readonly T[], limitOf: (item:
 export const addSectionOrder = <S, T>(
   roster: Roster,
   sections: readonly S[],
-  itemsOf: (section: S) => readonly T[],
-  limitOf: (item: T) => AddLimit,
+  { itemsOf, limitOf }: { itemsOf: (section: S) => readonly T[]; limitOf: (item: T) => AddLimit },
 ): S[] =>
   isKotc(roster)
     ? lastWhen(sections, (section) => {
@@ -447,13 +453,11 @@ export const addSectionOrder = <S, T>(
 export function byAddPrice<T>(
   roster: Roster,
   items: readonly T[],
-  sheetOf: (item: T) => Datasheet,
-  alliedOf: (item: T) => string | undefined = () => undefined,
+  offerOf: (item: T) => { datasheet: Datasheet; ally?: string },
 ): T[] {
   return items
     .map((item) => {
-      const ally = alliedOf(item)
-      const datasheet = sheetOf(item)
+      const { datasheet, ally } = offerOf(item)
       const price = asItComes(datasheet, Boolean(ally), addedAt(roster, ally)).total
       return { item, price, name: datasheet.name }
     })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { installEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
-import { alliedUnitSources, allyCapAt, allyRuleAdmits, detachmentAllyRule } from './allies'
+import { alliedUnitSources, allyCapAt, allyRuleAdmits, detachmentAllyRule } from './listAllies'
 import { army, sheet, stageFaction } from './testing'
 import { validateRoster } from './validate'
 
@@ -170,7 +170,7 @@ test('in the 10th edition a detachment’s daemons are judged by its own rule', 
 
 test('where allies come from', () => {
   const sources = (factionId: string, names: string[] = []) =>
-    alliedUnitSources(factionId, names).map((source) => source.factionId)
+    alliedUnitSources(factionId, names, '11e').map((source) => source.factionId)
   expect(sources('tyranids')).toEqual([])
   expect(sources('death-guard')).toEqual(['chaos-knights'])
   expect(sources('chaos-space-marines')).toEqual(['chaos-knights', 'chaos-daemons'])
@@ -179,14 +179,14 @@ test('where allies come from', () => {
     'imperial-knights',
     'deathwatch',
   ])
-  expect(detachmentAllyRule('drukhari', ["Reaper's Wager"])?.fromArmyRule).toBeUndefined()
-  expect(detachmentAllyRule('drukhari', ['x'])?.detachment).toBe('Corsairs and Travelling Players')
-  const brothers = detachmentAllyRule('genestealer-cults', ['Brood Brothers Auxilia', 'Final Day'])!
+  expect(detachmentAllyRule('drukhari', ["Reaper's Wager"], '11e')?.fromArmyRule).toBeUndefined()
+  expect(detachmentAllyRule('drukhari', ['x'], '11e')?.detachment).toBe('Corsairs and Travelling Players')
+  const brothers = detachmentAllyRule('genestealer-cults', ['Brood Brothers Auxilia', 'Final Day'], '11e')!
   const admitted = [sheet('Ogryns', ['Ogryn']), sheet('Commissar'), sheet('Squad')].map((unit) =>
     allyRuleAdmits(brothers, unit),
   )
   expect(admitted).toEqual([false, false, true])
-  const caps = [500, 1000, 2000, 3000].map((points) => allyCapAt([1, 2, 3, 4], points))
+  const caps = [500, 1000, 2000, 3000].map((points) => allyCapAt([1, 2, 3, 4], points, '11e'))
   const tenth = [1000, 2000, 3000].map((points) => allyCapAt([1, 2, 3, 4], points, '10e'))
   expect([caps, tenth]).toEqual([
     [1, 2, 3, 4],

@@ -1,9 +1,11 @@
 import { tg } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
 import { codexBaseName } from '@/w40k/data/codex'
-import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import { datasheetOf, unitPointsInRoster } from '../loadout/points'
+import { rosterFaction } from '@/w40k/data/registry'
+import { unitPointsInRoster } from '../loadout/points'
+import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
 import {
   AGENT_CATEGORIES,
   agentsCounted,
@@ -14,17 +16,10 @@ import {
   SMALL_KNIGHTS_MAX,
   smallKnightName,
 } from './addLimits'
-import {
-  type AllyTally,
-  allyAdmitsArmy,
-  allyCapAt,
-  BORROWED_UNIT_CAPS,
-  detachmentAllyRule,
-  detachmentAllyTally,
-  SUMMONED_CONTINGENT,
-} from './allies'
+import { allyAdmitsArmy, BORROWED_UNIT_CAPS, SUMMONED_CONTINGENT } from './allies'
 import { attachedUnitHasKeyword } from './attachment'
 import { error, once, shown, warning } from './findings'
+import { type AllyTally, allyCapAt, detachmentAllyRule, detachmentAllyTally } from './listAllies'
 import { unitWithChosenKeyword } from './muster'
 import { isBattleline } from './roles'
 import { rosterBattleSize, sizeName } from './sizes'
@@ -106,14 +101,14 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
     )
   }
   const mustered = units.map((unit) =>
-    unitWithChosenKeyword(datasheetOf(roster, unit), unit.keywordChoice, unit.comp, unit.tierIndex),
+    unitWithChosenKeyword(unitData(roster, unit), unit.keywordChoice, unit.comp, unit.tierIndex),
   )
   for (const god of GODS) {
-    const own = mustered.filter((sheet) =>
-      sheet?.keywords.some((keyword) => keyword.toLowerCase() === god.toLowerCase()),
+    const own = mustered.filter((datasheet) =>
+      datasheet?.keywords.some((keyword) => keyword.toLowerCase() === god.toLowerCase()),
     )
-    const battleline = own.filter((sheet) =>
-      isBattleline(sheet, roster.detachmentNames, ownContext(roster)),
+    const battleline = own.filter((datasheet) =>
+      isBattleline(datasheet, roster.detachmentNames, ownContext(roster)),
     ).length
     const other = own.length - battleline
     if (other <= battleline) continue
@@ -136,12 +131,10 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
 }
 
 export function alliedIssues(roster: Roster): ValidationIssue[] {
-  const edition = rosterEdition(roster)
-  // In the 10th edition the allies of a detachment's rule are judged by that rule alone.
-  const ruled =
-    edition === '10e'
-      ? detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)?.factionId
-      : undefined
+  const { edition, allies } = playOf(roster)
+  const ruled = allies.ruleAlone
+    ? detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)?.factionId
+    : undefined
   const factions = once(roster.units.flatMap(({ alliedFactionId }) => alliedFactionId ?? []))
   return factions
     .filter((factionId) => factionId !== ruled)
@@ -164,7 +157,7 @@ export function summonedIssues(roster: Roster): ValidationIssue[] {
   const contingent = SUMMONED_CONTINGENT.get(roster.factionId)
   if (!contingent) return []
   const units = roster.units.filter(
-    (unit) => !unit.alliedFactionId && datasheetOf(roster, unit)?.keywords.includes('Summoned'),
+    (unit) => !unit.alliedFactionId && unitData(roster, unit)?.keywords.includes('Summoned'),
   )
   const label = tg(contingent.label)
   const issues: ValidationIssue[] = []
@@ -182,7 +175,7 @@ export function summonedIssues(roster: Roster): ValidationIssue[] {
     )
   }
   const pts = pointsOf(roster, units)
-  const limit = allyCapAt(contingent.caps, roster.pointsLimit)
+  const limit = allyCapAt(contingent.caps, roster.pointsLimit, '11e')
   if (pts > limit) {
     issues.push(
       error(
@@ -204,10 +197,10 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
   if (!borrowed) return []
   const names = new Set(borrowed.units.map((name) => name.toLowerCase()))
   const units = roster.units.filter(
-    (unit) => !unit.alliedFactionId && names.has(datasheetOf(roster, unit)?.name.toLowerCase() ?? ''),
+    (unit) => !unit.alliedFactionId && names.has(unitData(roster, unit)?.name.toLowerCase() ?? ''),
   )
   const pts = pointsOf(roster, units)
-  const limit = allyCapAt(borrowed.caps, roster.pointsLimit)
+  const limit = allyCapAt(borrowed.caps, roster.pointsLimit, '11e')
   if (pts <= limit) return []
   const label = tg(borrowed.label)
   return [
@@ -229,8 +222,8 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
 function bannedIssue(roster: Roster, { rule }: AllyTally, detachment: string): ValidationIssue[] {
   const { units = [], except = [] } = rule.bans ?? {}
   const banned = roster.units.flatMap((unit) => {
-    const sheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
-    return sheet && bans(rule.bans, sheet) ? [sheet.name] : []
+    const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
+    return datasheet && bans(rule.bans, datasheet) ? [datasheet.name] : []
   })
   if (!banned.length) return []
   const values = { rule: tg(rule.label), detachment, units: shown(units), allowed: shown(except) }

@@ -224,7 +224,7 @@ function readJoin(description: string): AttachJoin | undefined {
   }
 }
 
-export function parseJoinClause(datasheet: Datasheet): AttachJoin | undefined {
+function parseJoinClause(datasheet: Datasheet): AttachJoin | undefined {
   const field = datasheet.attachJoin
   if (!field) return firstClause(datasheet.abilities, readJoin)
   return {
@@ -268,7 +268,7 @@ function readProxy(description: string): AttachProxy | undefined {
   }
 }
 
-export function parseProxyClause(datasheet: Datasheet): AttachProxy | undefined {
+function parseProxyClause(datasheet: Datasheet): AttachProxy | undefined {
   const field = datasheet.attachProxy
   if (!field?.proxyOf?.length) return firstClause(datasheet.abilities, readProxy)
   return {

@@ -5,11 +5,11 @@ import { CODEX_SUFFIX, codexBaseName, codexGameOf, shareCodexGame } from '@/w40k
 import type { AttachExtension, AttachJoin, Datasheet, LeaderCap } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '../formats/patrolLists'
-import { datasheetOf } from '../loadout/points'
 import { loadoutSummary } from '../loadout/summary'
 import { shapeOf, unitSizeAtTier } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
+import { unitData } from '../unitData'
 import {
   attachAllowanceOf,
   attachExtendsOf,
@@ -30,9 +30,6 @@ import { subjectNamesUnit, subjectTokens } from './warlord'
 export type AttachRole = 'Leader' | 'Support' | 'Joined'
 
 // ---- A unit's place in its attached unit ----
-
-/** The datasheet of a list's unit. */
-export const unitData = datasheetOf
 
 export const canAttachUnit = (roster: Roster, unit: RosterUnit): boolean => canAttach(unitData(roster, unit))
 
@@ -96,14 +93,13 @@ function admittedByProxy(bodyguard: Datasheet, leader: Datasheet): boolean {
 const namedBy = (bodyguard: Datasheet, leader: Datasheet) =>
   admittedByProxy(bodyguard, leader) || leads(leader).names.has(norm(bodyguard.name))
 
+/** Whether the joiner's own rule lets it join the target. */
 function joinTargetOk(
   roster: Roster,
-  join: AttachJoin,
-  joiner: RosterUnit,
-  target: RosterUnit,
-  datasheet: Datasheet,
+  { targets, ledBy }: AttachJoin,
+  { joiner, target }: { joiner: RosterUnit; target: RosterUnit },
 ): boolean {
-  const { targets, ledBy } = join
+  const datasheet = unitData(roster, target)
   if (bodyguardOf(roster, target) && (!targets.length || ledBy)) return false
   if (targets.length && !targets.some((phrase) => unitMatchesPhrase(datasheet, phrase))) return false
   if (!ledBy) return true
@@ -124,7 +120,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
   return roster.units.filter((target) => {
     const bodyguard = target.uid === unit.uid ? undefined : unitData(roster, target)
     if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
-    if (join && joinTargetOk(roster, join, unit, target, bodyguard)) return true
+    if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
     if (moreNames.includes(norm(bodyguard.name))) return true
     // A character is no bodyguard by keyword, only by name.
@@ -194,10 +190,11 @@ function leadersFit(
   if (leaders.length > max) return false
   if (leaders.length < 2) return true
   const sheets = leaders.map((leader) => leader.datasheet)
-  if (requiresKeyword && !sheets.some((sheet) => unitMatchesPhrase(sheet, requiresKeyword))) return false
+  if (requiresKeyword && !sheets.some((datasheet) => unitMatchesPhrase(datasheet, requiresKeyword)))
+    return false
   if (
     maxOneWithKeyword &&
-    sheets.filter((sheet) => sheet && hasKeyword(sheet, maxOneWithKeyword)).length > 1
+    sheets.filter((datasheet) => datasheet && hasKeyword(datasheet, maxOneWithKeyword)).length > 1
   ) {
     return false
   }
@@ -243,14 +240,14 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
   if (!names.size && !conds.length) return { names: [], phrases: [] }
   const ownName = norm(leader.name)
   const targets = datasheets.filter(
-    (sheet) =>
-      sheet !== leader &&
-      norm(sheet.name) !== ownName &&
-      shareCodexGame(sheet, leader) &&
-      namedBy(sheet, leader),
+    (datasheet) =>
+      datasheet !== leader &&
+      norm(datasheet.name) !== ownName &&
+      shareCodexGame(datasheet, leader) &&
+      namedBy(datasheet, leader),
   )
   return {
-    names: targets.map((sheet) => sheet.name).sort((a, b) => a.localeCompare(b)),
+    names: targets.map((datasheet) => datasheet.name).sort((a, b) => a.localeCompare(b)),
     phrases: (leader.attachToKeywords ?? []).map((cond) => keywordCondShown(cond, 'Any')),
     conds,
   }
@@ -376,12 +373,8 @@ const printingOf = (datasheet: Datasheet) =>
   codexGameOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
 
 /** The squad is there, but in the other printing of the rules. */
-function printingAdvice(
-  roster: Roster,
-  unit: RosterUnit,
-  datasheet: Datasheet,
-  extension: AttachExtension | undefined,
-): string | undefined {
+function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet): string | undefined {
+  const extension = attachExtendsOf(roster, unit)
   const baseName = (name: string) => norm(codexBaseName(name))
   const wanted = new Set([...(datasheet.attachTo ?? []), ...(extension?.units ?? [])].map(baseName))
   for (const other of roster.units) {
@@ -390,7 +383,7 @@ function printingAdvice(
     const otherName =
       codexGameOf(datasheet) === 'codex' ? codexBaseName(datasheet.name) : datasheet.name + CODEX_SUFFIX
     const faction = getFactionData(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
-    const exists = faction?.units.some((sheet) => sheet.name === otherName)
+    const exists = faction?.units.some((datasheet) => datasheet.name === otherName)
     return tr(
       'This {leader} is {printing} and your {squad} {squadPrinting}. A list plays one game, so it cannot lead them: take {take} to lead them, or the other printing of the squad.',
       {
@@ -410,7 +403,7 @@ export function attachAdviceForUnit(roster: Roster, unit: RosterUnit): string | 
   const datasheet = unitData(roster, unit)
   const extension = attachExtendsOf(roster, unit)
   if (!datasheet) return attachAdviceFor(undefined, extension)
-  const mismatch = printingAdvice(roster, unit, datasheet, extension)
+  const mismatch = printingAdvice(roster, unit, datasheet)
   if (mismatch || isPatrol(roster)) return mismatch
   if (!unit.alliedFactionId && !extension) {
     const faction = rosterFaction(roster)

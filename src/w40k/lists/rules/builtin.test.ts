@@ -7,9 +7,10 @@ import { addedAt, rosterPoints, unitAsAdded } from '../loadout/points'
 import type { Roster } from '../records'
 import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
-import { ARMY_RULE_ALLIES, admittedAllies, DETACHMENT_ALLIES } from './allies'
+import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from './allies'
 import { isSupport } from './attachClauses'
 import { leadTargets } from './attachment'
+import { admittedAllies } from './listAllies'
 import { army } from './testing'
 import { validateRoster } from './validate'
 import {
@@ -41,7 +42,7 @@ test('the tables of allies and of granted Characters reach datasheets', () => {
   )
   const units = factions.flatMap((faction) => faction.units)
   const idle = [...CHARACTER_GRANT_DETACHMENTS.keys()].filter(
-    (name) => !units.some((unit) => grantsCharacterKeyword([name], unit)),
+    (name) => !units.some((unit) => grantsCharacterKeyword([name], unit, '11e')),
   )
   expect([...closed, ...idle]).toEqual([])
 })
@@ -60,7 +61,7 @@ function muster(faction: Faction): Roster {
     (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
   )
   const characters = sheets.filter(
-    (sheet) => sheet.keywords.includes('Character') && !datasheetBans([], sheet).warlord,
+    (sheet) => sheet.keywords.includes('Character') && !datasheetBans([], sheet, '11e').warlord,
   )
   for (let round = 0; round < 6; round++) {
     for (const sheet of round ? sheets : characters.slice(0, 1)) {

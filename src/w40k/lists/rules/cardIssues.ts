@@ -1,10 +1,11 @@
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { tr, trn } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../loadout/composition'
+import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { grantedEnhancementNames } from './addLimits'
 import {
@@ -26,7 +27,6 @@ import {
   clausesReachWhole,
   enhancementOfferableTo,
   unitSatisfiesClauses,
-  upgradeClausesReach,
 } from './restrictions'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from './sizes'
 import { conferredKeywords, isCharacterUpgraded } from './warlord'
@@ -47,7 +47,7 @@ function countOf(values: readonly string[]): Map<string, number> {
 // ---- How many, and how often ----
 
 function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>): ValidationIssue[] {
-  const edition = rosterEdition(roster)
+  const { edition, findings } = playOf(roster)
   const granted = grantedEnhancementNames(roster)
   const bought = roster.units.flatMap((unit) => {
     const { enhancementName: name } = unit
@@ -68,29 +68,7 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
 
   const issues: ValidationIssue[] = []
   const size = rosterBattleSize(roster)
-  const cap = size.enhancements
-  if (choices > cap) {
-    issues.push(
-      edition === '10e'
-        ? error(
-            'enh-cap',
-            tr('Too many Enhancements ({choices} of max {cap})', { choices, cap }),
-            tr('A 10th Edition army can include up to {cap} Enhancements.', { cap }),
-          )
-        : error(
-            'enh-cap',
-            tr('Too many Enhancements/Upgrades ({choices} of max {cap})', { choices, cap }),
-            cap === 0
-              ? tr('{size} allows no Enhancements or Upgrades.', { size: tr(size.name) })
-              : trn(
-                  cap,
-                  '{size} allows {n} Enhancement/Upgrade choice.',
-                  '{size} allows {n} Enhancement/Upgrade choices.',
-                  { size: tr(size.name) },
-                ),
-          ),
-    )
-  }
+  if (choices > size.enhancements) issues.push(findings.tooManyEnhancements(choices, size))
   const twice = bought.filter(({ key }) => (cards.get(key) ?? 0) > 1).map(({ name }) => name)
   if (twice.length) issues.push(error('enh-dup', tr('Duplicate Enhancement'), once(twice).join(', ')))
 
@@ -134,8 +112,7 @@ function wordsOf(roster: Roster, datasheet: Datasheet): string[] {
 
 function judgeEnhancement(
   roster: Roster,
-  unit: RosterUnit,
-  datasheet: Datasheet,
+  { unit, datasheet }: { unit: RosterUnit; datasheet: Datasheet },
   card: Enhancement | undefined,
 ): Verdict | undefined {
   const { phrases, resolvers, epicHeroes } = cardReading(roster)
@@ -150,7 +127,9 @@ function judgeEnhancement(
   }
   const clauses = cardClauses(card)
   if (datasheet.keywords.includes('Epic Hero')) {
-    return clausesReachWhole(datasheet, clauses, [], resolvers, phrases) ? undefined : 'carrier'
+    return clausesReachWhole(datasheet, clauses, { extra: [], resolvers, resolverPhrases: phrases })
+      ? undefined
+      : 'carrier'
   }
   if (clauseItems(clauses).length) {
     return unitSatisfiesClauses(datasheet, clauses, words, carriedWeapons(datasheet, unit))
@@ -165,7 +144,7 @@ function judgeEnhancement(
     resolvers,
     epicHeroes,
   }
-  return enhancementOfferableTo(datasheet, card?.text, context, clauses) ? undefined : 'keyword'
+  return enhancementOfferableTo(datasheet, card, context) ? undefined : 'keyword'
 }
 
 function judgeUpgrade(
@@ -177,7 +156,7 @@ function judgeUpgrade(
   const clauses = cardClauses(card)
   if (!clauses.length) return undefined
   const { datasheets } = cardReading(roster)
-  return upgradeClausesReach(datasheet, clauses, wordsOf(roster, datasheet), datasheets)
+  return clausesReachWhole(datasheet, clauses, { extra: wordsOf(roster, datasheet), resolvers: datasheets })
     ? undefined
     : 'upgrade-carrier'
 }
@@ -236,7 +215,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
     if (!datasheet) continue
     if (enhancementName) {
       const card = enhancements.get(enhancementName)
-      note(unit, enhancementName, judgeEnhancement(roster, unit, datasheet, card))
+      note(unit, enhancementName, judgeEnhancement(roster, { unit, datasheet }, card))
     }
     if (upgradeName) note(unit, upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
   }

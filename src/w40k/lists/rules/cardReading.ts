@@ -5,7 +5,7 @@ import { carriedWeaponCounts } from '../loadout/summary'
 import { shapeOf } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
-import { admittedAllies } from './allies'
+import { admittedAllies } from './listAllies'
 import { phrasesOfFaction, restrictionResolvers, rosterWarlord } from './warlord'
 
 /** What the army adds to the words of its units, and who of it may bear an Enhancement or Upgrade. */

@@ -1,20 +1,20 @@
 import { tg } from '@/i18n/content'
 import type { ValidationIssue } from '../records'
 
-const finding = (severity: ValidationIssue['severity'], id: string, message: string, detail?: string) => ({
-  id,
-  severity,
-  message,
-  ...(detail !== undefined && { detail }),
-})
+const finding =
+  (severity: ValidationIssue['severity']) =>
+  (id: string, message: string, detail?: string): ValidationIssue => ({
+    id,
+    severity,
+    message,
+    ...(detail !== undefined && { detail }),
+  })
 
 /** The list is not legal. */
-export const error = (id: string, message: string, detail?: string): ValidationIssue =>
-  finding('error', id, message, detail)
+export const error = finding('error')
 
-/** Legal, but worth a look. */
-export const warning = (id: string, message: string, detail?: string): ValidationIssue =>
-  finding('warning', id, message, detail)
+/** The list is legal, but worth a look. */
+export const warning = finding('warning')
 
 export const once = <T>(values: Iterable<T>): T[] => [...new Set(values)]
 

@@ -68,7 +68,7 @@ const CORE =
   /^(?:stealth|fights first|deep strike|infiltrators|lone operative|scouts \d+"|feel no pain \d\+)$/i
 
 /** The core abilities of a list; nothing when it names any other. */
-export function coreList(text: string): string[] | undefined {
+function coreList(text: string): string[] | undefined {
   const names = text
     .replace(/[“”″]/g, '"')
     .split(/\s*,\s*(?:and\s+)?|\s+and\s+/i)
@@ -187,7 +187,7 @@ const ONE_KIND = '(?:psychic attacks|mortal wounds)'
 const AGAINST = new RegExp(`^against ${ONE_KIND}(?:,? and (?:against )?${ONE_KIND})?$`)
 
 /** What a Feel No Pain is limited to, when it is psychic attacks, mortal wounds or both. */
-export function fnpAgainst(text: string): ('psychic' | 'mortal')[] | undefined {
+function fnpAgainst(text: string): ('psychic' | 'mortal')[] | undefined {
   const part = norm(text)
   if (!AGAINST.test(part)) return undefined
   return (['psychic', 'mortal'] as const).filter((kind) => part.includes(kind))

@@ -161,7 +161,7 @@ const HOUSE_FORMS: readonly [RegExp, (found: readonly string[]) => string][] = [
 ]
 
 /** Says in the words of the lead opener what other wordings say. */
-export function houseLead(sentence: string): string {
+function houseLead(sentence: string): string {
   for (const [pattern, rewrite] of HOUSE_FORMS) {
     const found = pattern.exec(sentence)
     if (found) return LEADS_A_UNIT + rewrite(found)
@@ -216,7 +216,7 @@ export function effectClauses(text: string): string[] {
 // ---- When a rule about "this unit" is read ----
 
 /** Whether the datasheet can lead a unit. */
-export function confersAsUnit(datasheet: Donor | null | undefined): boolean {
+function confersAsUnit(datasheet: Donor | null | undefined): boolean {
   if (!datasheet?.keywords?.some((keyword) => norm(keyword) === 'character')) return false
   return (
     Boolean(datasheet.attachTo?.length) ||
@@ -233,10 +233,10 @@ function textBefore(description: string, sentence: string): string {
 }
 
 /** Whether what the ability says before the sentence may put a condition on it. */
-export const conditionalPreamble = (description: string, sentence: string): boolean =>
+const conditionalPreamble = (description: string, sentence: string): boolean =>
   PREAMBLE.test(textBefore(description, sentence))
 
-export const codexConditional = (description: string, sentence: string): boolean =>
+const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
 // ---- Reading a datasheet ----

@@ -11,7 +11,8 @@ import { pickPrice, rosterPoints, unitPointsInRoster } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
 import { modelsFielded, shapeOf } from '../loadout/tiers'
 import type { Roster, RosterUnit } from '../records'
-import { attachRoleOf, bodyguardOf, clusterByAttachment, unitData } from './attachment'
+import { unitData } from '../unitData'
+import { attachRoleOf, bodyguardOf, clusterByAttachment } from './attachment'
 import { chosenKeyword, rosterDatasheet } from './muster'
 import { isOpenPlay } from './openPlay'
 import { rosterRole } from './roles'
@@ -67,8 +68,8 @@ export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined)
 }
 
 /** The lines under a unit: loadout, keyword choice, Enhancement and Upgrade. */
-export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoice): string[] {
-  const { enhancementName, enhancementPoints, enhancementDetachment, upgradeName, upgradePoints } = unit
+function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoice): string[] {
+  const { enhancementName, upgradeName } = unit
   const datasheet = rosterDatasheet(roster, unit)
   const parts = loadoutParts(unit, datasheet)
   const chosen = chosenKeyword(roster, unit)
@@ -79,12 +80,11 @@ export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoi
     lines.push(`${voice.name(datasheet.keywordChoice.name)}: ${voice.name(chosen)}`)
   }
   if (enhancementName) {
-    const points = pickPrice(roster, 'Enhancement', enhancementName, enhancementPoints, enhancementDetachment)
-    const price = isPatrol(roster) ? '' : plus(points)
+    const price = isPatrol(roster) ? '' : plus(pickPrice(roster, unit, 'Enhancement'))
     lines.push(`${labelled(voice, 'Enhancement')} ${voice.name(enhancementName)}${price}`)
   }
   if (upgradeName) {
-    const price = plus(pickPrice(roster, 'Upgrade', upgradeName, upgradePoints))
+    const price = plus(pickPrice(roster, unit, 'Upgrade'))
     lines.push(`${labelled(voice, 'Upgrade')} ${voice.name(upgradeName)}${price}`)
   }
   return lines

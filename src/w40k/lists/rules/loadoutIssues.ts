@@ -3,7 +3,7 @@ import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import type { Composition, Datasheet, Faction } from '@/w40k/data/records'
-import { pricingFor, rosterFaction } from '@/w40k/data/registry'
+import { pricingFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { rosterPatrol, rosterPatrolUnits } from '../formats/patrolLists'
 import {
   clampComp,
@@ -13,9 +13,9 @@ import {
   rangedCapOverflow,
 } from '../loadout/clamp'
 import { unresolvedPicks } from '../loadout/migrate'
-import { datasheetOf } from '../loadout/points'
 import { rosterShape, tierMakeupParts } from '../loadout/tiers'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
 import { armyRuleBanning, detachmentBanning } from './addLimits'
 import { error, once, shown, warning } from './findings'
 import { rosterDatasheet } from './muster'
@@ -30,7 +30,7 @@ function bannedBy(
   roster: Roster,
   banning: (datasheet: Datasheet) => string | undefined,
 ): [string, string[]][] {
-  const own = roster.units.flatMap((unit) => (unit.alliedFactionId ? [] : (datasheetOf(roster, unit) ?? [])))
+  const own = roster.units.flatMap((unit) => (unit.alliedFactionId ? [] : (unitData(roster, unit) ?? [])))
   return [...groupBy(once(own), banning)].map(([source, banned]) => [
     source,
     once(banned.map(({ name }) => name)),
@@ -97,7 +97,7 @@ function retiredDetachmentIssue(roster: Roster, faction: Faction): ValidationIss
 }
 
 function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
-  const composition = datasheetOf(roster, unit)?.composition
+  const composition = unitData(roster, unit)?.composition
   if (!composition || !unit.comp) return []
   const keys = once(unresolvedPicks(composition, unit.comp).map(({ key }) => key.replace(/#\d+$/, '')))
   if (!keys.length) return []
@@ -141,7 +141,7 @@ const sameCounts = (wanted: Counts, counts: Counts) =>
 
 export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
-    const datasheet = datasheetOf(roster, unit)
+    const datasheet = unitData(roster, unit)
     const allied = Boolean(unit.alliedFactionId)
     const { tier } = rosterShape(datasheet, unit.tierIndex, allied)
     if (!datasheet?.composition || !tier?.counts || !unit.comp) return []
@@ -193,7 +193,7 @@ function overflows<Row extends PickOverflow>(
   return roster.units.flatMap((unit) => {
     if (!unit.comp) return []
     const { composition, size } = rosterShape(
-      datasheetOf(roster, unit),
+      unitData(roster, unit),
       unit.tierIndex,
       Boolean(unit.alliedFactionId),
     )
@@ -251,13 +251,13 @@ export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []
   const units = rosterPatrolUnits(roster)
-  const phrases = phrasesOfFaction('11e', roster.factionId)
+  const reach = { extra: phrasesOfFaction(rosterEdition(roster), roster.factionId), resolvers: units }
   const onModels: string[] = []
   const onUnits: string[] = []
   for (const unit of roster.units) {
     const card = box.detachment.enhancements?.find((item) => item.name === unit.enhancementName)
     if (!card?.restrictedTo?.length) continue
-    if (clausesReachWhole(rosterDatasheet(roster, unit), card.restrictedTo, phrases, units)) continue
+    if (clausesReachWhole(rosterDatasheet(roster, unit), card.restrictedTo, reach)) continue
     const entries = card.onUnit ? onUnits : onModels
     entries.push(`${tg(unit.name)}: ${tg(card.name)}`)
   }

@@ -4,9 +4,9 @@ import type { Datasheet, Detachment, KeywordChoice, ModelKeyword } from '@/w40k/
 import { findEnhancementFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { modelAlloc, optKey } from '../loadout/composition'
 import { unitLoadout } from '../loadout/defaults'
-import { datasheetOf } from '../loadout/points'
 import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from '../records'
+import { unitData } from '../unitData'
 import { cardKeywords } from './cardKeywords'
 import { rosterDetachments } from './roles'
 import { conferredKeywords, isCharacterUpgraded, phrasesOfFaction, rosterWarlord } from './warlord'
@@ -37,7 +37,7 @@ export function musterChoiceFor(
 
 /** The unit's datasheet with the keyword choice that the list's detachments offer it. */
 export function rosterDatasheet(roster: Roster, unit: RosterUnit): Datasheet | undefined {
-  const datasheet = datasheetOf(roster, unit)
+  const datasheet = unitData(roster, unit)
   if (!datasheet || datasheet.keywordChoice) return datasheet
   const detachments = rosterDetachments(roster).filter((detachment) => detachment.musterKeyword)
   if (!detachments.length) return datasheet
@@ -198,8 +198,7 @@ export const unitAsCarried = (
   datasheet: Datasheet,
   comp: UnitComp | undefined,
   tierIndex: number,
-  wargear?: readonly WargearPick[],
-): Datasheet => withKeywordChanges(datasheet, carriedKeywordChanges(datasheet, comp, tierIndex, wargear))
+): Datasheet => withKeywordChanges(datasheet, carriedKeywordChanges(datasheet, comp, tierIndex))
 
 /** The keyword that the picked option confers; the first such option stands in while none is picked. */
 export function equippedKeyword(

@@ -2,20 +2,19 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import { isKotc } from '../formats/kotc'
-import { isPatrol } from '../formats/patrolLists'
 import { detachmentsOfferedTo } from '../formats/patrols'
-import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
+import { playOf } from '../play'
 import type { Roster, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
 import { cardKeywords } from './cardKeywords'
 import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
 
 // ---- Open Play ----
 
-export const isOpenPlay = (roster: Roster): boolean =>
-  roster.openPlay === true && !isPatrol(roster) && !isKotc(roster)
+/** The small formats are always played by their rules. */
+export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playOf(roster).format
 
 /** Nothing that an Open Play list holds is an error. */
 export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
@@ -70,7 +69,7 @@ export function rosterChapters(roster: Roster): Map<string, string[]> {
   const chapters = chaptersOf(rosterEdition(roster), roster.factionId)
   if (!chapters.length) return present
   for (const unit of roster.units) {
-    const datasheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
+    const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
     const chapter = chapterOf(datasheet, chapters)
     if (!datasheet || !chapter) continue
     const names = present.get(chapter) ?? []

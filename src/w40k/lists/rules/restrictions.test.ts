@@ -52,10 +52,11 @@ describe('units and clauses', () => {
   test('words out of several keywords count only where nobody has them whole', () => {
     const loose = sheet('Rider', ['Storm Guard', 'Iron Riders'])
     const reaches = (others: ReturnType<typeof sheet>[]) =>
-      clausesReachWhole(loose, ['iron guard'], [], others)
+      clausesReachWhole(loose, ['iron guard'], { extra: [], resolvers: others })
     expect(reaches([])).toBe(true)
     expect(reaches([sheet('Veteran', ['Iron Guard'])])).toBe(false)
-    expect(clausesReachWhole(loose, ['iron riders'], [], [sheet('Iron Riders')])).toBe(true)
+    const riders = { extra: [], resolvers: [sheet('Iron Riders')] }
+    expect(clausesReachWhole(loose, ['iron riders'], riders)).toBe(true)
   })
 })
 
@@ -71,14 +72,16 @@ test('who is offered an Enhancement', () => {
     epicHeroes: [hero],
   }
   const forHero = { ...context, isEpicHero: true }
-  expect(enhancementOfferableTo(captain, 'CAPTAIN model only.', context)).toBe(true)
-  expect(enhancementOfferableTo(medic, 'CAPTAIN model only.', context)).toBe(false)
-  expect(enhancementOfferableTo(medic, 'SQUIG model only.', context)).toBe(true)
-  expect(enhancementOfferableTo(medic, 'MARNEUS model only.', context)).toBe(false)
-  expect(enhancementOfferableTo(hero, 'MARNEUS model only.', forHero)).toBe(true)
-  expect(enhancementOfferableTo(hero, 'CAPTAIN model only.', forHero)).toBe(false)
-  expect(enhancementOfferableTo(hero, 'Shines.', forHero)).toBe(false)
+  expect(enhancementOfferableTo(captain, { text: 'CAPTAIN model only.' }, context)).toBe(true)
+  expect(enhancementOfferableTo(medic, { text: 'CAPTAIN model only.' }, context)).toBe(false)
+  expect(enhancementOfferableTo(medic, { text: 'SQUIG model only.' }, context)).toBe(true)
+  expect(enhancementOfferableTo(medic, { text: 'MARNEUS model only.' }, context)).toBe(false)
+  expect(enhancementOfferableTo(hero, { text: 'MARNEUS model only.' }, forHero)).toBe(true)
+  expect(enhancementOfferableTo(hero, { text: 'CAPTAIN model only.' }, forHero)).toBe(false)
+  expect(enhancementOfferableTo(hero, { text: 'Shines.' }, forHero)).toBe(false)
   const contingent = { isEpicHero: false, conferred: [], requireClause: true }
-  expect(contingentEnhancementOfferable(medic, 'Shines.', contingent)).toBe(false)
-  expect(contingentEnhancementOfferable(medic, 'Shines.', { ...contingent, requireClause: false })).toBe(true)
+  expect(contingentEnhancementOfferable(medic, { text: 'Shines.' }, contingent)).toBe(false)
+  expect(
+    contingentEnhancementOfferable(medic, { text: 'Shines.' }, { ...contingent, requireClause: false }),
+  ).toBe(true)
 })

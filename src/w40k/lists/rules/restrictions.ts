@@ -20,7 +20,7 @@ export interface Bearer {
 // ---- Words ----
 
 /** The folded words of a text; "non" binds to the word after it. */
-export function tokens(text: string): string[] {
+function tokens(text: string): string[] {
   const words = normPhrase(text).split(' ').filter(Boolean)
   const found: string[] = []
   for (let at = 0; at < words.length; at++) {
@@ -32,8 +32,6 @@ export function tokens(text: string): string[] {
   }
   return found
 }
-
-export const wordSet = (...texts: string[]): Set<string> => new Set(texts.flatMap(tokens))
 
 interface Alternative {
   words: string[]
@@ -78,13 +76,6 @@ const met = ({ words, vetoes, items }: Alternative, own: ReadonlySet<string>, ow
   !vetoes.some((veto) => veto.every((word) => own.has(word))) &&
   items.every((item) => owns(owned, item))
 
-/** Whether a unit of these words, owning these items, meets one alternative. */
-export const phraseInWords = (
-  alternative: string,
-  own: ReadonlySet<string>,
-  owned: ReadonlySet<string> = NOTHING,
-): boolean => alternativesIn(alternative).some((entry) => met(entry, own, owned))
-
 const ownedSet = (unit: Bearer, carried: readonly string[] | undefined) =>
   new Set(
     [
@@ -125,7 +116,7 @@ const exclusionVetoes = (text: string): string[] =>
     .filter(Boolean)
     .map((words) => `-${words}`)
 
-export function conditionalClauses(text: string): { clause: string }[] {
+function conditionalClauses(text: string): { clause: string }[] {
   return [...text.matchAll(EQUIPPED)].flatMap((match) => {
     const item = normPhrase(match[2] ?? '')
     return item ? [{ clause: `${cleanSubject(match[1] ?? '')} +${item}`.trim() }] : []
@@ -167,8 +158,10 @@ export function restrictionClauses(text: string | undefined): readonly string[] 
   return clauses
 }
 
+type RestrictedCard = Pick<Enhancement, 'text' | 'restrictedTo'>
+
 /** The clauses of a card: its own, or those that its text spells out. */
-export const cardClauses = (card: Enhancement | undefined): readonly string[] =>
+export const cardClauses = (card: RestrictedCard | undefined): readonly string[] =>
   card?.restrictedTo ?? restrictionClauses(card?.text)
 
 // ---- Tests ----
@@ -212,20 +205,24 @@ export const unitSatisfiesClauses = (
   carried?: readonly string[],
 ): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
 
-export const clauseWholeKeywords = (alternative: string, unit: Bearer, extra: Phrases = []): boolean =>
-  alternativesIn(alternative).some((entry) => whole(entry, wordsOf(unit, extra)))
-
 /** Some bearer meets the alternative by whole keywords; then a loose match of another unit does not count. */
 const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
   bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
 
+interface Reach {
+  /** Words that the unit has beside its own. */
+  extra: Phrases
+  /** Whoever else could bear the card. */
+  resolvers: readonly Bearer[]
+  /** Their words beside their own; those of the unit when absent. */
+  resolverPhrases?: Phrases
+  carried?: readonly string[]
+}
+
 export function clausesReachWhole(
   unit: Bearer | undefined,
   clauses: readonly string[],
-  extra: Phrases,
-  resolvers: readonly Bearer[],
-  resolverPhrases: Phrases = extra,
-  carried?: readonly string[],
+  { extra, resolvers, resolverPhrases = extra, carried }: Reach,
 ): boolean {
   if (!unit || !clauses.length) return false
   const words = wordsOf(unit, extra, carried)
@@ -236,19 +233,11 @@ export function clausesReachWhole(
   return loose.some((alternative) => !heldWhole(alternative, bearers))
 }
 
-export const upgradeClausesReach = (
-  unit: Bearer | undefined,
-  clauses: readonly string[],
-  extra: Phrases,
-  bearers: readonly Bearer[],
-): boolean => clausesReachWhole(unit, clauses, extra, bearers, extra)
-
 /** Whether the clauses name the unit by its name alone. */
-export function unitNameSatisfies(
+function unitNameSatisfies(
   unit: Bearer,
   clauses: readonly string[],
-  carriers?: readonly Bearer[],
-  carrierPhrases: Phrases = [],
+  { carriers, carrierKeywords = [] }: Pick<ContingentContext, 'carriers' | 'carrierKeywords'> = {},
 ): boolean {
   const sequence = tokens(unit.name)
   const own = new Set(sequence)
@@ -256,7 +245,7 @@ export function unitNameSatisfies(
   if (!carriers || loose.some((alternative) => whole(alternative, { sequences: [sequence] }))) {
     return loose.length > 0
   }
-  const bearers = carriers.map((carrier) => wordsOf(carrier, carrierPhrases))
+  const bearers = carriers.map((carrier) => wordsOf(carrier, carrierKeywords))
   return loose.some((alternative) => !heldWhole(alternative, bearers))
 }
 
@@ -274,10 +263,10 @@ export interface OfferContext {
 
 export function enhancementOfferableTo(
   unit: Bearer | undefined,
-  text: string | undefined,
+  card: RestrictedCard | undefined,
   context: OfferContext,
-  clauses: readonly string[] = restrictionClauses(text),
 ): boolean {
+  const clauses = cardClauses(card)
   const { armyKw, armyPhrases, resolvers, epicHeroes, carried } = context
   const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
   if (context.isEpicHero) {
@@ -285,8 +274,8 @@ export function enhancementOfferableTo(
     const named = unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyKw, carried)
     return named && !someResolver()
   }
-  if (!clauses.length || clausesReachWhole(unit, clauses, armyKw, resolvers, armyPhrases, carried))
-    return true
+  const reach = { extra: armyKw, resolvers, resolverPhrases: armyPhrases, carried }
+  if (!clauses.length || clausesReachWhole(unit, clauses, reach)) return true
   // Clauses that nobody of the faction meets restrict nothing.
   const someHero = epicHeroes.some(
     (hero) => unitNameSatisfies(hero, clauses) || unitSatisfiesClauses(hero, clauses, armyPhrases),
@@ -307,17 +296,22 @@ export interface ContingentContext {
 /** For units that take Enhancements only by exception: banned from them, summoned or allied. */
 export function contingentEnhancementOfferable(
   unit: Bearer | undefined,
-  text: string | undefined,
+  card: RestrictedCard,
   context: ContingentContext,
-  clauses: readonly string[] = restrictionClauses(text),
 ): boolean {
+  const clauses = cardClauses(card)
   const { conferred, carriers, carrierKeywords, carried } = context
   if (!unit) return false
   if (context.isEpicHero) {
-    return clauses.length > 0 && unitNameSatisfies(unit, clauses, carriers, carrierKeywords)
+    return clauses.length > 0 && unitNameSatisfies(unit, clauses, context)
   }
   if (!clauses.length) return !context.requireClause
   return carriers
-    ? clausesReachWhole(unit, clauses, conferred, carriers, carrierKeywords ?? conferred, carried)
+    ? clausesReachWhole(unit, clauses, {
+        extra: conferred,
+        resolvers: carriers,
+        resolverPhrases: carrierKeywords,
+        carried,
+      })
     : unitSatisfiesClauses(unit, clauses, conferred, carried)
 }

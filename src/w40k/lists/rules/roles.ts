@@ -1,16 +1,15 @@
 import { remember } from '@/basics/remember'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { datasheetOf } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
+import { unitData } from '../unitData'
 import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
 
 /** What of a list decides the role and the copies of a datasheet. */
 export interface RoleContext {
-  factionId?: string
-  edition?: EditionId
+  factionId: string
+  edition: EditionId
   warlord?: Datasheet | null
-  gameType?: Roster['gameType']
 }
 
 export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean =>
@@ -38,14 +37,14 @@ export const rosterDetachments = (roster: Roster): Detachment[] =>
   chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
 
 /** Whether a chosen detachment's rules make the datasheet Battleline. */
-export function dataGrantedBattleline(
-  factionId: string | undefined,
-  edition: EditionId = '11e',
+function dataGrantedBattleline(
+  factionId: string,
+  edition: EditionId,
   detachmentNames: readonly string[],
   datasheet: Datasheet | undefined,
   warlord?: Datasheet | null,
 ): boolean {
-  if (!factionId || !datasheet || !detachmentNames.length) return false
+  if (!datasheet || !detachmentNames.length) return false
   const detachments = chosenDetachments(edition, factionId, detachmentNames)
   const phrases = phrasesOfFaction(edition, factionId)
   return conferredKeywords(detachments, datasheet, phrases, warlord).includes('Battleline')
@@ -65,7 +64,7 @@ const KEPT_ROLES: readonly string[] = ['Epic Hero', 'Character', 'Battleline', '
 export function rosterRole(
   roster: Roster,
   unit: Pick<RosterUnit, 'unitId' | 'alliedFactionId'>,
-  datasheet: Datasheet | undefined = datasheetOf(roster, unit as RosterUnit),
+  datasheet: Datasheet | undefined = unitData(roster, unit),
 ): string {
   if (unit.alliedFactionId) return 'Allied'
   const role = datasheet?.role ?? 'Other'

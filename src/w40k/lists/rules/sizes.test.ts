@@ -13,7 +13,7 @@ import {
 import { army, stageFaction } from './testing'
 
 test('a points limit selects its battle size', () => {
-  const names = [500, 501, 2000, 2005, 0, undefined].map((limit) => battleSizeFor(limit).name)
+  const names = [500, 501, 2000, 2005, 0, undefined].map((limit) => battleSizeFor(limit, '11e').name)
   expect(names).toEqual([
     'Combat Patrol',
     'Incursion',
@@ -25,7 +25,7 @@ test('a points limit selects its battle size', () => {
   expect([battleSizeFor(500, '10e').titanicCharacters, battleSizeFor(1500, '10e').titanicCharacters]).toEqual(
     [1, undefined],
   )
-  expect([500, 1000, 3000].map((limit) => enhancementCapFor(limit))).toEqual([0, 2, 6])
+  expect([500, 1000, 3000].map((limit) => enhancementCapFor(limit, '11e'))).toEqual([0, 2, 6])
 })
 
 test.each([

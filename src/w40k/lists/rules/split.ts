@@ -2,10 +2,10 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Datasheet, OwnSplitRule } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { datasheetOf } from '../loadout/points'
 import { modelsFielded, shapeOf } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
 import { once, shown, warning } from './findings'
 
 /** Models in the two halves; the model names where each half takes one type. */
@@ -88,8 +88,8 @@ export const ownSplitRule = (datasheet: Datasheet | undefined): OwnSplitRule | u
 
 // ---- The halves ----
 
-export function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
-  const datasheet = datasheetOf(roster, unit)
+function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
+  const datasheet = unitData(roster, unit)
   const { size, tier } = shapeOf(datasheet, unit)
   if (own?.by === 'model') {
     const counts = Object.entries(tier?.counts ?? unit.comp?.counts ?? {})
@@ -107,7 +107,7 @@ export function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule
 // ---- The plan of a list ----
 
 /** The datasheets of the list's factions that could split the unit. */
-export function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
+function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
   const key = splitNameKey(unit.name)
   const factions = once([roster.factionId, ...roster.units.flatMap((entry) => entry.alliedFactionId ?? [])])
   return once(
@@ -121,7 +121,7 @@ export function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
 /** Which units can split and by what. Marked units have the first claim on the transports, in list order. */
 export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
   const carriers = roster.units.flatMap((unit) => {
-    const datasheet = datasheetOf(roster, unit)
+    const datasheet = unitData(roster, unit)
     const targets = datasheet ? transportSplitTargets(datasheet) : []
     return targets.length ? [{ unit, keys: new Set(targets.map(splitNameKey)) }] : []
   })
@@ -131,7 +131,7 @@ export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
     const key = carriers.length ? splitNameKey(unit.name) : ''
     const naming = carriers.filter((carrier) => carrier.unit.uid !== unit.uid && carrier.keys.has(key))
     const transports = once(naming.map((carrier) => carrier.unit.name))
-    const own = ownSplitRule(datasheetOf(roster, unit))
+    const own = ownSplitRule(unitData(roster, unit))
     if (own) {
       const halves = splitHalves(roster, unit, own)
       return halves

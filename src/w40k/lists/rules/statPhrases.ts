@@ -38,20 +38,20 @@ type Deltas<K extends string> = Partial<Record<K, number>>
 type Change = Pick<LeaderStatGrant, 'statDelta' | 'statSet' | 'weaponDelta' | 'weaponScope'>
 
 /** "Add" makes a number higher, so it says nothing of characteristics that are better when lower. */
-const added = (key: string, n: number) => (LOWER_IS_BETTER.has(key) ? undefined : n)
-const improved = (key: string, n: number) => (LOWER_IS_BETTER.has(key) ? -n : n)
+const added = (n: string | undefined) => (key: string) => (LOWER_IS_BETTER.has(key) ? undefined : Number(n))
+const improved = (n: string | undefined) => (key: string) =>
+  LOWER_IS_BETTER.has(key) ? -Number(n) : Number(n)
 type Rule = typeof added
 
 function deltas<K extends string>(
-  names: ReadonlyMap<string, K>,
-  rule: Rule,
-  n: string | undefined,
-  ...printed: (string | undefined)[]
+  keys: ReadonlyMap<string, K>,
+  names: readonly (string | undefined)[],
+  change: (key: string) => number | undefined,
 ): Deltas<K> | undefined {
   const result: Deltas<K> = {}
-  for (const name of printed) {
-    const key = names.get(norm(name ?? ''))
-    const value = key && rule(key, Number(n))
+  for (const name of names) {
+    const key = keys.get(norm(name ?? ''))
+    const value = key && change(key)
     if (key && value !== undefined) result[key] = value
   }
   return Object.keys(result).length ? result : undefined
@@ -94,7 +94,7 @@ const BEFORE_SKIPPING: readonly Row[] = [
   [
     wording('models in the unit this (?:model|unit) leads have <n><inch> more <name>\\.'),
     ({ n, name }) => {
-      const statDelta = deltas(UNIT_NAMES, added, n, name)
+      const statDelta = deltas(UNIT_NAMES, [name], added(n))
       return statDelta && { statDelta }
     },
   ],
@@ -109,7 +109,7 @@ const BEFORE_SKIPPING: readonly Row[] = [
       '<opener>(?:every |each )?models? in <led> (?:have|has) an? <name> characteristic of <n>(?:<inch>|\\+)\\.',
     ),
     ({ n, name }) => {
-      const statSet = deltas(UNIT_NAMES, (_, value) => value, n, name)
+      const statSet = deltas(UNIT_NAMES, [name], () => Number(n))
       return statSet && { statSet }
     },
   ],
@@ -118,13 +118,13 @@ const BEFORE_SKIPPING: readonly Row[] = [
 const units =
   (rule: Rule) =>
   ({ n, name, name2 }: Captures): Change => {
-    const statDelta = deltas(UNIT_NAMES, rule, n, name, name2)
+    const statDelta = deltas(UNIT_NAMES, [name, name2], rule(n))
     return statDelta ? { statDelta } : {}
   }
 const weapons =
   (rule: Rule) =>
   ({ n, name, name2, ledWeapons }: Captures): Change =>
-    withScope(deltas(WEAPON_NAMES, rule, n, name, name2), scopeOf(ledWeapons))
+    withScope(deltas(WEAPON_NAMES, [name, name2], rule(n)), scopeOf(ledWeapons))
 
 const AFTER_SKIPPING: readonly Row[] = [
   [
@@ -148,21 +148,21 @@ const WHETHER = 'whether or not this model leads a unit, '
 
 /** Both changes or none, and only of characteristics that can be added to. */
 const allOrNothing = ({ n, name, n2, name2, kind }: Captures): Change => {
-  const first = deltas(WEAPON_NAMES, added, n, name)
-  const second = name2 === undefined ? {} : deltas(WEAPON_NAMES, added, n2, name2)
+  const first = deltas(WEAPON_NAMES, [name], added(n))
+  const second = name2 === undefined ? {} : deltas(WEAPON_NAMES, [name2], added(n2))
   return first && second ? withScope({ ...first, ...second }, scopeOf(kind)) : {}
 }
 
 const UNIT_RULES: readonly Row[] = [
   [
     form('<bullet>this unit has \\+<n><inch> <short>\\s*\\.', { short: '(OC|M|T|W|Ld|Sv)' }),
-    ({ n, short }) => ({ statDelta: deltas(UNIT_SHORT, improved, n, short) }),
+    ({ n, short }) => ({ statDelta: deltas(UNIT_SHORT, [short], improved(n)) }),
   ],
   [
     form('<bullet>(?:the )?<kind>attacks (?:made by|of) this unit have \\+<n> <short>\\s*\\.', {
       short: '(A|S|AP|D)',
     }),
-    ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, improved, n, short), scopeOf(kind)),
+    ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, [short], improved(n)), scopeOf(kind)),
   ],
   [
     wording(
@@ -194,7 +194,7 @@ function firstOf(rows: readonly Row[], clause: string): Change | undefined {
 }
 
 /** What a rule about "this unit" changes. */
-export const codexStatGrant = (clause: string): Change | undefined => firstOf(UNIT_RULES, clause)
+const codexStatGrant = (clause: string): Change | undefined => firstOf(UNIT_RULES, clause)
 
 // ---- Reading a clause ----
 
@@ -203,7 +203,7 @@ const SKIPPED = new RegExp(`\\b(?:${SKIP})\\b`, 'i')
 const TAIL_MATTERS = new RegExp(`\\b(?:${SKIP}|while|only|unless|instead|as long as|within|provided)\\b`, 'i')
 
 /** A clause about bodyguard models in the words of one about all models. */
-export function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolean } {
+function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolean } {
   if (!/\bbodyguard models\b/i.test(clause)) return { text: clause, bodyguardOnly: false }
   return {
     text: clause

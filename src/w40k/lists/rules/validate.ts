@@ -7,13 +7,17 @@ import { canonDisposition, detachmentObjectives } from '@/w40k/data/missions'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
-import { isKotc, kotcIssues } from '../formats/kotc'
-import { isPatrol, patrolIssues } from '../formats/patrolLists'
+import { isKotc } from '../formats/kotc'
+import { kotcIssues } from '../formats/kotcIssues'
+import { patrolIssues } from '../formats/patrolIssues'
+import { isPatrol, PATROL } from '../formats/patrolLists'
 import { patrolForDetachment } from '../formats/patrols'
-import { datasheetOf, defaultDp, rosterPoints } from '../loadout/points'
+import { defaultDp, rosterPoints } from '../loadout/points'
 import { memoByRecord } from '../memo'
+import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
-import { datasheetMax, ownContext, titanicCharacters } from './addLimits'
+import { unitData } from '../unitData'
+import { allyContext, datasheetMax, ownContext, titanicCharacters } from './addLimits'
 import { alliedIssues, borrowedUnitCapIssues, detachmentAllyIssues, summonedIssues } from './allyIssues'
 import { attachmentIssues, enhancementIssues } from './cardIssues'
 import { error, once, shown, warning } from './findings'
@@ -60,7 +64,7 @@ function unpublishedPointsIssues(roster: Roster): ValidationIssue[] {
   const cards = enhancementDetachments(roster)
     .flatMap((detachment) => [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])])
     .filter((card) => card.pointsTbd && carried.has(card.name))
-  const units = roster.units.filter((unit) => datasheetOf(roster, unit)?.pointsTbd)
+  const units = roster.units.filter((unit) => unitData(roster, unit)?.pointsTbd)
   const issues: ValidationIssue[] = []
   if (cards.length) {
     issues.push(
@@ -123,10 +127,10 @@ function budgetIssues(roster: Roster, chosen: readonly Detachment[]): Validation
 }
 
 function detachmentIssues(roster: Roster): ValidationIssue[] {
-  const edition = rosterEdition(roster)
+  const { detachments: picking, findings } = playOf(roster)
   const names = roster.detachmentNames
   const issues = names
-    .filter((name) => patrolForDetachment('11e', roster.factionId, name))
+    .filter((name) => patrolForDetachment(PATROL.edition, roster.factionId, name))
     .map((name) =>
       error(
         `patrol-detachment-${name}`,
@@ -134,25 +138,14 @@ function detachmentIssues(roster: Roster): ValidationIssue[] {
       ),
     )
   if (!names.length) {
-    const detail =
-      edition === '10e'
-        ? tr('Pick your detachment for its army and enhancement rules.')
-        : tr('Pick at least one detachment for army & enhancement rules.')
-    issues.push(warning('no-detachment', tr('No detachment selected'), detail))
+    issues.push(warning('no-detachment', tr('No detachment selected'), findings.noDetachment()))
   }
   const chosen = rosterDetachments(roster)
-  if (names.length > 1 && edition === '10e') {
-    const [a = '', b = ''] = names
-    issues.push(
-      error(
-        'det-count',
-        tr('A 10th Edition army takes one detachment'),
-        names.length === 2
-          ? tr('{a} and {b} are both selected. Keep one.', { a: tg(a), b: tg(b) })
-          : tr('{join} are all selected. Keep one.', { join: shown(names, ' & ') }),
-      ),
-    )
-  } else if (names.length > 1 && !isKotc(roster)) issues.push(...budgetIssues(roster, chosen))
+  if (names.length > 1) {
+    const several = findings.severalDetachments?.(names)
+    if (several) issues.push(several)
+    else if (!picking.single) issues.push(...budgetIssues(roster, chosen))
+  }
 
   const offered = chosen.flatMap(detachmentObjectives)
   const disposition = canonDisposition(roster.disposition)
@@ -181,7 +174,7 @@ function warlordIssues(roster: Roster): ValidationIssue[] {
     )
   }
   for (const unit of warlords) {
-    const datasheet = datasheetOf(roster, unit)
+    const datasheet = unitData(roster, unit)
     const { warlord: banned, reason = '' } = datasheetBans(detachmentNames, datasheet, rosterEdition(roster))
     if (!banned) continue
     issues.push(
@@ -193,7 +186,7 @@ function warlordIssues(roster: Roster): ValidationIssue[] {
     )
   }
   const demanding = units.flatMap((unit) => {
-    const datasheet = unit.alliedFactionId ? undefined : datasheetOf(roster, unit)
+    const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
     const { required, reason = '' } = requiresWarlord(datasheet)
     return required ? [{ unit, name: nameOf(datasheet), reason: tg(reason) }] : []
   })
@@ -224,15 +217,15 @@ function warlordIssues(roster: Roster): ValidationIssue[] {
 
 /** Copies of a name that its card limits, and pairs that a card forbids. */
 function namedCopyIssues(roster: Roster): ValidationIssue[] {
-  const entries = roster.units.map((unit) => ({ unit, datasheet: datasheetOf(roster, unit) }))
+  const entries = roster.units.map((unit) => ({ unit, datasheet: unitData(roster, unit) }))
   const groups = groupBy(
     entries.filter(({ unit }) => !unit.alliedFactionId),
     ({ unit, datasheet }) => norm(datasheet?.name ?? unit.name),
   )
   const issues: ValidationIssue[] = []
   const told = new Set<string>()
-  const forbid = (key: string, otherKey: string, names: { name: string; v: string }, reason = '') => {
-    const pair = [key, otherKey].sort().join('|')
+  const forbid = (keys: [string, string], names: { name: string; v: string }, reason = '') => {
+    const pair = keys.sort().join('|')
     if (told.has(pair)) return
     told.add(pair)
     issues.push(
@@ -245,9 +238,9 @@ function namedCopyIssues(roster: Roster): ValidationIssue[] {
   }
   for (const [key, group] of groups) {
     const datasheet = group[0]?.datasheet
-    const { maxCopies, notWith, notWithKinds, reason } = armyExclusions(datasheet)
+    const { notWith, notWithKinds, reason } = armyExclusions(datasheet)
     if (!datasheet) continue
-    const cap = liftedMaxCopies(maxCopies, roster.factionId, roster.detachmentNames, datasheet.name)
+    const cap = liftedMaxCopies(roster, datasheet)
     if (cap !== undefined && group.length > cap) {
       const values = { reason: tg(reason ?? ''), cap, entriesCount: group.length }
       issues.push(
@@ -263,7 +256,7 @@ function namedCopyIssues(roster: Roster): ValidationIssue[] {
     for (const excluded of notWith) {
       const other = groups.get(norm(excluded))
       const v = other?.[0]?.datasheet?.name ?? excluded
-      if (other) forbid(key, norm(excluded), { name: datasheet.name, v }, reason)
+      if (other) forbid([key, norm(excluded)], { name: datasheet.name, v }, reason)
     }
     for (const { phrase, except } of notWithKinds) {
       for (const { unit, datasheet: other } of entries) {
@@ -272,37 +265,30 @@ function namedCopyIssues(roster: Roster): ValidationIssue[] {
         const factionId = unit.alliedFactionId ?? roster.factionId
         const tokens = subjectTokens(other, phrasesOfFaction(rosterEdition(roster), factionId))
         if (!subjectNamesUnit(phrase, tokens) || (except && subjectNamesUnit(except, tokens))) continue
-        forbid(key, otherKey, { name: datasheet.name, v: other.name }, reason)
+        forbid([key, otherKey], { name: datasheet.name, v: other.name }, reason)
       }
     }
   }
   return issues
 }
 
-export const datasheetKey = (unit: RosterUnit): string => `${unit.alliedFactionId ?? '_'}|${unit.unitId}`
+const datasheetKey = (unit: RosterUnit): string => `${unit.alliedFactionId ?? '_'}|${unit.unitId}`
 
 /** In King of the Colosseum all characters of one archetype are copies of each other. */
-export const kotcDatasheetKey = (unit: RosterUnit): string => {
+const kotcDatasheetKey = (unit: RosterUnit): string => {
   const build = decodeCrucibleId(unit.unitId)
   return build ? `${unit.alliedFactionId ?? '_'}|crucible:${build.archetype}` : datasheetKey(unit)
 }
 
 function copyIssues(roster: Roster): ValidationIssue[] {
-  const edition = rosterEdition(roster)
   const kotc = isKotc(roster)
   const counted = kotc ? roster.units : roster.units.filter((unit) => !unit.alliedFactionId)
   const issues: ValidationIssue[] = []
   for (const [key, group] of groupBy(counted, kotc ? kotcDatasheetKey : datasheetKey)) {
     const first = group[0] as RosterUnit
     const ally = first.alliedFactionId
-    const datasheet = datasheetOf(roster, first)
-    const max = ally
-      ? datasheetMax(datasheet, roster.pointsLimit, [], {
-          factionId: ally,
-          edition,
-          gameType: roster.gameType,
-        })
-      : datasheetMax(datasheet, roster.pointsLimit, roster.detachmentNames, ownContext(roster))
+    const datasheet = unitData(roster, first)
+    const max = datasheetMax(datasheet, ally ? allyContext(roster, ally) : ownContext(roster))
     if (group.length <= max) continue
     const unit = tg(first.name)
     const id = `count-${key}`
@@ -351,7 +337,7 @@ function printingIssues(roster: Roster): ValidationIssue[] {
     once(
       roster.units
         .filter((unit) => {
-          const datasheet = datasheetOf(roster, unit)
+          const datasheet = unitData(roster, unit)
           return datasheet && codexGameOf(datasheet) === game
         })
         .map((unit) => unit.name),
@@ -393,7 +379,7 @@ function crucibleIssues(roster: Roster): ValidationIssue[] {
   }
   for (const unit of characters) {
     // A character has a datasheet as long as the data holds its archetype.
-    if (datasheetOf(roster, unit)) continue
+    if (unitData(roster, unit)) continue
     issues.push(
       error(
         `crucible-lost-${unit.uid}`,
@@ -406,7 +392,7 @@ function crucibleIssues(roster: Roster): ValidationIssue[] {
 }
 
 function legendsIssues(roster: Roster): ValidationIssue[] {
-  const legendsCount = roster.units.filter((unit) => datasheetOf(roster, unit)?.legends).length
+  const legendsCount = roster.units.filter((unit) => unitData(roster, unit)?.legends).length
   if (!legendsCount) return []
   return [
     warning(

@@ -20,7 +20,7 @@ test.each([
   ['It cannot, under any circumstances at all in any battle you fight, be your Warlord.', false],
   ['This model can be your Warlord.', false],
 ])('"%s" forbids the Warlord: %s', (text, warlord) => {
-  expect(datasheetBans([], sheet('Lord', [], {}, 'Fights.', text))).toEqual({
+  expect(datasheetBans([], sheet('Lord', [], {}, 'Fights.', text), '11e')).toEqual({
     warlord,
     enhancements: false,
     ...(warlord && { reason: 'Ability 2' }),
@@ -30,7 +30,7 @@ test.each([
 test('a detachment lifts the Warlord ban of its model, not the Enhancement ban', () => {
   const text = 'This model cannot be your Warlord and cannot be given Enhancements.'
   const lifted = { warlord: false, enhancements: true }
-  expect(datasheetBans(['Vanguard Onslaught'], sheet('Deathleaper', [], {}, text))).toEqual(lifted)
+  expect(datasheetBans(['Vanguard Onslaught'], sheet('Deathleaper', [], {}, text), '11e')).toEqual(lifted)
   const centura = sheet('Knight-Centura', [], {}, text)
   expect(datasheetBans(['Null Maiden Vigil'], centura, '11e')).toEqual(lifted)
   expect(datasheetBans(['Null Maiden Vigil'], centura, '10e').warlord).toBe(true)
@@ -63,9 +63,13 @@ test.each([
 })
 
 test('a detachment raises a printed copy limit and makes none', () => {
-  const lift = (max: number | undefined, faction: string) =>
-    liftedMaxCopies(max, faction, ["Serpent's Brood"], ' Shadowseer ')
-  expect([lift(1, 'aeldari'), lift(undefined, 'aeldari'), lift(1, 'drukhari')]).toEqual([3, undefined, 1])
+  const lift = (factionId: string, ...texts: string[]) =>
+    liftedMaxCopies(
+      army([], { factionId, detachmentNames: ["Serpent's Brood"] }),
+      sheet('Shadowseer', [], {}, ...texts),
+    )
+  const one = 'Your army cannot include more than one Shadowseer.'
+  expect([lift('aeldari', one), lift('aeldari'), lift('drukhari', one)]).toEqual([3, undefined, 1])
 })
 
 test('a phrase names a unit by whole keywords, the army’s among them', () => {
@@ -111,10 +115,10 @@ test('detachment rules confer keywords', () => {
 
 test('a detachment makes Characters of units that use it', () => {
   const hunters = ['Headhunter Task Force']
-  expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']))).toBe(false)
+  expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']), '11e')).toBe(false)
   const tank = sheet('Tank', ['Vehicle'])
   const upgraded = (fields: object) =>
-    isCharacterUpgraded(hunters, tank, army([{ uid: 'Tank', ...fields }]).units[0]!)
+    isCharacterUpgraded(hunters, tank, army([{ uid: 'Tank', ...fields }]).units[0]!, '11e')
   expect(upgraded({})).toBe(false)
   expect(upgraded({ warlord: true })).toBe(true)
   expect(upgraded({ warlord: true, alliedFactionId: 'orks' })).toBe(false)

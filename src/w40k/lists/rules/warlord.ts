@@ -1,9 +1,10 @@
 import { norm } from '@/basics/names'
 import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { datasheetOf } from '../loadout/points'
 import { memoByRecord } from '../memo'
+import { editionRules } from '../play'
 import type { Roster, RosterUnit } from '../records'
+import { unitData } from '../unitData'
 import { bearerKeywords, cardKeywords } from './cardKeywords'
 
 type Named = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
@@ -76,15 +77,11 @@ export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = 
   ['Steel Hammer', { require: ['Titanic'], exclude: [], cap: Number.POSITIVE_INFINITY }],
 ])
 
-export const CHARACTER_GRANTS_NOT_IN_TENTH: ReadonlySet<string> = new Set()
-
 /** Detachment → datasheets that may be the Warlord although their card forbids it. */
 export const WARLORD_LIFT_DETACHMENTS: ReadonlyMap<string, readonly string[]> = new Map([
   ['Vanguard Onslaught', ['Deathleaper']],
   ['Null Maiden Vigil', ['Knight-Centura']],
 ])
-
-export const WARLORD_LIFTS_NOT_IN_TENTH: ReadonlySet<string> = new Set(['Null Maiden Vigil'])
 
 const THREE_TROUPE_LEADERS = new Map([
   ['death jester', 3],
@@ -141,12 +138,13 @@ const ownWords = memoByRecord((datasheet: Named) => wordSet(datasheet.name, ...(
 export function grantsCharacterKeyword(
   detachmentNames: readonly string[],
   datasheet: Named | undefined,
-  edition: EditionId = '11e',
+  edition: EditionId,
 ): boolean {
   if (!datasheet) return false
+  const { withoutCharacterGrant } = editionRules(edition)
   return detachmentNames.some((name) => {
     const grant = CHARACTER_GRANT_DETACHMENTS.get(name)
-    if (!grant || (edition === '10e' && CHARACTER_GRANTS_NOT_IN_TENTH.has(name))) return false
+    if (!grant || withoutCharacterGrant.has(name)) return false
     const words = ownWords(datasheet)
     return (
       grant.require.every((phrase) => phraseInWords(phrase, words)) &&
@@ -160,7 +158,7 @@ export function isCharacterUpgraded(
   detachmentNames: readonly string[],
   datasheet: Named | undefined,
   unit: RosterUnit,
-  edition: EditionId = '11e',
+  edition: EditionId,
 ): boolean {
   if (!datasheet || unit.alliedFactionId || isCharacter(datasheet)) return false
   const used = unit.characterUpgrade || unit.enhancementName || unit.warlord
@@ -171,13 +169,15 @@ export function isCharacterUpgraded(
 export function restrictionResolvers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],
-  edition: EditionId = '11e',
+  edition: EditionId,
 ): Named[] {
   return [
-    ...datasheets.filter((sheet) => isCharacter(sheet) && !sheet.keywords.includes('Epic Hero')),
+    ...datasheets.filter((datasheet) => isCharacter(datasheet) && !datasheet.keywords.includes('Epic Hero')),
     ...datasheets
-      .filter((sheet) => !isCharacter(sheet) && grantsCharacterKeyword(detachmentNames, sheet, edition))
-      .map((sheet) => ({ name: sheet.name, keywords: [...cardKeywords(sheet), 'Character'] })),
+      .filter(
+        (datasheet) => !isCharacter(datasheet) && grantsCharacterKeyword(detachmentNames, datasheet, edition),
+      )
+      .map((datasheet) => ({ name: datasheet.name, keywords: [...cardKeywords(datasheet), 'Character'] })),
   ]
 }
 
@@ -208,15 +208,16 @@ const printedBans = memoByRecord((datasheet: Datasheet): DatasheetBans => {
 export function datasheetBans(
   detachmentNames: readonly string[],
   datasheet: Datasheet | undefined,
-  edition: EditionId = '11e',
+  edition: EditionId,
 ): DatasheetBans {
   if (!datasheet) return { warlord: false, enhancements: false }
   const bans = printedBans(datasheet)
   if (!bans.warlord) return bans
   const name = normPhrase(datasheet.name)
+  const { withoutWarlordLift } = editionRules(edition)
   const lifted = detachmentNames.some(
     (detachment) =>
-      !(edition === '10e' && WARLORD_LIFTS_NOT_IN_TENTH.has(detachment)) &&
+      !withoutWarlordLift.has(detachment) &&
       WARLORD_LIFT_DETACHMENTS.get(detachment)?.some((lift) => normPhrase(lift) === name),
   )
   return lifted ? { warlord: false, enhancements: bans.enhancements } : bans
@@ -313,16 +314,16 @@ const printedExclusions = memoByRecord(readExclusions)
 export const armyExclusions = (datasheet: Datasheet | undefined): Readonly<ArmyExclusions> =>
   datasheet ? printedExclusions(datasheet) : { notWith: [], notWithKinds: [] }
 
-/** A printed copy limit as the chosen detachments raise it. */
+/** The copy limit that the datasheet prints, as the chosen detachments raise it. */
 export function liftedMaxCopies(
-  maxCopies: number | undefined,
-  factionId: string,
-  detachmentNames: readonly string[],
-  datasheetName: string,
+  { factionId, detachmentNames }: Pick<Roster, 'factionId' | 'detachmentNames'>,
+  datasheet: Datasheet,
 ): number | undefined {
+  const { maxCopies } = armyExclusions(datasheet)
   const lifts = DETACHMENT_CAP_LIFTS.get(factionId)
   if (maxCopies === undefined || !lifts) return maxCopies
-  return Math.max(maxCopies, ...detachmentNames.map((name) => lifts.get(name)?.get(norm(datasheetName)) ?? 0))
+  const name = norm(datasheet.name)
+  return Math.max(maxCopies, ...detachmentNames.map((detachment) => lifts.get(detachment)?.get(name) ?? 0))
 }
 
 /** The keywords that the rules of these detachments give to the unit. */
@@ -352,5 +353,5 @@ export function conferredKeywords(
 /** The datasheet of the list's Warlord. */
 export function rosterWarlord(roster: Roster): Datasheet | null {
   const unit = roster.units.find((entry) => entry.warlord)
-  return (unit && datasheetOf(roster, unit)) ?? null
+  return (unit && unitData(roster, unit)) ?? null
 }

@@ -1,4 +1,5 @@
 import type { EditionId, StatKey, StatMod, WeaponStatKey } from '@/w40k/data/records'
+import { editionRules } from '@/w40k/lists/play'
 
 export type CharacteristicKey = StatKey | WeaponStatKey
 
@@ -35,21 +36,6 @@ export function boostDir(key: string, step: number): Boost {
 
 // ---- Bounds ----
 
-const BOUNDS: ReadonlyMap<string, { least?: number; greatest?: number }> = new Map([
-  ['M', { least: 1 }],
-  ['T', { least: 1 }],
-  ['Sv', { least: 2 }],
-  ['W', { least: 1 }],
-  ['Ld', { least: 5, greatest: 8 }],
-  ['OC', { least: 0 }],
-  ['range', { least: 1 }],
-  ['a', { least: 1 }],
-  ['skill', { least: 2, greatest: 6 }],
-  ['s', { least: 1 }],
-  ['ap', { greatest: 0 }],
-  ['d', { least: 1 }],
-])
-
 export function boundCharacteristic(key: string, text: string, edition: EditionId): string
 export function boundCharacteristic(
   key: string,
@@ -61,31 +47,35 @@ export function boundCharacteristic(
   text: string | undefined,
   edition: EditionId,
 ): string | undefined {
-  const bounds = BOUNDS.get(key)
+  const bounds = editionRules(edition).bounds.get(key)
   const value = parsed(text)
   if (!bounds || !value) return text
-  const { least = Number.NEGATIVE_INFINITY } = bounds
-  const greatest =
-    key === 'skill' && edition === '10e'
-      ? Number.POSITIVE_INFINITY
-      : (bounds.greatest ?? Number.POSITIVE_INFINITY)
+  const { least = Number.NEGATIVE_INFINITY, greatest = Number.POSITIVE_INFINITY } = bounds
   const n = value.n < least ? least : Math.min(value.n, greatest)
   return n === value.n ? text : `${n}${value.suffix}`
 }
 
 type Profile<K extends CharacteristicKey> = { [key in K]?: string }
 
+interface MovedProfile<K, P> {
+  values: P
+  printed: P
+  changed: Iterable<K>
+  boosts: Boosts
+  edition: EditionId
+}
+
 /**
  * Brings the changed characteristics back into their bounds. Those that end as they are printed are `restored`:
  * they lose their mark in `boosts`, which is updated in place.
  */
-export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>(
-  values: P,
-  printed: P,
-  changed: Iterable<K>,
-  boosts: Boosts,
-  edition: EditionId,
-): { values: P; restored: Set<K> } {
+export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
+  values,
+  printed,
+  changed,
+  boosts,
+  edition,
+}: MovedProfile<K, P>): { values: P; restored: Set<K> } {
   const restored = new Set<K>()
   let result = values
   for (const key of changed) {
@@ -141,7 +131,7 @@ export function applyStatDelta<P extends Profile<StatKey>>(
   }
   const moved = new Set(changes.flatMap(({ keys }) => [...keys]))
   const { values, restored } = edition
-    ? boundMoved(stats, statline, moved, boosts, edition)
+    ? boundMoved({ values: stats, printed: statline, changed: moved, boosts, edition })
     : { values: stats, restored: new Set() }
   const notes = changes.filter(({ source, keys }) => source && [...keys].some((key) => !restored.has(key)))
   return { stats: values, boosts, notes: notes.map(({ source }) => source) }

@@ -41,14 +41,11 @@ const readStanding = memoByRecord((datasheet: Sheet): StandingDoctrine[] =>
   }),
 )
 
-export const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrine[] =>
+const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrine[] =>
   datasheet ? readStanding(datasheet) : []
 
-export const standingDoctrineSet = (datasheets: readonly (Sheet | undefined)[]): Set<string> =>
-  new Set(datasheets.flatMap(standingDoctrines).flatMap(({ doctrines }) => doctrines))
-
 /** What the card says that a doctrine does: the line under its heading. */
-export function doctrineParagraph(datasheets: readonly Sheet[], doctrine: string): string | undefined {
+function doctrineParagraph(datasheets: readonly Sheet[], doctrine: string): string | undefined {
   const heading = new RegExp(`\\b${doctrine} doctrine\\s*?[\\r\\n]+([^\\r\\n]+)`, 'i')
   for (const { abilities } of datasheets) {
     const rule = abilities?.find(({ name }) => isDoctrineRule(name))

@@ -5,7 +5,7 @@ import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/
  * A clause with any condition gives nothing.
  */
 
-export const CONDITION =
+const CONDITION =
   /\b(?:when|whenever|while|if|until|against|within|each time|once per|at the start|at the end|in your|during|pick|choose|select|roll|instead|except|as well|for those|for that|this phase)\b|\bor \[|•\s*or\b/i
 
 const KIND = '(?:(ranged|melee) )?'
@@ -55,6 +55,7 @@ interface Reach {
   scope?: WeaponScope
   /** The keyword of the other models that get it too. */
   alsoFor?: string
+  whenLeading?: boolean
 }
 
 interface Subject {
@@ -127,12 +128,12 @@ const SUBJECTS: readonly Subject[] = [
 ]
 
 /** Leaves out what has no value, so that equal changes look equal. */
-function mod(source: string, keywords: readonly string[], reach: Reach, leading: boolean): StatMod {
+function mod(source: string, keywords: readonly string[], reach: Reach): StatMod {
   const result: StatMod = { source, weaponKeywords: keywords.map(weaponKeywordCase) }
   if (reach.scope) result.weaponScope = reach.scope
   if (reach.unitWide) result.unitWide = true
   if (reach.alsoFor) result.unitScope = { keywords: [reach.alsoFor] }
-  if (leading) result.whenLeading = true
+  if (reach.whenLeading) result.whenLeading = true
   return result
 }
 
@@ -147,7 +148,9 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
     if (!keywords.length) return []
     const own = reach(found[1])
     const others = found[2] && { ...own, unitWide: true as const, alsoFor: firstUpper(found[2].trim()) }
-    return [own, ...(others ? [others] : [])].map((each) => mod(source, keywords, each, leading))
+    return [own, ...(others ? [others] : [])].map((each) =>
+      mod(source, keywords, { ...each, whenLeading: leading }),
+    )
   }
   return []
 }
@@ -196,7 +199,7 @@ function readSentence(sentence: string, source: string): StatMod[] {
   const [, except, kind, list] = (leading && SPLIT_GRANT.exec(rest)) || []
   if (except && kind && list) {
     const scope: WeaponScope = { kind: kind.toLowerCase() as WeaponKind, withoutKeywords: [except] }
-    return [mod(source, bracketed(list), { unitWide: true, scope }, true)]
+    return [mod(source, bracketed(list), { unitWide: true, scope, whenLeading: true })]
   }
   const ofUnit = /^this unit\b/i.test(rest)
   return rest

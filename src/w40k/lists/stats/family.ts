@@ -5,7 +5,7 @@ import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/
 import { shapeOf } from '@/w40k/lists/loadout/tiers'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, attachRoleOf, bodyguardOf, unitData } from '@/w40k/lists/rules/attachment'
+import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
 import type { LeaderStatGrant } from '@/w40k/lists/rules/grantRecords'
 import {
   donorAsEquipped,
@@ -24,6 +24,7 @@ import type {
   GrantedAbility,
   WeaponKeywordGrant,
 } from '@/w40k/lists/stats/familyRecords'
+import { unitData } from '@/w40k/lists/unitData'
 import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
 

@@ -1,16 +1,17 @@
 import { remember } from '@/basics/remember'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachRoleOf, clusterByAttachment, unitData } from '@/w40k/lists/rules/attachment'
+import { attachRoleOf, clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { unitData } from '@/w40k/lists/unitData'
 import { familyOf, type LivingMember } from './family'
 import type { FamilyContext } from './statMods'
 
 /** Units that are attached to each other, the bodyguard last, or a unit that stands alone. */
 function membersOf(roster: Roster, family: readonly RosterUnit[]): LivingMember[] {
   return family.flatMap((ru, at): LivingMember[] => {
-    const data = unitData(roster, ru)
-    if (!data) return []
-    const member = { ru, unit: data, factionId: ru.alliedFactionId ?? roster.factionId, dead: false }
+    const datasheet = unitData(roster, ru)
+    if (!datasheet) return []
+    const member = { ru, unit: datasheet, factionId: ru.alliedFactionId ?? roster.factionId, dead: false }
     if (family.length === 1) return [member]
     return [{ ...member, role: at === family.length - 1 ? 'Bodyguard' : attachRoleOf(roster, ru) }]
   })

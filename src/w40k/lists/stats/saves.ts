@@ -28,11 +28,11 @@ export interface LeaderSave {
   text: string
 }
 
-export const INVULN_ROW_NAME = /^\s*invulnerable save\s*$/i
+const INVULN_ROW_NAME = /^\s*invulnerable save\s*$/i
 export const INVULN_NAME = /^\s*invulnerable save\b/i
 export const FNP_NAME = /^\s*feel no pain\b/i
 
-export const BEARER_SAVE =
+const BEARER_SAVE =
   /^(?:the bearer|the equipped model) has an? (\d)\+ invulnerable save( against (?:ranged|melee) attacks)?\.?$/i
 
 const QUALIFIER = /\b(?:against|only|other than|improved to|model in this unit)\b/i
@@ -110,7 +110,7 @@ const INVULN_ONLY =
   /^(?:(\d\+)|this model has an? (\d\+) invulnerable save|(?:every model|models) in this unit (?:has|have) an? (\d\+) invulnerable save)\.?$/i
 
 /** The save, when the text says nothing but that the model or the unit has it. */
-export function invulnOnlyValue(text: string): string | undefined {
+function invulnOnlyValue(text: string): string | undefined {
   const [, bare, model, unit] = INVULN_ONLY.exec(text.replace(/\s+/g, ' ').trim()) ?? []
   return bare ?? model ?? unit
 }
@@ -163,7 +163,7 @@ const labelKey = (label: string) => foldProfile(label).replace(/s$/, '')
 const ownInvuln = (profile: ModelProfile) => profile.InvSv ?? ''
 
 /** The save printed on the row's own profile, null when it prints none; nothing when the profiles do not differ. */
-export function printedProfileInvuln(row: ProfileRow, datasheet: Datasheet): string | null | undefined {
+function printedProfileInvuln(row: ProfileRow, datasheet: Datasheet): string | null | undefined {
   const { statlines } = datasheet
   if (statlines.length < 2 || new Set(statlines.map(ownInvuln)).size < 2) return undefined
   const { label } = row

@@ -29,9 +29,6 @@ export interface StatBlock {
 
 export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
 
-export const hasAnyBoost = (blocks: readonly StatBlock[]): boolean =>
-  blocks.some((block) => Object.keys(block.boosts).length > 0)
-
 // ---- Profiles and the bearer ----
 
 export function statlineOf(datasheet: Datasheet, model: CompModel): ModelProfile | undefined {
@@ -98,7 +95,10 @@ const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): PickedWounds[
     })
 
 /** The extra wounds of each model; the bearer, who comes first, is given some only after all others. */
-function woundsByModel(model: CompModel, comp: UnitComp, count: number, hasBearer: boolean): number[] {
+function woundsByModel(
+  model: CompModel,
+  { comp, count, hasBearer }: { comp: UnitComp; count: number; hasBearer: boolean },
+): number[] {
   if (model.perModel) {
     return Array.from({ length: count }, (_, at) =>
       pickedWounds(model, comp.inst?.[model.name]?.[at] ?? {}).reduce(
@@ -176,7 +176,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
     const ownLabel = model.statLabel ?? (printed.label || model.name)
     const plain = labelled ? ownLabel : undefined
     const hasBearer = bearer?.model === model.name
-    const wounds = woundsByModel(model, comp, count, hasBearer)
+    const wounds = woundsByModel(model, { comp, count, hasBearer })
     const parts = hasBearer
       ? [
           { isBearer: true, wounds: wounds.slice(0, 1), mods },
@@ -211,7 +211,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
       }
     }
   }
-  return merged(withKitSaves(blocks, data, unit, size))
+  return merged(withKitSaves(blocks, modelInstances(data, unit, size)))
 }
 
 const woundKey = (model: string, wounds: number) => `${wounds}|${model}`
@@ -219,12 +219,10 @@ const woundKey = (model: string, wounds: number) => `${wounds}|${model}`
 /** Gives a block the invulnerable save that all models of its kind and wounds carry. */
 function withKitSaves(
   blocks: readonly WoundedBlock[],
-  data: Datasheet,
-  unit: RosterUnit,
-  size: number,
+  instances: ReturnType<typeof modelInstances>,
 ): StatBlock[] {
   const kits = new Map<string, { saves: Set<string | undefined>; left: number }>()
-  for (const { model, wounds, abilities } of modelInstances(data, unit, size)) {
+  for (const { model, wounds, abilities } of instances) {
     const kit = kits.get(woundKey(model, wounds)) ?? { saves: new Set(), left: 0 }
     kit.saves.add(kitInvuln(abilities))
     kit.left++

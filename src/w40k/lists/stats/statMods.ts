@@ -9,9 +9,10 @@ import type {
   StatModScope,
   WeaponProfile,
 } from '@/w40k/data/records'
-import { type EnhancementKind, findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { type EnhancementKind, findEnhancementFor, getFactionData } from '@/w40k/data/registry'
 import { displayWeaponKey } from '@/w40k/lists/loadout/composition'
 import { carriedWeaponCounts } from '@/w40k/lists/loadout/summary'
+import { playOf } from '@/w40k/lists/play'
 import type { CrusadeCard, Roster, UnitComp } from '@/w40k/lists/records'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
@@ -59,7 +60,7 @@ export interface ModOptions {
 
 // ---- Whom a change holds for ----
 
-export function unitMatches(scope: StatModScope | undefined, keywords: readonly string[]): boolean {
+function unitMatches(scope: StatModScope | undefined, keywords: readonly string[]): boolean {
   if (!scope) return true
   const own = new Set(keywords.map((keyword) => keyword.toLowerCase()))
   const has = (keyword: string) => own.has(keyword.toLowerCase())
@@ -73,7 +74,7 @@ export function unitMatches(scope: StatModScope | undefined, keywords: readonly 
 const foldLed = (text: string) => text.trim().toLowerCase().replace(/[‘’]/g, "'").replace(/s$/, '').trim()
 
 /** Whether a unit answers to the name or keyword that a rule gives for the unit led, in singular or plural. */
-export const ledMatch = (unit: NamedUnit, scope: string): boolean =>
+const ledMatch = (unit: NamedUnit, scope: string): boolean =>
   [unit.name, ...unit.keywords].some((name) => foldLed(name) === foldLed(scope))
 
 function leadingHolds(mod: StatMod, led: readonly NamedUnit[]): boolean {
@@ -116,10 +117,10 @@ export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | u
 
 // ---- Rules of this edition in a list of the one before ----
 
-export const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
+const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
 /** Rules as the 10th edition words them, where the 11th no longer prints them: faction | detachment | rule. */
-export const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
+const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
   [
     'adeptus-custodes|Solar Spearhead|Moritoi Ancients',
     'Models in your Adeptus Custodes Walker units get +2" Move, and those units add 1 to their Advance and Charge rolls.',
@@ -160,8 +161,7 @@ const withSource = (mods: readonly StatMod[] | undefined, source: string): StatM
 /** Every change that holds for a unit of a list, in the order in which they apply. */
 export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOptions): StatMod[] {
   const { alliedFactionId, enhancementName, upgradeName, keywordChoice, family = {} } = options
-  const edition = rosterEdition(roster)
-  const eleventh = edition === '11e'
+  const { edition, ownModTable } = playOf(roster)
   const { factionId } = roster
   const faction = getFactionData(edition, factionId)
   const led = family.units ?? []
@@ -170,11 +170,11 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
     findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)?.item
   /** The table knows better than the card, which in turn may say it in words. */
   const itemMods = (name: string, item: Enhancement | undefined): StatMod[] => [
-    ...((eleventh && registryEnhancementMods(factionId, name)) || withSource(item?.statMods, name)),
+    ...((ownModTable && registryEnhancementMods(factionId, name)) || withSource(item?.statMods, name)),
     ...enhancementKeywordMods(item),
   ]
   const wargearMods = (names: Iterable<string> | undefined, owner: string): StatMod[] =>
-    eleventh ? [...(names ?? [])].flatMap((name) => registryWargearMods(owner, name) ?? []) : []
+    ownModTable ? [...(names ?? [])].flatMap((name) => registryWargearMods(owner, name) ?? []) : []
 
   const enhancement = itemFor('Enhancement', enhancementName, options.enhancementDetachment)
   const keywords = [
@@ -195,7 +195,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   if (!options.listTime) {
     for (const name of roster.detachmentNames) {
       const held = detachmentMods(factionId, name)
-      mods.push(...held.filter((mod) => eleventh || tenthPrintsAlike(factionId, name, mod.source ?? '')))
+      mods.push(...held.filter((mod) => ownModTable || tenthPrintsAlike(factionId, name, mod.source ?? '')))
     }
   }
   if (enhancementName) {

@@ -125,7 +125,7 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
       }
     }
     if (!changes.size) return { weapon: printed, boosts, sources: [] }
-    const { values, restored } = boundMoved(weapon, printed, changed, boosts, edition)
+    const { values, restored } = boundMoved({ values: weapon, printed, changed, boosts, edition })
     const counts = (keys: ReadonlySet<WeaponStatKey | 'keywords'>) =>
       [...keys].some((key) => key === 'keywords' || !restored.has(key))
     const sources = [...changes].filter(([source, keys]) => source && counts(keys)).map(([source]) => source)
@@ -208,12 +208,12 @@ export interface BearerLoadout {
 }
 
 export function bearerLoadout(
-  data: SheetUnit['data'],
+  datasheet: SheetUnit['data'],
   unit: RosterUnit | undefined,
 ): BearerLoadout | undefined {
-  const bearer = enhancementBearer(data, unit)
+  const bearer = enhancementBearer(datasheet, unit)
   const model =
-    unit && bearer && modelInstances(data, unit, bearer.size).find((one) => one.model === bearer.model)
+    unit && bearer && modelInstances(datasheet, unit, bearer.size).find((one) => one.model === bearer.model)
   return model && { model: model.model, weapons: new Map([...model.weapons].map(([key, { n }]) => [key, n])) }
 }
 

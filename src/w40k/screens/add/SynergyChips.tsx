@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
-import { KeywordChip } from '@/w40k/datasheets'
+import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import type { Roster } from '@/w40k/lists/records'
 import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } from './synergy'
 

@@ -78,15 +78,10 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   const doors = detachmentDoors(roster, faction.name, { shown, nameFirst: query })
 
   const priced = (units: Datasheet[]) =>
-    sort === 'points' ? byAddPrice(roster, units, (unit) => unit) : units
+    sort === 'points' ? byAddPrice(roster, units, (datasheet) => ({ datasheet })) : units
   const pricedOffers = (offers: AllyOffer[]) =>
     sort === 'points'
-      ? byAddPrice(
-          roster,
-          offers,
-          ({ unit }) => unit,
-          ({ factionId }) => factionId,
-        )
+      ? byAddPrice(roster, offers, ({ unit, factionId }) => ({ datasheet: unit, ally: factionId }))
       : offers
   const sections: [string, Datasheet[]][] =
     sort === 'category'

@@ -25,7 +25,7 @@ export interface AddHead {
 }
 
 /** "5: 90 · 10: 180", for a datasheet of several sizes. */
-export function sizePrices(unit: Datasheet, allied: boolean): string {
+function sizePrices(unit: Datasheet, allied: boolean): string {
   const tiers = pricingFor(unit, allied)
   return tiers.length < 2 ? '' : tiers.map(({ models, points }) => `${models}: ${points}`).join(' · ')
 }

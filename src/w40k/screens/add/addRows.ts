@@ -98,7 +98,7 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
         ],
       )
     : []
-  const sections = addSectionOrder(roster, catalog.groups, ([, units]) => units, limitOf)
+  const sections = addSectionOrder(roster, catalog.groups, { itemsOf: ([, units]) => units, limitOf })
   const legendsCount = legendsOwn.length + legendsAllied.length
 
   return [

@@ -35,7 +35,7 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
   )
 
   const rows: RuleRow[] = [
-    ...armyRuleRows(armyRules, unit, faction, true),
+    ...armyRuleRows(armyRules, { datasheet: unit, faction, listed: true }),
     ...detachments
       .filter(({ name }) => list.detachmentNames.includes(name))
       .flatMap(({ rules = [] }) => rules)
@@ -47,12 +47,12 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
   ]
 
   const { index, comp } = asItComes(unit, allied, {
-    edition: list.edition,
+    edition: rosterEdition(list),
     factionId: alliedFactionId ?? list.factionId,
   })
   const { composition, size } = rosterShape(unit, index, allied)
   const known = new Set([...innate, ...rows].map(({ name }) => norm(name)))
-  const kit = composition ? fieldedKitRules(composition, comp, size, unit.abilities) : []
+  const kit = composition ? fieldedKitRules({ composition, comp, size }, unit.abilities) : []
   for (const { name, text } of kit) {
     if (!known.has(norm(name))) rows.push({ name, description: text, kind: 'Wargear' })
   }

@@ -30,9 +30,9 @@ export interface SynergyCard {
 
 export type SynergyCards = Partial<Record<'detachment' | 'leads' | 'ledBy', SynergyCard>>
 
-export const NO_SYNERGY: Synergy = { detachmentRules: [], leads: [], ledBy: [] }
+const NO_SYNERGY: Synergy = { detachmentRules: [], leads: [], ledBy: [] }
 
-export const hasSynergy = ({ detachmentRules, leads, ledBy }: Synergy): boolean =>
+const hasSynergy = ({ detachmentRules, leads, ledBy }: Synergy): boolean =>
   detachmentRules.length + leads.length + ledBy.length > 0
 
 /** No unit of a list has such an id. */

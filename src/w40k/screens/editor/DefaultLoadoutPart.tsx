@@ -9,20 +9,22 @@ import { Text } from '@/ui/Text'
 import { pricingFor } from '@/w40k/data/registry'
 import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { datasheetOf, defaultLoadoutFor } from '@/w40k/lists/loadout/points'
+import { defaultLoadoutFor } from '@/w40k/lists/loadout/points'
 import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
 import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { unitData } from '@/w40k/lists/unitData'
 
 /** Makes the unit's size and loadout those with which new copies of its datasheet come. */
 export function DefaultLoadoutPart({ roster, unit }: { roster: Roster; unit: RosterUnit }) {
   const { accent, accentBright } = useFactionTheme().faction
   usePref(defaultLoadouts)
-  const data = datasheetOf(roster, unit)
+  const data = unitData(roster, unit)
   const allied = Boolean(unit.alliedFactionId)
   const { composition, size } = rosterShape(data, unit.tierIndex, allied)
   const hasChoice = (composition !== null && size > 0) || (pricingFor(data, allied)?.length ?? 0) > 1
-  if (!hasChoice || isPatrol(roster) || isCrucibleId(unit.unitId)) return null
+  if (!hasChoice || playOf(roster).units === 'fixed' || isCrucibleId(unit.unitId)) return null
 
   const { key, state } = defaultLoadoutFor(roster, unit)
   const clear = (title: string) => (

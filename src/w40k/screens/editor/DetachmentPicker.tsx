@@ -15,13 +15,12 @@ import { objectivesLabel } from '@/w40k/data/missions'
 import type { Detachment, Enhancement } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { isLocked } from '@/w40k/lists/editGuard'
-import { detachmentPicking } from '@/w40k/lists/formats/kotc'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
+import { detachmentPicking } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { retiredDetachmentNames } from '@/w40k/lists/rules/sizes'
-import { nextDetachmentNames } from '@/w40k/lists/transactions'
 import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
@@ -71,17 +70,7 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
   useEffect(() => onOpenChange(startsOpen), [startsOpen, onOpenChange])
   if (!offered.length) return null
 
-  function toggle(name: string) {
-    const roster = getRoster(id)
-    if (!roster) return
-    const next = nextDetachmentNames(roster, name)
-    toggleDetachment(
-      id,
-      name,
-      offered.filter((detachment) => next.includes(detachment.name)),
-      offered,
-    )
-  }
+  const toggle = (name: string) => toggleDetachment(id, name, offered)
 
   function press({ detachment, barredBy }: DetachmentRow) {
     const roster = getRoster(id)

@@ -9,10 +9,11 @@ import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { rosterEdition, takesOneDetachment } from '@/w40k/data/registry'
+import { rosterEdition } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { defaultDp } from '@/w40k/lists/loadout/points'
+import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -85,7 +86,7 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
   }
   const name = tr(battleSizeFor(points, edition).name)
   const cap = enhancementCapFor(points, edition)
-  if (takesOneDetachment(edition)) {
+  if (!editionRules(edition).detachments.showDp) {
     return tr('{name} · {v}', { name, v: trn(cap, 'up to {n} Enhancement', 'up to {n} Enhancements') })
   }
   const v = cap
@@ -147,7 +148,7 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
           value={points}
           onChange={(next) => change({ points: next })}
           sizes={pointsLimitsFor(edition)}
-          offerKotc={edition === '11e'}
+          offerKotc={edition === KOTC.edition}
           gameType={gameType}
           onGameType={(next) => change({ gameType: next })}
         />

@@ -17,6 +17,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { costKey } from '@/w40k/lists/loadout/composition'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/summary'
 import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/tiers'
+import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { missingKeywordChoice } from '@/w40k/lists/rules/muster'
@@ -243,12 +244,12 @@ function SizePart({ roster, unit }: PartProps) {
   }))
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
-  if (tiers.length < 2 || isPatrol(roster)) return null
+  if (tiers.length < 2 || playOf(roster).units === 'fixed') return null
   const choose = (index: number, points: number) => {
     if (index === unit.tierIndex) return
     const fitted = compForTierChange(data, unit, index)
-    if (fitted) setUnitTierAndComp(roster.id, unit.uid, index, points, fitted.comp, fitted.wargearPoints)
-    else setUnitTier(roster.id, unit.uid, index, points)
+    if (fitted) setUnitTierAndComp(roster.id, unit.uid, { tierIndex: index, points, ...fitted })
+    else setUnitTier(roster.id, unit.uid, { tierIndex: index, points })
   }
   return (
     <Labelled label={tr('Size')}>
@@ -273,7 +274,7 @@ function LoadoutPart({ roster, unit }: PartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
   const { composition, size } = shapeOf(data, unit)
-  if (!data || !composition || size <= 0 || isPatrol(roster)) return null
+  if (!data || !composition || size <= 0 || playOf(roster).units === 'fixed') return null
   return (
     <CompositionEditor
       datasheet={data}
@@ -282,7 +283,7 @@ function LoadoutPart({ roster, unit }: PartProps) {
       comp={unit.comp}
       buff={weaponBuffer({ data, roster, rosterUnit: unit, family: familyContextFor(roster, unit) })}
       bearer={enhancementBearer(data, unit)?.model}
-      onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, comp, wargearPoints)}
+      onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, { comp, wargearPoints })}
     />
   )
 }
@@ -321,8 +322,8 @@ function EnhancementPart({ roster, unit }: PartProps) {
         label={label}
         options={offers.enhancements}
         selected={(card) => enhancementCardKey(card) === offers.pickedEnhKey}
-        onSelect={(card) => setUnitEnhancement(roster.id, unit.uid, card?.name, card?.points, card?.from)}
-        noPoints={isPatrol(roster)}
+        onSelect={(card) => setUnitEnhancement(roster.id, unit.uid, card)}
+        noPoints={playOf(roster).units === 'fixed'}
         taken={roster.detachmentNames}
       />
       {enhBoundNote && <Note text={enhBoundNote} />}
@@ -359,7 +360,7 @@ function UpgradePart({ roster, unit }: PartProps) {
         label={tr('Upgrade')}
         options={availableUpgrades}
         selected={({ name }) => name === unit.upgradeName}
-        onSelect={(card) => setUnitUpgrade(roster.id, unit.uid, card?.name, card?.points)}
+        onSelect={(card) => setUnitUpgrade(roster.id, unit.uid, card)}
         taken={roster.detachmentNames}
       />
       {upgradeHeldNote && <Note text={upgradeHeldNote} />}
@@ -374,7 +375,7 @@ function WargearPart({ roster, unit }: PartProps) {
   const { composition } = shapeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
-  if (!items.length || isPatrol(roster)) return null
+  if (!items.length || playOf(roster).units === 'fixed') return null
   return (
     <Labelled label={tr('Wargear')}>
       <View style={styles.chips}>

@@ -1,5 +1,4 @@
-import { rosterEdition } from '@/w40k/data/registry'
-import { KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import type { Roster, ValidationIssue } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
@@ -20,7 +19,7 @@ export const draftOf = (roster: Roster): GameSizeDraft => ({
 
 /** The draft as it can be set: only the 11th edition plays King of the Colosseum, and never as Open Play. */
 export function settledDraft(roster: Roster, { points, gameType, openPlay }: GameSizeDraft): GameSizeDraft {
-  const kotc = gameType === KOTC_TYPE && rosterEdition(roster) === '11e'
+  const kotc = isKotc({ gameType, edition: roster.edition })
   return { points, gameType: kotc ? KOTC_TYPE : undefined, openPlay: openPlay && !kotc }
 }
 

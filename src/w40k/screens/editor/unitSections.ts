@@ -1,8 +1,8 @@
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { groupRosterByRole, rosterItems, type Section } from '@/w40k/lists/listItems'
-import { datasheetOf } from '@/w40k/lists/loadout/points'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster } from '@/w40k/lists/records'
+import { unitData } from '@/w40k/lists/unitData'
 import { searchHints } from '@/w40k/lists/unitSearch'
 
 export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
@@ -15,7 +15,7 @@ export const addedInBattle = memoByRecord(spawnedReferences)
 /** The matching units, with what matched where the name doesn't tell. */
 export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
   searchHints(
-    roster.units.map((unit) => [unit.uid, datasheetOf(roster, unit)]),
+    roster.units.map((unit) => [unit.uid, unitData(roster, unit)]),
     query,
   )
 

@@ -11,6 +11,7 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { rosterEdition } from '@/w40k/data/registry'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -36,7 +37,7 @@ export function ActiveForce() {
         title={tg(active?.name ?? faction.name)}
         sub={
           active
-            ? `${tg(active.factionName)} · ${active.edition ?? '11e'}`
+            ? `${tg(active.factionName)} · ${rosterEdition(active)}`
             : loaded
               ? tr('No list loaded. Forge a new list to begin.')
               : ''

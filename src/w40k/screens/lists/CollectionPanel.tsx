@@ -2,6 +2,10 @@ import { useRouter } from 'expo-router'
 import { tr, trn } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import type { EditionId } from '@/w40k/data/records'
+
+/** Models are recorded by the datasheets of this edition. */
+export const COLLECTION_EDITION: EditionId = '11e'
 
 /** Leads to the collection of the player's own models, which holds this many of this many factions. */
 export function CollectionPanel({ models, factions }: { models: number; factions: number }) {

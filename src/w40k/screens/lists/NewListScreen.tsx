@@ -41,20 +41,21 @@ export function NewRosterScreen() {
   const { edition } = useEdition()
   const { faction, setFaction } = useFactionTheme()
   const createRoster = useRosters((state) => state.createRoster)
-  const formats = edition === '11e'
+  const offerKotc = edition === KOTC.edition
+  const offerPatrol = edition === PATROL.edition
 
   const [factionId, setFactionId] = useState('')
   const [points, setPoints] = useState(DEFAULT_POINTS_LIMIT)
   const [gameType, setGameType] = useState<Roster['gameType']>(
-    formats && size === PATROL_TYPE ? PATROL_TYPE : undefined,
+    offerPatrol && size === PATROL_TYPE ? PATROL_TYPE : undefined,
   )
   const [typedName, setTypedName] = useState('')
   const [boxId, setBoxId] = useState<string>()
   const [mustering, setMustering] = useState(false)
   const created = useRef(false)
 
-  const kotc = formats && gameType === KOTC_TYPE
-  const patrol = formats && gameType === PATROL_TYPE
+  const kotc = offerKotc && gameType === KOTC_TYPE
+  const patrol = offerPatrol && gameType === PATROL_TYPE
   const factions = getEditionFactions(edition)
   const shown = useMemo(
     () => FactionList.filter(({ id }) => factions.some((faction) => faction.id === id)),
@@ -112,8 +113,8 @@ export function NewRosterScreen() {
           onChange={setPoints}
           accent={faction.accent}
           sizes={pointsLimitsFor(edition)}
-          offerKotc={formats}
-          offerPatrol={formats}
+          offerKotc={offerKotc}
+          offerPatrol={offerPatrol}
           gameType={gameType}
           onGameType={setGameType}
         />

@@ -2,9 +2,9 @@ import { useRouter } from 'expo-router'
 import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { tr, trk, trn } from '@/i18n/tr'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
-import { GAME_SYSTEMS, rememberSystem } from '@/prefs/gameSystems'
+import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -29,7 +29,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
 import { NewListsActiveToggle } from '../shared/NewListsActiveToggle'
-import { CollectionPanel } from './CollectionPanel'
+import { COLLECTION_EDITION, CollectionPanel } from './CollectionPanel'
 import { ListFolderSheet } from './ListFolderSheet'
 import { type ListActions, useListActions } from './listActions'
 import { RosterCard } from './RosterCard'
@@ -147,7 +147,7 @@ export function RostersScreen() {
           <ScreenHeader showBack={false} title={tr('Lists')} />
           <NewListButtons />
           {/* The collection has no store yet, so nobody owns a model. */}
-          {edition === '11e' && <CollectionPanel models={0} factions={0} />}
+          {edition === COLLECTION_EDITION && <CollectionPanel models={0} factions={0} />}
           {trouble && <StoreTrouble trouble={trouble} />}
           <RefusedLists />
           {rosters.length ? (
@@ -317,7 +317,7 @@ function NoLists() {
   const { setEdition } = useEdition()
   const elsewhere = useRosters((state) => state.listsElsewhere)
   const goTo = (edition: EditionId) => {
-    rememberSystem(edition === '10e' ? 'w40k-10e' : 'w40k-11e')
+    rememberSystem(systemOf(edition).id)
     setEdition(edition)
   }
   return (
@@ -327,13 +327,13 @@ function NoLists() {
           <>
             <Text>
               {trn(elsewhere.count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
-                edition: editionTitle(elsewhere.edition),
+                edition: tr(systemOf(elsewhere.edition).title),
               })}
             </Text>
             <AccentButton
               fullWidth
               variant="outline"
-              title={elsewhere.edition === '10e' ? tr('Go to 10th Edition') : tr('Back to 11th Edition')}
+              title={tr(GO_TO[elsewhere.edition])}
               onPress={() => goTo(elsewhere.edition)}
             />
           </>
@@ -346,8 +346,13 @@ function NoLists() {
   )
 }
 
-const editionTitle = (edition: EditionId) =>
-  tr(GAME_SYSTEMS.find((system) => system.edition === edition)?.title ?? edition)
+const GO_TO: Readonly<Record<EditionId, string>> = {
+  '11e': trk('Back to 11th Edition'),
+  '10e': trk('Go to 10th Edition'),
+}
+
+const systemOf = (edition: EditionId) =>
+  gameSystem(GAME_SYSTEMS.find((system) => system.edition === edition)?.id)
 
 interface FolderDialogProps {
   /** The list to be filed; it stays while the dialog fades out. */

@@ -7,16 +7,12 @@ import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
-import {
-  CUSTOM_POINTS_MAX,
-  CUSTOM_POINTS_MIN,
-  clampPointsLimit,
-  POINTS_LIMITS,
-} from '@/w40k/lists/rules/sizes'
+import { CUSTOM_POINTS_MAX, CUSTOM_POINTS_MIN, clampPointsLimit } from '@/w40k/lists/rules/sizes'
 
 type GameType = Roster['gameType']
 

@@ -6,7 +6,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { DispositionChips, dispositionsOf } from '../editor/DispositionChips'
 
 /** The dispositions that the player may choose at the table. */
-export const battleSheetDispositions = (roster: Roster): Disposition[] =>
+const battleSheetDispositions = (roster: Roster): Disposition[] =>
   roster.tournament || rosterPatrol(roster) ? [] : dispositionsOf(roster)
 
 export function DispositionChoice({ roster }: { roster: Roster }) {

@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { familyLine, memberName, type Sheet } from './sheet'
-import { datasheetLink } from './sheetLinks'
+import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
 interface DatasheetBannerProps {
   sheet: Sheet
@@ -28,7 +28,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
   const { faction } = useFactionTheme()
   const ownArt = useFactionArt(factionId).image
   const image = shared ? getFactionBanner(factionId) : ownArt
-  const link = reference || edition !== '11e' ? undefined : datasheetLink(factionId, unit.id)
+  const link = reference || edition !== LINKED_EDITION ? undefined : datasheetLink(factionId, unit.id)
   const points = reference ? 0 : (view.totalPoints ?? tr('n/a'))
   const ink = image ? faction.accentOnArt : faction.accent
   return (

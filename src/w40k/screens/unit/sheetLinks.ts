@@ -1,4 +1,8 @@
 import { webService } from '@/platform/webService'
+import type { EditionId } from '@/w40k/data/records'
+
+/** Links name no edition: they lead to datasheets of this one. */
+export const LINKED_EDITION: EditionId = '11e'
 
 const encodable = (id: string) => id !== '' && !id.includes(':')
 

@@ -3,9 +3,9 @@ import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { effectiveMax, fillCount, isFill } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
-import { setCount } from '@/w40k/lists/loadout/edit'
+import { type EditedUnit, setCount } from '@/w40k/lists/loadout/edit'
 import { minimumLegalSize } from '@/w40k/lists/loadout/tiers'
-import type { PickMap, UnitComp } from '@/w40k/lists/records'
+import type { PickMap } from '@/w40k/lists/records'
 
 /** How many models of a type a unit can field, found by trying units out. */
 
@@ -24,7 +24,7 @@ const triedOn = remember((_: Composition) => ({
   /** By model type and size. */
   bounds: new Map<string, Bounds>(),
   /** The unit of a size with as few other models as can be. */
-  bare: new Map<number, UnitComp>(),
+  bare: new Map<number, EditedUnit>(),
 }))
 
 export function rowBounds(composition: Composition, model: CompModel, size: number): Bounds {
@@ -40,24 +40,28 @@ export const rowCeiling = (composition: Composition, model: CompModel, size: num
   rowBounds(composition, model, size).max
 
 /** The unit with another count of a model type, made legal. */
-export const withCount = (
-  composition: Composition,
-  size: number,
-  comp: UnitComp,
-  model: CompModel,
-  count: number,
-): UnitComp => clampComp(composition, size, setCount(composition, size, comp, model.name, count))
+export const withCount = (unit: EditedUnit, model: CompModel, count: number): EditedUnit => ({
+  ...unit,
+  comp: clampComp(unit.composition, unit.size, setCount(unit, model.name, count)),
+})
 
-export const countIn = (composition: Composition, size: number, comp: UnitComp, model: CompModel): number =>
+export const countIn = ({ composition, size, comp }: EditedUnit, model: CompModel): number =>
   isFill(composition, model) ? fillCount(composition, size, comp.counts) : (comp.counts[model.name] ?? 0)
 
-function bareUnit(composition: Composition, size: number): UnitComp {
+/** A unit of the size as it comes. */
+export const usualUnit = (composition: Composition, size: number): EditedUnit => ({
+  composition,
+  size,
+  comp: defaultComp(composition, size),
+})
+
+function bareUnit(composition: Composition, size: number): EditedUnit {
   const { bare } = triedOn(composition)
   let unit = bare.get(size)
   if (!unit) {
-    unit = defaultComp(composition, size)
+    unit = usualUnit(composition, size)
     for (const type of composition.models) {
-      if (!isFill(composition, type)) unit = withCount(composition, size, unit, type, 0)
+      if (!isFill(composition, type)) unit = withCount(unit, type, 0)
     }
     bare.set(size, unit)
   }
@@ -65,16 +69,13 @@ function bareUnit(composition: Composition, size: number): UnitComp {
 }
 
 function tryBounds(composition: Composition, model: CompModel, size: number): Bounds {
-  const usual = defaultComp(composition, size)
-  const raised = (comp: UnitComp, type: CompModel) => {
-    const most = effectiveMax(type, size, composition, comp.counts, comp.weapons, comp.inst)
-    return withCount(composition, size, comp, type, most)
-  }
-  const count = (comp: UnitComp) => countIn(composition, size, comp, model)
+  const usual = usualUnit(composition, size)
+  const raised = (unit: EditedUnit, type: CompModel) => withCount(unit, type, effectiveMax(type, unit))
+  const count = (unit: EditedUnit) => countIn(unit, model)
   const bare = bareUnit(composition, size)
   if (!isFill(composition, model)) {
     const max = count(raised(bare, model))
-    return { min: Math.min(count(withCount(composition, size, usual, model, 0)), max), max }
+    return { min: Math.min(count(withCount(usual, model, 0)), max), max }
   }
   const others = composition.models.filter((other) => other !== model)
   const within = others.filter((other) => !other.beyondSize)
@@ -98,9 +99,10 @@ export function heldAtStart(
 ): Readonly<PickMap> {
   const size = sizes.find((models) => rowCeiling(composition, model, models) > 0)
   if (size === undefined) return {}
-  let comp = defaultComp(composition, size)
-  const fielded = () => (composition.singleModel ? 1 : countIn(composition, size, comp, model))
-  if (!fielded() && !isFill(composition, model)) comp = withCount(composition, size, comp, model, 1)
+  let unit = usualUnit(composition, size)
+  const fielded = () => (composition.singleModel ? 1 : countIn(unit, model))
+  if (!fielded() && !isFill(composition, model)) unit = withCount(unit, model, 1)
+  const { comp } = unit
   const own = model.perModel ? comp.inst?.[model.name]?.[0] : undefined
   const picks = Object.entries(own ?? comp.weapons[model.name] ?? {}).filter(([, n]) => n > 0)
   const models = own ? 1 : Math.max(1, fielded())

@@ -1,9 +1,7 @@
 import type { CompModel, Composition } from '@/w40k/data/records'
 import { isFill } from '@/w40k/lists/loadout/composition'
-import { defaultComp } from '@/w40k/lists/loadout/defaults'
-import type { UnitComp } from '@/w40k/lists/records'
 import type { KitItem, OptionModel } from '../records'
-import { countIn, rowBounds, withCount } from './bounds'
+import { countIn, rowBounds, usualUnit, withCount } from './bounds'
 import { modelLabel } from './wording'
 
 /** Model types that are really a model of the main type with other kit. */
@@ -32,11 +30,10 @@ function makesWay(composition: Composition, model: CompModel, sizes: readonly nu
     return max > min
   })
   if (size === undefined) return false
-  const before = defaultComp(composition, size)
-  const count = (comp: UnitComp, type: CompModel) => countIn(composition, size, comp, type)
-  const after = withCount(composition, size, before, model, count(before, model) + 1)
+  const before = usualUnit(composition, size)
+  const after = withCount(before, model, countIn(before, model) + 1)
   return composition.models.every((type) => {
-    const step = count(after, type) - count(before, type)
+    const step = countIn(after, type) - countIn(before, type)
     if (type === model) return step === 1
     return step === (isFill(composition, type) ? -1 : 0)
   })

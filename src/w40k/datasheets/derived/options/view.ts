@@ -128,13 +128,19 @@ function alwaysOf(card: Card, model: CompModel): OptionModel['always'] {
 
 // ---- Shared allowances ----
 
-/** Nothing where the cap counts nothing else. `said` tells that a limit beside it gives its numbers. */
+interface CapPlace {
+  /** The option that the limit is shown at. */
+  me: Parameters<typeof othersOn>[2]
+  sizes: readonly number[]
+  /** A limit beside it gives the same numbers. */
+  said: boolean
+}
+
+/** Nothing where the cap counts nothing else. */
 function sharedLimit(
   { composition }: Card,
   cap: SharedCap,
-  me: Parameters<typeof othersOn>[2],
-  sizes: readonly number[],
-  said: boolean,
+  { me, sizes, said }: CapPlace,
 ): SharedLimit | undefined {
   const others = othersOn(composition, cap, me)
   if (!others.length) return undefined
@@ -150,12 +156,16 @@ function sharedLimit(
 const present = <T>(value: T | undefined): value is T => value !== undefined
 
 /** Another slot of a single model that has the same weapon, which it can carry only once. */
-function otherSlotOf({ composition }: Card, kind: Kind, cap: SharedCap, holder: Holder): string | undefined {
+function otherSlotOf(
+  { composition }: Card,
+  cap: SharedCap,
+  { holder, sizes }: { holder: Holder; sizes: readonly number[] },
+): string | undefined {
   const { model, group, option } = holder
   const onlyThis = cap.options?.every((entry) => entry.model === model.name && entry.option === option.name)
   if (cap.models?.length || !onlyThis) return undefined
   const [other, second] = holdersOf(composition, cap).filter((entry) => entry.group !== group)
-  const once = capBySize(cap, kind.sizes).every(
+  const once = capBySize(cap, sizes).every(
     ({ models, max }) => max === 1 && rowCeiling(composition, model, models) === 1,
   )
   return other && !second && once ? other.group.name : undefined
@@ -170,9 +180,9 @@ function sharedOn(card: Card, kind: Kind, holder: Holder): SharedLimit[] {
         capBySize(cap, kind.sizes).every(
           ({ models, max }) => holderLimit(composition, holder, models) === max,
         )
-      const shared = sharedLimit(card, cap, holder, kind.sizes, said)
+      const shared = sharedLimit(card, cap, { me: holder, sizes: kind.sizes, said })
       if (!shared) return undefined
-      const oneSlot = otherSlotOf(card, kind, cap, holder)
+      const oneSlot = otherSlotOf(card, cap, { holder, sizes: kind.sizes })
       return {
         ...shared,
         ...(oneSlot !== undefined && { oneSlot }),
@@ -372,7 +382,7 @@ function modelOf(card: Card, model: CompModel): FoldCandidate {
       const said =
         fielded.length > 0 &&
         capBySize(cap, fielded).every(({ models, max }) => rowCeiling(composition, model, models) === max)
-      return sharedLimit(card, cap, { model }, fielded, said)
+      return sharedLimit(card, cap, { me: { model }, sizes: fielded, said })
     })
     .filter(present)
   return {

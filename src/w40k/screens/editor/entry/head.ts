@@ -1,10 +1,10 @@
 import { tg, tgRule } from '@/i18n/content'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
-import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { datasheetOf, requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import {
@@ -18,6 +18,7 @@ import {
 } from '@/w40k/lists/rules/attachment'
 import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
 import { halvesShort, splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { unitData } from '@/w40k/lists/unitData'
 import { unitLabel } from './attachment'
 import { memoByUnit, memoOfUnit } from './memoByUnit'
 import { abilitiesForBodyguard, abilitiesForLeaders, PAIR_LINE_MAX } from './pairLines'
@@ -64,7 +65,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 }
 
 const loadoutLine = memoOfUnit((roster, unit): string => {
-  const data = datasheetOf(roster, unit)
+  const data = unitData(roster, unit)
   const { composition, size } = shapeOf(data, unit)
   return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
 })
@@ -126,7 +127,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
         : tr('▲ {copy} COPY +{surcharge}', { copy: ordinalLabel(dear.copy), surcharge: dear.surcharge }),
     atMax: limit?.atMax ?? false,
     maxLabel: limit?.label,
-    boxFixed: isPatrol(roster),
+    boxFixed: playOf(roster).units === 'fixed',
   }
 })
 

@@ -1,9 +1,9 @@
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { datasheetOf } from '@/w40k/lists/loadout/points'
 import { rosterShape } from '@/w40k/lists/loadout/tiers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { unitData } from '@/w40k/lists/unitData'
 
 /** Names that a player gives to single models, kept by the model's type and its place among them. */
 
@@ -24,7 +24,7 @@ export const shortName = (text: string): string => cutText(text.trim(), LONGEST_
 /** The models of a unit that may be named; a model alone goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
   const { composition, size } = rosterShape(
-    datasheetOf(roster, unit),
+    unitData(roster, unit),
     unit.tierIndex,
     Boolean(unit.alliedFactionId),
   )

@@ -3,7 +3,7 @@ import { tr, trn } from '@/i18n/tr'
 import { codexBaseName, enhancementCardKey } from '@/w40k/data/codex'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { findEnhancementFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { grantedEnhancementNames } from '@/w40k/lists/rules/addLimits'
@@ -19,10 +19,9 @@ import {
   clausesReachWhole,
   contingentEnhancementOfferable,
   enhancementOfferableTo,
-  upgradeClausesReach,
 } from '@/w40k/lists/rules/restrictions'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
-import { enhancementCapFor, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
+import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { conferredKeywords, phrasesOfFaction } from '@/w40k/lists/rules/warlord'
 import { memoByUnit } from './memoByUnit'
 import { type StandingModel, standingOf } from './standing'
@@ -105,16 +104,22 @@ function readerFor(roster: Roster, unit: RosterUnit, standing: StandingModel) {
   const armyKw = [...army.phrases, ...conferred, ...(characterUpgradeOn ? ['Character'] : [])]
   const carried = carriedWeapons(data, unit)
 
+  const reach = {
+    extra: armyKw,
+    resolvers: army.datasheets,
+    resolverPhrases: army.phrases,
+    carried,
+  }
   const fitsUnit = ({ onUnit, restrictedTo = [] }: Enhancement) =>
-    Boolean(onUnit) && clausesReachWhole(data, restrictedTo, armyKw, army.datasheets, army.phrases, carried)
+    Boolean(onUnit) && clausesReachWhole(data, restrictedTo, reach)
 
   const mayBear = (card: Enhancement): boolean => {
-    const { text, restrictedTo, onUnit } = card
+    const { onUnit } = card
     if (onUnit ? !fitsUnit(card) : !isCharacter) return false
     if (isEpicHero && onUnit && !bans.enhancements && !isSummoned && !ally) return true
     if (bans.enhancements) {
       const context = { isEpicHero: true, conferred: [], requireClause: true }
-      return contingentEnhancementOfferable(data, text, context, restrictedTo)
+      return contingentEnhancementOfferable(data, card, context)
     }
     if (isSummoned || ally) {
       const context = {
@@ -125,11 +130,11 @@ function readerFor(roster: Roster, unit: RosterUnit, standing: StandingModel) {
         carriers: army.resolvers,
         carrierKeywords: army.phrases,
       }
-      return contingentEnhancementOfferable(data, text, context, restrictedTo)
+      return contingentEnhancementOfferable(data, card, context)
     }
     const { phrases: armyPhrases, resolvers, epicHeroes } = army
     const context = { isEpicHero, armyKw, armyPhrases, resolvers, epicHeroes, carried }
-    return enhancementOfferableTo(data, text, context, restrictedTo)
+    return enhancementOfferableTo(data, card, context)
   }
 
   /** An Upgrade without restrictions is for units that are no Characters. */
@@ -137,7 +142,7 @@ function readerFor(roster: Roster, unit: RosterUnit, standing: StandingModel) {
     const clauses = cardClauses(card)
     if (!data) return false
     return clauses.length
-      ? upgradeClausesReach(data, clauses, armyKw, army.datasheets)
+      ? clausesReachWhole(data, clauses, { extra: armyKw, resolvers: army.datasheets })
       : !standing.isBaseCharacter
   }
   return { fitsUnit, mayBear, mayUpgrade }
@@ -156,7 +161,7 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
 
   // ---- How many there are ----
 
-  const enhCap = patrol ? PATROL.enhancements : enhancementCapFor(roster.pointsLimit, rosterEdition(roster))
+  const enhCap = rosterBattleSize(roster).enhancements
   const pickedKey = pickKey(roster, unit)
   const known = pool.enhancements.find((card) => enhancementCardKey(card) === pickedKey)
   const stray = known

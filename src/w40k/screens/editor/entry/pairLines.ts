@@ -6,7 +6,7 @@ import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { ownRules } from '@/w40k/datasheets/derived/sheetRules'
 import { equippedWargearNames } from '@/w40k/lists/loadout/summary'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { unitData } from '@/w40k/lists/rules/attachment'
+import { unitData } from '@/w40k/lists/unitData'
 import { memoOfUnit } from './memoByUnit'
 
 /** The abilities for which a leader and its squad are put together, by name. */

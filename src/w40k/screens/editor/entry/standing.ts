@@ -1,8 +1,8 @@
 import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { detachmentAllyRule, type ListAllyRule } from '@/w40k/lists/rules/allies'
-import { bodyguardOf, unitData } from '@/w40k/lists/rules/attachment'
+import { bodyguardOf } from '@/w40k/lists/rules/attachment'
+import { detachmentAllyRule, type ListAllyRule } from '@/w40k/lists/rules/listAllies'
 import { fieldedDatasheet, modelKeywordRows } from '@/w40k/lists/rules/muster'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import {
@@ -11,6 +11,7 @@ import {
   datasheetBans,
   grantsCharacterKeyword,
 } from '@/w40k/lists/rules/warlord'
+import { unitData } from '@/w40k/lists/unitData'
 import { memoByUnit } from './memoByUnit'
 
 /** How a unit stands in its army: as an ally, as a Character, and whether it may lead. */

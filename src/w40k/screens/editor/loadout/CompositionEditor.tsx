@@ -160,7 +160,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
   const { composition, size, comp, commit, factsOf } = editing
   const { name } = model
   const count = comp.counts[name] ?? 0
-  const most = effectiveMax(model, size, composition, comp.counts, comp.weapons, comp.inst)
+  const most = effectiveMax(model, editing)
   if (most === 0) return null
 
   const min = effectiveMin(model, size)
@@ -172,7 +172,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
   const settled = isFill(composition, model) || (min === max && count === max) || (mate && !model.team)
   const facts = factsOf(model)
   const price = facts.priceOf(name)
-  const set = (next: number) => commit(setCount(composition, size, comp, name, next))
+  const set = (next: number) => commit(setCount(editing, name, next))
   return (
     <View style={styles.type}>
       <View style={styles.head}>
@@ -239,7 +239,7 @@ interface TypeSlotProps {
 
 /** A slot that is chosen for all models of a type together. */
 function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
-  const { composition, size, comp, commit, factsOf } = editing
+  const { size, comp, commit, factsOf } = editing
   const facts = factsOf(model)
   const picks = comp.weapons[model.name] ?? {}
   const [only] = group.options
@@ -252,8 +252,8 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
   const several = group.options.filter(({ optMax = perModel }) => optMax > 1).length > 1
   const sharedText = slotSharedText(group)
 
-  const roomFor = (option: WeaponOption) =>
-    optionSwapRoom(composition, size, comp.counts, comp.weapons, model.name, group, optKey(option), comp.inst)
+  const placeOf = (option: WeaponOption) => ({ model: model.name, group, key: optKey(option) })
+  const roomFor = (option: WeaponOption) => optionSwapRoom(editing, placeOf(option))
   const ceilingOf = (option: WeaponOption) => {
     if (!optionRequirementMet(model, picks, option)) return 0
     const { unitMax = Number.POSITIVE_INFINITY, optMax } = option
@@ -265,8 +265,7 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
       unitMax,
     )
   }
-  const set = (option: WeaponOption, n: number) =>
-    commit(setWeaponCount(comp, model.name, group, optKey(option), n, models, size, composition))
+  const set = (option: WeaponOption, n: number) => commit(setWeaponCount(editing, placeOf(option), n))
 
   return (
     <Slot
@@ -335,7 +334,7 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
 
 /** Models that are chosen one by one. */
 function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
-  const { composition, size, comp, commit, factsOf } = editing
+  const { comp, commit, factsOf } = editing
   const { name } = model
   const count = comp.counts[name] ?? 0
   const list = Array.from({ length: count }, (_, at) => comp.inst?.[name]?.[at] ?? {})
@@ -378,7 +377,7 @@ function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
             model={model}
             picks={picks}
             facts={factsOf(model)}
-            roomOf={(option) => instSharedRoom(composition, size, model, list, at, optKey(option), comp)}
+            roomOf={(option) => instSharedRoom(editing, { model: name, index: at }, optKey(option))}
             onChange={(next) => change(at, next)}
           />
         )}

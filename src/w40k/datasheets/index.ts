@@ -1,5 +1,0 @@
-export { baseSizeText, noteText } from './baseSizes'
-export { KeywordCard, KeywordChip, SheetAbilitiesContext } from './KeywordChip'
-export { Paragraph, RulesText } from './RulesText'
-export { RulesKeywordsProvider } from './rulesKeywords'
-export { StatLine } from './StatLine'

@@ -1,0 +1,74 @@
+import type { EditionId, Stratagem } from '@/w40k/data/records'
+import type { ValidationIssue } from '../records'
+import type { AllyTable } from '../rules/allies'
+
+/** The caps of a game size. */
+export interface BattleSize {
+  name: string
+  /** The largest points limit of the size. */
+  max: number
+  enhancements: number
+  /** Copies of a datasheet that is neither Epic Hero, Battleline nor Dedicated Transport. */
+  other: number
+  /** Copies of a Battleline or Dedicated Transport datasheet. */
+  battleline: number
+  dp: number
+  daemonPts: number
+  agentRet: number
+  agentChar: number
+  agentReq: number
+  /** The place of the size in the points caps of allies. */
+  allyCap: 0 | 1 | 2 | 3
+  /** How many Titanic Characters a list may hold; absent for no limit. */
+  titanicCharacters?: number
+}
+
+export interface DetachmentPicking {
+  /** A choice replaces the chosen detachment. */
+  single: boolean
+  showDp: boolean
+  fixed?: true
+}
+
+/** The least and the greatest value that a characteristic can be changed to. */
+export type CharacteristicBounds = ReadonlyMap<string, { least?: number; greatest?: number }>
+
+/** How lists are played. Each edition gives one such record, and a small format lays its own rules over it. */
+export interface PlayRules {
+  edition: EditionId
+  /** The small format; absent where a list is played by its edition alone. */
+  format?: { name: string }
+  /** The game sizes, from small to large. */
+  sizes: readonly BattleSize[]
+  /** The points limits to choose from. */
+  pointsLimits: readonly number[]
+  detachments: DetachmentPicking
+  coreStratagems: readonly Stratagem[]
+  /** Priced units are built by the player, fixed ones come as their box holds them. */
+  units: 'priced' | 'fixed'
+  bounds: CharacteristicBounds
+  /** The rules that let armies include allies, by faction and then by the detachment or army rule that holds them. */
+  allies: {
+    detachments: AllyTable
+    armyRules: AllyTable
+    /** The caps of a faction family do not hold for allies that come by such a rule. */
+    ruleAlone: boolean
+  }
+  /** Detachments of `CHARACTER_GRANT_DETACHMENTS` that make nobody a Character here. */
+  withoutCharacterGrant: ReadonlySet<string>
+  /** Detachments of `WARLORD_LIFT_DETACHMENTS` that lift no ban here. */
+  withoutWarlordLift: ReadonlySet<string>
+  /** The changes in modTable.ts are those of this edition. Another one has them only where it prints the rule alike. */
+  ownModTable: boolean
+  findings: EditionFindings
+}
+
+/** What is told in words of the edition's own. */
+export interface EditionFindings {
+  noDetachment: () => string
+  /** Told of a list with several detachments, where the edition allows only one. */
+  severalDetachments?: (names: readonly string[]) => ValidationIssue
+  tooManyEnhancements: (choices: number, size: BattleSize) => ValidationIssue
+  /** Told of a list code of this edition that is pasted into another one; `offered` tells whether the app has its data. */
+  codeElsewhere: (offered: boolean) => string
+}

@@ -1,0 +1,34 @@
+import { tr } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import type { Roster } from '../records'
+import { unitData } from '../unitData'
+import { isKotc, KOTC, type KotcRules } from './kotc'
+import { isEpicHero } from './kotcIssues'
+import { printedToughness } from './toughness'
+
+export interface AddBar {
+  atMax: true
+  /** The format never allows the datasheet. */
+  barred?: true
+  label: string
+}
+
+export function kotcAddBar(
+  roster: Roster,
+  datasheet: Datasheet,
+  rules: KotcRules = KOTC,
+): AddBar | undefined {
+  if (!isKotc(roster)) return undefined
+  if (!rules.epicHeroes && isEpicHero(datasheet)) {
+    return { atMax: true, barred: true, label: tr('Epic Hero, not in KotC') }
+  }
+  const t = printedToughness(datasheet)
+  if (t > rules.maxToughness) {
+    return { atMax: true, barred: true, label: tr('Toughness {t}, not in KotC', { t }) }
+  }
+  if (t < rules.maxToughness) return undefined
+  const taken = roster.units.filter((unit) => printedToughness(unitData(roster, unit)) === t)
+  return taken.length >= rules.toughness9Units
+    ? { atMax: true, label: tr('T{t} unit taken', { t }) }
+    : undefined
+}

@@ -1,0 +1,36 @@
+import type { EditionId } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import { ELEVENTH } from './editions/eleventh'
+import type { BattleSize, DetachmentPicking, PlayRules } from './editions/records'
+import { TENTH } from './editions/tenth'
+import { KOTC, KOTC_TYPE, kotcRules } from './formats/kotc'
+import { PATROL, patrolRules } from './formats/patrolLists'
+import { PATROL_TYPE } from './formats/patrols'
+import type { Roster } from './records'
+
+const EDITIONS: ReadonlyMap<EditionId, PlayRules> = new Map(
+  [ELEVENTH, TENTH].map((rules) => [rules.edition, rules]),
+)
+
+/** The rules of an edition alone. A list from a newer app may name one that is not known here. */
+export const editionRules = (edition: EditionId): PlayRules => EDITIONS.get(edition) ?? ELEVENTH
+
+/** Each small format belongs to one edition, whose rules it changes. */
+const FORMATS: ReadonlyMap<Roster['gameType'], PlayRules> = new Map([
+  [KOTC_TYPE, kotcRules(editionRules(KOTC.edition))],
+  [PATROL_TYPE, patrolRules(editionRules(PATROL.edition))],
+])
+
+/** How a list is played: by the rules of its edition, with those of its small format laid over them. */
+export function playOf(list: Pick<Roster, 'edition' | 'gameType'>): PlayRules {
+  const edition = rosterEdition(list)
+  const format = FORMATS.get(list.gameType)
+  return format?.edition === edition ? format : editionRules(edition)
+}
+
+export const detachmentPicking = (list: Pick<Roster, 'edition' | 'gameType'>): DetachmentPicking =>
+  playOf(list).detachments
+
+/** The first size that holds the points, or the largest. */
+export const sizeAt = ({ sizes }: PlayRules, pointsLimit: number | undefined): BattleSize =>
+  (sizes.find((size) => size.max >= (pointsLimit ?? Number.NaN)) ?? sizes.at(-1)) as BattleSize
