@@ -27,15 +27,6 @@ create table auth.sessions (
 );
 create index on auth.sessions (last_token);
 create index on auth.sessions (user_id);
-create table auth.codes (
-  email text,
-  kind text,
-  code text not null,
-  challenge text,
-  tries int not null default 0,
-  expires_at timestamptz not null,
-  primary key (email, kind)
-);
 
 create publication supabase_realtime;
 create function auth.changed() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
@@ -11,6 +12,8 @@ const { values: given } = parseArgs({
     port: { type: 'string', default: env.PORT ?? '4300' },
     data: { type: 'string', default: env.DATA_DIR ?? '.data' },
     web: { type: 'string', default: 'dist/web' },
+    // 0.0.0.0 lets the phones of the home network in.
+    host: { type: 'string', default: env.LISTEN_ADDRESS ?? '127.0.0.1' },
   },
 })
 
@@ -25,6 +28,8 @@ const server = await startServer({
   port: Number(given.port),
   dataDir: resolve(project, given.data),
   webDir,
+  host: given.host,
+  hostNames: env.HOST_NAMES?.toLowerCase().split(/[\s,]+/),
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },
 }).catch((error: Error) => {
@@ -33,6 +38,11 @@ const server = await startServer({
 })
 
 console.log(`Quorvel  ${server.url}`)
+if (given.host === '0.0.0.0')
+  for (const { family, internal, address } of Object.values(networkInterfaces()).flatMap(
+    (list) => list ?? [],
+  ))
+    if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
 console.log(`Codes    ${server.url}/outbox`)
 if (!existsSync(webDir)) console.log(`There is no web app in ${webDir} yet.`)
 

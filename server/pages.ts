@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { Mail } from './accounts.ts'
 
 const TYPES = new Map([
@@ -38,10 +39,8 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
     'Cache-Control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
-  else
-    createReadStream(file)
-      .on('error', () => response.destroy())
-      .pipe(response)
+  // Closes the file also when the reader goes away; then there is nobody to tell.
+  else await pipeline(createReadStream(file), response).catch(() => response.destroy())
   return true
 }
 

@@ -44,16 +44,42 @@ describe('accounts', () => {
     expect(wrong.error?.code).toBe('invalid_credentials')
   })
 
-  test('a code is refused after five wrong tries, and after its use', async () => {
+  test('a code ends with its use', async () => {
     const client = connect(server)
-    const email = 'tries@example.com'
+    const email = 'once@example.com'
     const verify = (token: string) => client.auth.verifyOtp({ email, token, type: 'email' })
     await client.auth.signInWithOtp({ email })
-    for (let n = 0; n < 5; n++) expect((await verify('x')).error?.code).toBe('otp_expired')
-    expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
-    await client.auth.signInWithOtp({ email })
+    expect((await verify('x')).error?.code).toBe('otp_expired')
     expect((await verify(codeFor(server, email))).error).toBeNull()
     expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
+  })
+
+  test('whoever missed answers to a refresh stays signed in; a token from long ago ends its session', async () => {
+    const client = connect(server)
+    await signUp(server, client, 'missed@example.com')
+    const first = (await client.auth.getSession()).data.session!.refresh_token
+    const refresh = async (refresh_token: string) =>
+      (await connect(server).auth.refreshSession({ refresh_token })).data.session?.refresh_token
+    await refresh(first)
+    await refresh(first)
+    const second = await refresh(first)
+    const third = await refresh(second!)
+    expect(third).toBeTruthy()
+    // A late twin of an earlier request, not a thief.
+    expect(await refresh(first)).toBeUndefined()
+    expect(await refresh(third!)).toBeTruthy()
+    await server.db.query(`update auth.sessions set renewed_at = now() - interval '1 hour'`)
+    expect(await refresh(first)).toBeUndefined()
+    expect(await refresh(third!)).toBeUndefined()
+  })
+
+  test('a new password ends the other sessions', async () => {
+    const [mine, other] = [connect(server), connect(server)]
+    await signUp(server, mine, 'leaked@example.com')
+    await other.auth.signInWithPassword({ email: 'leaked@example.com', password: 'secret-1' })
+    await mine.auth.updateUser({ password: 'secret-2' })
+    expect((await other.auth.refreshSession()).error).not.toBeNull()
+    expect((await mine.auth.refreshSession()).error).toBeNull()
   })
 
   test('a password chosen by a stranger for an unconfirmed address opens nothing', async () => {

@@ -1,4 +1,5 @@
 import { Refusal } from './database.ts'
+import { Expiring } from './expiring.ts'
 import { drawToken } from './tokens.ts'
 
 /** An outside identity provider: its three OAuth addresses, and where its user record holds what counts. */
@@ -38,7 +39,6 @@ interface Attempt {
   back: string
   challenge: string
   ownAddress: string
-  until: number
 }
 
 const ATTEMPT_MS = 600_000
@@ -61,7 +61,7 @@ export function createSocialSignIn(
   admit: (email: string, provider: string, challenge: string) => Promise<string>,
   providers = PROVIDERS,
 ) {
-  const attempts = new Map<string, Attempt>()
+  const attempts = new Expiring<Attempt>(ATTEMPT_MS)
 
   async function addressAt(
     provider: Provider,
@@ -90,6 +90,9 @@ export function createSocialSignIn(
   }
 
   return {
+    /** By provider: whether this server is set up for it. */
+    offered: Object.fromEntries(Object.keys(providers).map((name) => [name, !!keys[name]])),
+
     /** Where the browser goes first: the provider's own page, or back with the reason why not. */
     start(query: URLSearchParams, ownAddress: string): string {
       const back = query.get('redirect_to') ?? ''
@@ -100,10 +103,9 @@ export function createSocialSignIn(
       const key = provider && keys[name]
       if (!key)
         return withParameter(back, 'error_description', 'This server is not set up for this way to sign in.')
-      for (const [state, attempt] of attempts) if (attempt.until < Date.now()) attempts.delete(state)
       const state = drawToken()
       const challenge = query.get('code_challenge') ?? ''
-      attempts.set(state, { provider: name, back, challenge, ownAddress, until: Date.now() + ATTEMPT_MS })
+      attempts.set(state, { provider: name, back, challenge, ownAddress })
       const url = new URL(provider.authorize)
       url.search = new URLSearchParams({
         response_type: 'code',
@@ -117,10 +119,8 @@ export function createSocialSignIn(
 
     /** Where the browser goes when the provider sends it back. */
     async finish(query: URLSearchParams): Promise<string> {
-      const state = query.get('state') ?? ''
-      const attempt = attempts.get(state)
-      attempts.delete(state)
-      if (!attempt || attempt.until < Date.now())
+      const attempt = attempts.take(query.get('state') ?? '')
+      if (!attempt)
         throw new Refusal(400, 'bad_oauth_state', 'This sign-in has expired. Please start again in the app.')
       const { provider, back, challenge, ownAddress } = attempt
       try {

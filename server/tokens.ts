@@ -31,6 +31,15 @@ export async function passwordMatches(password: string, stored: string | null | 
 const signature = (text: string, secret: string) =>
   createHmac('sha256', secret).update(text).digest('base64url')
 
+/**
+ * The refresh token that replaces this one. It is always the same, so that whoever missed the answer gets it
+ * again. The part before the dot names the session.
+ */
+export const nextRefreshToken = (token: string, secret: string) =>
+  `${sessionNamedIn(token)}.${signature(`refresh ${token}`, secret)}`
+
+export const sessionNamedIn = (refreshToken: string) => refreshToken.split('.')[0]!
+
 export function signToken(claims: object, secret: string): string {
   const parts = [{ alg: 'HS256', typ: 'JWT' }, claims]
   const text = parts.map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.')

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { signInWithGoogle, signInWithProvider } from '@/account/socialSignIn'
+import { offeredProviders } from '@/backend/client'
 import { tr, trk } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -20,6 +21,15 @@ const PROVIDERS = [
 export function SocialAuth() {
   const [connecting, setConnecting] = useState<string>()
   const [error, setError] = useState<string>()
+  const [offered, setOffered] = useState<typeof PROVIDERS>([])
+  useEffect(() => {
+    offeredProviders().then(
+      (isOffered) => setOffered(PROVIDERS.filter(({ id }) => isOffered(id))),
+      // Without an answer all are shown: pressed, they say that the server can't be reached.
+      () => setOffered(PROVIDERS),
+    )
+  }, [])
+  if (!offered.length) return null
   return (
     <View style={styles.block}>
       <View style={styles.divider}>
@@ -29,7 +39,7 @@ export function SocialAuth() {
         </Text>
         <View style={styles.line} />
       </View>
-      {PROVIDERS.map(({ id, label, colour, signIn }) => (
+      {offered.map(({ id, label, colour, signIn }) => (
         <AccentButton
           key={id}
           title={connecting === id ? tr('Connecting…') : tr(label)}

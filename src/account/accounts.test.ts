@@ -147,7 +147,7 @@ test('what the device keeps for a deleted account is handed to the signed-out us
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
   expect(await cachedUserId()).toBeNull()
   expect((await accounts.signInWithPassword('deleted@example.com', 'secret-1')).error).toBe(
-    'Invalid login credentials',
+    'This email and password don’t match. Check both, or have a code emailed to you instead.',
   )
 })
 

@@ -43,6 +43,13 @@ export const backend = connect({
 export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
+/** The outside providers that the backend is set up for. */
+export async function offeredProviders(): Promise<(provider: string) => boolean> {
+  const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
+  const { external } = (await answer.json()) as { external: Record<string, unknown> }
+  return (provider) => external[provider] === true
+}
+
 /** Where the session is stored. */
 export const sessionKey = (backend.auth as unknown as { storageKey: string }).storageKey
 

@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 
 /** A refusal in the backend's own words. */
 export interface BackendError {
@@ -24,7 +24,7 @@ const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError']
 const NETWORK_WORDING =
   /failed to fetch|load failed|networkerror|network request failed|network error|timed? ?out/i
 
-const field = (error: unknown, name: 'name' | 'message'): unknown =>
+const field = (error: unknown, name: 'name' | 'message' | 'code'): unknown =>
   error && typeof error === 'object' ? (error as Record<string, unknown>)[name] : undefined
 
 /** Whether a request never reached the server or got no answer. */
@@ -35,10 +35,32 @@ export function isNetworkFailure(error: unknown): boolean {
   return NETWORK_WORDING.test(typeof message === 'string' ? message : String(error))
 }
 
+/** What a player can do about a refusal, by the backend's code for it. */
+const REFUSALS = new Map([
+  [
+    'invalid_credentials',
+    trk('This email and password don’t match. Check both, or have a code emailed to you instead.'),
+  ],
+  [
+    'otp_expired',
+    trk(
+      'That code isn’t right, or it has expired. Use the code from the newest email, or have it sent again.',
+    ),
+  ],
+  [
+    'email_not_confirmed',
+    trk('This email isn’t confirmed yet. Create the account again, and we’ll send you a new code.'),
+  ],
+  ['over_request_rate_limit', trk('Too many tries. Wait 15 minutes, then try again.')],
+  ['over_email_send_rate_limit', trk('Too many codes were sent. Wait some minutes, then ask for a new one.')],
+])
+
 /** The user's wording of a failed account operation; nothing when it succeeded. */
 export function accountProblem(error: unknown): string | undefined {
   if (!error) return undefined
   if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  const refusal = REFUSALS.get(field(error, 'code') as string)
+  if (refusal) return tr(refusal)
   const message = field(error, 'message')
   return typeof message === 'string' ? message : undefined
 }

@@ -1,0 +1,39 @@
+import { Refusal } from './database.ts'
+import { Expiring } from './expiring.ts'
+
+const WINDOW_MS = 15 * 60_000
+const TRIES_PER_ACCOUNT = 10
+const TRIES_PER_CALLER = 100
+
+/**
+ * What callers try in vain. Each network address has tries of its own for an account, so that a stranger uses
+ * up none of the owner's.
+ */
+export class Tries {
+  private readonly counts = new Expiring<{ count: number }>(WINDOW_MS)
+
+  private counter(key: string) {
+    const known = this.counts.get(key)
+    if (known) return known
+    const counter = { count: 0 }
+    this.counts.set(key, counter)
+    return counter
+  }
+
+  /** Counts a try before its result is known, so that many at once are no way around the limit. */
+  spend(caller: string, account: string): void {
+    const all = this.counter(caller)
+    const own = this.counter(`${caller} ${account}`)
+    if (own.count >= TRIES_PER_ACCOUNT || all.count >= TRIES_PER_CALLER)
+      throw new Refusal(429, 'over_request_rate_limit', 'Too many tries. Wait 15 minutes, then try again.')
+    own.count += 1
+    all.count += 1
+  }
+
+  /** A success shows that the tries before it were the owner's. */
+  forgive(caller: string, account: string): void {
+    const own = this.counts.take(`${caller} ${account}`)
+    const all = this.counter(caller)
+    all.count = Math.max(0, all.count - (own?.count ?? 0))
+  }
+}
