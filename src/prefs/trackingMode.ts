@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { trk } from '@/i18n/tr'
 
 export type TrackingMode = 'automatic' | 'manual'
@@ -10,7 +9,7 @@ export const TRACKING_LABEL: Record<TrackingMode, string> = {
 }
 
 /** A battle names its mode only when it is tracked by hand. */
-interface Tracked {
+export interface Tracked {
   tracking?: string
 }
 
@@ -26,10 +25,3 @@ export const trackingForSession = (mode: unknown): 'manual' | undefined =>
   mode === 'manual' ? 'manual' : undefined
 
 export const isManualTracking = (battle: Tracked | null | undefined): boolean => battle?.tracking === 'manual'
-
-/** Whether the screen shows the manual tracker; once its battle is cleared, it keeps the one that it showed. */
-export function useManualView(battle: Tracked | null | undefined): boolean {
-  const shown = useRef(isManualTracking(battle))
-  if (battle) shown.current = isManualTracking(battle)
-  return shown.current
-}

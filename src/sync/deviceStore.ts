@@ -221,6 +221,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     remove,
     merged,
     answerOffer,
+    /** For what has to be stored together with the items. */
+    queue,
     /** Takes up the items of a user. */
     follow(identity: string | null): void {
       if (!identity || identity === wanted) return

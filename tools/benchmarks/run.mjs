@@ -38,7 +38,11 @@ const lowered = transformSync(outputFiles[0].text, {
 const folder = mkdtempSync(join(tmpdir(), 'benchmark-'))
 try {
   const script = join(folder, 'benchmark.js')
-  writeFileSync(script, `var print = typeof print === 'function' ? print : console.log;\n${lowered}`)
+  // Nor has that build the tools for languages, or the newer methods of lists.
+  const missing = `var print = typeof print === 'function' ? print : console.log;
+    globalThis.Intl ??= { Collator: function () { this.compare = (a, b) => (a < b ? -1 : a > b ? 1 : 0) } };
+    Array.prototype.at ??= function (place) { return this[place < 0 ? this.length + place : place] };`
+  writeFileSync(script, `${missing}\n${lowered}`)
   const hermes = join(root, 'node_modules/hermes-engine-cli/linux64-bin/hermes')
   for (const [engine, command, args] of [
     ['Node', process.execPath, [script]],

@@ -17,7 +17,7 @@ import { readFacts, writeFacts } from './facts'
 import { lostIds, rememberIds } from './ids'
 import { mergeEdition } from './merge'
 import { packEdition, writePack } from './pack'
-import { checkTables } from './ruleTables'
+import { checkTables, pointsWithoutRow } from './ruleTables'
 import {
   CATALOGUES,
   convertFaction,
@@ -89,6 +89,7 @@ if (values.edition === '10e') {
     ...prices,
     ...checkEdition(factions),
     ...checkTables(factions),
+    ...pointsWithoutRow(factions),
     ...lostIds(factions),
   ]
   if (breaches.length) fail(breaches)

@@ -13,7 +13,7 @@ import { folderOf, waitingTexts } from './checkedTexts'
 import { KINDS } from './differences'
 import { lostIds } from './ids'
 import { printedTexts } from './printedTexts'
-import { checkTables } from './ruleTables'
+import { checkTables, pointsWithoutRow } from './ruleTables'
 import { readCards } from './source/cards'
 import { type Wanted, wantedTexts } from './textSources'
 
@@ -21,7 +21,12 @@ import { type Wanted, wantedTexts } from './textSources'
 process.stdout.on('error', () => process.exit())
 
 const { factions } = builtinEdition(() => {})
-const breaches = [...checkEdition(factions), ...checkTables(factions), ...lostIds(factions)]
+const breaches = [
+  ...checkEdition(factions),
+  ...checkTables(factions),
+  ...pointsWithoutRow(factions),
+  ...lostIds(factions),
+]
 for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)
 

@@ -3,13 +3,13 @@ import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { checkEdition } from './breaches'
 import { mergeEdition } from './merge'
-import { checkTables, type Named } from './ruleTables'
+import { checkTables, type Named, pointsWithoutRow } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
 import { parseTexts, textsOf } from './texts'
 
 test('the data set that the app carries is whole', () => {
   const factions = getEditionFactions('11e')
-  expect([...checkEdition(factions), ...checkTables(factions)]).toEqual([])
+  expect([...checkEdition(factions), ...checkTables(factions), ...pointsWithoutRow(factions)]).toEqual([])
 })
 
 test.each<[string, Named, string[]]>([

@@ -3,6 +3,7 @@
  * nothing has no effect, and nobody sees it: so every row is looked up here. Rows of the 10th edition are not: its data is no part of the app.
  */
 import { lettersOf, norm } from '@/basics/names'
+import { CP_ABILITIES, CP_ITEMS, type CpTable } from '@/w40k/battle/rules/cpAbilities'
 import type { Faction } from '@/w40k/data/records'
 import { foldAbility, ROUND_EFFECTS } from '@/w40k/datasheets/derived/roundEffects'
 import { SPAWN_LINKS } from '@/w40k/datasheets/derived/spawned'
@@ -24,6 +25,7 @@ import {
   WARLORD_LIFT_DETACHMENTS,
 } from '@/w40k/lists/rules/warlord'
 import { ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
+import { markKey } from '@/w40k/lists/unitMarks'
 
 /** The names in a row. A rule, a Stratagem or a card belongs to the row's detachment, an ability to its unit. */
 export interface Named {
@@ -113,6 +115,14 @@ const TABLES: Record<string, readonly Named[]> = {
           },
     ),
   ),
+  cpAbilities: [
+    ...[...(CP_ABILITIES.get('11e') ?? [])].flatMap(([factionId, units]) =>
+      [...units.values()].flat().map(({ unit, ability }) => ({ factionId, unit: norm(unit), ability })),
+    ),
+    ...[...(CP_ITEMS.get('11e') ?? [])].flatMap(([factionId, items]) =>
+      [...items.values()].flat().map(({ ability }) => ({ factionId, enhancement: ability })),
+    ),
+  ],
   spawned: SPAWN_LINKS.filter(({ edition }) => edition === '11e').flatMap(({ links }) =>
     links.flatMap(({ from, to }): Named[] => [from, to]),
   ),
@@ -120,6 +130,9 @@ const TABLES: Record<string, readonly Named[]> = {
 
 const NEXT_CODEX = 'Comes with a codex that no source tells yet.'
 const CULTS = 'The units of the cults stand with their legions alone, not among the Chaos Space Marines yet.'
+
+const NEWER_POINTS = 'The table of command points is newer than the datasheets.'
+const OTHER_CHAPTERS = 'The chapters share the row of the Space Marines, whose unit it is.'
 
 /** Names that meet nothing, and why they stay. */
 const KNOWN_GAPS: Record<string, string> = {
@@ -130,6 +143,13 @@ const KNOWN_GAPS: Record<string, string> = {
   'modTable: no wargear "lasgun and regimental standard"': 'The other order of the two names meets.',
   'modTable: no detachment "Wurrband"': NEXT_CODEX,
   'modTable: no rule "Powers of da Waaagh!"': NEXT_CODEX,
+  'cpAbilities: no ability "Aquila Commander"': NEWER_POINTS,
+  'cpAbilities: no ability "Diviner of Futures"': NEWER_POINTS,
+  'cpAbilities: no ability "Transhuman Strategist"': NEWER_POINTS,
+  'cpAbilities: no ability "Sevenfold Chant"': NEWER_POINTS,
+  'cpAbilities: no unit "apothecary on bike"': OTHER_CHAPTERS,
+  'cpAbilities: no unit "rhino primaris"': OTHER_CHAPTERS,
+  'cpAbilities: no unit "captain on bike"': OTHER_CHAPTERS,
   'allies: no detachment "Deathwatch Support"': NEXT_CODEX,
   'allies: no armyRule "Corsairs and Travelling Players"': 'Its text is still to be written.',
   'allies: no unit "Khorne Berzerkers"': CULTS,
@@ -202,4 +222,25 @@ export function checkTables(
       .filter((gap) => !found.has(gap))
       .map((gap) => `${gap} is no gap any more: take it out of KNOWN_GAPS`),
   ]
+}
+
+const GAINS_POINTS = /\byou (?:can [^.]*)?gain 1 ?CP\b/i
+
+/** Units and cards whose text gives command points, but which the table of command points leaves out. */
+export function pointsWithoutRow(factions: Faction[]): string[] {
+  return factions.flatMap(({ id, edition, units, detachments = [] }) => {
+    const known = (table: CpTable, name: string) => table.get(edition)?.get(id)?.has(markKey(name))
+    const cards = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [
+      ...enhancements,
+      ...upgrades,
+    ])
+    return [
+      ...units.filter(
+        ({ name, abilities }) =>
+          abilities.some(({ description }) => GAINS_POINTS.test(description ?? '')) &&
+          !known(CP_ABILITIES, name),
+      ),
+      ...cards.filter(({ name, text }) => GAINS_POINTS.test(text ?? '') && !known(CP_ITEMS, name)),
+    ].map(({ name }) => `cpAbilities: no row for ${name} of ${id}, whose text gives command points`)
+  })
 }

@@ -1,10 +1,35 @@
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use, useEffect } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { useAuth } from '@/account/AuthProvider'
+import { storage } from '@/platform/storage'
+import { type BattlesState, createBattleStore } from './store/battleStore'
+import { hydrateClock } from './store/clockStore'
+import { loadSetupDraft } from './store/setupDraft'
 
-/** No battle is kept so far, so there is none to provide. */
+/** One for the life of the app: it outlives a new start of the screens after a crash. */
+export const battles = createBattleStore(storage)
+
+const BattlesContext = createContext(false)
+
 export function BattlesProvider({ children }: { children: ReactNode }) {
-  return children
+  const { identity, user } = useAuth()
+  const userId = user?.id ?? null
+  useEffect(() => void hydrateClock(), [])
+  useEffect(() => battles.follow(identity, userId), [identity, userId])
+  useEffect(() => {
+    if (identity) void loadSetupDraft(identity)
+  }, [identity])
+  return <BattlesContext value>{children}</BattlesContext>
 }
 
-export function BattleEngineProvider({ children }: { children: ReactNode }) {
-  return children
+/** The battle log. With a selector, the caller is redrawn only when what it selects changes. */
+export function useBattles(): BattlesState
+export function useBattles<T>(select: (state: BattlesState) => T): T
+export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState | T {
+  if (!use(BattlesContext)) throw new Error('useBattles must be used within a BattlesProvider')
+  return useStore(
+    battles.data,
+    useShallow((state: BattlesState) => (select ? select(state) : state)),
+  )
 }

@@ -1,0 +1,9 @@
+import { useRef } from 'react'
+import { isManualTracking, type Tracked } from './trackingMode'
+
+/** Whether the screen shows the manual tracker; once its battle is cleared, it keeps the one that it showed. */
+export function useManualView(battle: Tracked | null | undefined): boolean {
+  const shown = useRef(isManualTracking(battle))
+  if (battle) shown.current = isManualTracking(battle)
+  return shown.current
+}

@@ -1,0 +1,41 @@
+import { createContext, type ReactNode, use, useEffect, useLayoutEffect } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { holdAwake, releaseAwake } from '@/platform/keepAwake'
+import { confirm } from '@/ui'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { battles } from './BattlesProvider'
+import { type BattleEngine, createBattleEngine } from './engine/engine'
+import { IDLE_LINK } from './engine/link'
+
+const engine = createBattleEngine(battles)
+const AWAKE = 'quorvel-battle'
+
+const EngineContext = createContext(false)
+
+export function BattleEngineProvider({ children }: { children: ReactNode }) {
+  const getRoster = useRosters((state) => state.getRoster)
+  const lists = useRosters((state) => state.allRosters)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine looks its list up anew when lists change
+  useLayoutEffect(() => {
+    const notify = (title: string, message: string) => confirm({ title, message })
+    engine.surround({ getRoster, link: IDLE_LINK, notify })
+  }, [getRoster, lists])
+
+  const isOpen = useStore(engine.data, ({ session }) => session !== null)
+  useEffect(() => {
+    if (!isOpen) return
+    holdAwake(AWAKE)
+    return () => releaseAwake(AWAKE)
+  }, [isOpen])
+  return <EngineContext value>{children}</EngineContext>
+}
+
+/** The running battle. With a selector, the caller is redrawn only when what it selects changes. */
+export function useBattleEngine(): BattleEngine
+export function useBattleEngine<T>(select: (engine: BattleEngine) => T): T
+export function useBattleEngine<T>(select?: (engine: BattleEngine) => T): BattleEngine | T {
+  if (!use(EngineContext)) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
+  const selected = useShallow((state: BattleEngine) => (select ? select(state) : state))
+  return useStore(engine.data, selected)
+}

@@ -1,0 +1,33 @@
+import type { Roster } from '@/w40k/lists/records'
+import type { BattleSession, SessionPatch } from '../records'
+import type { BattleLink } from './link'
+
+/** The battle with all that its rules look at. A new one at every change, so views can be remembered by it. */
+export interface Battle {
+  session: BattleSession
+  /** The player's own list. */
+  roster?: Roster
+  link: BattleLink
+}
+
+/** What an action of the player changes; nothing where the rules refuse it. */
+export type Change = SessionPatch | undefined
+
+/** Whether a second phone follows the battle. */
+export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
+
+/** Stands in for the battle where none is open, so that no view has to ask. */
+export const NO_SESSION: BattleSession = {
+  startedAt: '',
+  round: 1,
+  activeTurn: 'me',
+  firstTurn: 'me',
+  phase: 'command',
+  pointsLimit: 0,
+  secondaryEvents: [],
+  dismissedTriggers: [],
+  me: { primary: 0, secondary: 0, cp: 0 },
+  opponent: { primary: 0, secondary: 0, cp: 0 },
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [],
+}

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { BattleSession } from '../records'
+import { createBattleStore } from '../store/battleStore'
+import { army, battle, myList, told } from '../testing'
+import { createBattleEngine } from './engine'
+import { IDLE_LINK } from './link'
+import { correctFirstTurn, openBattle } from './opening'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const custodes = myList('adeptus-custodes', [{ name: 'Shield-Captain', warlord: true }])
+const aeldari = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
+
+const stops: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK) {
+  const store = createBattleStore(createMemoryStore())
+  store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(10)
+  const engine = createBattleEngine(store)
+  stops.push(engine.stop, store.stop)
+  const notify = vi.fn()
+  engine.surround({ getRoster: (id) => (id === custodes.id ? custodes : undefined), link, notify })
+  store.startSession(openBattle(battle({ rosterId: 'mine', opponentArmy: aeldari, ...fields }), custodes))
+  return {
+    store,
+    notify,
+    get now() {
+      return engine.data.getState()
+    },
+    get session() {
+      return engine.data.getState().session!
+    },
+    /** One event of the player. */
+    async tap(work: () => unknown, times = 1) {
+      for (let time = 0; time < times; time++) {
+        work()
+        await vi.advanceTimersByTimeAsync(1)
+      }
+    },
+  }
+}
+
+const highStrategy = { forceId: 'f', agendas: [], blessings: ['High Strategy'], points: 0 }
+
+test.each<[string, Partial<BattleSession>, string]>([
+  ['I begin', {}, 'me +1, me +1, opponent +1'],
+  ['they begin', { firstTurn: 'opponent' }, 'me +1, opponent +1, opponent +1, me +1'],
+  [
+    'a destroyed unit pays nothing',
+    { deadCpUnits: { me: ['Shield-Captain'], opponent: [] } },
+    'me +1, opponent +1',
+  ],
+  ['a Crusade blessing', { crusadeGame: highStrategy }, 'me +2, me +1, me +1, opponent +1'],
+  ['tracked by hand', { tracking: 'manual', crusadeGame: highStrategy }, ''],
+])('the opening ledger: %s', (_, fields, ledger) => {
+  const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), custodes)
+  expect(told(opened.cpLog)).toBe(ledger)
+})
+
+test('a battle goes through six phases, two turns and five rounds, and stays at its end', async () => {
+  const game = await play()
+  await game.tap(() => game.now.advancePhase(), 6)
+  expect(game.session).toMatchObject({ round: 1, activeTurn: 'opponent', phase: 'command' })
+  expect([game.session.me.cp, game.session.opponent.cp]).toEqual([3, 3])
+  await game.tap(() => game.now.advancePhase(), 60)
+  expect(game.session).toMatchObject({ round: 5, activeTurn: 'opponent', phase: 'end', maxRound: 5 })
+  expect([game.now.isLastTurn, game.now.atLastPhase]).toEqual([true, true])
+  await game.tap(() => game.now.endTurn())
+  expect(game.session.activeTurn).toBe('opponent')
+})
+
+test('going back and on again pays nothing twice', async () => {
+  const game = await play()
+  await game.tap(() => game.now.endTurn(), 2)
+  await game.tap(() => game.now.advancePhase())
+  const before = game.session.cpLog
+  await game.tap(() => game.now.goToPhase('command'))
+  await game.tap(() => game.now.advancePhase())
+  expect(game.session.cpLog.slice(0, -1)).toEqual(before)
+  expect(game.session.cpLog.at(-1)).toMatchObject({
+    delta: 0,
+    kind: 'change',
+    reason: 'Went back to Round 2 · your turn · Command',
+  })
+  await game.tap(() => game.now.goToPhase('fight'))
+  expect(game.session.phase).toBe('movement')
+  await game.tap(() => game.now.endTurn())
+  expect(told(game.session.cpLog.slice(before.length + 1))).toBe('me +1, opponent +1, opponent +1')
+})
+
+test('two operations of one event keep what both changed, as one step', async () => {
+  const game = await play()
+  await game.tap(() => {
+    game.now.setBattlePoints(true)
+    game.now.advancePhase()
+  })
+  expect(game.session).toMatchObject({ battlePoints: true, phase: 'movement' })
+  await game.tap(() => game.now.setTracking('automatic'))
+  expect([game.now.undoLast(), game.session.phase, game.session.battlePoints]).toEqual([
+    true,
+    'command',
+    undefined,
+  ])
+  expect([game.now.canUndo, game.now.undoLast()]).toEqual([false, false])
+})
+
+test('a dismissed row comes back at the next position', async () => {
+  const game = await play()
+  await game.tap(() => game.now.dismissTrigger('row'))
+  expect(game.now.dismissedHere('row')).toBe(true)
+  await game.tap(() => game.now.advancePhase())
+  expect(game.now.dismissedHere('row')).toBe(false)
+})
+
+test('each turn deals its side two cards, and none that the first round buries', async () => {
+  const game = await play({
+    secondaryMode: 'tactical',
+    deck: ['Defend Stronghold', 'Beacon', 'Outflank', 'Cleanse'],
+    secondaries: [],
+    oppDeck: ['Plunder', 'Defend Stronghold'],
+    firstTurn: 'opponent',
+  })
+  await game.tap(() => game.now.endTurn())
+  expect([game.session.secondaries, game.session.deck]).toEqual([
+    ['Beacon', 'Outflank'],
+    ['Cleanse', 'Defend Stronghold'],
+  ])
+  await game.tap(() => game.now.endTurn())
+  expect(game.session.oppSecondaries).toEqual(['Plunder', 'Defend Stronghold'])
+  expect(game.session.secondaryEvents.map(({ side, roundDrawn }) => `${side} ${roundDrawn}`)).toEqual([
+    'me 1',
+    'me 1',
+    'opponent 2',
+    'opponent 2',
+  ])
+})
+
+test('a linked phone moves and pays its own side alone', async () => {
+  const game = await play({ roomCode: 'R' })
+  const opened = game.session.cpLog.length
+  await game.tap(() => game.now.endTurn())
+  expect(told(game.session.cpLog.slice(opened))).toBe('me +1')
+  await game.tap(() => game.now.advancePhase())
+  expect([game.session.phase, game.now.canAdvance, game.now.undoLast()]).toEqual(['command', false, false])
+  await game.tap(() => game.now.goSolo())
+  expect([game.now.linked, game.session.linkRoomCode, game.now.canAdvance]).toEqual([false, 'R', true])
+})
+
+test('a corrected first turn pays what is still owed', () => {
+  const session = openBattle(battle({ opponentArmy: aeldari }), custodes)
+  const patch = correctFirstTurn({ session, roster: custodes, link: IDLE_LINK }, 'opponent')
+  expect(patch).toMatchObject({
+    firstTurn: 'opponent',
+    activeTurn: 'opponent',
+    me: { cp: 2 },
+    opponent: { cp: 2 },
+  })
+})
+
+test('the Colosseum turns fixed secondaries into tactical ones', () => {
+  const fixed = { gameType: 'kotc', secondaryMode: 'fixed', secondaries: ['Beacon', 'Plunder'] } as const
+  const opened = openBattle(battle({ ...fixed, secondaries: [...fixed.secondaries] }))
+  expect(opened).toMatchObject({ secondaryMode: 'tactical', oppSecondaries: [] })
+  expect([opened.secondaries?.length, opened.deck?.length, opened.oppDeck?.length]).toEqual([2, 16, 18])
+  expect(openBattle(battle({ gameType: 'kotc', doubles: true })).gameType).toBeUndefined()
+})
+
+test('a battle of which no record can be made goes on, and the player is told', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const game = await play()
+  const broken = { ...aeldari, units: [null] } as never
+  game.store.updateSession({ opponentArmy: broken })
+  expect(game.now.endBattle()).toBeUndefined()
+  expect([game.now.session?.opponentArmy, game.notify.mock.calls.length]).toEqual([broken, 1])
+})
+
+test('a battle ended on its last turn counts as completed', async () => {
+  const game = await play()
+  await game.tap(() => game.now.endTurn(), 9)
+  const id = game.now.endBattle({ complete: true })!
+  expect(game.store.getBattle(id)).toMatchObject({ completed: true, roundsPlayed: 5, rosterName: '' })
+  expect([game.now.session, game.now.endBattle()]).toEqual([null, undefined])
+})

@@ -1,0 +1,145 @@
+import { createStore } from 'zustand/vanilla'
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { Roster } from '@/w40k/lists/records'
+import type { BattleSession, SessionPatch, Side } from '../records'
+import { LAST_ROUND } from '../rules/positions'
+import type { BattleStore } from '../store/battleStore'
+import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
+import { OPERATIONS, VIEWS } from './features'
+import { type BattleLink, IDLE_LINK } from './link'
+
+/** What the engine is given from outside. */
+export interface Surroundings {
+  getRoster(id: string): Roster | undefined
+  link: BattleLink
+  notify(title: string, message: string): void
+}
+
+type Operations = {
+  [Name in keyof typeof OPERATIONS]: (typeof OPERATIONS)[Name] extends (
+    battle: Battle,
+    ...args: infer Args
+  ) => Change
+    ? (...args: Args) => void
+    : never
+}
+type Views = { readonly [Name in keyof typeof VIEWS]: ReturnType<(typeof VIEWS)[Name]> }
+
+export interface BattleEngine extends Operations, Views, ReturnType<typeof actionsOf> {
+  session: BattleSession | null
+  /** `undoLast` would do something. */
+  canUndo: boolean
+}
+
+/** What concerns the battle as a whole, and is no change of its session. */
+function actionsOf(store: BattleStore, battle: () => Battle, notify: Surroundings['notify']) {
+  return {
+    endBattle({ conceded, complete }: { conceded?: Side; complete?: boolean } = {}): string | undefined {
+      const { session, roster, link } = battle()
+      if (!store.data.getState().session) return undefined
+      const patch: SessionPatch = { ...(conceded && { conceded }) }
+      const { round, activeTurn, firstTurn } = session
+      if (complete && round >= LAST_ROUND && activeTurn !== firstTurn)
+        Object.assign(patch, { phase: 'end', maxRound: round, maxTurn: activeTurn, maxPhase: 'end' })
+      const linked = isLinked(session)
+      const id = store.endSession(patch, roster)
+      if (id === undefined) {
+        notify(
+          tr('The battle is still open'),
+          tr('No record could be made of it. Nothing is lost: you can go on, and end it later.'),
+        )
+        return undefined
+      }
+      if (linked && conceded === 'me') link.notifyConcede()
+      if (linked) link.notifyEnd()
+      void store.saved().then(() => {
+        if (store.data.getState().trouble !== 'unsaved') return
+        notify(
+          tr('The battle is not saved yet'),
+          tr(
+            'This device refuses to store it. Free some space and leave the app open: it tries again by itself.',
+          ),
+        )
+      })
+      return id
+    },
+    abandonBattle(): void {
+      const { session, link } = battle()
+      if (isLinked(session)) link.notifyEnd()
+      store.cancelSession()
+    },
+    undoLast: (): boolean => !isLinked(battle().session) && store.undoSession(),
+    goSolo(): void {
+      const { session, link } = battle()
+      if (!isLinked(session)) return
+      link.notifySolo()
+      store.updateSession(({ roomCode }) => ({ roomCode: undefined, linkRoomCode: roomCode }))
+    },
+    reconnect: () => battle().link.reconnect(),
+  }
+}
+
+/** Turns what players do into changes of the battle in the store, and shows screens the battle as the rules see it. */
+export function createBattleEngine(store: BattleStore) {
+  let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
+
+  const battleOf = (session: BattleSession): Battle => ({
+    session,
+    roster: session.rosterId === undefined ? undefined : surroundings.getRoster(session.rosterId),
+    link: surroundings.link,
+  })
+  const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
+
+  const operations = Object.fromEntries(
+    Object.entries(OPERATIONS).map(([name, operation]) => {
+      const change = operation as (battle: Battle, ...args: unknown[]) => Change
+      // Computed on the latest session, so that two operations of one event keep what both have changed.
+      const act = (...args: unknown[]) => store.updateSession((session) => change(battleOf(session), ...args))
+      return [name, act]
+    }),
+  )
+  const actions = actionsOf(store, present, (...texts) => surroundings.notify(...texts))
+
+  const members = Object.defineProperties(
+    { ...operations, ...actions },
+    Object.fromEntries(
+      Object.entries(VIEWS).map(([name, view]) => {
+        const seen = remember<Battle, unknown>(view)
+        return [
+          name,
+          {
+            get(this: { battle: Battle }) {
+              return seen(this.battle)
+            },
+          },
+        ]
+      }),
+    ),
+  )
+
+  function look(): BattleEngine {
+    const { session, canUndo } = store.data.getState()
+    return Object.assign(Object.create(members), {
+      session,
+      canUndo: canUndo && !(session && isLinked(session)),
+      battle: battleOf(session ?? NO_SESSION),
+    })
+  }
+
+  const data = createStore(look)
+  const show = () => data.setState(look(), true)
+  const end = store.data.subscribe((now, before) => {
+    if (now.session !== before.session || now.canUndo !== before.canUndo) show()
+  })
+
+  return {
+    data,
+    /** To be called when the lists or the link have changed. */
+    surround(next: Surroundings): void {
+      surroundings = next
+      show()
+    },
+    stop: end,
+  }
+}

@@ -1,0 +1,22 @@
+import { type Battle, isLinked } from './battle'
+import { settingOperations } from './settings'
+import { turnOperations, turnViews } from './turns'
+
+/**
+ * What the engine can do. A feature has a file of its own and joins here, with a line in each table that it needs:
+ *
+ * - an operation is what the player does: a pure function of the battle and its arguments to what changes;
+ * - a view is what screens read: a pure function of the battle, computed when first asked for after a change.
+ */
+export const OPERATIONS = {
+  ...turnOperations,
+  ...settingOperations,
+}
+
+export const VIEWS = {
+  ...turnViews,
+  linked: ({ session }: Battle) => isLinked(session),
+  connected: ({ link }: Battle) => link.connected,
+  channelUp: ({ link }: Battle) => link.channelUp,
+  relinking: ({ link }: Battle) => link.relinking,
+}

@@ -1,0 +1,77 @@
+import { isManualTracking } from '@/prefs/trackingMode'
+import { SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
+import type { Roster } from '@/w40k/lists/records'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, Side } from '../records'
+import { startingCpLog } from '../rules/crusade'
+import { cpTotal } from '../rules/ledger'
+import { dealTurn, manualDrawsFor, newEvent, openingHand, secondaryModeFor } from '../rules/secondaryDeck'
+import { type Battle, isLinked } from './battle'
+import { ledgerAtTurn, withTotals } from './commandPhase'
+import { IDLE_LINK } from './link'
+
+/** How a battle begins, and how it begins anew when the other side turns out to go first. */
+
+const BOTH: readonly Side[] = ['me', 'opponent']
+
+/** The Colosseum is played with tactical secondaries alone, and never by two pairs. */
+function kotcOpening(session: BattleSession): BattleSession {
+  if (session.gameType !== 'kotc') return session
+  if (session.doubles)
+    return withFields(session, { gameType: undefined, twistRollOff: undefined, kotcTable: undefined })
+  const fixed = BOTH.filter(
+    (side) => secondaryModeFor(session, side) === 'fixed' && !(side === 'opponent' && isLinked(session)),
+  )
+  if (!fixed.length) return session
+  const fields: Partial<BattleSession> = { secondaryMode: 'tactical', oppSecondaryMode: undefined }
+  const events: SecondaryEvent[] = [...session.secondaryEvents]
+  for (const side of fixed) {
+    const whole = shuffle(SECONDARY_MISSIONS)
+    const dealt = session.firstTurn === side && !manualDrawsFor(session, side)
+    const { hand, deck } = dealt ? openingHand(whole) : { hand: [], deck: whole }
+    Object.assign(
+      fields,
+      side === 'me' ? { deck, secondaries: hand } : { oppDeck: deck, oppSecondaries: hand },
+    )
+    events.push(...hand.map((name) => newEvent(side, name, 1)))
+  }
+  return withFields(session, { ...fields, secondaryEvents: events })
+}
+
+/** Opens the battle that was set up: with the points of the first Command phase. */
+export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession {
+  const session = kotcOpening(setUp)
+  const { firstTurn } = session
+  const start = isManualTracking(session) ? [] : startingCpLog(session.crusadeGame)
+  // A linked phone opens for both sides too, until the other one sends its own entries.
+  const alone = { session: withFields(session, { roomCode: undefined }), roster, link: IDLE_LINK }
+  const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, BOTH, start)
+  return {
+    ...session,
+    cpLog,
+    me: { ...session.me, cp: cpTotal(cpLog, 'me') },
+    opponent: { ...session.opponent, cp: cpTotal(cpLog, 'opponent') },
+  }
+}
+
+/** Lets the other side take the first turn after all. What has been paid stays paid. */
+export function correctFirstTurn(
+  battle: Battle,
+  firstTurn: Side,
+  ledger: CpLogEntry[] = battle.session.cpLog,
+): SessionPatch {
+  const session: BattleSession = { ...battle.session, firstTurn, activeTurn: firstTurn }
+  const corrected = { ...battle, session }
+  const deals = !isLinked(session) || firstTurn === 'me'
+  return {
+    firstTurn,
+    activeTurn: firstTurn,
+    phase: 'command',
+    maxRound: 1,
+    maxTurn: firstTurn,
+    maxPhase: 'command',
+    dismissedTriggers: [],
+    ...withTotals(corrected, ledgerAtTurn(corrected, { round: 1, activeTurn: firstTurn }, [], ledger)),
+    ...(deals && dealTurn(session, firstTurn, 1)),
+  }
+}

@@ -1,0 +1,132 @@
+import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
+import { nextPhase, type PhaseId } from '@/w40k/data/phases'
+import type { BattlePosition, SessionPatch, Side } from '../records'
+import { pushCp } from '../rules/ledger'
+import { positionPhrase } from '../rules/phaseTexts'
+import {
+  earlierPositions,
+  flip,
+  highWaterOf,
+  isBeyondMark,
+  LAST_ROUND,
+  positionIndex,
+  positionOf,
+  stepBack,
+} from '../rules/positions'
+import { dealTurn } from '../rules/secondaryDeck'
+import { type Battle, type Change, isLinked } from './battle'
+import { ledgerAtTurn, withTotals } from './commandPhase'
+
+/** The way of a battle through its phases, turns and rounds. */
+
+const markAt = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
+  maxRound: round,
+  maxTurn: activeTurn,
+  maxPhase: phase,
+})
+
+const isLastTurn = ({ session }: Battle): boolean =>
+  session.round >= LAST_ROUND && session.activeTurn !== session.firstTurn
+
+const atLastPhase = ({ session }: Battle): boolean => session.phase === 'end'
+
+/** A linked phone moves its own turns, and the other's only once that phone has been gone for long. */
+const canAdvance = (battle: Battle): boolean =>
+  !isLinked(battle.session) || battle.session.activeTurn === 'me' || battle.link.handBack
+
+function nextTurn(battle: Battle): SessionPatch {
+  const { session } = battle
+  const { firstTurn } = session
+  const endsRound = session.activeTurn !== firstTurn
+  const target: BattlePosition = {
+    round: endsRound ? Math.min(LAST_ROUND, session.round + 1) : session.round,
+    activeTurn: endsRound ? firstTurn : flip(firstTurn),
+    phase: 'command',
+  }
+  // Where the battle has been before, everything has been paid and dealt.
+  if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
+  const linked = isLinked(session)
+  const pointSides: Side[] = linked ? ['me'] : ['me', 'opponent']
+  return {
+    ...target,
+    ...markAt(target),
+    dismissedTriggers: [],
+    ...withTotals(battle, ledgerAtTurn(battle, target, pointSides)),
+    ...((!linked || target.activeTurn === 'me') && dealTurn(session, target.activeTurn, target.round)),
+  }
+}
+
+function advancePhase(battle: Battle): Change {
+  const { session } = battle
+  if (!canAdvance(battle)) return undefined
+  const phase = nextPhase(session.phase)
+  if (!phase) return isLastTurn(battle) ? undefined : nextTurn(battle)
+  const target = { ...positionOf(session), phase }
+  return { phase, dismissedTriggers: [], ...(isBeyondMark(session, target) && markAt(target)) }
+}
+
+const endTurn = (battle: Battle): Change =>
+  canAdvance(battle) && !isLastTurn(battle) ? nextTurn(battle) : undefined
+
+const canReach = ({ session }: Battle, phase: PhaseId): boolean =>
+  phase !== session.phase && !isBeyondMark(session, { ...positionOf(session), phase })
+
+/** Moves the battle without undoing anything, and notes that in the ledger. */
+export function moveTo(battle: Battle, target: BattlePosition, note: Phrase): SessionPatch {
+  const { session } = battle
+  const cpLog = pushCp(session.cpLog, {
+    side: isLinked(session) ? 'me' : session.activeTurn,
+    delta: 0,
+    reason: sayEnglish(note),
+    kind: 'change',
+    round: target.round,
+    said: note,
+  })
+  return { ...positionOf(target), cpLog, dismissedTriggers: [], ...markAt(highWaterOf(session)) }
+}
+
+function goToPhase(battle: Battle, phase: PhaseId): Change {
+  const { session } = battle
+  if (!canReach(battle, phase)) return undefined
+  const target = { ...positionOf(session), phase }
+  const values = {
+    target: positionPhrase(target, target.activeTurn === 'me', session.opponentName),
+  }
+  const isBack = positionIndex(target, session.firstTurn) < positionIndex(session, session.firstTurn)
+  const note = isBack ? phrase('Went back to {target}', values) : phrase('Went on to {target}', values)
+  return moveTo(battle, target, note)
+}
+
+// ---- Rows that the player has put away; they come back at the next position ----
+
+const rowKey = ({ session: { round, activeTurn, phase } }: Battle, id: string) =>
+  [round, activeTurn, phase, id].join('-')
+
+const dismissTriggers = (battle: Battle, ids: readonly string[]): Change => ({
+  dismissedTriggers: ids.length
+    ? [...battle.session.dismissedTriggers, ...ids.map((id) => rowKey(battle, id))]
+    : battle.session.dismissedTriggers,
+})
+
+export const turnOperations = {
+  advancePhase,
+  endTurn,
+  goToPhase,
+  dismissTriggers,
+  dismissTrigger: (battle: Battle, id: string): Change => dismissTriggers(battle, [id]),
+}
+
+export const turnViews = {
+  isLastTurn,
+  atLastPhase,
+  canAdvance,
+  roundStart: ({ session }: Battle): boolean =>
+    session.phase === 'command' && session.activeTurn === session.firstTurn,
+  phaseReachable: (battle: Battle) => (phase: PhaseId) => canReach(battle, phase),
+  previousPosition: ({ session }: Battle) => stepBack(positionOf(session), session.firstTurn),
+  earlierPositions: ({ session }: Battle) => earlierPositions(positionOf(session), session.firstTurn),
+  dismissedHere: (battle: Battle) => {
+    const dismissed = new Set(battle.session.dismissedTriggers)
+    return (id: string): boolean => dismissed.has(rowKey(battle, id))
+  },
+}

@@ -1,0 +1,97 @@
+import type { PhaseId } from '@/w40k/data/phases'
+import type { EditionId, Stratagem, UnitScope } from '@/w40k/data/records'
+import type { TurnKind } from '@/w40k/data/turns'
+import type { UnitWindows } from '@/w40k/lists/stats/crusadeEffects'
+import type { CpClaim } from './records'
+
+/** A unit as the rules of a phase see it. */
+export interface ForceUnit {
+  name: string
+  /** With the name of its own faction among them. */
+  keywords: string[]
+  uid: string
+  list?: string
+  crusade?: UnitWindows[]
+  /** Keys of the rules that its chosen wargear carries. */
+  battlegear?: string[]
+  codexGame?: 'codex' | 'current'
+  warlord?: true
+  enhancement?: string
+  upgrade?: string
+  /** Present only when there is more than one. */
+  models?: number
+  /** The uid of the unit that this one is attached to. */
+  leads?: string
+  fightsFirst?: true
+  givesFightsFirst?: true
+  owner?: string
+}
+
+export interface BattleArmy {
+  /** The player's label in doubles. */
+  owner?: string
+  factionId: string
+  edition: EditionId
+  detachments: string[]
+  units: ForceUnit[]
+  /** An army from elsewhere that names no units. */
+  unitsUnknown?: boolean
+  detachmentStratagems: Stratagem[]
+  triggeredCp: CpClaim[]
+  crusadeGame?: { agendas: string[]; blessings: string[] }
+}
+
+/** How far a detachment's rules reach: in a force of convenience only the units of their own army. */
+export type ForceReach = 'single' | 'unified' | 'convenience'
+
+/** One side with all its armies. Never changed once built. */
+export interface BattleForce {
+  factionId: string
+  edition: EditionId
+  detachments: string[]
+  units: ForceUnit[]
+  detachmentStratagems: Stratagem[]
+  triggeredCp: CpClaim[]
+  armies: BattleArmy[]
+  reach: ForceReach
+  /** Core stratagems that are not offered to this side. */
+  barredCore?: string[]
+}
+
+export type TriggerSource =
+  | 'army'
+  | 'detachment'
+  | 'unit'
+  | 'crusade'
+  | 'cp-ability'
+  | 'stratagem'
+  | 'core'
+  | 'twist'
+  | 'format'
+  | 'patrol'
+
+/** A rule that a side can use, or must remember, in a phase. */
+export interface PhaseTrigger {
+  id: string
+  name: string
+  text: string
+  phase: PhaseId | 'round-start'
+  /** Whose turn it is, seen from the row's owner. */
+  turn: TurnKind
+  source: TriggerSource
+  timing?: 'start' | 'end'
+  prompt?: 'reminder' | 'choice'
+  once?: 'battle'
+  unit?: string
+  units?: string[]
+  /** How many living units of that name can use it, when there are several. */
+  count?: number
+  owners?: string[]
+  appliesTo?: UnitScope
+  battlegear?: string
+  enhancement?: string
+  upgrade?: string
+  cost?: number
+  limit?: 'battle' | 'round' | 'turn'
+  amount?: number
+}

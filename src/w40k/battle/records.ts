@@ -1,0 +1,335 @@
+import type { Phrase } from '@/i18n/phrase'
+import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
+import type { ArchivedList } from '@/w40k/lists/archive'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { UnitMark } from '@/w40k/lists/unitMarks'
+
+/** A battle as the device keeps it: the running one (`BattleSession`) and those of the log (`BattleRecord`). */
+
+/** Always seen from the phone that holds the record: "me" is its player, in doubles its team. */
+export type Side = 'me' | 'opponent'
+export type BySide<T> = Record<Side, T>
+
+export interface BattlePosition {
+  /** 1 to 5. */
+  round: number
+  activeTurn: Side
+  phase: PhaseId
+}
+
+// A battle's moments as its logs name them.
+type Moment = Pick<BattlePosition, 'round' | 'phase'> & { turn: Side }
+
+export type CpKind =
+  'turn' | 'ability' | 'discard' | 'stratagem' | 'undo' | 'primary' | 'secondary' | 'change' | 'manual'
+
+/** An entry of the command-point ledger. Entries are added, never taken out; an undone one counts for nothing. */
+export interface CpLogEntry {
+  id: string
+  /** ISO time. */
+  at: string
+  undone: boolean
+  side: Side
+  delta: number
+  /** English, in the fixed forms of its kind; shown in the reader's language. */
+  reason: string
+  kind: CpKind
+  round: number
+  turn?: Side
+  phase?: PhaseId
+  /** The unit that a stratagem was used on, or that used a limited ability. */
+  unit?: string
+  uid?: string
+  /** The teammate who used it from a linked phone. */
+  by?: string
+  /** Where the battle stood when a use was entered for an earlier position. */
+  recordedIn?: Moment
+  vp?: number
+  /** The entry that this one undoes, or the swap that it takes back. */
+  refId?: string
+  said?: Phrase
+}
+
+/** One movement of one secondary card. A card is active until its event is scored or discarded. */
+export interface SecondaryEvent {
+  id: string
+  side: Side
+  name: string
+  roundDrawn: number
+  roundScored?: number
+  points?: number
+  discarded?: boolean
+  roundDiscarded?: number
+  /** The ledger entry that paid the discard with a command point. */
+  discardCpId?: string
+  /** The ledger entry of the New Orders that discarded or dealt this card. */
+  newOrdersId?: string
+  /** On a card swapped away, and on the one that came for it. */
+  swapId?: string
+  swapDrawId?: string
+  /** The card's swap was declined or taken back, so it isn't offered again. */
+  swapKept?: boolean
+  choice?: string
+}
+
+export interface ArmyChoicePick extends Moment {
+  side: Side
+  /** The teammate whose army picked; absent for the side's own army. */
+  owner?: string
+  rule: string
+  option: string
+  at: string
+}
+
+export interface DestroyedLogEntry extends Moment {
+  id: string
+  side: Side
+  name: string
+  uid?: string
+  list?: string
+  /** False where the mark was taken back. */
+  dead: boolean
+  at: string
+}
+
+/** Models lost, by unit and loadout. */
+export type ModelLossMap = Readonly<Record<string, number>>
+
+/** A unit put on the table by a rule during the battle. */
+export interface SpawnedUnit extends Moment {
+  id: string
+  side: Side
+  factionId: string
+  unitId: string
+  name: string
+  fromUid: string
+  fromName: string
+}
+
+export interface BattleCrusade {
+  forceId: string
+  agendas: string[]
+  blessings: string[]
+  points: number
+  theirPoints?: number
+}
+
+/** Ties a battle to a round of one of the player's own tournament runs. */
+export interface TournamentTag {
+  id: string
+  name: string
+  rounds: number
+  round: number
+}
+
+export interface UnitRef {
+  uid: string
+  list?: string
+}
+
+export type GameType = 'kotc' | 'combat-patrol'
+export type SecondaryMode = 'tactical' | 'fixed'
+export type LayoutLetter = 'A' | 'B' | 'C'
+
+export interface SideScore {
+  primary: number
+  secondary: number
+  /** The sum of the side's counted ledger entries. */
+  cp: number
+}
+
+/** What a battle is tagged with when it belongs to an event. */
+interface EventTags {
+  eventId?: string
+  eventPairingId?: string
+  eventName?: string
+  eventKind?: string
+  eventOpponentId?: string
+}
+
+/** A change of who takes the first turn that the other phone has still to approve. */
+export interface TurnOrderAsk {
+  id: string
+  firstTurn: Side
+  title: string
+  titleSaid?: Phrase
+  local: SessionPatch
+}
+
+/** A choice that this phone made for a card of the other phone's player. */
+export interface PeerChoice {
+  name: string
+  choice: string
+  at: string
+}
+
+/**
+ * The running battle. Never changed in place: the undo history holds earlier values. Optional fields are absent
+ * rather than false or empty.
+ */
+export interface BattleSession extends BattlePosition, EventTags {
+  /** The battle's identity. */
+  startedAt: string
+
+  rosterId?: string
+  rosterName?: string
+  myName?: string
+  myFactionId?: string
+  myDetachments?: string[]
+  myBattleReady?: boolean
+  myDisposition?: string
+  primaryMission?: string
+
+  opponentName?: string
+  opponentFactionId?: string
+  opponentArmy?: SharedArmy
+  opponentDisposition?: string
+  opponentPrimaryMission?: string
+
+  doubles?: true
+  myPartnerArmy?: SharedArmy
+  myPartnerName?: string
+  opponentPartnerArmy?: SharedArmy
+  opponentPartnerName?: string
+  teamWarlord?: Partial<BySide<UnitRef>>
+  myRoomTeam?: 'host' | 'away'
+
+  /** Present while the phones are linked; `linkRoomCode` keeps it afterwards. */
+  roomCode?: string
+  linkRoomCode?: string
+  tournament?: TournamentTag
+
+  pointsLimit: number
+  gameType?: GameType
+  twist?: string
+  terrainLayout?: LayoutLetter
+  twistRollOff?: Side
+  kotcTable?: 'other'
+  patrols?: Partial<BySide<string>>
+  layoutRoll?: number
+  crusadeGame?: BattleCrusade
+  tracking?: 'manual'
+  battlePoints?: true
+  firstTurn: Side
+  defender?: Side
+
+  secondaryMode?: SecondaryMode
+  /** Absent: as the player's own. */
+  oppSecondaryMode?: SecondaryMode
+  manualDraws?: true
+  oppManualDraws?: boolean
+  secondaries?: string[]
+  deck?: string[]
+  oppSecondaries?: string[]
+  oppDeck?: string[]
+  secondaryEvents: SecondaryEvent[]
+  peerChoices?: PeerChoice[]
+
+  /** The furthest position reached; absent fields are those of the current one. */
+  maxRound?: number
+  maxTurn?: Side
+  maxPhase?: PhaseId
+  dismissedTriggers: string[]
+
+  me: SideScore
+  opponent: SideScore
+  /** Points of round 1 first. */
+  primaryByRound: BySide<number[]>
+  cpLog: CpLogEntry[]
+
+  deadCpUnits?: BySide<UnitMark[]>
+  modelsLost?: Partial<BySide<ModelLossMap>>
+  destroyedLog?: DestroyedLogEntry[]
+  armyChoices?: ArmyChoicePick[]
+  spawned?: SpawnedUnit[]
+  conceded?: Side
+  turnOrderAsk?: TurnOrderAsk
+}
+
+/** Laid over a session: a field that is present without a value is cleared. */
+export type SessionPatch = { [Field in keyof BattleSession]?: BattleSession[Field] | undefined }
+
+export type BattleResult = 'win' | 'loss' | 'draw'
+
+/** A battle of the log. */
+export interface BattleRecord extends EventTags {
+  id: string
+  /** Local calendar dates: when it ended, or as entered, and when it began. */
+  date: string
+  startedOn?: string
+  createdAt: string
+  updatedAt: string
+
+  myName?: string
+  opponentName: string
+  rosterId?: string
+  rosterName: string
+  myFactionId: string
+  myDetachments?: string[]
+  myList?: ArchivedList
+  opponentFactionId: string
+  opponentDetachments?: string[]
+  opponentList?: ArchivedList
+  opponentListPrivate?: true
+  /** What the record held before a list was attached after the game. */
+  opponentListAdded?: object
+  doubles?: true
+  myPartnerFactionId?: string
+  opponentPartnerFactionId?: string
+
+  tournament?: TournamentTag
+  roomCode?: string
+  crusadeGame?: BattleCrusade
+  /** Set when the battle was settled into its Crusade force. */
+  crusade?: { forceId: string; settledAt: string }
+
+  result: BattleResult
+  conceded?: Side
+  myScore: number
+  opponentScore: number
+  battlePoints?: true
+
+  primaryMission: string
+  opponentPrimaryMission?: string
+  secondaryMission: string
+  twist?: string
+  pointsLimit?: number
+  terrainLayout?: LayoutLetter
+  gameType?: GameType
+  patrols?: Partial<BySide<string>>
+  layoutRoll?: number
+  twistRollOff?: Side
+  twistDp?: BySide<number>
+  kotcTable?: 'other'
+  tracking?: 'manual'
+  firstTurn?: Side
+  defender?: Side
+
+  completed?: boolean
+  roundsPlayed?: number
+  primaryByRound?: BySide<number[]>
+  secondaryEvents?: SecondaryEvent[]
+  cpLog?: CpLogEntry[]
+  destroyedLog?: DestroyedLogEntry[]
+  armyChoices?: ArmyChoicePick[]
+  /** Each side's time in milliseconds. */
+  clock?: BySide<number>
+
+  reconciledAt?: string
+  disputeDismissedAt?: string
+  title?: string
+  notes?: string
+}
+
+/** A unit ability that gives command points when the player claims it. */
+export interface CpClaim {
+  unit: string
+  ability: string
+  amount: number
+  text: string
+  windows?: PhaseWindow[]
+  /** The unit's name, id and list in the army. */
+  name: string
+  uid: string
+  list?: string
+}

@@ -1,0 +1,134 @@
+import { randomText } from '@/basics/ids'
+import type { BattlePosition, CpLogEntry, Side } from '../records'
+
+/**
+ * The command-point ledger. What a side has is always the sum of its entries; an undone one stays, but counts for
+ * nothing.
+ */
+export type Ledger = readonly CpLogEntry[]
+
+export type NewEntry = Omit<CpLogEntry, 'id' | 'at' | 'undone'>
+
+let made = 0
+const newId = () => `cp-${Date.now().toString(36)}-${(made++).toString(36)}-${randomText(4)}`
+
+export const pushCp = (ledger: Ledger, entry: NewEntry): CpLogEntry[] => [
+  ...ledger,
+  { ...entry, id: newId(), at: new Date().toISOString(), undone: false },
+]
+
+// ---- Sums ----
+
+/** Entries of the kind "undo" show what came back; the flag of the undone entry is what brings it back. */
+const counted = (ledger: Ledger, side: Side) =>
+  ledger.filter((entry) => entry.side === side && !entry.undone && entry.kind !== 'undo')
+
+const total = (entries: Ledger) =>
+  Math.max(
+    0,
+    entries.reduce((sum, { delta }) => sum + delta, 0),
+  )
+
+export const cpTotal = (ledger: Ledger, side: Side): number => total(counted(ledger, side))
+
+export const cpAfterRound = (ledger: Ledger, side: Side, round: number): number =>
+  total(counted(ledger, side).filter((entry) => entry.round <= round))
+
+export function cpInRound(ledger: Ledger, side: Side, round: number) {
+  const sums = { command: 0, gained: 0, spent: 0 }
+  for (const { round: at, kind, delta } of counted(ledger, side)) {
+    if (at !== round) continue
+    if (delta < 0) sums.spent -= delta
+    else if (kind === 'turn') sums.command += delta
+    else sums.gained += delta
+  }
+  return sums
+}
+
+const isBonus = ({ kind, delta }: CpLogEntry) => (kind === 'ability' || kind === 'discard') && delta > 0
+
+/** A side gains one bonus in a battle round, whatever gives it. */
+export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
+  counted(ledger, side).some((entry) => entry.round === round && isBonus(entry))
+
+// ---- Undo ----
+
+const flagged = (ledger: Ledger, id: string, undone: boolean) =>
+  ledger.map((entry) => (entry.id === id ? { ...entry, undone } : entry))
+
+/** Undoes an entry, or redoes it where `id` is that of its undo. Undefined where the rules refuse. */
+export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry[] | undefined {
+  const entry = ledger.find((other) => other.id === id)
+  if (!entry || entry.undone || entry.kind === 'turn') return undefined
+  if (entry.kind !== 'undo') {
+    return pushCp(flagged(ledger, id, true), {
+      side: entry.side,
+      delta: -entry.delta,
+      reason: `Undo: ${entry.reason}`,
+      kind: 'undo',
+      round,
+      refId: id,
+    })
+  }
+  const again = ledger.find((other) => other.id === entry.refId)
+  if (!again?.undone || (isBonus(again) && bonusUsed(ledger, again.side, again.round))) return undefined
+  return pushCp(flagged(flagged(ledger, again.id, false), id, true), {
+    side: again.side,
+    delta: again.delta,
+    reason: `Redo: ${again.reason}`,
+    kind: 'undo',
+    round,
+    refId: again.id,
+  })
+}
+
+const NEW_ORDERS = 'New Orders: '
+const NEVER_TAKEN_BACK = ['undo', 'turn', 'discard', 'change']
+
+/** The entry that a round's counter of gains (1) or of spends (-1) takes back: first what was adjusted by hand. */
+export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | -1): string | undefined {
+  const fitting = counted(ledger, side).filter(
+    (entry) =>
+      entry.round === round &&
+      Math.sign(entry.delta) === sign &&
+      !NEVER_TAKEN_BACK.includes(entry.kind) &&
+      !(entry.kind === 'stratagem' && entry.reason.startsWith(NEW_ORDERS)),
+  )
+  return (fitting.findLast(({ kind }) => kind === 'manual') ?? fitting.at(-1))?.id
+}
+
+// ---- What else it records ----
+
+/** Writes the points of a round's primary mission; a round has one such entry. */
+export function pushPrimary(ledger: Ledger, entry: NewEntry): Ledger {
+  const known = ledger.findLast(
+    ({ kind, side, round, undone }) =>
+      kind === 'primary' && side === entry.side && round === entry.round && !undone,
+  )
+  if (!known) return pushCp(ledger, entry)
+  if (known.vp === entry.vp && known.reason === entry.reason) return ledger
+  const at = new Date().toISOString()
+  return ledger.map((other) => (other === known ? { ...known, ...entry, at } : other))
+}
+
+const STRATAGEM = 'Stratagem: '
+
+export const stratagemSpendsInPhase = (
+  ledger: Ledger,
+  side: Side,
+  { round, turn, phase }: { round: number; turn: Side; phase: BattlePosition['phase'] },
+): CpLogEntry[] =>
+  counted(ledger, side).filter(
+    (entry) =>
+      entry.kind === 'stratagem' &&
+      entry.round === round &&
+      entry.turn === turn &&
+      entry.phase === phase &&
+      entry.reason.startsWith(STRATAGEM),
+  )
+
+export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM.length)
+
+/** Newest first. */
+export const sideLog = (ledger: Ledger, side: Side): CpLogEntry[] =>
+  ledger.filter((entry) => entry.side === side).reverse()

@@ -1,0 +1,53 @@
+import { shownName, tg } from '@/i18n/content'
+import { phraseOf, say } from '@/i18n/phrase'
+import { tr, trk } from '@/i18n/tr'
+import type { CpKind, CpLogEntry } from '../records'
+
+export const CP_KIND_LABEL: Record<CpKind, string> = {
+  turn: trk('Command CP'),
+  ability: trk('CP ability'),
+  discard: trk('Discard'),
+  stratagem: trk('Stratagem'),
+  undo: trk('Undo'),
+  primary: trk('Primary'),
+  secondary: trk('Secondary'),
+  change: trk('Change'),
+  manual: trk('Adjusted'),
+}
+
+/** Reasons that are plain words; `tg` finds them in the app's catalogs. */
+export const CP_REASON_WORDS = [trk('Command phase'), trk('Adjusted +'), trk('Adjusted −')] as const
+
+const NAMED = [
+  trk('Discard for CP: {name}'),
+  trk('Discarded: {name}'),
+  trk('Undiscarded: {name}'),
+  trk('New Orders: {name}'),
+  trk('Swapped back: {name}'),
+  trk('Removed: {name}'),
+  trk('Stratagem: {name}'),
+  trk('Used: {name}'),
+].map((text) => ({ text, prefix: text.replace('{name}', '') }))
+
+export function cpReasonText(reason: string): string {
+  if (reason.startsWith('Undo: ')) return tr('Undo: {what}', { what: cpReasonText(reason.slice(6)) })
+  if (reason.startsWith('Redo: ')) return tr('Redo: {what}', { what: cpReasonText(reason.slice(6)) })
+  const named = NAMED.find(({ prefix }) => reason.startsWith(prefix))
+  if (named) return tr(named.text, { name: tg(reason.slice(named.prefix.length)) })
+  const whole = tg(reason)
+  if (whole !== reason) return whole
+  const colon = reason.indexOf(': ', 1)
+  if (colon > 0) {
+    const parts = [reason.slice(0, colon), reason.slice(colon + 2)]
+    const shown = parts.map(tg)
+    if (shown.some((part, at) => part !== parts[at])) return shown.join(': ')
+  }
+  const names = reason.split(', ').map(shownName)
+  return names.length > 1 && names.every((name) => name !== null) ? names.join(', ') : reason
+}
+
+/** The entry in the reader's language. */
+export function cpEntryText({ said, reason }: CpLogEntry): string {
+  const phrase = phraseOf(said)
+  return phrase ? say(phrase) : cpReasonText(reason)
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { BattlePosition } from '../records'
+import { outOfPhaseNote } from './phaseTexts'
+import { earlierPositions, positionIndex } from './positions'
+
+const at = (round: number, activeTurn: BattlePosition['activeTurn'], phase: BattlePosition['phase']) => ({
+  round,
+  activeTurn,
+  phase,
+})
+
+test('positions follow one another from the first to the last', () => {
+  const last = at(5, 'me', 'end')
+  const all = [last, ...earlierPositions(last, 'opponent')]
+  expect(all.map((position) => positionIndex(position, 'opponent'))).toEqual(
+    Array.from({ length: 60 }, (_, index) => 59 - index),
+  )
+  expect(all.at(-1)).toEqual(at(1, 'opponent', 'command'))
+  expect(earlierPositions(last, 'opponent', 3)).toHaveLength(3)
+})
+
+test('a use that was entered late says so', () => {
+  const entry = {
+    id: '',
+    at: '',
+    undone: false,
+    side: 'me',
+    delta: 0,
+    reason: '',
+    kind: 'stratagem',
+  } as const
+  const recordedIn = { round: 2, turn: 'me', phase: 'fight' } as const
+  expect(outOfPhaseNote({ ...entry, round: 2, turn: 'me', phase: 'shooting', recordedIn })).toBe(
+    'Out of phase · used in R2 Shooting, recorded in R2 Fight',
+  )
+  expect(outOfPhaseNote({ ...entry, round: 1, turn: 'opponent', recordedIn })).toBe(
+    "Out of phase · used in R1 unknown phase (the other player's turn), recorded in R2 Fight",
+  )
+})

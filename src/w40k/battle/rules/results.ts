@@ -1,0 +1,81 @@
+import { formatDateLocal, trk } from '@/i18n/tr'
+import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
+import type { BattleRecord, BattleResult, BattleSession, BySide, SideScore } from '../records'
+
+export const RESULT_ORDER: readonly BattleResult[] = ['win', 'loss', 'draw']
+
+export const RESULT_META: Record<BattleResult, { label: string; abbreviation: string }> = {
+  win: { label: trk('Victory'), abbreviation: trk('W') },
+  loss: { label: trk('Defeat'), abbreviation: trk('L') },
+  draw: { label: trk('Draw'), abbreviation: trk('D') },
+}
+
+export function resultFromScores(mine: number, theirs: number): BattleResult {
+  if (mine === theirs) return 'draw'
+  return mine > theirs ? 'win' : 'loss'
+}
+
+export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): Record<BattleResult, number> {
+  const tally = { win: 0, loss: 0, draw: 0 }
+  for (const { result } of records) tally[result]++
+  return tally
+}
+
+export const playerTotal = ({ primary, secondary }: SideScore): number => primary + secondary
+
+/** Both sides' victory points, with what a battle-ready army earns. */
+export function finalScores(session: BattleSession): BySide<number> {
+  const bonus = (ready: boolean) => (ready ? BATTLE_READY_VP : 0)
+  return {
+    me: playerTotal(session.me) + bonus(session.myBattleReady === true),
+    opponent: playerTotal(session.opponent) + bonus(isBattleReady(session.opponentArmy?.battleReady)),
+  }
+}
+
+// ---- Battle points ----
+
+/** Shared by the two players of a game, by the margin of their scores. */
+export const BATTLE_POINTS_TOTAL = 20
+/** The smallest margin that gives the leader all of them. */
+export const BATTLE_POINTS_MAX_MARGIN = 51
+
+const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
+
+/** Half of them up to a margin of 5, then one more for each 5 points begun. */
+export function leaderBattlePoints(margin: number): number {
+  const whole = Math.trunc(Math.abs(finite(margin)))
+  return Math.min(BATTLE_POINTS_TOTAL, BATTLE_POINTS_TOTAL / 2 + Math.max(0, Math.ceil(whole / 5) - 1))
+}
+
+export function battlePointsFor(mine: number, theirs: number): BySide<number> {
+  const lead = finite(mine) - finite(theirs)
+  const leader = leaderBattlePoints(lead)
+  const other = BATTLE_POINTS_TOTAL - leader
+  return lead >= 0 ? { me: leader, opponent: other } : { me: other, opponent: leader }
+}
+
+export function resultFromBattlePoints(mine: number, theirs: number): BattleResult {
+  const { me, opponent } = battlePointsFor(mine, theirs)
+  return resultFromScores(me, opponent)
+}
+
+export function sessionBattlePoints(session: BattleSession): BySide<number> | undefined {
+  const { me, opponent } = finalScores(session)
+  return session.battlePoints ? battlePointsFor(me, opponent) : undefined
+}
+
+export const recordBattlePoints = (record: BattleRecord): BySide<number> | undefined =>
+  record.battlePoints && !record.conceded ? battlePointsFor(record.myScore, record.opponentScore) : undefined
+
+// ---- Dates ----
+
+const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+
+/** "Fri 7 Mar 2025" */
+export function formatBattleDate(date: string): string {
+  const day = new Date(`${date}T00:00:00`)
+  if (Number.isNaN(day.getTime())) return date
+  const local = formatDateLocal(day, { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' })
+  return local ?? [WEEKDAYS[day.getDay()], day.getDate(), MONTHS[day.getMonth()], day.getFullYear()].join(' ')
+}

@@ -1,0 +1,13 @@
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleSession, SessionPatch } from '../records'
+
+export type SessionChange = SessionPatch | ((session: BattleSession) => SessionPatch | undefined)
+
+/** The battle with the patch laid over it; the very same one where that changes nothing. */
+export function applySessionPatch(session: BattleSession, change: SessionChange): BattleSession {
+  const patch = typeof change === 'function' ? change(session) : change
+  const fields = Object.entries(patch ?? {}) as [keyof BattleSession, unknown][]
+  return fields.every(([name, value]) => session[name] === value)
+    ? session
+    : withFields(session, patch as Partial<BattleSession>)
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { BattleSession } from '../records'
+import { army, battle } from '../testing'
+import { migrateBattleRecord, migrateBattleRecords, recordFromSession } from './battleRecord'
+import { readBattle } from './sessionText'
+
+const score = (primary: number, secondary: number, cp = 0) => ({ primary, secondary, cp })
+const unready = { ...army('orks', []), battleReady: false }
+
+test.each<[string, Partial<BattleSession>, object]>([
+  [
+    'command points are no score, and only a painted army earns its bonus',
+    { me: score(30, 25, 12), opponent: score(40, 20), myBattleReady: true, opponentArmy: unready },
+    { myScore: 65, opponentScore: 60, result: 'win' },
+  ],
+  ['an unknown army counts as painted', { opponent: score(0, 0) }, { opponentScore: 10, result: 'loss' }],
+  [
+    'battle points make a narrow lead a draw',
+    { me: score(62, 0), opponent: score(58, 0), opponentArmy: unready, battlePoints: true },
+    { result: 'draw' },
+  ],
+  [
+    'but not at an event',
+    { me: score(62, 0), opponent: score(58, 0), opponentArmy: unready, battlePoints: true, eventId: 'e' },
+    { result: 'win' },
+  ],
+  ['who concedes loses', { me: score(90, 0), conceded: 'me' }, { result: 'loss' }],
+  [
+    'a battle that was moved back has still gone so far',
+    { round: 3, maxRound: 5, maxTurn: 'me', maxPhase: 'end' },
+    { roundsPlayed: 5, completed: false },
+  ],
+  ['a room is remembered', { linkRoomCode: 'R' }, { roomCode: 'R' }],
+  [
+    'a pair has one name',
+    { doubles: true, myName: 'Ana', myPartnerName: ' Ben ' },
+    { myName: 'Ana & Ben', opponentName: 'Opponent' },
+  ],
+])('the record of a battle: %s', (_, fields, record) => {
+  expect(recordFromSession(battle(fields))).toMatchObject(record)
+})
+
+test('a stored record is repaired field by field', () => {
+  const [record, ...none] = migrateBattleRecords([
+    { result: 'lost', myScore: 3, opponentScore: 'x', roundsPlayed: 9, clock: { me: -1 }, extra: 1 },
+    7,
+  ])
+  expect(record).toMatchObject({ result: 'win', opponentScore: 0, roundsPlayed: 5, extra: 1 })
+  expect([none, record?.clock, record?.id.length]).toEqual([[], undefined, expect.any(Number)])
+  expect(migrateBattleRecord({ roundsPlayed: 0 })?.roundsPlayed).toBeUndefined()
+})
+
+const stored = (fields: object) => readBattle(JSON.stringify({ ...battle(), ...fields }), null)?.session
+
+test.each<[string, object, object]>([
+  ['rounds out of bounds', { round: 7, maxRound: 2 }, { round: 5, maxRound: 5 }],
+  [
+    'no furthest position',
+    { round: 2.6, phase: 'fight' },
+    { round: 3, maxRound: 3, maxTurn: 'me', maxPhase: 'fight' },
+  ],
+  [
+    'texts where points belong',
+    { primaryByRound: { me: [1, 'x', 3, 4, 5, 6] } },
+    { primaryByRound: { me: [1, 0, 3, 4, 5], opponent: [] } },
+  ],
+  ['ledger rows without a sum', { cpLog: [{ id: 'a', side: 'me', delta: 'x' }, 4] }, { cpLog: [] }],
+  ['no points limit', { pointsLimit: undefined }, { pointsLimit: 2000 }],
+  [
+    'a request that asks for nothing',
+    { turnOrderAsk: { id: 'a', firstTurn: 'both' } },
+    { turnOrderAsk: undefined },
+  ],
+])('a stored battle is repaired: %s', (_, fields, repaired) => {
+  const session = stored(fields)
+  expect({ ...session, turnOrderAsk: session?.turnOrderAsk }).toMatchObject(repaired)
+})

@@ -1,0 +1,181 @@
+import { genId } from '@/basics/ids'
+import { trk } from '@/i18n/tr'
+import { archiveRoster, archiveShared } from '@/w40k/lists/archive'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { asRecord, type Fields } from '@/w40k/lists/readers'
+import type { Roster } from '@/w40k/lists/records'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleRecord, BattleResult, BattleSession, BySide } from '../records'
+import { flip, highWaterOf, LAST_ROUND } from '../rules/positions'
+import { finalScores, RESULT_ORDER, resultFromBattlePoints, resultFromScores } from '../rules/results'
+import { teamLabel } from '../rules/teams'
+import { recordedTwistDp } from '../rules/twistPoints'
+import { healClockTotals } from './clock'
+import { finite, healTournamentTag, isSide, keepOnly, readPrimaryByRound, within } from './readers'
+
+const LEDGER_KEPT = 1000
+
+export const genBattleId = genId
+
+/** The local calendar date: year-month-day. */
+export function todayISO(now = new Date()): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+}
+
+// ---- From a battle to its record ----
+
+/** What a record holds once it is kept. */
+export type NewRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
+
+function resultOf(session: BattleSession, { me, opponent }: BySide<number>): BattleResult {
+  if (session.conceded) return session.conceded === 'me' ? 'loss' : 'win'
+  const byPoints = session.battlePoints && !session.eventId
+  return (byPoints ? resultFromBattlePoints : resultFromScores)(me, opponent)
+}
+
+function wasCompleted(session: BattleSession): boolean {
+  const { round, activeTurn, phase } = highWaterOf(session)
+  return round >= LAST_ROUND && phase === 'end' && activeTurn === flip(session.firstTurn)
+}
+
+const names = (value: unknown): string[] => keepOnly(value, (name) => typeof name === 'string' && name !== '')
+
+/** The fields of the ways to play that not every battle has. */
+function formatFields(session: BattleSession): Partial<BattleRecord> {
+  const { gameType, patrols, layoutRoll, twistRollOff, kotcTable } = session
+  if (session.doubles) return { doubles: true }
+  if (gameType === 'kotc') return { gameType, twistRollOff, kotcTable, twistDp: recordedTwistDp(session) }
+  if (gameType !== 'combat-patrol') return {}
+  return { gameType, patrols: patrols?.me || patrols?.opponent ? patrols : undefined, layoutRoll }
+}
+
+const archived = (army: SharedArmy | undefined) =>
+  army?.units.length ? archiveShared({ ...army, detachments: names(army.detachments) }) : undefined
+
+export function recordFromSession(session: BattleSession): NewRecord {
+  const { doubles, opponentArmy } = session
+  const scores = finalScores(session)
+  const startedOn = session.startedAt.slice(0, 10)
+  const scored = session.secondaryEvents.filter((event) => event.roundScored !== undefined)
+  const record: NewRecord = {
+    date: todayISO(),
+    startedOn: /^\d{4}-\d{2}-\d{2}$/.test(startedOn) ? startedOn : undefined,
+
+    myName: doubles ? teamLabel([session.myName, session.myPartnerName], trk('You')) : session.myName,
+    opponentName: doubles
+      ? teamLabel([session.opponentName, session.opponentPartnerName], trk('Opponent'))
+      : (session.opponentName ?? ''),
+    rosterId: session.rosterId,
+    rosterName: session.rosterName ?? '',
+    myFactionId: session.myFactionId ?? '',
+    myDetachments: names(session.myDetachments),
+    opponentFactionId: session.opponentFactionId ?? '',
+    opponentDetachments: names(opponentArmy?.detachments),
+    opponentList: archived(opponentArmy),
+    opponentListPrivate: opponentArmy?.keepOffArchive || undefined,
+    myPartnerFactionId: doubles && session.myPartnerArmy?.faction,
+    opponentPartnerFactionId: doubles && session.opponentPartnerArmy?.faction,
+
+    eventId: session.eventId,
+    eventPairingId: session.eventPairingId,
+    eventName: session.eventName,
+    eventKind: session.eventKind,
+    eventOpponentId: session.eventOpponentId,
+    tournament: session.eventId ? undefined : healTournamentTag(session.tournament),
+    roomCode: session.roomCode ?? session.linkRoomCode,
+    crusadeGame: session.crusadeGame,
+
+    result: resultOf(session, scores),
+    conceded: session.conceded,
+    myScore: scores.me,
+    opponentScore: scores.opponent,
+    battlePoints: session.battlePoints,
+
+    primaryMission: session.primaryMission ?? '',
+    opponentPrimaryMission: session.opponentPrimaryMission,
+    secondaryMission: scored.map(({ name }) => name).join(', '),
+    twist: session.twist || undefined,
+    pointsLimit: session.pointsLimit,
+    terrainLayout: session.terrainLayout,
+    tracking: session.tracking,
+    firstTurn: session.firstTurn,
+    defender: session.defender,
+    ...formatFields(session),
+
+    completed: wasCompleted(session),
+    roundsPlayed: highWaterOf(session).round,
+    primaryByRound: session.primaryByRound,
+    secondaryEvents: session.secondaryEvents,
+    cpLog: session.cpLog.slice(-LEDGER_KEPT),
+    destroyedLog: session.destroyedLog ?? [],
+    armyChoices: session.armyChoices ?? [],
+  }
+  return withFields(record)
+}
+
+/** The player's list as it stands; a record can do without it. */
+export function archivedOrNone(roster: Roster | undefined): BattleRecord['myList'] {
+  try {
+    return roster && archiveRoster(roster, rosterPoints(roster))
+  } catch (error) {
+    console.warn('The list could not be archived with its battle', error)
+    return undefined
+  }
+}
+
+// ---- From storage ----
+
+const textOr = (value: unknown, otherwise: string): string =>
+  typeof value === 'string' && value ? value : otherwise
+
+function readResult({ result, conceded }: Fields, mine: number, theirs: number): BattleResult {
+  const known = RESULT_ORDER.find((name) => name === result)
+  if (known) return known
+  if (isSide(conceded)) return conceded === 'me' ? 'loss' : 'win'
+  return resultFromScores(mine, theirs)
+}
+
+const isRow = (value: unknown) => asRecord(value) !== undefined
+
+const readLog = <T>(value: unknown): T[] | undefined =>
+  value === undefined || value === null ? undefined : keepOnly<T>(value, isRow)
+
+/** The one door for battles from the device's store and from the cloud; undefined for what is none. */
+export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
+  const stored = asRecord(value)
+  if (!stored) return undefined
+  const now = new Date().toISOString()
+  const myScore = finite(stored.myScore)
+  const opponentScore = finite(stored.opponentScore)
+  const rounds = finite(stored.roundsPlayed)
+  const repaired: Partial<BattleRecord> = {
+    id: textOr(stored.id, genBattleId()),
+    date: textOr(stored.date, todayISO()),
+    createdAt: textOr(stored.createdAt, now),
+    updatedAt: textOr(stored.updatedAt, now),
+    opponentName: textOr(stored.opponentName, ''),
+    opponentFactionId: textOr(stored.opponentFactionId, ''),
+    rosterName: textOr(stored.rosterName, ''),
+    myFactionId: textOr(stored.myFactionId, ''),
+    primaryMission: textOr(stored.primaryMission, ''),
+    secondaryMission: textOr(stored.secondaryMission, ''),
+    myScore,
+    opponentScore,
+    conceded: isSide(stored.conceded) ? stored.conceded : undefined,
+    result: readResult(stored, myScore, opponentScore),
+    roundsPlayed: rounds >= 1 ? within(rounds, 1, LAST_ROUND) : undefined,
+    primaryByRound: readPrimaryByRound(asRecord(stored.primaryByRound) ?? {}),
+    secondaryEvents: keepOnly(stored.secondaryEvents, isRow),
+    cpLog: readLog(stored.cpLog),
+    destroyedLog: readLog(stored.destroyedLog),
+    armyChoices: readLog(stored.armyChoices),
+    tournament: healTournamentTag(stored.tournament),
+    clock: healClockTotals(stored.clock),
+  }
+  return withFields(stored, repaired as Fields) as unknown as BattleRecord
+}
+
+export const migrateBattleRecords = (value: unknown): BattleRecord[] =>
+  Array.isArray(value) ? value.flatMap((entry) => migrateBattleRecord(entry) ?? []) : []

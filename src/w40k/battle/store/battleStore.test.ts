@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import type { CpLogEntry } from '../records'
+import { battle } from '../testing'
+import { createBattleStore } from './battleStore'
+import { pauseClock, startClock } from './clockStore'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const SESSION = 'quorvel.battleSession.v1:anon'
+const stops: (() => void)[] = []
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00.000Z') })
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+/** Starts the app. The former one of the test is as good as killed. */
+async function start(storage: MemoryStore, identity = 'anon') {
+  for (const stop of stops.splice(0)) stop()
+  const store = createBattleStore(storage)
+  stops.push(store.stop)
+  store.follow(identity, null)
+  await event()
+  return store
+}
+const event = () => vi.advanceTimersByTimeAsync(5)
+
+/** A device that refuses to read these keys. */
+function unreadable(storage: MemoryStore, ...keys: string[]): MemoryStore {
+  const getMany: MemoryStore['getMany'] = async (wanted) => {
+    if (wanted.some((key) => keys.includes(key))) throw new Error('a bad sector')
+    return storage.getMany(wanted)
+  }
+  return { ...storage, getMany }
+}
+
+const started = (hour: string) => battle({ startedAt: `2026-03-01T${hour}:00:00.000Z` })
+const names = (store: Awaited<ReturnType<typeof start>>) =>
+  store.data.getState().battles.map(({ opponentName }) => opponentName)
+
+test('a battle that was killed in round 4 is back, with the way back through it', async () => {
+  const device = createMemoryStore()
+  const before = await start(device)
+  before.startSession(battle())
+  await event()
+  const row = (id: string): CpLogEntry => ({
+    id,
+    at: '',
+    undone: false,
+    side: 'me',
+    delta: 1,
+    reason: 'r',
+    kind: 'manual',
+    round: 1,
+  })
+  for (const round of [2, 3, 4]) {
+    before.updateSession(({ cpLog }) => ({ round, cpLog: [...cpLog, row(`${round}`)] }))
+    before.updateSession({ phase: 'fight' })
+    before.updateSession({ phase: 'fight' })
+    await event()
+  }
+
+  const after = await start(device)
+  const session = () => after.data.getState().session!
+  expect(session()).toMatchObject({ round: 4, phase: 'fight' })
+  expect([after.undoSession(), session().round, session().cpLog.length]).toEqual([true, 3, 2])
+  await event()
+  const again = await start(device)
+  expect([again.undoSession(), again.undoSession(), again.undoSession()]).toEqual([true, true, false])
+  expect(again.data.getState().session).toMatchObject({ round: 1, phase: 'command', cpLog: [] })
+})
+
+test('steps that were made for another text of the battle are left alone', async () => {
+  const device = createMemoryStore()
+  const before = await start(device)
+  before.startSession(battle({ opponentName: 'Ana' }))
+  await event()
+  before.updateSession({ round: 2 })
+  await event()
+  device.texts.set(SESSION, device.texts.get(SESSION)!.replace('Ana', 'Ane'))
+  const { session, canUndo } = (await start(device)).data.getState()
+  expect([session?.opponentName, session?.round, canUndo]).toEqual(['Ane', 2, false])
+})
+
+test.each(['quorvel.battles.v1:anon', SESSION])(
+  'while %s cannot be read, a battle is played and ended, and nothing is lost',
+  async (key) => {
+    const device = createMemoryStore()
+    const first = await start(device)
+    first.startSession(battle({ opponentName: 'old' }))
+    first.endSession()
+    first.startSession({ ...started('09'), opponentName: 'open' })
+    await event()
+
+    const blind = await start(unreadable(device, key))
+    blind.startSession({ ...started('11'), opponentName: 'new' })
+    await event()
+    blind.updateSession({ round: 2 })
+    await event()
+    blind.endSession()
+    await event()
+
+    const after = await start(device)
+    expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
+    // Where the log alone was unreadable, the new battle took the place of the open one, as the player saw.
+    expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
+  },
+)
+
+test('of two battles that come together, the newer goes on and the other is in the log', async () => {
+  const device = createMemoryStore()
+  const first = await start(device)
+  first.startSession({ ...started('09'), opponentName: 'older' })
+  await event()
+  const blind = await start(unreadable(device, SESSION))
+  blind.startSession({ ...started('11'), opponentName: 'newer' })
+  await event()
+  const after = await start(device)
+  await event()
+  expect([after.data.getState().session?.opponentName, names(after)]).toEqual(['newer', ['older']])
+  expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
+})
+
+test('a battle that the device could not store as ended is open after the next start', async () => {
+  const device = createMemoryStore()
+  const before = await start(device)
+  before.startSession(battle())
+  await event()
+  device.fail = true
+  before.endSession()
+  await event()
+  expect(before.data.getState().trouble).toBe('unsaved')
+  for (const stop of stops.splice(0)) stop()
+  device.fail = false
+  const after = await start(createMemoryStore(Object.fromEntries(device.texts)))
+  expect([after.data.getState().session?.round, names(after)]).toEqual([1, []])
+})
+
+test('signing in shows the state of the account, and signing out brings the battle back', async () => {
+  const store = await start(createMemoryStore())
+  store.startSession(battle())
+  await event()
+  store.updateSession({ round: 3 })
+  store.follow('user', null)
+  await event()
+  expect(store.data.getState()).toMatchObject({ session: null, canUndo: false })
+  store.follow('anon', null)
+  await event()
+  expect(store.data.getState()).toMatchObject({ session: { round: 3 }, canUndo: true })
+})
+
+test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {
+  const device = createMemoryStore({
+    [SESSION]: '{"startedAt":',
+    'quorvel.battleSession.v1': JSON.stringify(battle({ opponentName: 'early' })),
+  })
+  const store = await start(device)
+  expect(store.data.getState().session?.opponentName).toBe('early')
+  await event()
+  expect(device.texts.get(`${SESSION}.unreadable`)).toBe('{"startedAt":')
+  expect(device.texts.has('quorvel.battleSession.v1')).toBe(false)
+})
+
+test('a record holds the time of both players', async () => {
+  const store = await start(createMemoryStore())
+  const { startedAt } = battle()
+  store.startSession(battle())
+  startClock(startedAt, 'me')
+  await vi.advanceTimersByTimeAsync(90_000)
+  startClock(startedAt, 'opponent')
+  await vi.advanceTimersByTimeAsync(60_000)
+  pauseClock(startedAt)
+  const id = store.endSession({ conceded: 'opponent' })!
+  expect(store.getBattle(id)).toMatchObject({ clock: { me: 90_000, opponent: 60_000 }, result: 'win' })
+})

@@ -1,0 +1,110 @@
+import { createStore } from 'zustand/vanilla'
+import { remember } from '@/basics/remember'
+import type { TextStore } from '@/platform/textStore'
+import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
+import type { Roster } from '@/w40k/lists/records'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleRecord, BattleSession, SessionPatch } from '../records'
+import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
+import { archivedOrNone, genBattleId, type NewRecord, recordFromSession } from './battleRecord'
+import { clockTotals } from './clock'
+import { currentClock } from './clockStore'
+import { createRunningBattle } from './runningBattle'
+import { BATTLES, battleCloud } from './savedBattles'
+import { clearSetupDraft } from './setupDraft'
+
+export type BattleStore = ReturnType<typeof createBattleStore>
+export type BattlesState = ReturnType<BattleStore['data']['getState']>
+
+const newestFirst = remember((records: BattleRecord[]) =>
+  [...records].sort((a, b) => {
+    const [later, earlier] = [b.date + b.createdAt, a.date + a.createdAt]
+    return later === earlier ? 0 : later > earlier ? 1 : -1
+  }),
+)
+
+/** The battle log of the present user and the battle that is being played. */
+export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
+  const log = createSyncedStore(storage, BATTLES, cloud)
+  const running = createRunningBattle(storage, log.queue, (session) => addBattle(recordOf(session)))
+
+  const recordOf = (session: BattleSession, roster?: Roster): NewRecord =>
+    withFields<NewRecord>(recordFromSession(session), {
+      clock: clockTotals(currentClock(), session.startedAt, Date.now()),
+      myList: archivedOrNone(roster),
+    })
+
+  function addBattle(fields: NewRecord): string {
+    const now = new Date().toISOString()
+    const record: BattleRecord = { ...fields, id: genBattleId(), createdAt: now, updatedAt: now }
+    log.change({ items: [record, ...log.data.getState().items] })
+    return record.id
+  }
+
+  /**
+   * Ends the battle into a record and gives its id. The record and the end are stored together: where the device
+   * refuses, the battle is there again after the next start. Undefined where there is no record; the battle goes on.
+   */
+  function endSession(patch: SessionPatch = {}, roster?: Roster): string | undefined {
+    const { session } = running.data.getState()
+    if (!session) return undefined
+    try {
+      const id = addBattle(recordOf(applySessionPatch(session, patch), roster))
+      running.close()
+      clearSetupDraft()
+      return id
+    } catch (error) {
+      console.warn('No record could be made of the battle', error)
+      return undefined
+    }
+  }
+
+  const operations = {
+    getBattle: log.get,
+    addBattle,
+    updateBattle: (id: string, patch: Partial<BattleRecord>) =>
+      log.replace(id, (record, updatedAt) => withFields(record, { ...patch, id, updatedAt })),
+    deleteBattle(id: string): void {
+      const record = log.get(id)
+      if (record) log.remove(record)
+    },
+    startSession: running.start,
+    updateSession: (change: SessionChange) => running.update((session) => applySessionPatch(session, change)),
+    undoSession: running.undo,
+    endSession,
+    cancelSession(): void {
+      running.close()
+      clearSetupDraft()
+    },
+  }
+
+  const view = () => {
+    const { items, trouble, loaded } = log.data.getState()
+    const { session, canUndo, loaded: read } = running.data.getState()
+    return { ...operations, battles: newestFirst(items), session, canUndo, trouble, loaded: loaded && read }
+  }
+  const data = createStore(view)
+  const show = () => data.setState(view())
+  const ends = [
+    log.data.subscribe(show),
+    running.data.subscribe(show),
+    // The log's owner comes first, so that no battle ends in another user's log.
+    log.on((event) => {
+      const { identity } = log.data.getState()
+      if (event.type === 'opened' && identity) running.follow(identity)
+    }),
+  ]
+
+  return {
+    data,
+    ...operations,
+    follow: log.follow,
+    /** Resolves when all changes so far are on the device, or were refused. */
+    saved: log.saved,
+    stop(): void {
+      for (const end of ends) end()
+      running.stop()
+      log.stop()
+    },
+  }
+}

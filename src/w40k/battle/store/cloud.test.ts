@@ -1,0 +1,73 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { startServer } from '../../../../server/server'
+import { connect, signUp } from '../../../../server/testing'
+import { battle } from '../testing'
+import { recordFromSession } from './battleRecord'
+import { createBattleStore } from './battleStore'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    get auth() {
+      return session.client.auth
+    },
+  },
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+const stops: (() => void)[] = []
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+})
+
+/** Pushes wait a little, and the server may be slow. */
+const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 })
+
+const played = (opponentName: string) => recordFromSession(battle({ opponentName }))
+
+test('a phone that was away brings its own battle, and undoes nothing of the other', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'player@example.com')
+  const phone = () => {
+    const store = createBattleStore(createMemoryStore())
+    stops.push(store.stop)
+    const log = () =>
+      Object.fromEntries(
+        store.data.getState().battles.map(({ opponentName, notes }) => [opponentName, notes]),
+      )
+    return { ...store, log, signIn: () => store.follow(user, user), signOut: () => store.follow(user, null) }
+  }
+  const stored = async () => {
+    const { data } = await session.client.from('battles').select('data').eq('deleted', false)
+    return (data ?? []).map((row) => row.data.opponentName).sort()
+  }
+  const [a, b] = [phone(), phone()]
+  a.signIn()
+  const x = a.addBattle(played('X'))
+  const y = a.addBattle(played('Y'))
+  await eventually(stored).toEqual(['X', 'Y'])
+  b.signIn()
+  await eventually(b.log).toEqual({ X: undefined, Y: undefined })
+
+  b.signOut()
+  b.addBattle(played('new'))
+  a.deleteBattle(x)
+  a.updateBattle(y, { notes: 'close' })
+  await eventually(stored).toEqual(['Y'])
+  const notes = async () =>
+    (await session.client.from('battles').select('data').eq('id', y)).data?.[0]?.data.notes
+  await eventually(notes).toBe('close')
+
+  b.signIn()
+  await eventually(b.log).toEqual({ new: undefined, Y: 'close' })
+  await eventually(stored).toEqual(['Y', 'new'])
+})

@@ -1,0 +1,82 @@
+import { asRecord, type Fields } from '@/w40k/lists/readers'
+import type { BySide, Side, TournamentTag } from '../records'
+
+/** Readers for stored battles: a value of the right type, or a harmless one. */
+
+export const finite = (value: unknown, otherwise = 0): number =>
+  Number.isFinite(value) ? (value as number) : otherwise
+
+export const isSide = (value: unknown): value is Side => value === 'me' || value === 'opponent'
+
+/** A whole number within bounds. */
+export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
+  Math.min(to, Math.max(from, Math.round(finite(value, otherwise))))
+
+const ROUNDS = 5
+
+/** The very same list where it holds nothing but what it should: undo steps compare by identity. */
+export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
+  if (!Array.isArray(value)) return []
+  return value.every(test) ? value : value.filter(test)
+}
+
+const readRounds = (value: unknown): number[] =>
+  Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finite(points)) : []
+
+export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> => ({
+  me: readRounds(me),
+  opponent: readRounds(opponent),
+})
+
+// ---- Rows of the logs ----
+
+type Check = (value: unknown) => boolean
+
+const isText: Check = (value) => typeof value === 'string'
+const isNumber: Check = (value) => Number.isFinite(value)
+const optional =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || value === null || check(value)
+
+const rowOf =
+  (fields: Record<string, Check>): Check =>
+  (value) => {
+    const row = asRecord(value)
+    return row !== undefined && Object.entries(fields).every(([name, check]) => check(row[name]))
+  }
+
+export const isLedgerRow = rowOf({
+  id: isText,
+  side: isSide,
+  delta: isNumber,
+  reason: isText,
+  kind: isText,
+  round: isNumber,
+})
+export const isCardRow = rowOf({
+  id: isText,
+  side: isSide,
+  name: isText,
+  roundDrawn: isNumber,
+  roundScored: optional(isNumber),
+  points: optional(isNumber),
+})
+export const isPickRow = rowOf({ side: isSide, rule: isText, option: isText, round: isNumber })
+export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(isText), round: isNumber })
+
+// ---- Tournaments ----
+
+const isName = (value: unknown, longest: number): value is string =>
+  typeof value === 'string' && value.trim() !== '' && value.length <= longest
+
+const isCount = (value: unknown, most: number): value is number =>
+  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= most
+
+const MOST_ROUNDS = 8
+
+export function healTournamentTag(value: unknown): TournamentTag | undefined {
+  const { id, name, rounds, round } = asRecord(value) ?? ({} as Fields)
+  const valid = isName(id, 64) && isName(name, 80) && isCount(rounds, MOST_ROUNDS) && isCount(round, rounds)
+  return valid ? (value as TournamentTag) : undefined
+}

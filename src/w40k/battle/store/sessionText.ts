@@ -1,0 +1,105 @@
+import { remember } from '@/basics/remember'
+import { phraseOf } from '@/i18n/phrase'
+import { isPhaseId } from '@/w40k/data/phases'
+import { asRecord, type Fields } from '@/w40k/lists/readers'
+import { withFields } from '@/w40k/lists/transactions'
+import type { UnitMark } from '@/w40k/lists/unitMarks'
+import type { BattleSession, BySide, SideScore, TurnOrderAsk } from '../records'
+import { LAST_ROUND } from '../rules/positions'
+import {
+  finite,
+  isCardRow,
+  isDestroyedRow,
+  isLedgerRow,
+  isPickRow,
+  isSide,
+  keepOnly,
+  readPrimaryByRound,
+  within,
+} from './readers'
+import { loadUndo, sessionHead } from './undoHistory'
+
+const isMark = (value: unknown) => typeof value === 'string' && value !== ''
+
+/** Remembered, so that steps which share a value share it repaired too. */
+const repairs = {
+  score: remember(
+    ({ primary, secondary, cp }: Fields): SideScore => ({
+      primary: finite(primary),
+      secondary: finite(secondary),
+      cp: finite(cp),
+    }),
+  ),
+  rounds: remember(readPrimaryByRound),
+  marks: remember(
+    ({ me, opponent }: Fields): BySide<UnitMark[]> => ({
+      me: keepOnly(me, isMark),
+      opponent: keepOnly(opponent, isMark),
+    }),
+  ),
+}
+
+function readAsk(value: unknown): TurnOrderAsk | undefined {
+  const ask = asRecord(value)
+  if (!ask) return undefined
+  const { id, firstTurn, title, titleSaid, local } = ask
+  if (typeof id !== 'string' || !id || !isSide(firstTurn) || typeof title !== 'string' || !asRecord(local))
+    return undefined
+  return withFields(ask as unknown as TurnOrderAsk, { titleSaid: phraseOf(titleSaid) ?? undefined })
+}
+
+/** Absent stays absent. */
+const readLog = (value: unknown, isRow: (entry: unknown) => boolean) =>
+  value === undefined || value === null ? undefined : keepOnly(value, isRow)
+
+/**
+ * Brings a stored session up to date. What was right stays the same value, so that a session and its undo steps go on
+ * sharing what they have in common.
+ */
+export function migrateSession(stored: Fields): BattleSession {
+  const round = within(stored.round, 1, LAST_ROUND)
+  const activeTurn = isSide(stored.activeTurn) ? stored.activeTurn : 'me'
+  const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
+  const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
+  const repaired = {
+    cpLog: keepOnly(stored.cpLog, isLedgerRow),
+    secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
+    primaryByRound: repairs.rounds(fieldsOf('primaryByRound')),
+    destroyedLog: readLog(stored.destroyedLog, isDestroyedRow),
+    armyChoices: readLog(stored.armyChoices, isPickRow),
+    me: repairs.score(fieldsOf('me')),
+    opponent: repairs.score(fieldsOf('opponent')),
+    round,
+    activeTurn,
+    firstTurn: isSide(stored.firstTurn) ? stored.firstTurn : activeTurn,
+    phase,
+    maxRound: within(stored.maxRound, round, LAST_ROUND),
+    maxTurn: isSide(stored.maxTurn) ? stored.maxTurn : activeTurn,
+    maxPhase: isPhaseId(stored.maxPhase) ? stored.maxPhase : phase,
+    dismissedTriggers: keepOnly(stored.dismissedTriggers, isMark),
+    deadCpUnits: repairs.marks(fieldsOf('deadCpUnits')),
+    turnOrderAsk: readAsk(stored.turnOrderAsk),
+    pointsLimit: stored.pointsLimit ?? 2000,
+  }
+  return withFields(stored, repaired) as unknown as BattleSession
+}
+
+/** The battle as it is stored. What changes with every tap stands last, so that its hash is soon made anew. */
+export const sessionText = remember((session: BattleSession): string => {
+  const { cpLog, round, activeTurn, phase, dismissedTriggers, me, opponent, ...rest } = session
+  const { maxRound, maxTurn, maxPhase, ...steady } = rest
+  const position = { round, activeTurn, phase, maxRound, maxTurn, maxPhase }
+  return JSON.stringify({ ...steady, cpLog, ...position, dismissedTriggers, me, opponent })
+})
+
+/** A stored battle with its earlier states, oldest first; undefined where the text holds none. */
+export function readBattle(text: string, undoText: string | null) {
+  try {
+    const stored = asRecord(JSON.parse(text))
+    if (typeof stored?.startedAt !== 'string') return undefined
+    const steps = loadUndo(undoText, stored, sessionHead(text))
+    return { session: migrateSession(stored), steps: steps.map(migrateSession) }
+  } catch {
+    return undefined
+  }
+}

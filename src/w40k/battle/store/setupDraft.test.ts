@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/testing/storage'
+import { army } from '../testing'
+import {
+  clearDraftLink,
+  clearSetupDraft,
+  getSetupDraft,
+  loadSetupDraft,
+  onSetupDraftLoaded,
+  setSetupDraft,
+} from './setupDraft'
+
+const KEY = 'quorvel.battleSetup.v1:anon'
+const rest = () => vi.advanceTimersByTimeAsync(410)
+const received = army('orks', [{ name: 'Boyz' }])
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  storage.texts.clear()
+  await loadSetupDraft('anon')
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('after a restart only the link to a room is left', async () => {
+  setSetupDraft({ opponentName: 'Ana', pointsLimit: 1000 })
+  await rest()
+  expect(storage.texts.has(KEY)).toBe(true)
+  await loadSetupDraft('anon')
+  await rest()
+  expect([getSetupDraft(), storage.texts.has(KEY)]).toEqual([null, false])
+
+  setSetupDraft({ linkedCode: 'R', opponentArmy: received, opponentName: 'Ana' })
+  await rest()
+  const heard = vi.fn()
+  onSetupDraftLoaded(heard)
+  const loading = loadSetupDraft('anon')
+  setSetupDraft({ pointsLimit: 500 })
+  await loading
+  expect(getSetupDraft()).toEqual({ linkedCode: 'R', opponentArmy: received, pointsLimit: 500 })
+  expect(heard).toHaveBeenCalledTimes(1)
+})
+
+test('another preparation keeps the room and the army that came through it', () => {
+  setSetupDraft({ linkedCode: 'R', myRoomTeam: 'host', opponentArmy: received })
+  setSetupDraft({ army: { id: 'l', name: 'L', factionId: 'orks' }, opponentArmy: undefined })
+  expect(getSetupDraft()).toMatchObject({
+    linkedCode: 'R',
+    myRoomTeam: 'host',
+    opponentArmy: received,
+    army: { id: 'l' },
+  })
+  clearDraftLink()
+  expect(getSetupDraft()?.linkedCode).toBeUndefined()
+})
+
+test('what is cleared does not come back with a late write', async () => {
+  setSetupDraft({ opponentName: 'Ana' })
+  clearSetupDraft()
+  await rest()
+  expect(storage.texts.has(KEY)).toBe(false)
+})

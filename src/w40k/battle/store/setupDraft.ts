@@ -1,0 +1,152 @@
+import { createSignal } from '@/platform/signal'
+import { storage } from '@/platform/storage'
+import { createTextQueue } from '@/platform/textQueue'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { asRecord } from '@/w40k/lists/readers'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BySide, GameType, LayoutLetter, SecondaryMode, Side, TournamentTag, UnitRef } from '../records'
+
+/** What the player has chosen for the next battle. Only a draft that is linked to a room outlives the app's run. */
+
+/** The friend's shared list that an army was taken from. */
+export interface FriendListSource {
+  kind: 'friend'
+  ownerId: string
+  ownerName: string
+  rosterId: string
+  codeSha: string
+  armyListId: string
+  leftOut?: number
+}
+
+export interface SetupDraft {
+  army?: { id: string; name: string; factionId: string }
+  pointsLimit?: number
+  gameType?: GameType
+  twistRollOff?: Side
+  kotcTable?: 'colosseum' | 'other'
+
+  opponentName?: string
+  opponentFactionId?: string
+  opponentDetachments?: string[]
+  opponentDisposition?: string
+  opponentBattleReady?: boolean
+  opponentArmy?: SharedArmy
+  opponentListFrom?: FriendListSource
+  patrols?: Partial<BySide<string>>
+
+  mode?: SecondaryMode
+  /** Absent: as the player's own. */
+  oppMode?: SecondaryMode
+  tracking?: 'automatic' | 'manual'
+  battlePoints?: true
+  manualDraws?: true
+  oppManualDraws?: true
+  fixed?: string[]
+  oppFixed?: string[]
+
+  firstTurn?: Side
+  defender?: Side
+  twist?: string
+  noTwist?: true
+  /** The mission that both play under a mirror twist. */
+  twistMission?: string
+  terrainLayout?: LayoutLetter
+  layoutRoll?: number
+
+  doubles?: true
+  myPartnerArmy?: SharedArmy
+  opponentPartnerArmy?: SharedArmy
+  teamDisposition?: string
+  teamWarlord?: UnitRef
+  oppTeamWarlord?: UnitRef
+  myRoomTeam?: 'host' | 'away'
+  /** Alone in a team of a doubles battle. */
+  soloTeam?: true
+
+  linkedCode?: string
+  eventId?: string
+  eventPairingId?: string
+  eventName?: string
+  eventKind?: string
+  eventOpponentId?: string
+  tournament?: TournamentTag
+  /** Ids of the moves before the battle that are ticked. */
+  prepDone?: string[]
+}
+
+const KEY = 'quorvel.battleSetup.v1'
+const REST_MS = 400
+
+let key = KEY
+let draft: SetupDraft | null = null
+let resting: ReturnType<typeof setTimeout> | undefined
+let loads = 0
+const queue = createTextQueue(storage)
+const loaded = createSignal()
+
+/** Returns the function that ends it. */
+export const onSetupDraftLoaded = loaded.on
+
+export const getSetupDraft = (): SetupDraft | null => draft
+
+function save(ms = 0): void {
+  clearTimeout(resting)
+  const store = () => queue.put(key, draft && JSON.stringify(draft))
+  if (ms) resting = setTimeout(store, ms)
+  else store()
+}
+
+/** The armies that came through the room. */
+const armiesOf = ({ doubles, army, opponentArmy, myPartnerArmy, opponentPartnerArmy }: SetupDraft) =>
+  doubles ? { army, myPartnerArmy, opponentArmy, opponentPartnerArmy } : { opponentArmy }
+
+const linkPart = (whole: SetupDraft): SetupDraft => {
+  const { linkedCode, doubles, myRoomTeam, soloTeam, prepDone } = whole
+  return withFields<SetupDraft>({ linkedCode, doubles, myRoomTeam, soloTeam, prepDone, ...armiesOf(whole) })
+}
+
+/** Whatever else is prepared, the room stays joined. */
+function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
+  if (!before?.linkedCode || next.linkedCode) return next
+  const { linkedCode, doubles, myRoomTeam, soloTeam } = before
+  const seat = withFields({ doubles, myRoomTeam, soloTeam })
+  return { ...seat, ...withFields(next), ...withFields(armiesOf(before)), linkedCode }
+}
+
+/** Takes up the draft of a user. */
+export async function loadSetupDraft(identity: string): Promise<void> {
+  const own = ++loads
+  clearTimeout(resting)
+  key = identity ? `${KEY}:${identity}` : KEY
+  draft = null
+  try {
+    const [text] = await queue.read([key])
+    if (own !== loads) return
+    const stored = asRecord(JSON.parse(text ?? 'null')) as SetupDraft | undefined
+    const linked = stored?.linkedCode ? linkPart(stored) : null
+    // The player may have begun to choose meanwhile.
+    draft = draft ? keepingLink(draft, linked) : linked
+    if (stored) save()
+  } catch (error) {
+    console.warn('Failed to load battle setup draft', error)
+  }
+  if (own === loads) loaded.emit()
+}
+
+export function setSetupDraft(next: SetupDraft): void {
+  draft = keepingLink(next, draft)
+  save(REST_MS)
+}
+
+export function clearSetupDraft(): void {
+  draft = null
+  save()
+}
+
+export function clearDraftLink(): void {
+  if (!draft?.linkedCode) return
+  const { linkedCode: _, ...rest } = draft
+  draft = rest
+  save()
+}

@@ -1,0 +1,47 @@
+import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
+import type { RosterUnit } from '@/w40k/lists/records'
+import { entry, list } from '@/w40k/lists/testing'
+import type { BattleSession, CpLogEntry } from './records'
+
+/** Short forms of battles for tests. */
+
+export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: string })[]): SharedArmy => ({
+  app: 'quorvel',
+  v: 1,
+  name: faction,
+  listId: `${faction}-list`,
+  faction,
+  factionName: faction,
+  edition: '11e',
+  points: 0,
+  limit: 2000,
+  detachments: [],
+  units: units.map((unit) => ({ points: 0, ...unit })),
+})
+
+/** As the setup hands it over. */
+export const battle = (fields: Partial<BattleSession> = {}): BattleSession => ({
+  startedAt: '2026-03-01T10:00:00.000Z',
+  round: 1,
+  activeTurn: fields.firstTurn ?? 'me',
+  firstTurn: 'me',
+  phase: 'command',
+  pointsLimit: 2000,
+  secondaryEvents: [],
+  dismissedTriggers: [],
+  me: { primary: 0, secondary: 0, cp: 0 },
+  opponent: { primary: 0, secondary: 0, cp: 0 },
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [],
+  ...fields,
+})
+
+export const myList = (factionId: string, units: (Partial<RosterUnit> & { name: string })[]) =>
+  list(
+    units.map((unit, at) => entry(`u${at + 1}`, unit)),
+    { id: 'mine', factionId },
+  )
+
+/** "me +1, opponent -2" */
+export const told = (ledger: readonly CpLogEntry[]): string =>
+  ledger.map(({ side, delta }) => `${side} ${delta < 0 ? '' : '+'}${delta}`).join(', ')
