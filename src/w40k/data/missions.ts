@@ -72,6 +72,8 @@ export interface PrimaryLine {
 export const PRIMARY_MAX = 45
 export const SECONDARY_MAX = 45
 export const PRIMARY_ROUND_MAX = 15
+/** The most that a scoring turn gives where the mission names no cap of its own. */
+export const DEFAULT_PRIMARY_CAP = 15
 export const SECONDARY_ROUND_MAX = 15
 /** The most that one card scores over a battle with fixed secondaries. */
 export const FIXED_CARD_MAX = 20

@@ -1,10 +1,17 @@
 import { norm } from '@/basics/names'
 import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
+import type { PhaseId } from './phases'
+import type { TurnKind } from './turns'
 
-/** An optional rule of one battle, for both players. Battles keep it by name. */
+/** An optional rule of one battle, for both players. Battles keep it by name, and its texts go through `tg`. */
 export interface Twist {
   name: string
   text: string
+  /** Advice for those who choose it. */
+  note: string
+  reminders?: TwistReminder[]
+  /** Goes with the map of the battlefield. */
+  terrainNote?: string
   weaponEffects?: { kind?: WeaponKind; keywords?: string[]; maxRange?: number }[]
   /** What every unit gains that the twist applies to. */
   grantsKeywords?: string[]
@@ -14,40 +21,109 @@ export interface Twist {
   affectsPrimary?: 'swap' | 'mirror'
 }
 
+export interface TwistReminder {
+  phase: PhaseId
+  /** Without one, the twist's own. */
+  text?: string
+  timing?: 'start' | 'end'
+  turn?: TurnKind
+}
+
 export const TWISTS: readonly Twist[] = [
   {
     name: 'Nowhere to Hide',
     text: 'Terrain features lose the Solid rule: line of sight can be drawn through any gap in them.',
+    note: 'Shooting gets far deadlier: a wall with a hole in it hides nobody.',
+    reminders: [
+      {
+        phase: 'shooting',
+        text: 'Terrain features are not Solid: line of sight can be drawn through any gap in them.',
+      },
+    ],
+    terrainNote:
+      'Nowhere to Hide: terrain features on this map are NOT Solid: line of sight can be drawn through any gap in them.',
   },
   {
     name: 'Night Fighting',
     text: 'Units are not visible to enemy units more than 18" away, and weapons with [INDIRECT FIRE] cannot target units more than 18" away.',
     weaponEffects: [{ kind: 'ranged', maxRange: 18 }],
+    note: 'A good pick when you don’t have a full battlefield’s worth of terrain.',
+    reminders: [
+      {
+        phase: 'shooting',
+        text: 'Check the range before selecting targets: a unit is not visible beyond 18", and [Indirect Fire] cannot target beyond 18" either.',
+      },
+    ],
   },
   {
     name: 'Ruinscape',
     text: 'While a model makes a Normal or Advance move, it has the MOBILE keyword.',
     grantsKeywords: ['Mobile'],
+    note: 'Keeps the game flowing on crowded tables and with many large models.',
+    reminders: [
+      {
+        phase: 'movement',
+        text: 'Models have MOBILE for the duration of any Normal or Advance move they make.',
+      },
+    ],
+    terrainNote:
+      'Ruinscape: models have MOBILE while making a Normal or Advance move, so this terrain does not slow them.',
   },
   {
     name: 'Mirrored World',
     text: 'Both players replace their primary mission card with the same one of the five mirrored missions, which they agree on or roll for.',
     affectsPrimary: 'mirror',
+    note: 'Both players chase one primary mission, and the tracker scores it for both.',
   },
   {
     name: 'Scrambled Communications',
     text: 'The players exchange their primary mission cards.',
     affectsPrimary: 'swap',
+    note: 'The tracker swaps the two primary missions for you automatically.',
   },
   {
     name: 'Martial Pride',
     text: 'A BATTLELINE unit can start an action in a turn in which it Advanced, and can shoot in a turn in which it started an action.',
     unitKeywords: ['Battleline'],
+    note: 'Made with Incursion-scale battles in mind.',
+    reminders: [
+      { phase: 'movement', text: 'A BATTLELINE unit that Advances can still start an action this turn.' },
+      { phase: 'shooting', text: 'A BATTLELINE unit that started an action this turn can still shoot.' },
+    ],
   },
 ]
 
 export const twistByName = (name: string | undefined): Twist | undefined =>
   TWISTS.find((twist) => twist.name === name)
+
+const oneOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)] as T
+
+export const drawTwist = (): string => oneOf(TWISTS).name
+
+/** What Mirrored World is played with, in the order of the die. */
+export const MIRRORED_MISSIONS = [
+  'Battlefield Dominance',
+  'Meatgrinder',
+  'Outmanoeuvre',
+  'Gather Intel',
+  'Sabotage',
+] as const
+
+/** A die that is rolled again on a 6 leaves each mission the same chance. */
+export const rollMirroredMission = (): string => oneOf(MIRRORED_MISSIONS)
+
+/** The missions to play. `shared` is the one that Mirrored World gives both players. */
+export function applyTwistToMissions(
+  twist: string | undefined,
+  shared: string | undefined,
+  myMission: string,
+  oppMission: string,
+): { myMission: string; oppMission: string } {
+  const change = twistByName(twist)?.affectsPrimary
+  if (change === 'swap') return { myMission: oppMission, oppMission: myMission }
+  if (change === 'mirror' && shared) return { myMission: shared, oppMission: shared }
+  return { myMission, oppMission }
+}
 
 function hasAll(keywords: readonly string[], wanted: readonly string[] = []): boolean {
   const own = new Set(keywords.map(norm))

@@ -6,6 +6,7 @@ import type { BattleSession, SessionPatch, Side } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
+import { randomCard, recordDraw } from './cards'
 import { OPERATIONS, VIEWS } from './features'
 import { type BattleLink, IDLE_LINK } from './link'
 
@@ -77,6 +78,12 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       store.updateSession(({ roomCode }) => ({ roomCode: undefined, linkRoomCode: roomCode }))
     },
     reconnect: () => battle().link.reconnect(),
+    /** For a side that draws by hand. Gives the card, or null where there is none to draw. */
+    drawRandomSecondary(side?: Side): string | null {
+      const name = randomCard(battle(), side)
+      if (name !== null) store.updateSession(() => recordDraw(battle(), name, side))
+      return name
+    },
   }
 }
 

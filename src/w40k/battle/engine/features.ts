@@ -1,4 +1,7 @@
 import { type Battle, isLinked } from './battle'
+import { cardOperations } from './cards'
+import { discardOperations, discardViews } from './discards'
+import { scoringOperations } from './scoring'
 import { settingOperations } from './settings'
 import { turnOperations, turnViews } from './turns'
 
@@ -11,10 +14,14 @@ import { turnOperations, turnViews } from './turns'
 export const OPERATIONS = {
   ...turnOperations,
   ...settingOperations,
+  ...scoringOperations,
+  ...cardOperations,
+  ...discardOperations,
 }
 
 export const VIEWS = {
   ...turnViews,
+  ...discardViews,
   linked: ({ session }: Battle) => isLinked(session),
   connected: ({ link }: Battle) => link.connected,
   channelUp: ({ link }: Battle) => link.channelUp,

@@ -5,6 +5,7 @@ import { withFields } from '@/w40k/lists/transactions'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, Side } from '../records'
 import { startingCpLog } from '../rules/crusade'
 import { cpTotal } from '../rules/ledger'
+import { patrolOpening } from '../rules/patrolBattle'
 import { dealTurn, manualDrawsFor, newEvent, openingHand, secondaryModeFor } from '../rules/secondaryDeck'
 import { type Battle, isLinked } from './battle'
 import { ledgerAtTurn, withTotals } from './commandPhase'
@@ -40,7 +41,7 @@ function kotcOpening(session: BattleSession): BattleSession {
 
 /** Opens the battle that was set up: with the points of the first Command phase. */
 export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession {
-  const session = kotcOpening(setUp)
+  const session = patrolOpening(kotcOpening(setUp), roster)
   const { firstTurn } = session
   const start = isManualTracking(session) ? [] : startingCpLog(session.crusadeGame)
   // A linked phone opens for both sides too, until the other one sends its own entries.

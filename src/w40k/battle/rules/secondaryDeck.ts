@@ -2,13 +2,15 @@ import { genId } from '@/basics/ids'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch, Side } from '../records'
+import { isFirstRoundRedraw } from './secondaryCards'
+import { drawnInRound } from './secondaryEvents'
 
-/** The tactical decks and hands, and who draws from them. */
+/** The cards of each side: its mode, deck and hand, and who draws from the deck. */
 
 export const DRAW_PER_TURN = 2
 
-export const secondaryModeFor = (battle: BattleSession, side: Side): SecondaryMode | undefined =>
-  (side === 'opponent' ? battle.oppSecondaryMode : undefined) ?? battle.secondaryMode
+export const secondaryModeFor = (battle: BattleSession, side: Side): SecondaryMode =>
+  (side === 'opponent' ? battle.oppSecondaryMode : undefined) ?? battle.secondaryMode ?? 'fixed'
 
 /** Whether the side draws real cards, and the app deals it none. */
 export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
@@ -16,14 +18,40 @@ export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
   return Boolean((side === 'opponent' ? battle.oppManualDraws : undefined) ?? battle.manualDraws)
 }
 
-/** Cards that go back under the deck when they are drawn in the first battle round. */
-const REDRAWN_IN_ROUND_1: readonly string[] = ['Defend Stronghold']
+const NO_CARDS: readonly string[] = []
 
-export const buriedInRound = (name: string, round: number): boolean =>
-  round === 1 && REDRAWN_IN_ROUND_1.includes(name)
+/** Top card first. The opponent's is whole until somebody draws from it. */
+export const deckOf = (battle: BattleSession, side: Side): readonly string[] =>
+  side === 'me' ? (battle.deck ?? NO_CARDS) : (battle.oppDeck ?? SECONDARY_MISSIONS)
+
+/** The deck to draw from: one that is opened only now gets shuffled. */
+export const drawPile = (battle: BattleSession, side: Side): readonly string[] =>
+  side === 'opponent' && !battle.oppDeck ? shuffle(SECONDARY_MISSIONS) : deckOf(battle, side)
+
+/** The drawn cards, or with fixed missions the chosen ones. */
+export const heldBy = (battle: BattleSession, side: Side): readonly string[] =>
+  (side === 'me' ? battle.secondaries : battle.oppSecondaries) ?? NO_CARDS
+
+export const withoutCard = (cards: readonly string[], name: string): string[] =>
+  cards.filter((other) => other !== name)
+
+export const handPatch = (side: Side, hand: string[]): SessionPatch =>
+  side === 'me' ? { secondaries: hand } : { oppSecondaries: hand }
+
+export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
+  side === 'me' ? { deck } : { oppDeck: deck }
+
+/** Whether the card goes under the deck when it is drawn in that round. */
+export const buriedInRound = (name: string, round: number): boolean => round === 1 && isFirstRoundRedraw(name)
+
+/** Whether the card can be drawn from the side's deck in that round. */
+export const canTake = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
+  deckOf(battle, side).includes(name) && !buriedInRound(name, round)
+
+export const newCardId = (): string => `se-${genId()}`
 
 export const newEvent = (side: Side, name: string, round: number): SecondaryEvent => ({
-  id: `se-${genId()}`,
+  id: newCardId(),
   side,
   name,
   roundDrawn: round,
@@ -62,19 +90,16 @@ export function openingHand(deck: readonly string[], count = DRAW_PER_TURN) {
   return { hand: deal?.secondaries ?? [], deck: deal?.deck ?? [...deck] }
 }
 
-const drewInRoundOne = ({ secondaryEvents }: BattleSession, side: Side): boolean =>
-  secondaryEvents.some((event) => event.side === side && event.roundDrawn === 1)
-
 /** Deals the cards of a side's Command phase, where the app deals them. */
 export function dealTurn(battle: BattleSession, side: Side, round: number): SessionPatch {
-  if (manualDrawsFor(battle, side) || (round === 1 && drewInRoundOne(battle, side))) return {}
-  const mine = side === 'me'
-  const deck = mine ? battle.deck : (battle.oppDeck ?? shuffle(SECONDARY_MISSIONS))
-  const hand = mine ? battle.secondaries : battle.oppSecondaries
-  const deal = refillHand(secondaryModeFor(battle, side), deck ?? [], hand ?? [], round, side)
-  if (!deal) return {}
-  const secondaryEvents = [...battle.secondaryEvents, ...deal.events]
-  return mine
-    ? { secondaries: deal.secondaries, deck: deal.deck, secondaryEvents }
-    : { oppSecondaries: deal.secondaries, oppDeck: deal.deck, secondaryEvents }
+  if (manualDrawsFor(battle, side) || (round === 1 && drawnInRound(battle, side, 1) > 0)) return {}
+  const mode = secondaryModeFor(battle, side)
+  const deal = refillHand(mode, drawPile(battle, side), heldBy(battle, side), round, side)
+  return deal
+    ? {
+        ...handPatch(side, deal.secondaries),
+        ...deckPatch(side, deal.deck),
+        secondaryEvents: [...battle.secondaryEvents, ...deal.events],
+      }
+    : {}
 }

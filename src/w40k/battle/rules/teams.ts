@@ -5,3 +5,9 @@ export function teamLabel(names: readonly (string | undefined)[], fallback: stri
   if (last === undefined) return fallback
   return known.length ? `${known.join(', ')} & ${last}` : last
 }
+
+/** "ANA · OPPONENT": a side's name before its label, once where both say the same. */
+export function sideHeading(name: string, label: string): string {
+  const shown = name.trim().toUpperCase()
+  return !shown || shown === label ? label : `${shown} · ${label}`
+}

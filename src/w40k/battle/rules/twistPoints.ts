@@ -1,6 +1,7 @@
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { BattleSession, BySide } from '../records'
+import { isKotcGame } from './gameTypes'
 
 /** What the detachments cost together; undefined where one of them is not known. */
 export function detachmentPoints(
@@ -16,7 +17,7 @@ export function detachmentPoints(
 
 /** The detachment points that decided in a King of the Colosseum game who chose the twist. */
 export function recordedTwistDp(battle: BattleSession): BySide<number> | undefined {
-  if (battle.gameType !== 'kotc' || battle.doubles) return undefined
+  if (!isKotcGame(battle)) return undefined
   const { opponentArmy } = battle
   const me = detachmentPoints('11e', battle.myFactionId, battle.myDetachments)
   const opponent = detachmentPoints(

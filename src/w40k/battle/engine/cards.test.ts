@@ -1,0 +1,226 @@
+import { expect, test } from 'vitest'
+import type { BattleSession, SecondaryEvent, Side } from '../records'
+import { pushCp } from '../rules/ledger'
+import { newEvent, refillHand } from '../rules/secondaryDeck'
+import { roundSecondaries } from '../rules/secondaryRounds'
+import { applySessionPatch } from '../rules/sessionPatch'
+import { battle } from '../testing'
+import { randomCard } from './cards'
+import { OPERATIONS } from './features'
+import { IDLE_LINK } from './link'
+
+type Name = keyof typeof OPERATIONS
+type Args<N extends Name> = (typeof OPERATIONS)[N] extends (battle: never, ...args: infer A) => unknown
+  ? A
+  : never
+
+/** A battle at the table, on which the players act. */
+function table(fields: Partial<BattleSession>) {
+  let session = battle({ secondaryMode: 'tactical', ...fields })
+  return {
+    play<N extends Name>(name: N, ...args: Args<N>) {
+      const operation = OPERATIONS[name] as (battle: object, ...args: unknown[]) => Partial<BattleSession>
+      session = applySessionPatch(session, operation({ session, link: IDLE_LINK }, ...args) ?? {})
+      return session
+    },
+    get session() {
+      return session
+    },
+    get hand() {
+      return session.secondaries
+    },
+    get vp() {
+      return session.me.secondary
+    },
+  }
+}
+
+const card = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
+  ...newEvent('me', name, 1),
+  ...fields,
+})
+const scored = (name: string, roundScored: number, points: number) => card(name, { roundScored, points })
+
+/** Holds these cards, drawn in this round. */
+const holding = (names: string[], fields: Partial<BattleSession> = {}): Partial<BattleSession> => ({
+  secondaries: names,
+  secondaryEvents: names.map((name) => card(name, { roundDrawn: fields.round ?? 1 })),
+  ...fields,
+})
+
+const withCp = (side: Side, delta: number) =>
+  pushCp([], { side, delta, reason: 'Command phase', kind: 'turn', round: 1 })
+
+// ---- Scores ----
+
+test('a score cleared near the cap gives back what it took, and the card returns to the hand', () => {
+  const game = table({
+    round: 4,
+    secondaries: ['Outflank'],
+    secondaryEvents: [
+      scored('Cleanse', 1, 15),
+      scored('Plunder', 2, 15),
+      scored('Beacon', 3, 12),
+      card('Outflank'),
+    ],
+  })
+  game.play('scoreSecondary', 'Outflank', 5)
+  expect([game.vp, game.hand]).toEqual([45, []])
+  game.play('unscoreSecondary', 'Outflank')
+  expect([game.vp, game.hand]).toEqual([42, ['Outflank']])
+  game.play('scoreSecondary', 'Outflank', 3)
+  expect([game.vp, game.session.cpLog.length]).toEqual([45, 3])
+})
+
+test.each<[string, Partial<BattleSession>, string, number, number]>([
+  [
+    'a round holds 15 for all cards together',
+    { secondaryEvents: [scored('Cleanse', 2, 12)] },
+    'Outflank',
+    5,
+    15,
+  ],
+  ['a card is scored anew in its round', { secondaryEvents: [scored('Outflank', 2, 5)] }, 'Outflank', 3, 3],
+  [
+    'a fixed card gives 20 in a battle',
+    { secondaryMode: 'fixed', secondaryEvents: [scored('Bring it Down', 1, 16)] },
+    'Bring it Down',
+    8,
+    20,
+  ],
+  [
+    'points without a card have no such limit',
+    { secondaryMode: 'fixed', secondaryEvents: [scored('Secondary Points', 1, 15)] },
+    'Secondary Points',
+    9,
+    24,
+  ],
+])('caps of secondary points: %s', (_, fields, name, points, total) => {
+  expect(table({ round: 2, ...fields }).play('scoreSecondary', name, points).me.secondary).toBe(total)
+})
+
+test('a round’s primary is replaced with its ledger entry, and no cap is passed', () => {
+  const game = table({
+    round: 5,
+    primaryMission: 'Immovable Object',
+    me: { primary: 40, secondary: 0, cp: 0 },
+    primaryByRound: { me: [10, 10, 10, 10], opponent: [] },
+  })
+  game.play('scorePrimary', 8)
+  expect(game.session.me.primary).toBe(45)
+  game.play('scorePrimary', 2)
+  expect(game.session.primaryByRound.me).toEqual([10, 10, 10, 10, 2])
+  expect(game.session.cpLog).toMatchObject([{ reason: 'Immovable Object', kind: 'primary', vp: 2 }])
+  game.play('scorePrimary', 20, 4)
+  expect(game.session.me.primary).toBe(45)
+})
+
+test('only the end of the battle passes the cap of a round', () => {
+  const early = {
+    round: 5,
+    me: { primary: 10, secondary: 0, cp: 0 },
+    primaryByRound: { me: [10], opponent: [] },
+  }
+  expect(table(early).play('scorePrimary', 20).me.primary).toBe(25)
+  expect(table(early).play('scorePrimary', 20, 5, 'me', { uncapRound: true }).me.primary).toBe(30)
+})
+
+// ---- Cards ----
+
+const DECK = ['Defend Stronghold', 'Beacon', 'Outflank']
+
+test.each([
+  [1, ['Beacon', 'Outflank'], ['Defend Stronghold']],
+  [2, ['Defend Stronghold', 'Beacon'], ['Outflank']],
+])('the deal of round %i', (round, hand, deck) => {
+  expect(refillHand('tactical', DECK, [], round)).toMatchObject({ secondaries: hand, deck })
+})
+
+test('nothing brings a card that the first round buries', () => {
+  const held = holding(['Plunder'], { deck: ['Defend Stronghold'], cpLog: withCp('me', 1) })
+  expect(table(held).play('newOrders', 'Plunder')).toMatchObject({ secondaries: [], me: { cp: 0 } })
+  const pick = { replacement: 'pick', card: 'Defend Stronghold' } as const
+  expect(table(held).play('swapSecondary', 'Plunder', 'me', pick).secondaries).toEqual(['Plunder'])
+  expect(table(held).play('recordDraw', 'Defend Stronghold').secondaries).toEqual(['Plunder'])
+  const byHand = battle({ ...held, secondaryMode: 'tactical', manualDraws: true })
+  const drawnIn = (round: number) => randomCard({ session: { ...byHand, round }, link: IDLE_LINK })
+  expect([1, 2].map(drawnIn)).toEqual([null, 'Defend Stronghold'])
+  const later = holding(['Plunder'], { round: 2, deck: ['Defend Stronghold'] })
+  expect(table(later).play('recordDraw', 'Defend Stronghold').secondaries).toHaveLength(2)
+})
+
+test('New Orders costs its point once, and comes back with card and point while the new card is untouched', () => {
+  const game = table(
+    holding(['Plunder', 'Cleanse'], { deck: ['Beacon', 'Outflank'], cpLog: withCp('me', 1) }),
+  )
+  game.play('newOrders', 'Plunder')
+  expect([game.hand, game.session.me.cp]).toEqual([['Cleanse', 'Beacon'], 0])
+  game.play('newOrders', 'Cleanse')
+  expect(game.hand).toEqual(['Cleanse', 'Beacon'])
+
+  game.play('scoreSecondary', 'Beacon', 5)
+  game.play('undiscardSecondary', 'Plunder')
+  expect([game.hand, game.vp]).toEqual([['Cleanse'], 5])
+
+  game.play('unscoreSecondary', 'Beacon')
+  game.play('undiscardSecondary', 'Plunder')
+  expect([game.hand, game.session.me.cp, game.session.deck]).toEqual([
+    ['Cleanse', 'Plunder'],
+    1,
+    ['Beacon', 'Outflank'],
+  ])
+})
+
+test('the card that New Orders dealt comes back from a discard of its own', () => {
+  const game = table(holding(['Plunder'], { deck: ['Beacon'], cpLog: withCp('me', 1) }))
+  game.play('newOrders', 'Plunder')
+  game.play('discardSecondary', 'Beacon')
+  game.play('undiscardSecondary', 'Beacon')
+  expect([game.hand, game.session.me.cp]).toEqual([['Beacon'], 0])
+})
+
+test('a discard earns one point a round, in the own turn, for a card that the side holds', () => {
+  const game = table(holding(['Plunder', 'Cleanse']))
+  game.play('discardSecondary', 'Beacon', true)
+  expect(game.session.cpLog).toEqual([])
+  game.play('discardSecondary', 'Plunder', true)
+  game.play('discardSecondary', 'Cleanse', true)
+  expect([game.session.me.cp, game.hand]).toEqual([1, []])
+  game.play('undiscardSecondary', 'Plunder')
+  expect([game.session.me.cp, game.hand]).toEqual([0, ['Plunder']])
+  const theirTurn = table({ ...holding(['Plunder']), activeTurn: 'opponent' })
+  expect(theirTurn.play('discardSecondary', 'Plunder', true).me.cp).toBe(0)
+})
+
+test('a swap puts its card back into the deck, and is taken back whole', () => {
+  const game = table(holding(['Behind Enemy Lines'], { deck: ['Beacon', 'Outflank'] }))
+  game.play('swapSecondary', 'Behind Enemy Lines', 'me', { replacement: 'random' })
+  expect(game.hand).toEqual(['Beacon'])
+  expect([...game.session.deck!].sort()).toEqual(['Behind Enemy Lines', 'Outflank'])
+  expect(roundSecondaries(game.session)[0]).toMatchObject({ swapped: true, swapUndoable: true })
+  game.play('undiscardSecondary', 'Behind Enemy Lines')
+  expect([game.hand, game.session.deck]).toEqual([['Behind Enemy Lines'], ['Beacon', 'Outflank']])
+  expect(roundSecondaries(game.session)).toMatchObject([{ active: true, swapKept: true }])
+})
+
+test('cards drawn at the table are entered and put back', () => {
+  const game = table({ manualDraws: true, deck: ['Beacon', 'Outflank'], round: 3, secondaries: [] })
+  game.play('recordDraw', 'Beacon', 'me', 7)
+  game.play('recordDraw', 'Beacon')
+  const [drawn, ...more] = game.session.secondaryEvents
+  expect([drawn?.roundDrawn, more, game.session.deck]).toEqual([3, [], ['Outflank']])
+  game.play('putBackSecondary', drawn!.id)
+  expect([game.hand, game.session.secondaryEvents, game.session.deck?.length]).toEqual([[], [], 2])
+})
+
+test('a linked phone plays its own cards, and sends its picks for the other’s', () => {
+  const game = table({ ...holding(['Outflank']), roomCode: 'R' })
+  game.play('scoreSecondary', 'Outflank', 3, 1, 'opponent')
+  game.play('setSecondaryChoice', 'A Tempting Target', 'obj-1', 'opponent')
+  expect(game.session).toMatchObject({
+    me: { secondary: 3 },
+    opponent: { secondary: 0 },
+    peerChoices: [{ name: 'A Tempting Target', choice: 'obj-1' }],
+  })
+  expect(game.session.secondaryEvents).toHaveLength(1)
+})

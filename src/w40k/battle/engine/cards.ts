@@ -1,0 +1,100 @@
+import { shuffle } from '@/w40k/data/missions'
+import type { BattleSession, Side } from '../records'
+import {
+  canTake,
+  deckOf,
+  deckPatch,
+  drawPile,
+  handPatch,
+  heldBy,
+  manualDrawsFor,
+  newEvent,
+  secondaryModeFor,
+  withoutCard,
+} from '../rules/secondaryDeck'
+import { changeEvent, isActive } from '../rules/secondaryEvents'
+import { pickRandomCard } from '../rules/secondaryHand'
+import { type Battle, type Change, isLinked } from './battle'
+import { cardSide } from './scoring'
+
+/** What players enter of the cards that they draw or choose at the table. */
+
+const playsTactical = (session: BattleSession, side: Side) => secondaryModeFor(session, side) === 'tactical'
+
+const drawsByHand = (session: BattleSession, side: Side) =>
+  playsTactical(session, side) && manualDrawsFor(session, side)
+
+/** Enters a card that was drawn at the table. */
+export function recordDraw(
+  battle: Battle,
+  name: string,
+  asked?: Side,
+  drawnIn = battle.session.round,
+): Change {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  const round = Math.min(session.round, Math.max(1, Math.floor(drawnIn)))
+  if (!playsTactical(session, side) || !canTake(session, side, name, round)) return undefined
+  return {
+    ...handPatch(side, [...heldBy(session, side), name]),
+    ...deckPatch(side, withoutCard(drawPile(session, side), name)),
+    secondaryEvents: [...session.secondaryEvents, newEvent(side, name, round)],
+  }
+}
+
+/** The card that a side which draws by hand gets when it lets the app draw. */
+export function randomCard(battle: Battle, asked?: Side): string | null {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  return drawsByHand(session, side) ? pickRandomCard(deckOf(session, side), session.round) : null
+}
+
+/** Takes back a card that was not drawn at the table after all. */
+function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  const card = session.secondaryEvents.find((event) => event.id === id && event.side === side)
+  if (!card || !isActive(card) || !drawsByHand(session, side)) return undefined
+  const deck = deckOf(session, side)
+  return {
+    ...handPatch(side, withoutCard(heldBy(session, side), card.name)),
+    ...(!deck.includes(card.name) && deckPatch(side, shuffle([...deck, card.name]))),
+    secondaryEvents: session.secondaryEvents.filter((event) => event !== card),
+  }
+}
+
+// ---- Picks, and the opponent's fixed cards ----
+
+/** Keeps what a player picked for a card. */
+function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?: Side): Change {
+  const { session } = battle
+  if (isLinked(session) && asked === 'opponent') {
+    const others = (session.peerChoices ?? []).filter((pick) => pick.name !== name)
+    return { peerChoices: [...others, { name, choice, at: new Date().toISOString() }] }
+  }
+  const side = cardSide(battle, asked)
+  const events = session.secondaryEvents
+  const own = events.filter((event) => event.side === side && event.name === name)
+  const card = own.find(isActive) ?? own.find((event) => event.choice)
+  return {
+    secondaryEvents: card
+      ? changeEvent(events, card, { choice })
+      : [...events, { ...newEvent(side, name, session.round), choice }],
+  }
+}
+
+function addOpponentSecondary({ session }: Battle, name: string): Change {
+  const held = heldBy(session, 'opponent')
+  return isLinked(session) || held.includes(name) ? undefined : handPatch('opponent', [...held, name])
+}
+
+const removeOpponentSecondary = ({ session }: Battle, name: string): Change =>
+  isLinked(session) ? undefined : handPatch('opponent', withoutCard(heldBy(session, 'opponent'), name))
+
+export const cardOperations = {
+  recordDraw,
+  putBackSecondary,
+  setSecondaryChoice,
+  addOpponentSecondary,
+  removeOpponentSecondary,
+}

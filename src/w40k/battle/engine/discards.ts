@@ -1,0 +1,239 @@
+import { phrase } from '@/i18n/phrase'
+import { shuffle } from '@/w40k/data/missions'
+import type { BattleSession, CpLogEntry, SecondaryEvent, Side } from '../records'
+import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/discards'
+import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
+import {
+  canTake,
+  type Deal,
+  deckOf,
+  deckPatch,
+  drawPile,
+  handPatch,
+  heldBy,
+  manualDrawsFor,
+  newCardId,
+  newEvent,
+  refillHand,
+  secondaryModeFor,
+  withoutCard,
+} from '../rules/secondaryDeck'
+import { changeEvent, isActive } from '../rules/secondaryEvents'
+import { NEW_ORDERS_CP } from '../rules/secondaryHand'
+import type { Battle, Change } from './battle'
+import { withTotals } from './commandPhase'
+import { cardSide } from './scoring'
+
+/** How tactical cards are discarded, replaced and swapped, and how each of these is taken back. */
+
+/** The card in the side's hand. One that the side doesn't hold can't be given away. */
+const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEvent | undefined =>
+  secondaryModeFor(session, side) === 'tactical' && heldBy(session, side).includes(name)
+    ? session.secondaryEvents.find((card) => card.side === side && card.name === name && isActive(card))
+    : undefined
+
+function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): Change {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  const card = heldCard(session, side, name)
+  if (!card) return undefined
+  const { round, cpLog } = session
+  const paid = forCp && session.activeTurn === side && !bonusUsed(cpLog, side, round)
+  const reason = `${paid ? 'Discard for CP' : 'Discarded'}: ${name}`
+  const ledger = pushCp(cpLog, { side, delta: paid ? 1 : 0, reason, kind: 'discard', round })
+  return {
+    ...withTotals(battle, ledger),
+    ...handPatch(side, withoutCard(heldBy(session, side), name)),
+    secondaryEvents: changeEvent(session.secondaryEvents, card, {
+      discarded: true,
+      roundDiscarded: round,
+      discardCpId: paid ? ledger.at(-1)?.id : undefined,
+    }),
+  }
+}
+
+const NEW_ORDERS = 'New Orders: '
+
+export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean =>
+  cpLog.some(
+    (entry) =>
+      entry.side === side &&
+      entry.kind === 'stratagem' &&
+      !entry.undone &&
+      entry.reason.startsWith(NEW_ORDERS),
+  )
+
+/** The stratagem that replaces a card, once in a battle. */
+function newOrders(battle: Battle, name: string, asked?: Side): Change {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  const card = heldCard(session, side, name)
+  const { round, cpLog } = session
+  if (!card || cpTotal(cpLog, side) < NEW_ORDERS_CP || hasUsedNewOrders(session, side)) return undefined
+  const reason = NEW_ORDERS + name
+  const ledger = pushCp(cpLog, { side, delta: -NEW_ORDERS_CP, reason, kind: 'stratagem', round })
+  const newOrdersId = ledger.at(-1)?.id
+  const hand = withoutCard(heldBy(session, side), name)
+  const deal = manualDrawsFor(session, side)
+    ? null
+    : refillHand('tactical', drawPile(session, side), hand, round, side, 1)
+  return {
+    ...withTotals(battle, ledger),
+    ...handPatch(side, deal?.secondaries ?? hand),
+    ...(deal && deckPatch(side, deal.deck)),
+    secondaryEvents: [
+      ...changeEvent(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, newOrdersId }),
+      ...(deal?.events ?? []).map((dealt) => ({ ...dealt, newOrdersId })),
+    ],
+  }
+}
+
+// ---- Swaps ----
+
+export interface SwapOptions {
+  /** Without one, a card is dealt from the deck with the swapped card in it, or none to a side that draws by hand. */
+  replacement?: 'random' | 'pick' | 'none'
+  /** The card to pick. */
+  card?: string
+}
+
+/** What comes for a swapped card; the deck holds the swapped card again. */
+function swapDeal(session: BattleSession, side: Side, name: string, options: SwapOptions): Deal | undefined {
+  const { round } = session
+  const { card = '' } = options
+  const hand = withoutCard(heldBy(session, side), name)
+  const pile = drawPile(session, side)
+  const replacement = options.replacement ?? (manualDrawsFor(session, side) ? 'none' : 'random')
+  const nothing = { secondaries: hand, deck: shuffle([...pile, name]), events: [] }
+  if (replacement === 'none') return nothing
+  if (replacement === 'pick') {
+    if (card === name || !canTake(session, side, card, round)) return undefined
+    const deck = withoutCard(nothing.deck, card)
+    return { secondaries: [...hand, card], deck, events: [newEvent(side, card, round)] }
+  }
+  if (!options.replacement) return refillHand('tactical', nothing.deck, hand, round, side, 1) ?? nothing
+  const deal = refillHand('tactical', pile, hand, round, side, 1)
+  return deal ? { ...deal, deck: shuffle([...deal.deck, name]) } : nothing
+}
+
+function swapNote(name: string, drawn: string | undefined, { replacement }: SwapOptions) {
+  const values = { name: { tg: name } }
+  if (drawn === undefined)
+    return replacement === 'random' ? undefined : phrase('Put back in the deck: {name}', values)
+  const both = { ...values, card: { tg: drawn } }
+  return replacement === 'pick'
+    ? phrase('Swapped back: {name}, chose {card}', both)
+    : phrase('Swapped back: {name}, drew {card}', both)
+}
+
+function swapSecondary(battle: Battle, name: string, asked?: Side, options: SwapOptions = {}): Change {
+  const { session } = battle
+  const side = cardSide(battle, asked)
+  const card = heldCard(session, side, name)
+  const deal = card && swapDeal(session, side, name, options)
+  if (!deal) return undefined
+  const { round } = session
+  const swapId = newCardId()
+  const said = swapNote(name, deal.events[0]?.name, options)
+  return {
+    ...handPatch(side, deal.secondaries),
+    ...deckPatch(side, deal.deck),
+    secondaryEvents: [
+      ...changeEvent(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, swapId }),
+      ...deal.events.map((drawn) => ({ ...drawn, swapDrawId: swapId })),
+    ],
+    cpLog: pushCp(session.cpLog, {
+      side,
+      delta: 0,
+      reason: `Swapped back: ${name}`,
+      kind: 'discard',
+      round,
+      refId: swapId,
+      ...(said && { said }),
+    }),
+  }
+}
+
+/** Declines the swap that a drawn card offers. */
+function keepSecondary(battle: Battle, name: string, asked?: Side): Change {
+  const { secondaryEvents } = battle.session
+  const side = cardSide(battle, asked)
+  const card = secondaryEvents.find(
+    (event) => event.side === side && event.name === name && isActive(event) && !event.swapKept,
+  )
+  return card && { secondaryEvents: changeEvent(secondaryEvents, card, { swapKept: true }) }
+}
+
+// ---- Taking back ----
+
+/** The entry that paid for a discard or tells of it. */
+function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent): CpLogEntry | undefined {
+  if (card.swapId) return cpLog.findLast(({ refId, kind }) => refId === card.swapId && kind === 'discard')
+  const id = isReplacedByNewOrders(secondaryEvents, card) ? card.newOrdersId : card.discardCpId
+  return cpLog.find((entry) => entry.id === id)
+}
+
+/** Brings a discarded card back, with all that went with its discard: the point, and the cards that came for it. */
+function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
+  const { session } = battle
+  if (!card || !canUndiscard(session, card)) return undefined
+  const { side, name } = card
+  const { secondaryEvents: events, cpLog, round } = session
+  const entry = entryOf(session, card)
+  const ledger: Ledger = entry
+    ? (undoEntry(cpLog, entry.id, round) ?? cpLog)
+    : pushCp(cpLog, { side, delta: 0, reason: `Undiscarded: ${name}`, kind: 'discard', round })
+  const came = replacementsOf(events, card)
+  const returned = came.map((event) => event.name)
+  const hand = heldBy(session, side).filter((held) => held !== name && !returned.includes(held))
+  const cameFromDeck = card.swapId !== undefined || returned.length > 0
+  return {
+    ...withTotals(battle, [...ledger]),
+    ...handPatch(side, [...hand, name]),
+    ...(cameFromDeck && deckPatch(side, [...returned, ...withoutCard(deckOf(session, side), name)])),
+    secondaryEvents: changeEvent(events, card, {
+      discarded: undefined,
+      roundDiscarded: undefined,
+      discardCpId: undefined,
+      swapId: undefined,
+      ...(isReplacedByNewOrders(events, card) && { newOrdersId: undefined }),
+      ...(card.swapId && { swapKept: true }),
+    }).filter((event) => !came.includes(event)),
+  }
+}
+
+/** The side's latest discard of that card. */
+function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change {
+  const side = cardSide(battle, asked)
+  const { secondaryEvents } = battle.session
+  return takeBack(
+    battle,
+    secondaryEvents.findLast((card) => card.side === side && card.name === name && card.discarded),
+  )
+}
+
+/** Takes back the New Orders of a ledger entry. */
+export const reverseNewOrders = (battle: Battle, entryId: string): Change =>
+  takeBack(
+    battle,
+    battle.session.secondaryEvents.find((card) => card.newOrdersId === entryId && card.discarded),
+  )
+
+export const reverseSwap = (battle: Battle, swapId: string): Change =>
+  takeBack(
+    battle,
+    battle.session.secondaryEvents.find((card) => card.swapId === swapId && card.discarded),
+  )
+
+export const discardOperations = {
+  discardSecondary,
+  undiscardSecondary,
+  newOrders,
+  swapSecondary,
+  keepSecondary,
+}
+
+export const discardViews = {
+  newOrdersUsed: (battle: Battle) => (side?: Side) =>
+    hasUsedNewOrders(battle.session, cardSide(battle, side)),
+}

@@ -1,0 +1,119 @@
+import { DEFAULT_PRIMARY_CAP, FIXED_CARD_MAX, PRIMARY_MAX, PRIMARY_ROUND_MAX } from '@/w40k/data/missions'
+import type { BattleSession, SecondaryEvent, SessionPatch, Side } from '../records'
+import { pushCp, pushPrimary } from '../rules/ledger'
+import { missionOf, primaryInfo } from '../rules/primaryMissions'
+import { secondaryPerTurnCap } from '../rules/secondaryCards'
+import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/secondaryDeck'
+import { cardInOtherRounds, changeEvent, isFreeSecondary, secondaryTotal } from '../rules/secondaryEvents'
+import { secondaryRoundLeft } from '../rules/secondaryRounds'
+import { type Battle, type Change, isLinked } from './battle'
+
+/** How victory points are scored and cleared. */
+
+/** Whose cards an operation touches: a linked phone has its own player's alone. */
+export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLinked(session) ? 'me' : asked)
+
+const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
+
+/** Sets what the side's primary mission gave in a round. `uncapRound`: only the cap of the battle holds. */
+function scorePrimary(
+  battle: Battle,
+  vp: number,
+  round = battle.session.round,
+  side = actingSide(battle),
+  { uncapRound = false }: { uncapRound?: boolean } = {},
+): Change {
+  const { session } = battle
+  const mission = missionOf(session, side)
+  const before = session.primaryByRound[side]
+  const rounds = Array.from({ length: Math.max(before.length, round) }, (_, at) => before[at] ?? 0)
+  const others = Math.max(0, session[side].primary - (rounds[round - 1] ?? 0))
+  const turnCap = Math.min(primaryInfo(mission)?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
+  const cap = Math.min(PRIMARY_MAX - others, uncapRound ? PRIMARY_MAX : turnCap)
+  const points = Math.max(0, Math.min(vp, cap))
+  rounds[round - 1] = points
+  const entry = { side, delta: 0, reason: mission || 'Primary', kind: 'primary', vp: points, round } as const
+  return {
+    [side]: { ...session[side], primary: others + points },
+    primaryByRound: { ...session.primaryByRound, [side]: rounds },
+    cpLog: [...pushPrimary(session.cpLog, entry)],
+  }
+}
+
+/** The side's cards as they are now, its total, and the entry that tells of it. */
+function scoredPatch(
+  session: BattleSession,
+  side: Side,
+  secondaryEvents: SecondaryEvent[],
+  entry: { reason: string; vp: number; round: number },
+): SessionPatch {
+  return {
+    secondaryEvents,
+    [side]: { ...session[side], secondary: secondaryTotal(secondaryEvents, side) },
+    cpLog: pushCp(session.cpLog, { side, delta: 0, kind: 'secondary', ...entry }),
+  }
+}
+
+/** Scores a card in a round; what it scored there before is replaced. */
+function scoreSecondary(
+  battle: Battle,
+  name: string,
+  asked: number,
+  round = battle.session.round,
+  askedSide?: Side,
+): Change {
+  const { session } = battle
+  const side = cardSide(battle, askedSide)
+  const mode = secondaryModeFor(session, side)
+  const { secondaryEvents: events } = session
+  const fixedLeft =
+    mode === 'fixed' && !isFreeSecondary(name)
+      ? FIXED_CARD_MAX - cardInOtherRounds(events, side, round, name)
+      : Number.POSITIVE_INFINITY
+  const left = Math.min(secondaryRoundLeft(session, side, round, name), fixedLeft)
+  const points = Math.min(asked, secondaryPerTurnCap(name, mode), left)
+  if (points <= 0) return undefined
+  const known = events.find(
+    (event) =>
+      event.side === side &&
+      event.name === name &&
+      !event.discarded &&
+      (event.roundScored ?? round) === round,
+  )
+  const score = { roundScored: round, points }
+  const next = known
+    ? changeEvent(events, known, score)
+    : [...events, { ...newEvent(side, name, round), ...score }]
+  const hand = withoutCard(heldBy(session, side), name)
+  return {
+    ...scoredPatch(session, side, next, { reason: name, vp: points, round }),
+    ...(mode === 'tactical' && handPatch(side, hand)),
+  }
+}
+
+/** Clears what a card scored in a round: a tactical card comes back to the hand. */
+function unscoreSecondary(
+  battle: Battle,
+  name: string,
+  round = battle.session.round,
+  askedSide?: Side,
+): Change {
+  const { session } = battle
+  const side = cardSide(battle, askedSide)
+  const scored = session.secondaryEvents.find(
+    (event) => event.side === side && event.name === name && event.roundScored === round,
+  )
+  if (!scored) return undefined
+  const isFree = isFreeSecondary(name)
+  const events = isFree
+    ? session.secondaryEvents.filter((event) => event !== scored)
+    : changeEvent(session.secondaryEvents, scored, { roundScored: undefined, points: undefined })
+  const returns = !isFree && secondaryModeFor(session, side) === 'tactical'
+  const hand = withoutCard(heldBy(session, side), name)
+  return {
+    ...scoredPatch(session, side, events, { reason: `Removed: ${name}`, vp: 0, round }),
+    ...(returns && handPatch(side, [...hand, name])),
+  }
+}
+
+export const scoringOperations = { scorePrimary, scoreSecondary, unscoreSecondary }

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import {
+  guardianEntries,
+  livingChoiceOptions,
+  markedUnitNames,
+  parseUnitChoice,
+  unitChoiceFreeText,
+  unitChoiceOptions,
+} from './cardChoices'
+
+test.each([
+  ['[2,0]', [2, 0], undefined],
+  ['Boyz', [], 'Boyz'],
+  ['5', [], '5'],
+  ['{"a":1}', [], undefined],
+  ['', [], undefined],
+])('the stored pick %j', (text, places, typed) => {
+  expect([parseUnitChoice(text), unitChoiceFreeText(text)]).toEqual([places, typed])
+})
+
+const units = [
+  { name: 'Boyz', uid: 'b' },
+  { name: 'Gretchin', uid: 'g' },
+  { name: 'Warboss', uid: 'w', warlord: true, attachedToUid: 'b' },
+]
+
+test('a leader and its unit are one choice, which both must have fallen to leave', () => {
+  const options = unitChoiceOptions(units)
+  expect(options.map(({ label, index }) => [label, index])).toEqual([
+    ['Warboss (Warlord) + Boyz', 2],
+    ['Gretchin', 1],
+  ])
+  expect(markedUnitNames('[0,2]', [], options)).toEqual(['Warboss (Warlord) + Boyz'])
+  const left = (dead: string[], picked?: number[]) => {
+    const rows = units.map(({ name, uid }) => ({ side: 'me' as const, name, uid, dead: dead.includes(uid) }))
+    return livingChoiceOptions(options, units, rows, 'me', picked).length
+  }
+  expect([left(['w']), left(['w', 'b']), left(['w', 'b'], [2])]).toEqual([2, 1, 2])
+})
+
+test('guards are named by place, by name, or by number', () => {
+  expect(guardianEntries('{"a":0,"b":"Nobz","c":4}', ['Boyz']).map(({ unitLabel }) => unitLabel)).toEqual([
+    'Boyz',
+    'Nobz',
+    'Unit #5',
+  ])
+})

@@ -1,0 +1,97 @@
+import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
+import type { CardSwap } from '@/w40k/data/secondaryCards'
+import type { BattleSession, SecondaryEvent, Side } from '../records'
+import { canUndiscard } from './discards'
+import { drawSwapOffer } from './secondaryCards'
+import { heldBy, secondaryModeFor } from './secondaryDeck'
+import { discardRound, isActive, isFreeSecondary, otherCardsInRound } from './secondaryEvents'
+
+/** The secondary cards of a side as a battle round shows them. */
+
+export interface SecondaryRow {
+  /** Of the card's event; of a fixed card its name. */
+  id: string
+  name: string
+  /** The points scored in that round. */
+  scored?: number
+  choice?: string
+  // The rest is known of tactical cards only.
+  roundDrawn?: number
+  /** Neither scored nor discarded, in any round. */
+  active?: boolean
+  /** In that round. */
+  discarded?: boolean
+  /** The discard can be taken back. */
+  undoable?: boolean
+  swapped?: boolean
+  swapUndoable?: boolean
+  swapKept?: boolean
+}
+
+/** What the side may still score in the round with a card; what the card scored there already is replaced. */
+export const secondaryRoundLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  Math.max(0, SECONDARY_ROUND_MAX - otherCardsInRound(battle.secondaryEvents, side, round, name))
+
+function fixedRows(battle: BattleSession, round: number, side: Side): SecondaryRow[] {
+  return heldBy(battle, side).map((name) => {
+    const events = battle.secondaryEvents.filter((event) => event.side === side && event.name === name)
+    return {
+      id: name,
+      name,
+      scored: events.find(({ roundScored }) => roundScored === round)?.points,
+      choice: events.find(({ choice }) => choice)?.choice,
+    }
+  })
+}
+
+function tacticalRow(battle: BattleSession, round: number, card: SecondaryEvent): SecondaryRow {
+  const discarded = discardRound(card) === round
+  const swapped = Boolean(card.discarded && card.swapId)
+  const undoable = card.discarded === true && canUndiscard(battle, card)
+  const { id, name, roundDrawn, choice, swapKept } = card
+  return {
+    id,
+    name,
+    roundDrawn,
+    choice,
+    swapKept,
+    scored: card.roundScored === round ? card.points : undefined,
+    active: isActive(card),
+    discarded,
+    undoable,
+    swapped,
+    swapUndoable: swapped && undoable,
+  }
+}
+
+/** A tactical card stands in every round from its draw to its score or discard. */
+export function roundSecondaries(
+  battle: BattleSession,
+  round = battle.round,
+  side: Side = 'me',
+): SecondaryRow[] {
+  if (secondaryModeFor(battle, side) === 'fixed') return fixedRows(battle, round, side)
+  return battle.secondaryEvents
+    .filter(
+      (card) =>
+        card.side === side &&
+        !isFreeSecondary(card.name) &&
+        card.roundDrawn <= round &&
+        (card.roundScored ?? round) >= round &&
+        (discardRound(card) ?? round) >= round,
+    )
+    .map((card) => tacticalRow(battle, round, card))
+}
+
+/** The first card drawn this round whose swap the side has not answered yet. */
+export function pendingSwap(battle: BattleSession, side: Side): { name: string; swap: CardSwap } | undefined {
+  if (secondaryModeFor(battle, side) !== 'tactical') return undefined
+  const { round } = battle
+  const held = heldBy(battle, side)
+  for (const card of battle.secondaryEvents) {
+    const isNew = card.side === side && card.roundDrawn === round && isActive(card) && !card.swapKept
+    const swap = isNew && held.includes(card.name) && drawSwapOffer(card.name, held, round)
+    if (swap) return { name: card.name, swap }
+  }
+  return undefined
+}

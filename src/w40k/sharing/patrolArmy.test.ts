@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { PATROL_BOXES } from '@/w40k/lists/formats/patrolBoxes'
+import { patrolSharedArmy } from './patrolArmy'
+
+test('a box is an army with its own detachment and one Warlord', () => {
+  const [box] = PATROL_BOXES
+  const army = patrolSharedArmy(box!, 'Sam')
+  expect(army).toMatchObject({
+    displayName: 'Sam',
+    patrolId: box!.id,
+    limit: 500,
+    detachments: [box!.detachment.name],
+  })
+  expect(army.units.map(({ uid }) => uid)).toEqual(army.units.map((_, at) => `p${at}`))
+  expect(army.units.filter(({ warlord }) => warlord)).toHaveLength(1)
+})
