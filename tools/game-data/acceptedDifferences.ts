@@ -1,17 +1,20 @@
 import type { Faction } from '@/w40k/data/records'
-import { type Difference, differences, printedFor } from './differences'
-import type { PrintedFaction } from './source/cards'
+import { type Difference, differences } from './differences'
+import { type PrintedFaction, printedFor } from './source/cards'
+import { PATROLS } from './source/patrols'
 
 /** A difference from the printed cards that stays. What a row leaves out may be anything. */
 interface Accepted extends Partial<Difference> {
-  faction: string
+  faction?: string
   reason: string
 }
 
 const LEGION_DAEMONS =
   'Printed with the Chaos Daemons alone, but the points document sells them to the legion.'
 const ONE_SIZE = 'The card tells the smaller size only; sizes follow the points document.'
-const NAMELESS = 'The source has lost the name of the weapon.'
+const LOST = 'The source has lost the table in which it stands.'
+const NO_KEYWORD_PAGE = 'The source lacks the page on keywords and on who may be in the army.'
+const WARGEAR_SAVE = 'Only models with the wargear have it, and the card tells it there.'
 
 const ACCEPTED: Accepted[] = [
   ...['death-guard', 'emperors-children', 'thousand-sons', 'world-eaters'].map(
@@ -22,20 +25,82 @@ const ACCEPTED: Accepted[] = [
       reason: LEGION_DAEMONS,
     }),
   ),
-  { faction: 'aeldari', owner: 'Corsair Voidscarred', kind: 'size', reason: ONE_SIZE },
-  { faction: 'aeldari', text: '"Blade of Destruction" is printed "strike"', reason: NAMELESS },
-  { faction: 'aeldari', text: '"Scorpion\'s claw" is printed "Melee"', reason: NAMELESS },
+  ...[
+    'Assigned Agents',
+    'Corsairs and Travelling Players',
+    'Cults of the Dark Gods',
+    'Curse of the Wulfen',
+    'Drones',
+    'Heirs of Sigismund',
+    'Pact of Excess',
+    'Pact of Sorcery',
+    'Sagas',
+    'Sons of Russ',
+    'The Deathwing',
+    'The Ravenwing',
+    'The Sons of Sanguinius',
+    'The Unforgiven',
+  ].map(
+    (rule): Accepted => ({
+      faction: PATROLS,
+      text: `"${rule}" is missing`,
+      reason: 'A rule for mustering an army. A box is mustered.',
+    }),
+  ),
   {
-    faction: 'blood-angels',
-    text: '"Heavy flamer" is printed "Heavy flamer 1"',
-    reason: 'The source counts the flamers of a Baal Predator.',
+    faction: PATROLS,
+    text: '"Frost Blades and Feral Claws" is missing',
+    reason: 'The card calls the same claws by two names.',
   },
   {
-    faction: 'chaos-space-marines',
-    text: '"Tyrant\'s Claw heavy flamer" is printed "Ranged"',
-    reason: NAMELESS,
+    faction: PATROLS,
+    kind: 'weapon',
+    reason: 'Of two units with one name, one table lacks abilities, or the loadouts differ.',
+  },
+  ...[
+    'Keywords',
+    'Kill Teams',
+    'Only The Best',
+    'Servants of the Whispering God',
+    "The Star Children's Blessings",
+    'Travelling Players',
+  ].map((rule): Accepted => ({ kind: 'rule', text: `"${rule}" is not printed`, reason: NO_KEYWORD_PAGE })),
+  {
+    faction: 'titan-legions',
+    kind: 'datasheet',
+    reason: 'An army of its own, without a detachment; the points document sells Titans to no other.',
+  },
+  {
+    faction: 'imperial-knights',
+    owner: 'Sir Hekhtur',
+    kind: 'datasheet',
+    reason: 'The pilot stands on the datasheet of Canis Rex, and has no price of his own.',
+  },
+  { faction: 'aeldari', owner: 'Corsair Voidscarred', kind: 'size', reason: ONE_SIZE },
+  {
+    faction: 'adeptus-custodes',
+    owner: 'Venatari Custodians',
+    text: '"Tarsis buckler" is not printed',
+    reason: LOST,
+  },
+  {
+    faction: 'chaos-daemons',
+    kind: 'wargear',
+    reason: 'Weapons of the Horrors into which a destroyed one splits: they stand there for reference.',
   },
   { faction: 'deathwatch', owner: 'Decimus Kill Team', kind: 'size', reason: ONE_SIZE },
+  {
+    faction: 'deathwatch',
+    owner: 'Spectrus Kill Team',
+    text: '"Instigator bolt carbine" is not printed',
+    reason: LOST,
+  },
+  {
+    faction: 'drukhari',
+    owner: 'Wyches',
+    kind: 'statline',
+    reason: 'The source has lost the 6+ beside the 4+ against melee attacks.',
+  },
   {
     faction: 'grey-knights',
     owner: 'Paladin Squad',
@@ -43,12 +108,28 @@ const ACCEPTED: Accepted[] = [
     reason: 'Its smaller sizes have a price.',
   },
   { faction: 'imperial-agents', owner: 'Aquila Kill Team', kind: 'size', reason: ONE_SIZE },
+  { faction: 'imperial-agents', owner: 'Imperial Navy Breachers', kind: 'statline', reason: WARGEAR_SAVE },
+  {
+    faction: 'imperial-agents',
+    text: '"Introneural Biotech" is printed "Intraneural Biotech"',
+    reason: 'Named as in the points document, and in saved lists.',
+  },
+  { faction: 'leagues-of-votann', owner: 'Hearthkyn Warriors', kind: 'statline', reason: WARGEAR_SAVE },
+  { faction: 'necrons', owner: 'Tesseract Vault', kind: 'weapon', reason: LOST },
   { faction: 'space-wolves', owner: 'Wolf Scouts', kind: 'size', reason: ONE_SIZE },
+  {
+    faction: 'space-wolves',
+    text: '"Storm Shield" is not printed',
+    reason: 'The card tells the save that it gives.',
+  },
+  ...['Twin pulse carbine', 'Twin pulse blaster', 'Missile pod', 'Drone burst cannon'].map(
+    (weapon): Accepted => ({ faction: 'tau-empire', text: `"${weapon}" is not printed`, reason: LOST }),
+  ),
   { faction: 'world-eaters', owner: 'Jakhals', kind: 'size', reason: ONE_SIZE },
 ]
 
 const accepts = (row: Accepted, faction: string, { owner, kind, text }: Difference): boolean =>
-  row.faction === faction &&
+  (row.faction ?? faction) === faction &&
   (row.owner ?? owner) === owner &&
   (row.kind ?? kind) === kind &&
   (row.text ?? text) === text

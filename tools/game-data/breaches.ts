@@ -53,7 +53,8 @@ export function checkEdition(factions: Faction[]): string[] {
     for (const name of twice(faction.units.map((unit) => unit.name))) say(`two units named "${name}"`)
     for (const unit of faction.units)
       for (const breach of checkSheet(unit, everyUnit)) say(`${unit.name}: ${breach}`)
-    checkDetachments(faction, factions, say)
+    const detachments = faction.detachments?.filter((detachment) => !detachment.combatPatrol)
+    checkDetachments({ ...faction, detachments }, factions, say)
   }
   return out
 }
@@ -189,6 +190,16 @@ function checkDefault(composition: Composition, tier: PricingTier): string[] {
   }
   const again = clampComp(composition, size, comp)
   if (JSON.stringify(again) !== JSON.stringify(comp)) out.push(`its loadout at size ${size} is not stable`)
+  return out
+}
+
+/** The boxed forces together, whose cards name nobody outside their boxes. */
+export function checkPatrols(patrols: Faction): string[] {
+  const out: string[] = []
+  const everyUnit = new Set(patrols.units.map((unit) => fold(unit.name)))
+  for (const unit of patrols.units)
+    for (const breach of checkSheet(unit, everyUnit)) out.push(`${unit.name}: ${breach}`)
+  checkDetachments(patrols, [patrols], (text) => out.push(text))
   return out
 }
 

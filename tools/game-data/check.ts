@@ -8,7 +8,8 @@
 import { join } from 'node:path'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { openDifferences } from './acceptedDifferences'
-import { checkEdition } from './breaches'
+import { carriedFactions, carriedPatrols, printedBooks } from './books'
+import { checkEdition, checkPatrols } from './breaches'
 import { folderOf, waitingTexts } from './checkedTexts'
 import { KINDS } from './differences'
 import { lostIds } from './ids'
@@ -25,6 +26,7 @@ const breaches = [
   ...checkEdition(factions),
   ...checkTables(factions),
   ...pointsWithoutRow(factions),
+  ...checkPatrols(carriedPatrols()),
   ...lostIds(factions),
 ]
 for (const breach of breaches) console.error(breach)
@@ -36,11 +38,11 @@ process.exitCode = breaches.length || apart ? 1 : 0
 
 /** Prints what differs from the cards without a reason, and gives how much it is. */
 function compareWithCards(dir: string): number {
-  const cards = readCards(dir)
-  const { open, needless } = openDifferences(factions, cards)
-  const printed = wantedTexts(printedTexts(factions, cards))
+  const [carried, cards] = [carriedFactions(), printedBooks(dir)]
+  const { open, needless } = openDifferences(carried, cards)
+  const printed = wantedTexts(printedTexts(carried, cards))
   const { missing, reworded } = waitingTexts(join(import.meta.dirname, 'texts'), printed)
-  for (const { faction, owner = '', text = '' } of needless)
+  for (const { faction = 'all', owner = '', text = '' } of needless)
     console.log(`${faction}: needlessly accepted: ${owner} ${text}`)
   if (only) {
     const own = open.get(only) ?? []

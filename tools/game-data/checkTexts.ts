@@ -4,9 +4,8 @@
  */
 import fs from 'node:fs'
 import path from 'node:path'
-import { builtinEdition } from '@/w40k/data/builtin'
+import { carriedFactions, printedBooks } from './books'
 import { printedTexts } from './printedTexts'
-import { readCards } from './source/cards'
 import { readSources, type SourceText, wantedTexts } from './textSources'
 import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
 
@@ -287,7 +286,7 @@ if (process.argv[1] === import.meta.filename) {
   const texts = readTexts(dir)
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
   const folders = where?.split(',')
-  const printedIn = (dir: string) => printedTexts(builtinEdition(() => {}).factions, readCards(dir))
+  const printedIn = (dir: string) => printedTexts(carriedFactions(), printedBooks(dir))
   const findings = [
     ...checkForms(texts),
     ...(sourceDir ? checkAgainst(texts, readSources(sourceDir), printedIn(sourceDir), accepted) : []),

@@ -10,11 +10,10 @@
  */
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import { builtinEdition } from '@/w40k/data/builtin'
+import { carriedFactions, printedBooks } from './books'
 import { folderOf, noteChecked, waitingTexts } from './checkedTexts'
 import { lostValues } from './checkTexts'
 import { printedTexts } from './printedTexts'
-import { readCards } from './source/cards'
 import { fold } from './source/names'
 import { type Wanted, wantedTexts } from './textSources'
 import { readTexts } from './texts'
@@ -31,8 +30,7 @@ if (!sourceDir) throw new Error('compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--k
 
 const dir = join(import.meta.dirname, 'texts')
 const texts = readTexts(dir)
-const { factions } = builtinEdition(() => {})
-const printed = wantedTexts(printedTexts(factions, readCards(sourceDir)))
+const printed = wantedTexts(printedTexts(carriedFactions(), printedBooks(sourceDir)))
 const waiting = waitingTexts(dir, printed)
 
 /** The heading under which the text stands or belongs, the card's words and ours. */

@@ -16,6 +16,51 @@ import { weaponKey } from './source/names'
  * "orks/gretchin" for one. A correction that changes nothing any more fails the build.
  */
 export const CORRECTIONS: Record<string, Correction> = {
+  // Datasheets and choices of today's cards that no catalogue has.
+  'eradicator-squad-with-heavy-bolters': (sheet) => {
+    const fixedWeapons = carried(sheet, ['Bolt pistol', 'Heavy Bolter', 'Close-combat weapon'])
+    const model = { fixedWeapons, weaponGroups: [], statMatch: sheet.statlines[0]!.label }
+    sheet.composition = {
+      models: [
+        { name: 'Eradicator Sergeant', min: 1, max: 1, ...model },
+        { name: 'Eradicator', min: 0, fill: true, ...model },
+      ],
+    }
+  },
+  'land-speeder': (sheet) => {
+    const model = kind(sheet, sheet.name)
+    sheet.weapons = sheet.weapons.filter(({ name }) => name !== 'Heavy bolter')
+    model.weaponGroups = []
+    model.fixedWeapons = carried(sheet, ['Multi-melta', 'Stormfury missile launcher', 'Close combat weapon'])
+    offer(sheet, sheet.name, 'Weapon Option', [['Onslaught gatling cannon'], ['Heavy flamer']])
+  },
+  'orks/boyz': (sheet) =>
+    add(sheet, 'Boss Nob', 'Big Choppa and Slugga', [
+      ['Slugga', 'Big choppa', 'Kustom shoota'],
+      ['Slugga', 'Big choppa', 'Kombi-rokkit', 'Kombi-shoota'],
+    ]),
+  'orks/warboss': (sheet) => {
+    kind(sheet, 'Warboss').fixedWeapons = []
+    offer(sheet, 'Warboss', 'Ranged weapons', [['Twin slugga', 'Kombi-weapon']])
+    add(sheet, 'Warboss', 'Big Choppa', [['Kustom Choppa', 'Kustom shoota']])
+    groupOf(sheet, 'Warboss', 'Big Choppa').options.at(-1)!.clearsGroups = ['Ranged weapons']
+  },
+  // Its generator protects others, and against some attacks only.
+  'nekrosor-ammentar': (sheet) => {
+    const isOwn = ({ name }: { name: string }) => name !== 'Feel No Pain 5+'
+    sheet.abilities = sheet.abilities.filter(isOwn)
+    for (const model of sheet.composition!.models) model.fixedAbilities = model.fixedAbilities?.filter(isOwn)
+  },
+  'chaplain-with-jump-pack': (sheet) => add(sheet, sheet.name, 'Weapon', [['Absolvor bolt pistol']]),
+  'vanguard-veteran-squad-with-jump-packs': (sheet) => {
+    const pair = 'Heavy Bolt Pistol'
+    for (const { name } of sheet.composition!.models) {
+      kind(sheet, name).fixedWeapons = []
+      offer(sheet, name, 'Melee weapon', [['Vanguard Veteran weapon']])
+      add(sheet, name, 'Pistol Option', [[pair, 'Master-crafted Power Weapon']])
+      groupOf(sheet, name, 'Pistol Option').options.at(-1)!.clearsGroups = ['Melee weapon']
+    }
+  },
   // The catalogues lack this datasheet; its figures stand in the tables of the 10th edition.
   'adeptus-mechanicus/x-101': (sheet) => {
     const weapons = [
@@ -43,6 +88,7 @@ export const CORRECTIONS: Record<string, Correction> = {
     delete knight.fill
     delete knight.min
     sheet.composition = { singleModel: true, models: [knight] }
+    saves('5+ against ranged attacks.')(sheet)
     const own = (sheet.modelKeywords ?? [])
       .filter((row) => row.models.includes(knight.name))
       .map((row) => row.keyword)
@@ -87,31 +133,27 @@ export const CORRECTIONS: Record<string, Correction> = {
   },
   // The catalogue has an entry for each god, the points document one for all.
   'chaos-daemons/soul-grinder': (sheet) => {
-    const gifts: Record<string, WeaponProfile> = {
-      Khorne: sheet.weapons.find(({ name }) => name === 'Torrent of burning blood')!,
-      Nurgle: row('Phlegm bombardment', '36" D6+1 3+ 7 -1 2', 'Blast', 'Indirect Fire', 'Lethal Hits'),
-      Slaanesh: row('Scream of despair', '24" 6 3+ 9 -2 2', 'Devastating Wounds', 'Sustained Hits 1'),
-      Tzeentch: row('Warp gaze', '48" D3 3+ 12 -2 D6+2', 'Blast'),
+    const gifts = {
+      Khorne: 'Torrent of burning blood',
+      Nurgle: 'Phlegm bombardment',
+      Slaanesh: 'Scream of despair',
+      Tzeentch: 'Warp gaze',
     }
-    const rows = Object.values(gifts)
     const model = kind(sheet, 'Soul Grinder')
-    model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== gifts.Khorne?.name)
+    model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== gifts.Khorne)
     model.weaponGroups.unshift({
       name: 'Allegiance',
       kind: 'one',
-      options: Object.entries(gifts).map(([god, weapon]) => ({
-        name: weapon.name,
-        weapons: [weapon],
+      options: Object.entries(gifts).map(([god, name]) => ({
+        name,
+        weapons: carried(sheet, [name]),
         confersKeyword: god,
       })),
     })
-    sheet.weapons = [...rows, ...sheet.weapons.filter(({ name }) => name !== gifts.Khorne?.name)]
-    sheet.keywords = sheet.keywords.filter((keyword) => keyword !== 'Khorne')
     for (const line of sheet.statlines) line.base = '160mm'
   },
   // Sergeants stand there as kinds of their own beside kinds that a sergeant can be too.
   'deathwatch/deathwatch-veterans': (sheet) => {
-    bears('Deathwatch Veterans')(sheet)
     const composition = sheet.composition!
     const isSergeant = (name: string) => name.startsWith('Sgt ')
     composition.models = composition.models.filter(({ name }) => !isSergeant(name))
@@ -141,7 +183,7 @@ export const CORRECTIONS: Record<string, Correction> = {
     group.kind = 'optional'
     group.options = group.options.filter((option) => option.weapons.length)
   },
-  inquisitor: (sheet) => psychicGifts(sheet, row('Force weapon', 'Melee 4 3+ 5 -2 D3', 'Psychic')),
+  inquisitor: (sheet) => psychicGifts(sheet, carried(sheet, ['Force weapon'])[0]!),
   'inquisitor-in-terminator-armour': (sheet) => {
     psychicGifts(sheet, row('Force weapon', 'Melee 4 3+ 5 -2 D3', 'Psychic'))
     psychicGifts(sheet, row('Psycannon', '24" 3 3+ 8 -1 2', 'Psychic'))
@@ -166,11 +208,6 @@ export const CORRECTIONS: Record<string, Correction> = {
       ['Plague-encrusted exalted weapon'],
     ]),
   // Datasheets without their own name among the keywords.
-  'arco-flagellants': bears('Arco-flagellants'),
-  'attilan-rough-riders': bears('Attilan Rough Riders'),
-  'chaos-daemons/blue-horrors': bears('Horrors'),
-  'chaos-daemons/pink-horrors': bears('Horrors'),
-  'crusader-squad': bears('Crusader Squad'),
   crusaders: bears('Crusaders'),
   malanthrope: bears('Malanthrope'),
   tantalus: bears('Tantalus'),
@@ -352,7 +389,7 @@ function saves(value: string, model?: string): Correction {
 
 /** Adds a weapon that only an Inquisitor with psychic gifts can take. */
 function psychicGifts(sheet: SheetFacts, weapon: WeaponProfile): void {
-  sheet.weapons.push(weapon)
+  if (!sheet.weapons.includes(weapon)) sheet.weapons.push(weapon)
   const group = groupOf(sheet, sheet.name, weapon.kind === 'melee' ? 'Melee weapon' : 'Ranged weapon')
   group.options.push({ name: weapon.name, weapons: [weapon], requires: ['Psychic gifts'] })
 }
@@ -398,6 +435,23 @@ const groupOf = (sheet: SheetFacts, model: string, name: string): WeaponGroup =>
   return found
 }
 
+/** Weapons of the datasheet, for a model that carries them. */
+function carried(sheet: SheetFacts, names: string[]): WeaponProfile[] {
+  const weapons = names.flatMap((name) =>
+    sheet.weapons.filter((weapon) => weaponKey(weapon.name) === weaponKey(name)),
+  )
+  for (const weapon of weapons) delete weapon.ref
+  return weapons
+}
+
+/** Adds further options to a group. */
+function add(sheet: SheetFacts, model: string, group: string, options: string[][]): void {
+  const { options: known, ...rest } = groupOf(sheet, model, group)
+  offer(sheet, model, group, options, rest.kind)
+  const added = groupOf(sheet, model, group)
+  Object.assign(added, rest, { options: [...known, ...added.options] })
+}
+
 /** Replaces or adds a group whose options are made of weapons and wargear that stand on the datasheet. */
 function offer(
   sheet: SheetFacts,
@@ -414,9 +468,7 @@ function offer(
     name,
     kind: as,
     options: options.map((names): WeaponOption => {
-      const weapons = names.flatMap((each) =>
-        sheet.weapons.filter((other) => weaponKey(other.name) === weaponKey(each)),
-      )
+      const weapons = carried(sheet, names)
       const gear = names.filter((each) => sheet.abilities.some((ability) => ability.name === each))
       if (weapons.length + gear.length < names.length)
         throw new Error(`${sheet.name} has not all of ${names.join(', ')}`)

@@ -30,6 +30,7 @@ const card: PrintedSheet = {
   abilities: [{ name: 'Mob (Aura)', text: 'Waaagh!' }],
   size: { min: 10, max: 20 },
   wargear: [],
+  base: '32mm',
 }
 
 const horde: Detachment = {

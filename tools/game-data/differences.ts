@@ -1,8 +1,10 @@
 /** What the data that the app carries tells otherwise than today's printed datasheets and cards. */
 import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
+import { bare, ruleKey, takeAlike, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedSheet } from './source/cards'
-import { fold, foldPlural } from './source/names'
+import { CORE_RULES, fold, foldPlural } from './source/names'
+import { isItem, LEADS, printedKey, printedLine, SAVE, WITH_WARGEAR } from './source/printed'
 import { itemKey } from './source/tables'
 
 export const KINDS = [
@@ -24,21 +26,6 @@ export interface Difference {
   /** The datasheet or the detachment. */
   owner: string
   text: string
-}
-
-/** A name without the remark that tells its sort: "(Aura)". */
-const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')
-
-/** "➤ The Blade of Shadows" and "Blade of Shadows" are one item. */
-const bare = (name: string): string => name.replace(/^(?:➤ )?(?:The )?/i, '')
-
-export const ruleKey = (name: string): string => fold(withoutRemark(name))
-
-/** The books that a faction uses: its own, and the one that several share. */
-export function printedFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
-  const own = printed.get(id)
-  const parent = own?.parent && [...printed.values()].find(({ name }) => name === own.parent)
-  return own ? [own, ...(parent ? [parent] : [])] : []
 }
 
 /** What a book shares is compared with the faction whose own it is. */
@@ -75,24 +62,6 @@ export function differences(
 
 // ---- Names ----
 
-const pairsOf = (name: string) => {
-  const letters = ruleKey(name)
-  return [...letters].slice(1).map((letter, i) => letters[i] + letter)
-}
-
-/** How many of their neighbouring letters two names share, from 0 to 1. */
-function likeness(a: string, b: string): number {
-  const [one, other] = [pairsOf(a), pairsOf(b)]
-  return one.filter((pair) => other.includes(pair)).length / Math.max(one.length, other.length)
-}
-
-/** Takes the name out of the list that is likely the same in another spelling. */
-function takeAlike(names: string[], name: string): string | undefined {
-  const [best] = [...names].sort((a, b) => likeness(b, name) - likeness(a, name))
-  if (!best || likeness(best, name) < 0.65) return undefined
-  return names.splice(names.indexOf(best), 1)[0]
-}
-
 const spelled = (ours: string | undefined, name: string) =>
   ours ? `"${ours}" is printed "${name}"` : `"${name}" is missing`
 
@@ -110,21 +79,27 @@ function namesApart(ours: string[], printed: string[], keyOf: (name: string) => 
 // ---- Datasheets ----
 
 function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
-  const keywords = [
-    ...unit.keywords,
-    ...(unit.modelKeywords ?? []).map(({ keyword }) => keyword),
-    ...(unit.cardFactionKeywords ?? []),
-  ]
-  const abilities = unit.abilities.map(({ name }) => name).filter((name) => !SAVE.test(name))
+  const keywords = [...unit.keywords, ...(unit.cardFactionKeywords ?? [])]
+  const ofModels = new Set((unit.modelKeywords ?? []).map(({ keyword }) => foldPlural(keyword)))
+  const printedKeywords = [...sheet.keywords, ...sheet.factionKeywords]
+  const isAbility = (name: string) => !SAVE.test(name) && !LEADS.test(name)
+  // A core ability that wargear gives is printed in the text of the item.
+  const abilities = unit.abilities
+    .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES.test(name))
+    .map(({ name }) => name)
   const found: Record<string, string[]> = {
     statline: [...statsApart(unit.statlines, sheet.statlines), ...saveApart(unit, sheet)],
-    weapon: weaponsApart(unit.weapons, sheet.weapons),
+    weapon: weaponsApart(unit.weapons, sheet),
     ability: namesApart(
-      abilities,
-      sheet.abilities.map(({ name }) => name),
+      abilities.filter(isAbility),
+      sheet.abilities.map(({ name }) => name).filter(isAbility),
       ruleKey,
     ),
-    keyword: namesApart(keywords, [...sheet.keywords, ...sheet.factionKeywords], foldPlural),
+    keyword: namesApart(
+      keywords,
+      printedKeywords.filter((keyword) => !ofModels.has(foldPlural(keyword))),
+      foldPlural,
+    ),
     size: sizeApart(unit, sheet),
     wargear: wargearApart(unit, sheet),
   }
@@ -132,9 +107,6 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
 }
 
 const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
-
-/** A model with wargear that changes its figures has a line of its own with us. */
-const WITH_WARGEAR = / \(| w\//
 
 const figure = (value: string) => value.replace('"', '').replace(/^-$/, '0')
 
@@ -146,24 +118,18 @@ function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): s
   return ours
     .filter((line) => !line.ref && !WITH_WARGEAR.test(line.label))
     .flatMap((line) => {
-      const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
-      // Under another name, the line that comes nearest is meant.
-      const nearest = (named.length ? named : printed).map((other) => apart(line, other))
-      return nearest.sort((a, b) => a.length - b.length)[0] ?? []
+      const other = printedLine(line, printed)
+      return other ? apart(line, other) : []
     })
 }
 
-const SAVE = /^Invulnerable Save/
-
 function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
   const row = abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
-  const ours = (row?.description ?? statlines.find((line) => line.InvSv)?.InvSv ?? 'none').replace(/\.$/, '')
+  const ours = (statlines.find((line) => line.InvSv)?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
   return ours === invulnerable ? [] : [`invulnerable save: ${ours}, printed ${invulnerable}`]
 }
 
 const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
-
-const weaponKey = ({ kind, name }: WeaponProfile) => `${kind} ${foldPlural(withoutRemark(bare(name)))}`
 
 function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
   const words = ({ keywords }: WeaponProfile) =>
@@ -172,21 +138,21 @@ function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
       .sort()
       .join(', ')
   return [
-    ...FIGURES.filter((key) => ours[key] !== printed[key]).map(
+    ...FIGURES.filter((key) => ours[key] !== printed[key] && printed[key] !== '-').map(
       (key) => `${key} ${ours[key]}, printed ${printed[key]}`,
     ),
     ...(words(ours) === words(printed) ? [] : [`[${words(ours)}], printed [${words(printed)}]`]),
   ]
 }
 
-function weaponsApart(ours: WeaponProfile[], printed: WeaponProfile[]): string[] {
-  const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(weaponKey))
+function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: PrintedSheet): string[] {
+  const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(printedKey))
   const [known, told] = [keys(ours), keys(printed)]
-  const extra = ours.filter((weapon) => !told.has(weaponKey(weapon)) && !weapon.ref)
+  const extra = ours.filter((weapon) => !told.has(printedKey(weapon)) && !weapon.ref)
   const names = extra.map(({ name }) => name)
   const out = printed.flatMap((weapon) => {
-    if (known.has(weaponKey(weapon))) {
-      const own = ours.filter((other) => weaponKey(other) === weaponKey(weapon))
+    if (known.has(printedKey(weapon))) {
+      const own = ours.filter((other) => printedKey(other) === printedKey(weapon))
       const nearest = own.map((other) => figuresApart(other, weapon)).sort((a, b) => a.length - b.length)[0]
       return nearest?.length ? [`${weapon.name}: ${nearest.join('; ')}`] : []
     }
@@ -196,7 +162,7 @@ function weaponsApart(ours: WeaponProfile[], printed: WeaponProfile[]): string[]
         names.includes(other.name) && other.kind === weapon.kind && !figuresApart(other, weapon).length,
     )
     const taken = takeAlike(names, weapon.name) ?? (same && names.splice(names.indexOf(same.name), 1)[0])
-    return [spelled(taken, weapon.name)]
+    return taken && isItem(taken, wargear) ? [] : [spelled(taken, weapon.name)]
   })
   return [...out, ...names.map((name) => `"${name}" is not printed`)]
 }
@@ -225,6 +191,11 @@ function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: Pri
 
 // ---- Detachments ----
 
+/** A rule that a card tells inside another, or on the page that lists the keywords, stands alone with us. */
+const isPart = (name: string, rules: PrintedDetachment['rules']): boolean =>
+  !rules.some((rule) => ruleKey(rule.name) === ruleKey(name)) &&
+  rules.some((rule) => fold(rule.text).includes(ruleKey(name)))
+
 function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Difference[] {
   const { rules = [], stratagems = [], enhancements = [], upgrades = [] } = ours
   const apart = (own: { name: string }[], others: { name: string }[]) =>
@@ -234,7 +205,10 @@ function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Di
       ruleKey,
     )
   const found: Record<string, string[]> = {
-    rule: apart(rules, printed.rules),
+    rule: apart(
+      rules.filter(({ name }) => !isPart(name, printed.rules)),
+      printed.rules,
+    ),
     // Three detachments have no stratagems in the source.
     stratagem: printed.stratagems.length
       ? [...apart(stratagems, printed.stratagems), ...stratagemsApart(stratagems, printed.stratagems)]

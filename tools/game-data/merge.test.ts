@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
-import { checkEdition } from './breaches'
+import { carriedPatrols } from './books'
+import { checkEdition, checkPatrols } from './breaches'
 import { mergeEdition } from './merge'
 import { checkTables, type Named, pointsWithoutRow } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
@@ -10,6 +11,7 @@ import { parseTexts, textsOf } from './texts'
 test('the data set that the app carries is whole', () => {
   const factions = getEditionFactions('11e')
   expect([...checkEdition(factions), ...checkTables(factions), ...pointsWithoutRow(factions)]).toEqual([])
+  expect(checkPatrols(carriedPatrols())).toEqual([])
 })
 
 test.each<[string, Named, string[]]>([

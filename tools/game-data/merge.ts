@@ -9,8 +9,7 @@ import type {
 } from '@/w40k/data/records'
 import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
-import { fold, foldPlural, listed } from './source/names'
-import { CORE_RULES } from './textSources'
+import { CORE_RULES, fold, foldPlural, listed } from './source/names'
 import type { Texts } from './texts'
 
 /** Joins facts, corrections and texts into the records that the app reads. */
@@ -284,7 +283,9 @@ function detachmentWithTexts(
     Object.assign(detachment, { ...(musterKeyword ? { musterKeyword } : {}), ...(bans ? { bans } : {}) })
     return [scoped({ ...rule, description: told?.text ?? '', ...fields })]
   })
-  rules.push(...texts.addedRulesFor({ faction, detachment: owner }).map(scoped))
+  const told = new Set(rules.map(({ name }) => fold(name)))
+  const added = texts.addedRulesFor({ faction, detachment: owner })
+  rules.push(...added.filter(({ name }) => !told.has(fold(name))).map(scoped))
   return {
     ...detachment,
     rules,

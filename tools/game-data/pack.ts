@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
+import type { CombatPatrol } from '../../src/w40k/lists/formats/patrols.ts'
 
 /** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
 const ascii = (value: unknown) =>
@@ -35,8 +36,11 @@ function packed(sheet: Datasheet): unknown {
   return { ...sheet, weapons, ...(models && { composition: { ...sheet.composition, models } }) }
 }
 
-/** Writes the data files that the app packs: one a faction, a line a unit, and the index that finds them. */
-export function packEdition(dir: string, factions: Faction[]): void {
+/**
+ * Writes the data files that the app packs: one a faction, a line a unit, one for the boxed forces, a line a box, and
+ * the index that finds them.
+ */
+export function packEdition(dir: string, factions: Faction[], patrols: CombatPatrol[]): void {
   mkdirSync(dir, { recursive: true })
   for (const file of readdirSync(dir)) if (file.endsWith('.json')) rmSync(join(dir, file))
   for (const { units, ...head } of factions) {
@@ -45,6 +49,8 @@ export function packEdition(dir: string, factions: Faction[]): void {
       `[\n${[head, ...units.map(packed)].map(line).join(',\n')}\n]\n`,
     )
   }
+  const homes = Object.fromEntries(patrols.map(({ id, factionId }) => [id, factionId]))
+  writeFileSync(join(dir, 'combat-patrols.json'), `[\n${[homes, ...patrols].map(line).join(',\n')}\n]\n`)
   const quote = (text = '') => (text.includes("'") ? JSON.stringify(text) : `'${text}'`)
   const rows = factions.map((faction) =>
     [
@@ -74,10 +80,12 @@ ${rows.join('\n')}
 ]
 `,
   )
-  const files = factions.map(({ id }) => `  ['${id}', () => require('./${id}.json')],`)
+  const files = [...factions.map(({ id }) => id), 'combat-patrols'].map(
+    (id) => `  ['${id}', () => require('./${id}.json')],`,
+  )
   writeFileSync(
     join(dir, 'records.ts'),
-    `// Written by tools/game-data. Each file is read when its faction is first asked for.
+    `// Written by tools/game-data. Each file is read when it is first asked for.
 
 export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
 ${files.join('\n')}

@@ -1,7 +1,7 @@
 /** The wordings of today's printed cards, at the places of the data where our texts for them belong. */
 import type { Faction } from '@/w40k/data/records'
-import { printedFor, ruleKey } from './differences'
-import type { PrintedFaction, PrintedRule, PrintedStratagem } from './source/cards'
+import { ruleKey } from './source/alike'
+import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedFor } from './source/cards'
 import { fold, foldPlural } from './source/names'
 import type { Place, SourceText } from './textSources'
 

@@ -2,6 +2,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { wordingMark } from './source/factions'
+import { CORE_RULES } from './source/names'
 import { foldName, type TextKind, type Texts, textFolders } from './texts'
 
 export interface Place {
@@ -15,10 +16,6 @@ export interface SourceText {
   wording: string
   places: Place[]
 }
-
-/** Rules that every player knows by their name: their text stays empty. */
-export const CORE_RULES =
-  /^(?:Leader|Support|Feel No Pain.*|Deadly Demise.*|Deep Strike|Lone Operative.*|Fights First|Infiltrators|Scouts.*|Firing Deck.*|Stealth|Devastating Wounds|Sustained Hits|Ignores Cover|Lethal Hits|Assault|Blast|Lance|Twin-linked|Anti|Precision|Hazardous|Heavy|Torrent|Rapid Fire|Melta)$/i
 
 /** Rules of the catalogues that stand on datasheets without being the army's: they are written as abilities. */
 const SHEET_RULES =

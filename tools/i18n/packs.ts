@@ -14,6 +14,14 @@ interface Names {
   rules: Record<string, string>
 }
 
+/** Names of units, weapons, stratagems and rules as they are printed in a language. */
+function printedNames(folder: string, language: Lang): Record<string, string> {
+  const [head = '', ...lines] = readFileSync(join(folder, 'names.tsv'), 'utf8').trim().split('\n')
+  const column = head.split('\t').indexOf(language)
+  const rows = column < 0 ? [] : lines.map((line) => line.split('\t'))
+  return Object.fromEntries(rows.flatMap((row) => (row[column] ? [[row[0]!, row[column]]] : [])))
+}
+
 /** "6" dice carry another letter in some languages. */
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
@@ -29,6 +37,17 @@ export function gameNames(): Set<string> {
   return names
 }
 
+/** The names of units and models, which a player may keep in English. */
+function fieldedNames(): string[] {
+  const { factions } = builtinEdition(() => {})
+  return factions.flatMap(({ units }) =>
+    units.flatMap(({ name, composition }) => [
+      name,
+      ...(composition?.models ?? []).map((model) => model.name),
+    ]),
+  )
+}
+
 /**
  * The pack of one language. `interfaceTexts` are the English texts of the screens: a game name that equals one is
  * listed even without a translation, so that the app can tell the two apart.
@@ -38,6 +57,8 @@ export function buildPack(
   { factions, keywords, rules }: Names,
   names: Iterable<string>,
   interfaceTexts: Iterable<string>,
+  printed: Readonly<Record<string, string>> = {},
+  fielded: readonly string[] = [],
 ): ContentPack {
   const t: Record<string, string> = {}
   const f: Record<string, string> = {}
@@ -46,7 +67,8 @@ export function buildPack(
     t[contentKey(english)] = local
     f[contentKey(english.toLowerCase())] = contentKey(english)
   }
-  for (const [english, local] of Object.entries({ ...factions, ...keywords, ...rules })) add(english, local)
+  for (const [english, local] of Object.entries({ ...printed, ...factions, ...keywords, ...rules }))
+    add(english, local)
   for (const [english, local] of Object.entries({ ...keywords, ...rules }))
     if (local !== english) kw.push([english, local])
 
@@ -67,18 +89,22 @@ export function buildPack(
     } else if (localRule) add(name, localRule + value.replace('D', DIE[language] ?? 'D'))
     else if (said.has(name.toLowerCase())) f[contentKey(name.toLowerCase())] = contentKey(name)
   }
-  return { t, f, kw }
+  const n = [...new Set(fielded.map((name) => contentKey(name.toLowerCase())))].filter((key) => f[key])
+  return { t, f, ...(n.length && { n }), kw }
 }
 
 /** Writes what the web service gives out: a pack a language, and the manifest with their hashes. */
 export function writePacks(root: string, interfaceTexts: Iterable<string>): void {
   const folder = join(root, 'server', 'files', 'i18n')
   mkdirSync(folder, { recursive: true })
+  const content = join(root, 'tools', 'i18n', 'content')
   const names = gameNames()
+  const fielded = fieldedNames()
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
-    const source = readFileSync(join(root, 'tools', 'i18n', 'content', `${language}.json`), 'utf8')
-    const text = JSON.stringify(buildPack(language, JSON.parse(source), names, interfaceTexts))
+    const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
+    const printed = printedNames(content, language)
+    const text = JSON.stringify(buildPack(language, source, names, interfaceTexts, printed, fielded))
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {
       url: `/i18n/${language}.json`,

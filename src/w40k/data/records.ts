@@ -22,6 +22,7 @@ export interface Faction {
   name: string
   edition: EditionId
   hasDatasheets: boolean
+  /** Of the points document that its prices follow. */
   version?: string
   generatedAt?: string
   unitCount?: number

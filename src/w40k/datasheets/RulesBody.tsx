@@ -32,6 +32,7 @@ import {
   sectionTurns,
 } from './rulesFormat'
 import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
+import { spanText } from './spanText'
 
 /** The text element of one paragraph of rules. */
 export const Paragraph = (props: TextProps) => <Text {...props} />
@@ -166,13 +167,13 @@ function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeywor
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}
             >
-              {tg(span.text)}
+              {spanText(span)}
             </Text>
           )
         }
         return (
           <Text key={key} {...look} style={runStyle(span)}>
-            {span.caps ? span.text.toUpperCase() : tg(span.text)}
+            {spanText(span)}
           </Text>
         )
       })}

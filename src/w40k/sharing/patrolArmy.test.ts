@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { PATROL_BOXES } from '@/w40k/lists/formats/patrolBoxes'
+import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolSharedArmy } from './patrolArmy'
 
 test('a box is an army with its own detachment and one Warlord', () => {
-  const [box] = PATROL_BOXES
+  const [box] = patrolBoxes()
   const army = patrolSharedArmy(box!, 'Sam')
   expect(army).toMatchObject({
     displayName: 'Sam',

@@ -34,6 +34,8 @@ export interface PrintedSheet {
   size: { min: number; max: number }
   /** All that its models can carry. */
   wargear: string[]
+  /** The size of its base. */
+  base: string
 }
 
 export interface PrintedStratagem {
@@ -105,6 +107,7 @@ const sheet = record({
     invul: maybe(record({ value: maybe(text), info: maybe(text) })),
   }),
   composition: list(text),
+  baseSize: maybe(text),
   transport: maybe(text),
   wargearOptions: list(record({ options: list(record({ name: text })) })),
 })
@@ -264,6 +267,7 @@ function sheetOf(raw: RawSheet): PrintedSheet {
     abilities: abilitiesOf(raw),
     size: sizeOf(raw.composition.map(nameOf)),
     wargear: raw.wargearOptions.flatMap(({ options }) => options.map(({ name }) => nameOf(name))),
+    base: raw.baseSize ?? '',
   }
 }
 
@@ -318,7 +322,7 @@ export function printedFaction(value: unknown, at: string): PrintedFaction {
 // ---- The files ----
 
 /** The file of each faction, by the faction's id. */
-const FILES: Record<string, string> = {
+export const FILES: Record<string, string> = {
   'adepta-sororitas': 'adeptasororitas',
   'adeptus-custodes': 'adeptuscustodes',
   'adeptus-mechanicus': 'adeptusmechanicus',
@@ -362,4 +366,11 @@ export function readCards(dir: string): Map<string, PrintedFaction> {
         return [known.get(file) ?? file, printedFaction(value, file)]
       }),
   )
+}
+
+/** The books that a faction uses: its own, and the one that several share. */
+export function printedFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
+  const own = printed.get(id)
+  const parent = own?.parent && [...printed.values()].find(({ name }) => name === own.parent)
+  return own ? [own, ...(parent ? [parent] : [])] : []
 }

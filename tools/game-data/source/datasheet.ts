@@ -23,7 +23,7 @@ export interface SheetFacts extends Datasheet {
   wordings: Record<string, string>
 }
 
-const ROLES = [
+export const ROLES = [
   'Epic Hero',
   'Character',
   'Battleline',

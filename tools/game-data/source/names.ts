@@ -26,6 +26,7 @@ const MISSPELT: Record<string, string> = {
   'Genestealers claws': 'Genestealer claws',
   Ghazgkull: 'Ghazghkull',
   Heliarch: 'Helliarch',
+  'Heavy flamer 1': 'Heavy flamer',
   Hellspear: 'Helspear',
   Honor: 'Honour',
   'Hyper Adaptions': 'Hyper-adaptations',
@@ -39,9 +40,11 @@ const MISSPELT: Record<string, string> = {
   Palas: 'Pallas',
   Pyschic: 'Psychic',
   Rejuvenant: 'Rejuvenat',
+  'Rites of Possession': 'Rite of Possession',
   Savior: 'Saviour',
   Toxinjecter: 'Toxinjector',
   Turrent: 'Turret',
+  VOIDDRAGON: 'VOID DRAGON',
   Vitruous: 'Virtuous',
   "Zealot's Vindicator": "Zealot's vindictor",
   "Zealot's vindicator": "Zealot's vindictor",
@@ -116,3 +119,7 @@ export const wordsOf = (text: string): string[] =>
 
 /** "Ordo Xenos, Alien Hunters" is "Alien Hunters (Ordo Xenos)". */
 export const wordKey = (text: string): string => wordsOf(text).sort().join(' ')
+
+/** Rules that every player knows by their name: their text stays empty. */
+export const CORE_RULES =
+  /^(?:Leader|Support|Feel No Pain.*|Deadly Demise.*|Deep Strike|Lone Operative.*|Fights First|Infiltrators|Scouts.*|Firing Deck.*|Stealth|Devastating Wounds|Sustained Hits|Ignores Cover|Lethal Hits|Assault|Blast|Lance|Twin-linked|Anti|Precision|Hazardous|Heavy|Torrent|Rapid Fire|Melta)$/i

@@ -36,6 +36,8 @@ export interface PricedDetachment {
   name: string
   dp: number
   objective?: string
+  /** Set where there are several to choose from. */
+  objectives?: string[]
   tag?: string
   items: { name: string; points: number; upgrade: boolean; leads?: string[] }[]
 }
@@ -73,10 +75,13 @@ interface RawDocument {
     name: string
     dp: number
     objective?: string
+    objectives?: string[]
     unique?: string
     enhancements?: { name: string; points: number; leaderTo?: string[]; supportTo?: string[] }[]
   }[]
 }
+
+const objectiveOf = (name?: string) => OBJECTIVES.find((each) => each.toUpperCase() === name)
 
 const OBJECTIVES = ['Take and Hold', 'Disruption', 'Purge the Foe', 'Priority Assets', 'Reconnaissance']
 
@@ -137,7 +142,10 @@ export function pointsOf(text: string): PointsDocument {
     detachments: raw.detachments.map((detachment) => ({
       name: printedTitle(detachment.name),
       dp: detachment.dp,
-      objective: OBJECTIVES.find((name) => name.toUpperCase() === detachment.objective),
+      objective: objectiveOf(detachment.objective),
+      ...(detachment.objectives && {
+        objectives: detachment.objectives.map(objectiveOf).filter((name) => name !== undefined),
+      }),
       tag: detachment.unique,
       items: (detachment.enhancements ?? []).map((item) => ({
         name: straight(item.name.replace(/ \(Upgrade\)$/, '')),

@@ -59,7 +59,7 @@ export function tenthSources(dir: string): Sources {
     const faction = factionIds.get(PRINTED_WITH[id] ?? named(id))
     return {
       name: named(id),
-      version: '10',
+      version: '',
       firstSeen: '2026-06-14',
       units: unitsOf(tree, catalogues, catalogueNames(id).length, leads, (name) =>
         printedIn.get(foldPlural(name))?.has(faction ?? ''),
@@ -77,7 +77,7 @@ export function tenthSources(dir: string): Sources {
         ),
     }
   }
-  return { editions, tables: readTables(join(dir, '10e-tables')), pointsFor }
+  return { editions, tables: readTables(join(dir, '10e-tables')), cards: new Map(), pointsFor }
 }
 
 /** What an army of the faction can take: the entries of its catalogues, and those that linked ones lend it. */

@@ -274,7 +274,7 @@ export const CP_ABILITIES = tableOf([
     text: 'Whenever your opponent gains CP from an ability, one D6 is rolled, and a 2+ means you gain 1CP too.',
     on: { 'imperial-agents': ['Inquisitor Coteaz'] },
   },
-  { ability: 'Comms array', ...SQUAD_RADIO, on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
+  { ability: 'Multiwave Comms Array', ...SQUAD_RADIO, on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
   { ability: 'Grand Strategist', ...EACH_TURN, on: { necrons: ['Imotekh the Stormlord'] } },
   {
     ability: "Thievin' Scavengers",

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyTwistToMissions, twistByName, twistWeaponChange } from '@/w40k/data/twists'
-import { PATROL_BOXES } from '@/w40k/lists/formats/patrolBoxes'
+import { type CombatPatrol, patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord } from '../records'
 import { army, battle } from '../testing'
@@ -11,7 +11,7 @@ import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
 import { roundSecondaries } from './secondaryRounds'
 import { twistChooser, twistChooserText, twistReasonText, twistTriggers } from './twistBattle'
 
-const [mine, theirs] = PATROL_BOXES as [(typeof PATROL_BOXES)[0], (typeof PATROL_BOXES)[0]]
+const [mine, theirs] = patrolBoxes() as [CombatPatrol, CombatPatrol]
 
 test('two boxes play their own missions, without cards and without a twist', () => {
   const session = openBattle(
@@ -36,7 +36,7 @@ test('two boxes play their own missions, without cards and without a twist', () 
 })
 
 test('reserves are named before the first round, and when they may arrive', () => {
-  const box = PATROL_BOXES.find(({ reserves }) => reserves?.length)!
+  const box = patrolBoxes().find(({ reserves }) => reserves?.length)!
   const session = battle({ gameType: 'combat-patrol', patrols: { opponent: box.id } })
   const inRound = (round: number) => patrolTriggers({ ...session, round }, 'command').map(({ id }) => id)
   const [{ unitId, fromRound }] = box.reserves as [{ unitId: string; fromRound: number }]
@@ -46,7 +46,7 @@ test('reserves are named before the first round, and when they may arrive', () =
 })
 
 test('a faction with one box tells the opponent’s, never the player’s own', () => {
-  const { factionId, id } = PATROL_BOXES.find((box) => box.factionId === 'orks')!
+  const { factionId, id } = patrolBoxes().find((box) => box.factionId === 'orks')!
   const session = battle({ gameType: 'combat-patrol', opponentFactionId: factionId, myFactionId: factionId })
   expect([patrolOf(session, 'opponent')?.id, patrolOf(session, 'me')]).toEqual([id, undefined])
 })

@@ -3,7 +3,7 @@ import { getFactionData, getUnit } from '@/w40k/data/registry'
 import type { Roster } from '../records'
 import { army } from '../rules/testing'
 import { patrolIssues } from './patrolIssues'
-import { matchesBox, patrolEditAllowed, patrolRosterTx } from './patrolLists'
+import { matchesBox, patrolEditAllowed, patrolRosterTx, rosterPatrol } from './patrolLists'
 import {
   installCombatPatrols,
   offeredDetachments,
@@ -16,8 +16,8 @@ import {
 } from './patrols'
 import { patrolFromLine, readPatrolPicks } from './patrolText'
 
-const box = patrolById('11e', 'dusk-wardens')!
-const [warden, immortals, blades] = box.box.map((entry) => entry.unitId) as [string, string, string]
+const box = patrolById('11e', 'coven-of-agonies')!
+const [cronos, talos, wracks, nuul] = box.box.map((entry) => entry.unitId) as [string, string, string, string]
 
 const counter = () => {
   let n = 0
@@ -30,27 +30,24 @@ const change = (list: Roster, uid: string, fields: object): Roster => ({
 })
 
 test('a box is found before its faction was read, and stands among its detachments once', () => {
-  expect(patrolById('11e', 'rustfang-mob')?.name).toBe('Training Patrol Rustfang Mob')
-  const faction = getFactionData('11e', 'necrons')!
+  expect(patrolById('11e', 'frenzied-reavers')?.name).toBe('Frenzied Reavers')
+  const faction = getFactionData('11e', 'drukhari')!
   const own = faction.detachments!.filter((detachment) => !detachment.combatPatrol).length
   installCombatPatrols('11e', [faction])
   installCombatPatrols('11e', [faction])
-  expect(faction.detachments!.slice(own).map((detachment) => detachment.combatPatrol)).toEqual([
-    'silent-vigil',
-    'dusk-wardens',
-  ])
+  expect(faction.detachments!.slice(own).map((detachment) => detachment.combatPatrol)).toEqual([box.id])
   expect(offeredDetachments(faction, {})).toHaveLength(own)
   expect(offeredDetachments(faction, { gameType: 'combat-patrol' })).toHaveLength(own)
   const mine = offeredDetachments(faction, { gameType: 'combat-patrol', patrolId: box.id })
-  expect(mine.map((detachment) => detachment.name)).toEqual(['Dusk Wardens'])
-  expect(patrolInSelection('11e', 'necrons', ['x', ' DUSK wardens'])).toBe(box)
+  expect(mine.map((detachment) => detachment.name)).toEqual(['Coven of Agonies'])
+  expect(patrolInSelection('11e', 'drukhari', ['x', ' COVEN of agonies'])).toBe(box)
 })
 
 test('box units are found under their own faction and edition', () => {
-  expect(getUnit('11e', 'necrons', warden)?.combatPatrol).toBe(box.id)
-  expect(getUnit('11e', 'orks', warden)).toBeUndefined()
-  expect(patrolUnit('10e', warden)).toBeUndefined()
-  expect(patrolUnit('11e', warden.replace('patrol11', 'patrol10'))).toBeUndefined()
+  expect(getUnit('11e', 'drukhari', nuul)?.combatPatrol).toBe(box.id)
+  expect(getUnit('11e', 'orks', nuul)).toBeUndefined()
+  expect(patrolUnit('10e', nuul)).toBeUndefined()
+  expect(patrolUnit('11e', nuul.replace('patrol11', 'patrol10'))).toBeUndefined()
 })
 
 test('every box is whole', () => {
@@ -72,44 +69,44 @@ test('every box is whole', () => {
 test('a box plays with its army rule and the details of the only main rule', () => {
   const rule = (name: string, more = {}) => ({ name, description: name, ...more })
   const faction = {
-    ...getFactionData('11e', 'necrons')!,
+    ...getFactionData('11e', 'drukhari')!,
     armyRules: [
       rule('Old', { codexPreview: 'x' }),
-      rule('reanimation protocols'),
+      rule('power from pain'),
       rule('Detail', { detail: true }),
       rule('Muster', { detail: true, musterOnly: true }),
     ],
   }
   const names = (abilities: typeof box.factionAbilities) =>
     patrolArmyRules({ ...box, factionAbilities: abilities }, faction).map((entry) => entry.name)
-  expect(names(box.factionAbilities)).toEqual(['reanimation protocols', 'Detail'])
+  expect(names(box.factionAbilities)).toEqual(['power from pain', 'Detail'])
   expect(names([{ name: 'Own' }, { name: 'Gone', rule: 'Gone' }])).toEqual(['Own', 'Gone'])
 })
 
 test('a rebuilt box keeps what a player may choose, and nothing else', () => {
   const list = boxed()
-  expect(list.units.map((unit) => unit.unitId)).toEqual([warden, immortals, immortals, blades])
+  expect(list.units.map((unit) => unit.unitId)).toEqual([cronos, talos, wracks, wracks, nuul])
   const edited = change(
-    change(list, 'u1', {
-      enhancementName: 'Marching Orders',
+    change(list, 'u5', {
+      enhancementName: 'Toxin-laced Blades',
       enhancementDetachment: 'x',
       attachedToUid: 'u3',
     }),
-    'u4',
+    'u2',
     { warlord: true, tierIndex: 1, comp: { counts: {}, weapons: {} }, wargear: [], nickname: 'Gale' },
   )
-  const rebuilt = boxed({ ...change(edited, 'u1', { warlord: false }), disposition: 'Disruption' })
+  const rebuilt = boxed({ ...change(edited, 'u5', { warlord: false }), disposition: 'Disruption' })
   expect(rebuilt.disposition).toBeUndefined()
-  expect(rebuilt.units[0]).toMatchObject({
-    uid: 'u1',
-    enhancementName: 'Marching Orders',
+  expect(rebuilt.units[4]).toMatchObject({
+    uid: 'u5',
+    enhancementName: 'Toxin-laced Blades',
     attachedToUid: 'u3',
   })
-  expect(rebuilt.units.map((unit) => unit.warlord)).toEqual([undefined, undefined, undefined, true])
-  expect(rebuilt.units[3]).toEqual({
-    uid: 'u4',
-    unitId: blades,
-    name: 'Tomb Blades',
+  expect(rebuilt.units.filter((unit) => unit.warlord).map((unit) => unit.uid)).toEqual(['u2'])
+  expect(rebuilt.units[1]).toEqual({
+    uid: 'u2',
+    unitId: talos,
+    name: 'Coven of Agonies Talos',
     tierIndex: 0,
     points: 0,
     warlord: true,
@@ -117,22 +114,22 @@ test('a rebuilt box keeps what a player may choose, and nothing else', () => {
 })
 
 test('a box that was another list starts afresh, and a lost Warlord goes back to the box’s', () => {
-  expect(boxed(army([{ uid: 'old', unitId: warden, warlord: true }])).units[0]).toMatchObject({
-    uid: 'u1',
+  expect(boxed(army([{ uid: 'old', unitId: nuul, warlord: true }])).units[4]).toMatchObject({
+    uid: 'u5',
     warlord: true,
   })
   const list = boxed()
   const stray = { ...list.units[0]!, uid: 'stray', unitId: 'gone', warlord: true }
   const lost = {
-    ...change(list, 'u1', { warlord: false, attachedToUid: 'stray' }),
+    ...change(list, 'u5', { warlord: false, attachedToUid: 'stray' }),
     units: [...list.units, stray],
   }
   const rebuilt = boxed({
     ...lost,
     units: lost.units.map((unit) => (unit === stray ? unit : { ...unit, warlord: false })),
   })
-  expect(rebuilt.units.filter((unit) => unit.warlord).map((unit) => unit.uid)).toEqual(['u1'])
-  expect(rebuilt.units[0]?.attachedToUid).toBeUndefined()
+  expect(rebuilt.units.filter((unit) => unit.warlord).map((unit) => unit.uid)).toEqual(['u5'])
+  expect(rebuilt.units[4]?.attachedToUid).toBeUndefined()
 })
 
 test('edits leave a box its box', () => {
@@ -150,23 +147,38 @@ test('edits leave a box its box', () => {
   expect(patrolEditAllowed({ ...list, edition: '10e' }, army())).toBe(true)
 })
 
+test('a stored list of a box that another one replaced opens, and is rebuilt from that one', () => {
+  const old: Roster = {
+    ...boxed(),
+    factionId: 'orks',
+    patrolId: 'rustfang-mob',
+    detachmentNames: ['Rustfang Mob'],
+    units: [{ uid: 'a', unitId: 'patrol11:rustfang-mob:boyz', name: 'Boyz', tierIndex: 0, points: 0 }],
+  }
+  expect(patrolIssues(old).map((issue) => issue.id)).toEqual(['patrol-box', 'no-warlord'])
+  const rebuilt = patrolRosterTx(old, rosterPatrol(old)!, counter())
+  expect([rebuilt.patrolId, patrolIssues(rebuilt)]).toEqual(['ardmob', []])
+})
+
 test('findings of a boxed list', () => {
   const ids = (list: Roster) => patrolIssues(list).map((issue) => issue.id)
   const list = boxed()
   expect(ids({ ...list, patrolId: 'gone' })).toEqual(['patrol-unknown'])
   expect(ids({ ...list, edition: '10e' })).toEqual([])
-  const two = change(change(list, 'u1', { enhancementName: 'Marching Orders', warlord: false }), 'u2', {
+  const two = change(change(list, 'u5', { enhancementName: 'Toxin-laced Blades', warlord: false }), 'u2', {
     enhancementName: 'Elsewhere',
     tierIndex: 1,
   })
   expect(ids(two)).toEqual(['patrol-box', 'patrol-enh-u2', 'patrol-enh-count', 'no-warlord'])
-  expect(patrolIssues(two)[2]?.detail).toBe('Royal Warden: Marching Orders, Immortals: Elsewhere')
+  expect(patrolIssues(two)[2]?.detail).toBe(
+    'Coven of Agonies Talos: Elsewhere, Xatrophos Nuul: Toxin-laced Blades',
+  )
 })
 
 test.each([
-  ['Combat Patrol: training patrol DUSK Wardens ', 'dusk-wardens'],
-  ['  combat patrol (Übungspatrouille Dämmerwächter)', 'dusk-wardens'],
-  ['Combat Patrol: Patrouille d’entraînement Veille silencieuse', 'silent-vigil'],
+  ['Combat Patrol: coven OF Agonies ', 'coven-of-agonies'],
+  ['  combat patrol (Zirkel der Qualen)', 'coven-of-agonies'],
+  ['Combat Patrol: La Garde d’Amonhotekh', 'amonhotekhs-guard'],
   ['Combat Patrol (500 points)', undefined],
   ['Combat Patrol', undefined],
 ])('"%s" names the box %s', (line, id) => {
@@ -176,19 +188,19 @@ test.each([
 
 test('a pasted list tells the picks of a box', () => {
   const text = [
-    '• Enhancement: Marching Orders',
-    'Combat Patrol: Dusk Wardens with Immortals',
-    '+ Royal Warden (0 points)',
-    '  • Enhancements: marching  orders (+0 pts)',
-    'Attached: Immortals',
-    '5x Immortals\r',
+    '• Enhancement: Toxin-laced Blades',
+    'Combat Patrol: Coven of Agonies with Wracks',
+    '+ Xatrophos Nuul (0 points)',
+    '  • Enhancements: toxin-laced  blades (+0 pts)',
+    'Attached: Coven of Agonies Wracks',
+    '5x Coven of Agonies Wracks\r',
     'Warlord',
-    'Tomb Blades, Warlord',
-    'Warlord: Char1: Royal Warden',
+    'Coven of Agonies Talos, Warlord',
+    'Warlord: Char1: Xatrophos Nuul',
   ].join('\n')
   expect(readPatrolPicks(text, box)).toEqual([
-    { unitId: warden, enhancement: 'Marching Orders', warlord: true },
-    { unitId: immortals, warlord: true },
-    { unitId: blades, warlord: true },
+    { unitId: nuul, enhancement: 'Toxin-laced Blades', warlord: true },
+    { unitId: wracks, warlord: true },
+    { unitId: talos, warlord: true },
   ])
 })

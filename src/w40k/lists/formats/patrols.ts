@@ -3,23 +3,18 @@ import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/w40k
 import { getFactionData, providePatrols, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
-import { type CombatPatrol, PATROL_BOXES } from './patrolBoxes'
+import { type CombatPatrol, patrolBox, patrolBoxes } from './patrolBoxes'
 
 export type { CombatPatrol } from './patrolBoxes'
 
 /** The `gameType` of Combat Patrol lists. */
 export const PATROL_TYPE = 'combat-patrol'
 
-const boxesById = new Map(PATROL_BOXES.map((box) => [box.id, box]))
-
 export const patrolsFor = (edition: EditionId, factionId?: string): CombatPatrol[] =>
-  PATROL_BOXES.filter(
-    (box) => box.edition === edition && (factionId === undefined || box.factionId === factionId),
-  )
+  edition === '11e' ? patrolBoxes(factionId) : []
 
 export function patrolById(edition: EditionId, boxId: string | undefined): CombatPatrol | undefined {
-  const box = boxId === undefined ? undefined : boxesById.get(boxId)
-  return box?.edition === edition ? box : undefined
+  return boxId === undefined || edition !== '11e' ? undefined : patrolBox(boxId)
 }
 
 export function patrolForDetachment(
@@ -124,12 +119,12 @@ const installedUnits = memoByRecord((box: CombatPatrol): Datasheet[] => {
   }))
 })
 
-const boxOfUnit = new Map(
-  PATROL_BOXES.flatMap((box) => box.units.map((datasheet): [string, CombatPatrol] => [datasheet.id, box])),
-)
-
-const patrolOfUnit = (edition: EditionId, unitId: string): CombatPatrol | undefined =>
-  edition === patrolEditionOfId(unitId) ? boxOfUnit.get(unitId) : undefined
+/** A unit's id holds that of its box. */
+function patrolOfUnit(edition: EditionId, unitId: string): CombatPatrol | undefined {
+  if (edition !== patrolEditionOfId(unitId)) return undefined
+  const box = patrolById(edition, unitId.split(':')[1])
+  return box?.units.some((datasheet) => datasheet.id === unitId) ? box : undefined
+}
 
 export const patrolUnits = (box: CombatPatrol | undefined): Datasheet[] => (box ? installedUnits(box) : [])
 
@@ -143,7 +138,7 @@ export function patrolUnitPool(edition: EditionId, datasheet: Datasheet): Datash
 }
 
 export const patrolMissionInfo = (missionName: string) =>
-  PATROL_BOXES.find((box) => box.mission.name === missionName)?.mission.info
+  patrolBoxes().find((box) => box.mission.name === missionName)?.mission.info
 
 providePatrols<CombatPatrol>({
   installInto: (faction) => installCombatPatrols(faction.edition, [faction]),

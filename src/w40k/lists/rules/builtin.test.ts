@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { detachmentObjectives } from '@/w40k/data/missions'
-import type { Faction } from '@/w40k/data/records'
+import type { Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'
 import { addedAt, rosterPoints, unitAsAdded } from '../loadout/points'
@@ -48,13 +48,12 @@ test('the tables of allies and of granted Characters reach datasheets', () => {
 })
 
 /** Takes one more of each datasheet in turn, as long as the add screen would let it in. */
-function muster(faction: Faction): Roster {
-  const detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3)
+function muster(faction: Faction, detachment: Detachment): Roster {
   let list = army([], {
     factionId: faction.id,
     factionName: faction.name,
-    detachmentNames: detachment ? [detachment.name] : [],
-    disposition: detachment && detachmentObjectives(detachment)[0],
+    detachmentNames: [detachment.name],
+    disposition: detachmentObjectives(detachment)[0],
   })
   // Units that must be the Warlord stay out, so that the list without its mark has one finding only.
   const sheets = faction.units.filter(
@@ -68,7 +67,7 @@ function muster(faction: Faction): Roster {
       if (!stillFits(list)(sheet)) continue
       const fields = {
         ...unitAsAdded(sheet, undefined, addedAt(list)),
-        keywordChoice: sheet.keywordChoice?.options[0],
+        keywordChoice: (sheet.keywordChoice ?? detachment.musterKeyword)?.options[0],
         warlord: !list.units.length,
       }
       list = addUnitTx(list, fields, `u${list.units.length}`)
@@ -77,10 +76,15 @@ function muster(faction: Faction): Roster {
   return list
 }
 
-test.each(factions.map((faction) => [faction.id, faction] as const))('a legal list of %s', (_, faction) => {
-  const list = muster(faction)
-  expect(rosterPoints(list)).toBeGreaterThan(1800)
-  expect(validateRoster(list)).toEqual([])
-  const leaderless = { ...list, units: list.units.map((unit) => ({ ...unit, warlord: false })) }
-  expect(validateRoster(leaderless).map((issue) => issue.id)).toEqual(['no-warlord'])
-})
+test.each(factions.map((faction) => [faction.id, faction] as const))(
+  'a legal list of %s with each of its detachments',
+  (_, faction) => {
+    for (const detachment of offeredDetachments(faction, {})) {
+      const list = muster(faction, detachment)
+      expect([detachment.name, validateRoster(list)]).toEqual([detachment.name, []])
+      expect(rosterPoints(list)).toBeGreaterThan(1800)
+      const leaderless = { ...list, units: list.units.map((unit) => ({ ...unit, warlord: false })) }
+      expect(validateRoster(leaderless).map((issue) => issue.id)).toEqual(['no-warlord'])
+    }
+  },
+)

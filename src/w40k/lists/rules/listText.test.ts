@@ -101,11 +101,11 @@ test('supporting units, units added in battle, other formats', () => {
   expect(text).toContain('ADDED IN BATTLE\nSpawn · From Medic, Gladius')
   expect(text).toContain('⚠ 2 issues')
   let n = 0
-  const boxed = patrolRosterTx(army(), patrolById('11e', 'silent-vigil')!, () => `u${++n}`)
+  const boxed = patrolRosterTx(army(), patrolById('11e', 'amonhotekhs-guard')!, () => `u${++n}`)
   const lines = rosterToText(boxed).split('\n')
-  expect(lines).toContain('Battle Size: Combat Patrol: Training Patrol Silent Vigil')
-  expect(lines).toContain('Total: 4 units · ✓ Legal')
-  expect(lines).toContain('Necron Warriors ×10')
+  expect(lines).toContain("Battle Size: Combat Patrol: Amonhotekh's Guard")
+  expect(lines).toContain('Total: 5 units · ✓ Legal')
+  expect(lines).toContain("Amonhotekh's Guard Necron Warriors ×10")
 })
 
 test('the modes of one weapon are one entry', () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { group, model, unit } from '@/w40k/data/testing'
 import { patrolRosterTx } from '../formats/patrolLists'
-import { patrolById } from '../formats/patrols'
+import { type CombatPatrol, patrolById, patrolsFor } from '../formats/patrols'
 import type { RosterUnit } from '../records'
 import {
   armyRuleBanIssues,
@@ -118,15 +118,21 @@ test('saved picks beyond what the card allows', () => {
   expect(pickOverflowIssues(tank)[0]?.detail).toMatch(/^Left off: 2× Bolter\. /)
 })
 
-test('a box’s Enhancements go where their cards say', () => {
+test('a box’s Enhancements go where their cards say, and all have a place', () => {
   let n = 0
-  const list = patrolRosterTx(army(), patrolById('11e', 'silent-vigil')!, () => `u${++n}`)
-  const on = (uid: string) => ({
-    ...list,
-    units: list.units.map((entry) =>
-      entry.uid === uid ? { ...entry, enhancementName: 'Warding Sigil' } : entry,
-    ),
-  })
-  expect(patrolCarrierIssues(on('u1'))).toEqual([])
-  expect(patrolCarrierIssues(on('u2'))[0]?.detail).toMatch(/^Necron Warriors: Warding Sigil\./)
+  const carriers = (box: CombatPatrol, enhancementName: string) => {
+    const list = patrolRosterTx(army(), box, () => `u${++n}`)
+    const on = ({ uid }: RosterUnit) => ({
+      ...list,
+      units: list.units.map((entry) => (entry.uid === uid ? { ...entry, enhancementName } : entry)),
+    })
+    return list.units.filter((unit) => !patrolCarrierIssues(on(unit)).length).map((unit) => unit.name)
+  }
+  const coven = patrolById('11e', 'coven-of-agonies')!
+  expect(carriers(coven, 'Toxin-laced Blades')).toEqual(['Xatrophos Nuul'])
+  expect(carriers(coven, 'Superior Soulcraft')).toEqual(['Coven of Agonies Cronos'])
+  const lost = patrolsFor('11e').flatMap((box) =>
+    (box.detachment.enhancements ?? []).filter(({ name }) => !carriers(box, name).length),
+  )
+  expect(lost.map(({ name }) => name)).toEqual([])
 })

@@ -90,8 +90,8 @@ test.each<[string, Roster, string[]]>([
   ['too many points', list(copies('Squad', 3), { pointsLimit: 60 }), ['points-over']],
   [
     'a detachment of a box',
-    list([], { factionId: 'necrons', detachmentNames: ['dusk wardens'] }),
-    ['patrol-detachment-dusk wardens'],
+    list([], { factionId: 'necrons', detachmentNames: ["amonhotekh's guard"] }),
+    ["patrol-detachment-amonhotekh's guard"],
   ],
   ['another disposition', list([], { disposition: 'Reconnaissance' }), ['no-disposition']],
   ['no Warlord', army(['Captain'], LEGAL), ['no-warlord']],

@@ -206,7 +206,7 @@ export const ROWS: readonly Row[] = [
   }),
   wargear('aeldari', 'Faolchú', IGNORES_COVER),
   detachment('aeldari', "Serpent's Brood", 'Boons of the Brood', {
-    unitScope: { keywords: ['Harlequin Allies'], anyKeywords: ['Mounted', 'Vehicle'] },
+    unitScope: { keywords: ['Harlequins'], anyKeywords: ['Mounted', 'Vehicle'] },
     weaponKeywords: ['Sustained Hits 1'],
   }),
   detachment('aeldari', "Serpent's Brood", 'Travelling Players', {

@@ -14,6 +14,7 @@ import { displayWeaponKey } from '@/w40k/lists/loadout/composition'
 import { carriedWeaponCounts } from '@/w40k/lists/loadout/summary'
 import { playOf } from '@/w40k/lists/play'
 import type { CrusadeCard, Roster, UnitComp } from '@/w40k/lists/records'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
@@ -178,7 +179,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
 
   const enhancement = itemFor('Enhancement', enhancementName, options.enhancementDetachment)
   const keywords = [
-    ...datasheet.keywords,
+    ...cardKeywords(datasheet),
     ...(enhancement?.grantsKeywords ?? []),
     ...(keywordChoice ? [keywordChoice] : []),
   ]

@@ -62,7 +62,7 @@ function Banner({ id, faction }: { id: string; faction: Faction | undefined }) {
     <FactionBanner
       overline={tg(getEdition(edition)?.label ?? '')}
       title={useNameOf(id)}
-      subtitle={faction && countText(faction, faction.unitCount ?? faction.units.length)}
+      subtitle={faction && headText(faction)}
       image={image}
     />
   )
@@ -78,6 +78,13 @@ function NotInEdition({ id }: { id: string }) {
       })}
     />
   )
+}
+
+/** How much there is, and which version of the points document its prices follow. */
+const headText = (faction: Faction): string => {
+  const count = countText(faction, faction.unitCount ?? faction.units.length)
+  const { version } = faction
+  return version ? `${count} · ${tr('Points document {version}', { version })}` : count
 }
 
 const countText = ({ hasDatasheets }: Faction, n: number): string =>

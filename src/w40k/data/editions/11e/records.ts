@@ -1,4 +1,4 @@
-// Written by tools/game-data. Each file is read when its faction is first asked for.
+// Written by tools/game-data. Each file is read when it is first asked for.
 
 export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
   ['adepta-sororitas', () => require('./adepta-sororitas.json')],
@@ -29,4 +29,5 @@ export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
   ['thousand-sons', () => require('./thousand-sons.json')],
   ['tyranids', () => require('./tyranids.json')],
   ['world-eaters', () => require('./world-eaters.json')],
+  ['combat-patrols', () => require('./combat-patrols.json')],
 ])

@@ -1,0 +1,29 @@
+import { afterEach, expect, test } from 'vitest'
+import { contentKey, installContent } from '@/i18n/content'
+import { installCatalog } from '@/i18n/tr'
+import { spanText } from './spanText'
+
+afterEach(() => {
+  installCatalog('en', new Map())
+  installContent(null)
+})
+
+test('keywords in English prose stand in the language of their tags', () => {
+  const pack = {
+    Infantry: 'Infanterie',
+    'Lethal Hits': 'Tödliche Treffer',
+    'Necron Warriors': 'Necron-Krieger',
+  }
+  const entries = Object.entries(pack)
+  installCatalog('de', new Map())
+  installContent({
+    t: Object.fromEntries(entries.map(([english, local]) => [contentKey(english), local])),
+    f: Object.fromEntries(
+      entries.map(([english]) => [contentKey(english.toLowerCase()), contentKey(english)]),
+    ),
+  })
+  expect(spanText({ text: 'INFANTRY', caps: true })).toBe('INFANTERIE')
+  expect(spanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
+  expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
+  expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
+})

@@ -1,0 +1,20 @@
+import { tg } from '@/i18n/content'
+import type { RulesSpan } from './rulesFormat'
+
+/** "NECRON WARRIORS" and "[LETHAL HITS]": a keyword stands in capitals, also where it is no span of its own. */
+const KEYWORDS = /[A-Z][A-Z'’-]+(?: [A-Z][A-Z'’-]+)*/g
+
+const inCapitals = (text: string): string =>
+  text.replace(KEYWORDS, (keyword) => {
+    const local = tg(keyword)
+    return local === keyword ? keyword : local.toUpperCase()
+  })
+
+/** A run of rules prose, its keywords in the language of their tags. */
+export function spanText({ text, caps }: RulesSpan): string {
+  if (caps) return tg(text).toUpperCase()
+  const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
+  const local = tg(name)
+  if (local === name) return inCapitals(text)
+  return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
+}

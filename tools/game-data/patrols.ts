@@ -1,0 +1,49 @@
+import type { DatasheetAbility, Faction } from '@/w40k/data/records'
+import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
+import { PATROL_MISSIONS } from './patrolMissions'
+import type { FactionFacts } from './source/factions'
+import { CORE_RULES, fold } from './source/names'
+import { type BoxFacts, PATROLS, type PatrolFacts } from './source/patrols'
+
+const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS
+
+/** Parts the boxed forces from the factions, and makes a record of each. */
+export function splitPatrols(
+  facts: FactionFacts[],
+  merged: Faction[],
+): { factions: Faction[]; patrols: CombatPatrol[] } {
+  const factions = merged.filter(({ id }) => id !== PATROLS)
+  const all = merged.find(({ id }) => id === PATROLS)
+  const boxes = facts.find(isPatrols)?.boxes ?? []
+  return { factions, patrols: all ? boxes.map((box) => patrolOf(box, all, factions)) : [] }
+}
+
+function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPatrol {
+  const { reserves, ...box } = facts
+  const mission = PATROL_MISSIONS[box.id]
+  const detachment = all.detachments?.find(({ name }) => name === box.name)
+  if (!mission || !detachment) throw new Error(`${box.id} has no mission or no detachment`)
+  const { rules, enhancements, stratagems } = detachment
+  const played = factions.find(({ id }) => id === box.factionId)?.armyRules ?? []
+  const ruleOf = ({ name }: { name: string }) =>
+    played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)
+  // Rules for mustering stand among the abilities too, and a box is mustered already.
+  const counts = (ability: DatasheetAbility) =>
+    Boolean(ability.description || CORE_RULES.test(ability.name) || ruleOf(ability))
+  const ids = new Set(box.box.map(({ unitId }) => unitId))
+  const units = all.units
+    .filter(({ id }) => ids.has(id))
+    .map((unit) => ({ ...unit, abilities: unit.abilities.filter(counts) }))
+  const armyRules = units
+    .flatMap(({ abilities }) => abilities.map(ruleOf))
+    .filter((rule) => rule !== undefined)
+  return {
+    ...box,
+    edition: '11e',
+    detachment: { name: box.name, dp: 1, rules, enhancements, stratagems },
+    units,
+    factionAbilities: [...new Set(armyRules)].map(({ name }) => ({ name, rule: name })),
+    ...(reserves.length && { reserves }),
+    mission,
+  }
+}

@@ -1,0 +1,29 @@
+import { fold } from './names.ts'
+
+/** Finding one thing in two lists that name it differently. */
+
+/** A name without the remark that tells its sort: "(Aura)". */
+export const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')
+
+/** "➤ The Blade of Shadows" and "Blade of Shadows" are one item. */
+export const bare = (name: string): string => name.replace(/^(?:➤ )?(?:The )?/i, '')
+
+export const ruleKey = (name: string): string => fold(withoutRemark(name))
+
+const pairsOf = (name: string) => {
+  const letters = ruleKey(name)
+  return [...letters].slice(1).map((letter, i) => letters[i] + letter)
+}
+
+/** How many of their neighbouring letters two names share, from 0 to 1. */
+function likeness(a: string, b: string): number {
+  const [one, other] = [pairsOf(a), pairsOf(b)]
+  return one.filter((pair) => other.includes(pair)).length / Math.max(one.length, other.length)
+}
+
+/** Takes the name out of the list that is likely the same in another spelling. */
+export function takeAlike(names: string[], name: string): string | undefined {
+  const [best] = [...names].sort((a, b) => likeness(b, name) - likeness(a, name))
+  if (!best || likeness(best, name) < 0.65) return undefined
+  return names.splice(names.indexOf(best), 1)[0]
+}

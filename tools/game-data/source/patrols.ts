@@ -1,0 +1,255 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CompModel, WeaponProfile } from '../../../src/w40k/data/records.ts'
+import { ruleKey } from './alike.ts'
+import { FILES, type PrintedFaction, type PrintedSheet, plainText, printedFaction } from './cards.ts'
+import { ROLES, type SheetFacts } from './datasheet.ts'
+import { type DetachmentFacts, type FactionFacts, wordingMark } from './factions.ts'
+import { CORE_RULES, fold, foldPlural, slug, weaponKey } from './names.ts'
+import { list, maybe, record, text } from './shape.ts'
+import { rowsOf } from './tables.ts'
+
+/** The boxed forces of Combat Patrol: all their datasheets and detachments as if they were one faction's. */
+export interface PatrolFacts extends FactionFacts {
+  boxes: BoxFacts[]
+}
+
+export interface BoxFacts {
+  id: string
+  name: string
+  names: Record<string, string>
+  factionId: string
+  keyword: string
+  box: { unitId: string; count: number; models: number }[]
+  warlord: string
+  reserves: { unitId: string; fromRound: number }[]
+}
+
+export const PATROLS = 'combat-patrols'
+
+/** Beside what every card has, those of a box tell who carries what. */
+const boxSheets = record({
+  datasheets: list(record({ composition: list(text), loadout: maybe(text), leader: maybe(text) })),
+})
+
+/** Who leads a box that has several Characters. The others are the first ones. */
+const WARLORDS = [
+  'Preacher Teguen',
+  'Sanctifiers Castellan Crowe',
+  'Vorrakh, Lord of the Frenzied Reavers',
+  'Zadophon the Soul Eater',
+]
+
+/** Boxes of which a datasheet is missing: the Plague Marines of the Death Guard. */
+const INCOMPLETE = ['death-guard']
+
+interface BoxUnit {
+  sheet: SheetFacts
+  count: number
+  models: number
+  leads?: string
+}
+
+interface PrintedBox {
+  factionId: string
+  card: PrintedFaction
+  detachment: PrintedFaction['detachments'][number]
+  raw: ReturnType<typeof boxSheets>['datasheets']
+}
+
+/** How often a rule may be used belongs to its text. */
+const ruleName = (name: string): string => name.replace(/ \(once per[^)]*\)|:$/gi, '').trim()
+
+const readBoxes = (dir: string): PrintedBox[] =>
+  Object.entries(FILES).flatMap(([factionId, name]) => {
+    const file = join(dir, '11e-cards', 'combat-patrol', `${name}.json`)
+    if (!existsSync(file)) return []
+    const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    const card = printedFaction(value, file)
+    for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
+    const [detachment] = card.detachments
+    // Without its detachment or one of its units, a box cannot be played.
+    if (!detachment || INCOMPLETE.includes(factionId)) return []
+    return [{ factionId, card, detachment, raw: boxSheets(value, file).datasheets }]
+  })
+
+/** All boxes as one book. */
+export function printedPatrols(dir: string): PrintedFaction {
+  const cards = readBoxes(dir).map(({ card }) => card)
+  return {
+    name: 'Combat Patrols',
+    armyRules: [],
+    sheets: cards.flatMap((card) => card.sheets),
+    detachments: cards.flatMap((card) => card.detachments),
+  }
+}
+
+export function readPatrols(dir: string): PatrolFacts {
+  const names = new Map(
+    rowsOf(readFileSync(join(dir, '11e-cards', 'names.tsv'), 'utf8')).map(({ en = '', ...row }) => [
+      fold(en),
+      row,
+    ]),
+  )
+  const boxes = readBoxes(dir).map(({ factionId, card, detachment, raw }) => {
+    const id = slug(detachment.name)
+    return {
+      id,
+      factionId,
+      detachment,
+      units: unitsOf(id, card, raw),
+      names: names.get(fold(detachment.name)) ?? {},
+    }
+  })
+  return {
+    id: PATROLS,
+    name: 'Combat Patrols',
+    edition: '11e',
+    hasDatasheets: true,
+    units: boxes.flatMap(({ units }) => units.map(({ sheet }) => sheet)),
+    detachments: boxes.map(({ detachment }) => detachmentOf(detachment)),
+    boxes: boxes.map(({ id, factionId, detachment, units, names }): BoxFacts => {
+      const lords = units.filter(({ sheet }) => sheet.keywords.includes('Character'))
+      const lord = lords.find(({ sheet }) => WARLORDS.includes(sheet.name)) ?? lords[0]!
+      return {
+        id,
+        name: detachment.name,
+        names,
+        factionId,
+        keyword: detachment.name.replace(/^The /, ''),
+        box: units.map(({ sheet, count, models }) => ({ unitId: sheet.id, count, models })),
+        warlord: lord.sheet.id,
+        reserves: reservesOf(detachment.rules.map((rule) => rule.text).join('\n'), units),
+      }
+    }),
+  }
+}
+
+function unitsOf(
+  box: string,
+  card: PrintedFaction,
+  raw: ReturnType<typeof boxSheets>['datasheets'],
+): BoxUnit[] {
+  const units: BoxUnit[] = []
+  card.sheets.forEach((printed, i) => {
+    const { composition, loadout = '', leader } = raw[i]!
+    const sheet = sheetOf(printed, modelsOf(printed.weapons, composition, loadout))
+    const same = units.filter((unit) => unit.sheet.name === sheet.name)
+    for (const other of same) shareKeywords(other.sheet.weapons, sheet.weapons)
+    const copy = same.find((unit) => gearOf(unit.sheet) === gearOf(sheet))
+    if (copy) {
+      copy.count += 1
+      return
+    }
+    sheet.id = `patrol11:${box}:${slug(sheet.name)}${same.length ? `-${same.length + 1}` : ''}`
+    const models = sheet.composition!.models.reduce((sum, { max = 0 }) => sum + max, 0)
+    sheet.pricing = [{ models, points: 0 }]
+    units.push({ sheet, count: 1, models, leads: leader && fold(plainText(leader)) })
+  })
+  for (const { sheet, leads } of units) {
+    const led = units.filter((other) => other.sheet !== sheet && leads?.includes(fold(other.sheet.name)))
+    if (led.length) sheet.attachTo = [...new Set(led.map((other) => other.sheet.name))]
+  }
+  return units
+}
+
+/** Where a box prints a unit twice, one of the tables can lack an ability of a weapon. */
+function shareKeywords(weapons: WeaponProfile[], others: WeaponProfile[]): void {
+  for (const weapon of weapons) {
+    const twin = others.find(({ name, kind }) => name === weapon.name && kind === weapon.kind)
+    if (twin) weapon.keywords = twin.keywords = [...new Set([...weapon.keywords, ...twin.keywords])]
+  }
+}
+
+/** What tells two units of one name apart: who carries what, in any order. */
+const gearOf = ({ composition }: SheetFacts): string =>
+  (composition?.models ?? [])
+    .map((model) => [model.name, model.max, ...model.fixedWeapons.map((weapon) => weapon.name).sort()].join())
+    .sort()
+    .join(';')
+
+/** "• 5 Hellblaster models", and "Every model is equipped with: 1 Bolt Pistol; 1 Plasma Incinerator - Standard." */
+function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: string): CompModel[] {
+  const loadouts = [...plainText(loadout).matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
+  const kinds = new Map<string, { name: string; count: number }>()
+  for (const line of composition) {
+    const [, count = '1', name = line] = /(\d+) (.+?) models?$/.exec(plainText(line)) ?? []
+    const known = kinds.get(foldPlural(name))
+    kinds.set(foldPlural(name), { name: known?.name ?? name, count: (known?.count ?? 0) + Number(count) })
+  }
+  return [...kinds.values()].map(({ name, count }, place) => {
+    const own = loadouts.find(([, who = '']) => foldPlural(who) === foldPlural(name))
+    const items = (own ?? loadouts.find(([, who]) => who === 'model'))?.[2]?.split('; ') ?? []
+    const counts: Record<string, number> = {}
+    const fixedWeapons = items.flatMap((item) => {
+      const [, times = '1', what = item] = /^(\d+) (.+)$/.exec(item) ?? []
+      const found = weapons.filter((weapon) => weaponKey(weapon.name) === weaponKey(what))
+      if (found.length && Number(times) > 1) counts[weaponKey(what)] = Number(times)
+      return found
+    })
+    return {
+      name,
+      min: count,
+      max: count,
+      ...(place === 0 && { fill: true }),
+      fixedWeapons: [...new Set(fixedWeapons)],
+      ...(Object.keys(counts).length && { fixedWeaponCounts: counts }),
+      weaponGroups: [],
+    }
+  })
+}
+
+function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
+  const { name, keywords, factionKeywords, invulnerable, base } = printed
+  const rules = new Map(printed.abilities.map((rule) => [ruleKey(rule.name), rule]))
+  const statlines = printed.statlines.map((line) => ({ ...line, base }))
+  const figures = new Set(statlines.map(({ label: _, ...line }) => JSON.stringify(line)))
+  const lines = figures.size > 1 ? statlines : statlines.slice(0, 1).map((line) => ({ ...line, label: name }))
+  for (const model of models) {
+    const line = lines.find(({ label }) => foldPlural(label) === foldPlural(model.name)) ?? lines[0]!
+    if (line.label !== model.name) model.statMatch = line.label
+  }
+  return {
+    id: '',
+    name,
+    role: ROLES.find((role) => keywords.includes(role)),
+    points: 0,
+    pricing: [],
+    keywords,
+    cardFactionKeywords: factionKeywords,
+    statlines: lines,
+    weapons: printed.weapons.filter((weapon) => models.some((model) => model.fixedWeapons.includes(weapon))),
+    abilities: [
+      ...[...rules.values()].map((rule) => ({ name: rule.name, description: '' })),
+      ...(invulnerable ? [{ name: 'Invulnerable Save', description: invulnerable }] : []),
+    ],
+    ruleRefs: [...rules.values()].flatMap((rule) => (rule.text ? [] : [rule.name])),
+    composition: { ...(models.length === 1 && models[0]!.max === 1 && { singleModel: true }), models },
+    wordings: Object.fromEntries(
+      [...rules.values()]
+        .filter((rule) => rule.text && !CORE_RULES.test(rule.name))
+        .map((rule) => [rule.name, wordingMark(rule.text)]),
+    ),
+  }
+}
+
+function detachmentOf({ name, rules, enhancements }: PrintedFaction['detachments'][number]): DetachmentFacts {
+  return {
+    name,
+    dp: 1,
+    rules: rules.map((rule) => ({ name: rule.name, description: '' })),
+    enhancements: enhancements.map((card) => ({ name: card.name, points: 0 })),
+    wordings: Object.fromEntries(
+      [...rules, ...enhancements].map((card) => [card.name, wordingMark(card.text)]),
+    ),
+  }
+}
+
+/** "Canoptek Doomstalker: Battle round 3" in the rule of the detachment. */
+const reservesOf = (rules: string, units: BoxUnit[]): BoxFacts['reserves'] =>
+  [...rules.matchAll(/(?:^|• )([^:•\n]+): Battle round (\d)/gm)].flatMap(([, who = '', round]) => {
+    const unit = units.find(({ sheet }) =>
+      [sheet.name, ...sheet.keywords].some((name) => fold(name).endsWith(fold(who))),
+    )
+    return unit ? [{ unitId: unit.sheet.id, fromRound: Number(round) }] : []
+  })

@@ -1,0 +1,246 @@
+import type {
+  Composition,
+  DatasheetAbility,
+  ModelProfile,
+  WeaponProfile,
+} from '../../../src/w40k/data/records.ts'
+import { bare, ruleKey, takeAlike, withoutRemark } from './alike.ts'
+import type { PrintedRule, PrintedSheet } from './cards.ts'
+import type { SheetFacts } from './datasheet.ts'
+import { CORE_RULES, fold, foldPlural } from './names.ts'
+
+/**
+ * Lays today's printed datasheet over that of the catalogues: figures, weapons, abilities and keywords are the
+ * card's; who can carry what stays.
+ *
+ * `from` tells whose card it is. On a card that Chapters share, army rules and faction keywords are the lender's; of
+ * another army's card only the figures hold.
+ */
+export function layPrinted(
+  sheet: SheetFacts,
+  card: PrintedSheet,
+  from: 'own' | 'shared' | 'other',
+  wording: (text: string) => string,
+): void {
+  layStatlines(sheet, card)
+  layWeapons(sheet, card)
+  if (from === 'other') return
+  layAbilities(sheet, card, from === 'own', wording)
+  layKeywords(sheet, card, from === 'own')
+}
+
+// ---- Characteristics ----
+
+const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
+
+/** A model with wargear that changes its figures has a line of its own with us. */
+export const WITH_WARGEAR = / \(| w\//
+
+type Line = PrintedSheet['statlines'][number]
+
+/** The printed line of a model; under another name, the line that comes nearest is meant. */
+export function printedLine(line: ModelProfile, printed: Line[]): Line | undefined {
+  const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
+  const apart = (other: Line) => STATS.filter((key) => line[key] !== other[key]).length
+  return [...(named.length ? named : printed)].sort((a, b) => apart(a) - apart(b))[0]
+}
+
+function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
+  if (!sheet.statlines.length) {
+    sheet.statlines = card.statlines.map((line) => ({ ...line, base: card.base }))
+  }
+  for (const line of sheet.statlines) {
+    const printed = !line.ref && !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
+    for (const key of printed ? STATS : []) if (printed && /\d/.test(printed[key])) line[key] = printed[key]
+  }
+  if (card.invulnerable) laySave(sheet, card.invulnerable)
+}
+
+/** Saves that differ between models stay on their lines. */
+function laySave(sheet: SheetFacts, save: string): void {
+  const lines = sheet.statlines.filter((line) => !line.ref)
+  if (lines.length > 1 && lines.some((line) => line.InvSv)) return
+  for (const line of lines) delete line.InvSv
+  const description = / /.test(save) ? `${save}.` : save
+  const row = sheet.abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
+  if (row) Object.assign(row, { name: 'Invulnerable Save', description })
+  else sheet.abilities.push({ name: 'Invulnerable Save', description })
+}
+
+// ---- Weapons ----
+
+const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
+
+export const printedKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
+  `${kind} ${foldPlural(withoutRemark(bare(name)))}`
+
+/** How many figures and abilities tell two weapons apart. */
+function distance(a: WeaponProfile, b: WeaponProfile): number {
+  const words = ({ keywords }: WeaponProfile) =>
+    keywords
+      .map((word) => word.toLowerCase())
+      .sort()
+      .join()
+  return FIGURES.filter((key) => a[key] !== b[key]).length + Number(words(a) !== words(b))
+}
+
+const nearest = (weapon: WeaponProfile, among: WeaponProfile[]): WeaponProfile | undefined =>
+  [...among].sort((a, b) => distance(weapon, a) - distance(weapon, b))[0]
+
+/** The printed weapon of each of ours, also where the card calls it otherwise. */
+function matched(ours: WeaponProfile[], printed: WeaponProfile[]): Map<string, WeaponProfile[]> {
+  const known = new Set(ours.map(printedKey))
+  const told = new Set(printed.map(printedKey))
+  const out = new Map<string, WeaponProfile[]>()
+  for (const weapon of printed) out.set(printedKey(weapon), [...(out.get(printedKey(weapon)) ?? []), weapon])
+  const extra = ours.filter((weapon) => !told.has(printedKey(weapon)) && !weapon.ref)
+  for (const weapon of printed.filter((each) => !known.has(printedKey(each)))) {
+    const left = extra.filter((other) => other.kind === weapon.kind && !out.has(printedKey(other)))
+    const alike = takeAlike(
+      left.map(({ name }) => name),
+      weapon.name,
+    )
+    const same = left.find(({ name }) => name === alike) ?? left.find((other) => !distance(other, weapon))
+    if (same) out.set(printedKey(same), [weapon])
+  }
+  return out
+}
+
+function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedSheet): void {
+  const found = matched(sheet.weapons, printed)
+  const renamed = new Map<string, string>()
+  const lay = (weapon: WeaponProfile): WeaponProfile => {
+    const card = nearest(weapon, found.get(printedKey(weapon)) ?? [])
+    if (!card) return weapon
+    const isSame = printedKey(card) === printedKey(weapon) || isItem(weapon.name, wargear)
+    const name = isSame ? weapon.name : card.name
+    if (name !== weapon.name) renamed.set(weapon.name, name)
+    const figures = Object.fromEntries(
+      FIGURES.map((key) => [key, /\w/.test(card[key]) ? card[key] : weapon[key]]),
+    )
+    return { ...weapon, ...figures, name, keywords: card.keywords }
+  }
+  const once = (weapons: WeaponProfile[]) => [
+    ...new Map(weapons.map((weapon) => [JSON.stringify(weapon), weapon])).values(),
+  ]
+  sheet.weapons = once(sheet.weapons.map(lay))
+  for (const model of sheet.composition?.models ?? []) {
+    model.fixedWeapons = once(model.fixedWeapons.map(lay))
+    for (const option of model.weaponGroups.flatMap((group) => group.options))
+      option.weapons = once(option.weapons.map(lay))
+  }
+  const known = new Set(sheet.weapons.map(printedKey))
+  const taken = new Set([...found].filter(([key]) => known.has(key)).flatMap(([, cards]) => cards))
+  const others = printed.filter((weapon) => !taken.has(weapon) && !known.has(printedKey(weapon)))
+  // Until a model carries it, a weapon stands there for reference.
+  sheet.weapons.push(...others.map((weapon) => ({ ...weapon, ref: true })))
+  sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
+  for (const [from, to] of renamed) renameItem(sheet, itemName(from), itemName(to))
+}
+
+/** Whether the card's list of wargear has the weapon under this name, whatever its table says. */
+export const isItem = (weapon: string, wargear: string[]): boolean =>
+  wargear.some((item) => foldPlural(bare(item)) === foldPlural(bare(itemName(weapon))))
+
+/** "➤ Missile launcher - Krak" is a profile of the item "Missile launcher". */
+const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
+
+/** Calls an item otherwise wherever a model has it. Picks in saved lists follow it. */
+function renameItem(sheet: SheetFacts, from: string, to: string): void {
+  if (!sheet.composition || from === to) return
+  const { optionMigrations = [], ...composition } = sheet.composition
+  const options = composition.models.flatMap((model) => model.weaponGroups.flatMap((group) => group.options))
+  if (options.some(({ name }) => name === to)) return
+  const renamed = JSON.stringify(composition).replaceAll(JSON.stringify(from), JSON.stringify(to))
+  const migrations = options.some(({ name }) => name === from)
+    ? [...optionMigrations, { from: [from], to }]
+    : optionMigrations
+  sheet.composition = {
+    ...(JSON.parse(renamed) as Composition),
+    ...(migrations.length && { optionMigrations: migrations }),
+  }
+  for (const price of sheet.wargear ?? []) if (price.name === from) price.name = to
+}
+
+// ---- Abilities ----
+
+export const SAVE = /^Invulnerable Save/
+
+/** Lists of units, which follow the points document. */
+export const LEADS = /^(?:Leader|Support)$/
+
+function layAbilities(
+  sheet: SheetFacts,
+  card: PrintedSheet,
+  own: boolean,
+  wording: (text: string) => string,
+): void {
+  const models = sheet.composition?.models ?? []
+  const carried = new Set(
+    models.flatMap((model) => [
+      ...(model.fixedAbilities ?? []).map(({ name }) => name),
+      ...model.weaponGroups.flatMap((group) => group.options.flatMap((option) => option.grantsAbility ?? [])),
+    ]),
+  )
+  const isArmyRule = ({ name, text }: PrintedRule) => !text && !CORE_RULES.test(name)
+  const printed = card.abilities.filter((rule) => !LEADS.test(rule.name) && (own || !isArmyRule(rule)))
+  renameCarried(sheet, carried, printed)
+  const keys = new Set(printed.map(({ name }) => ruleKey(name)))
+  const keeps = ({ name }: DatasheetAbility) =>
+    keys.has(ruleKey(name)) ||
+    SAVE.test(name) ||
+    LEADS.test(name) ||
+    carried.has(name) ||
+    (!own && sheet.ruleRefs.includes(name) && !CORE_RULES.test(name))
+  const gone = sheet.abilities.filter((row) => !keeps(row)).map(({ name }) => name)
+  sheet.abilities = sheet.abilities.filter(keeps)
+  sheet.ruleRefs = sheet.ruleRefs.filter((name) => !gone.includes(name))
+  for (const name of gone) delete sheet.wordings[name]
+  const known = new Set(sheet.abilities.map(({ name }) => ruleKey(name)))
+  for (const rule of printed.filter(({ name }) => !known.has(ruleKey(name)))) {
+    known.add(ruleKey(rule.name))
+    sheet.abilities.push({ name: rule.name, description: '' })
+    if (rule.text) sheet.wordings[rule.name] = wording(rule.text)
+    else sheet.ruleRefs.push(rule.name)
+  }
+}
+
+/** Wargear that the card spells otherwise: "Comms array" is a "Multiwave Comms Array". */
+function renameCarried(sheet: SheetFacts, carried: Set<string>, printed: PrintedRule[]): void {
+  const told = new Set(printed.map(({ name }) => ruleKey(name)))
+  const known = new Set(sheet.abilities.map(({ name }) => ruleKey(name)))
+  const extra = [...carried].filter((name) => !told.has(ruleKey(name)))
+  for (const { name } of printed.filter((rule) => !known.has(ruleKey(rule.name)))) {
+    const other = extra.find((each) => ruleKey(name).includes(ruleKey(each))) ?? takeAlike(extra, name)
+    if (!other || CORE_RULES.test(other)) continue
+    renameItem(sheet, other, name)
+    for (const row of sheet.abilities) if (row.name === other) row.name = name
+    carried.add(name)
+    if (sheet.wordings[other]) sheet.wordings[name] = sheet.wordings[other]
+    delete sheet.wordings[other]
+  }
+}
+
+// ---- Keywords ----
+
+function layKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): void {
+  const printed = [...card.keywords, ...card.factionKeywords]
+  const keys = new Set(printed.map(foldPlural))
+  const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))
+  sheet.keywords = sheet.keywords.filter(isPrinted)
+  if (own) sheet.cardFactionKeywords = sheet.cardFactionKeywords?.filter(isPrinted)
+  // The card gives the unit a keyword that the catalogue knows to be one model's.
+  const known = new Set(
+    [
+      ...sheet.keywords,
+      ...(sheet.modelKeywords ?? []).map(({ keyword }) => keyword),
+      ...(sheet.cardFactionKeywords ?? []),
+    ].map(foldPlural),
+  )
+  const missing = (keywords: string[]) => keywords.filter((keyword) => !known.has(foldPlural(keyword)))
+  const self = sheet.keywords.filter((keyword) => fold(keyword) === fold(sheet.name))
+  const others = sheet.keywords.filter((keyword) => !self.includes(keyword))
+  sheet.keywords = [...others, ...missing(card.keywords), ...self]
+  if (own || !sheet.cardFactionKeywords)
+    sheet.cardFactionKeywords = [...(sheet.cardFactionKeywords ?? []), ...missing(card.factionKeywords)]
+}
