@@ -11,11 +11,11 @@ import { openDifferences } from './acceptedDifferences'
 import { carriedFactions, carriedPatrols, printedBooks } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { folderOf, waitingTexts } from './checkedTexts'
+import { choicesWithoutOptions } from './choiceLists'
 import { KINDS } from './differences'
 import { lostIds } from './ids'
 import { printedTexts } from './printedTexts'
 import { checkTables, pointsWithoutRow } from './ruleTables'
-import { readCards } from './source/cards'
 import { type Wanted, wantedTexts } from './textSources'
 
 // Whoever reads may stop early, as `head` does.
@@ -27,6 +27,7 @@ const breaches = [
   ...checkTables(factions),
   ...pointsWithoutRow(factions),
   ...checkPatrols(carriedPatrols()),
+  ...choicesWithoutOptions(factions),
   ...lostIds(factions),
 ]
 for (const breach of breaches) console.error(breach)

@@ -7,6 +7,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { battles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { IDLE_LINK } from './engine/link'
+import { useRowPriorities } from './engine/priorityStore'
 
 const engine = createBattleEngine(battles)
 const AWAKE = 'quorvel-battle'
@@ -16,11 +17,12 @@ const EngineContext = createContext(false)
 export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const getRoster = useRosters((state) => state.getRoster)
   const lists = useRosters((state) => state.allRosters)
+  const priorities = useRowPriorities()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine looks its list up anew when lists change
   useLayoutEffect(() => {
     const notify = (title: string, message: string) => confirm({ title, message })
-    engine.surround({ getRoster, link: IDLE_LINK, notify })
-  }, [getRoster, lists])
+    engine.surround({ getRoster, link: IDLE_LINK, priorities, notify })
+  }, [getRoster, lists, priorities])
 
   const isOpen = useStore(engine.data, ({ session }) => session !== null)
   useEffect(() => {

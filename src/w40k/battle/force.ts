@@ -25,6 +25,13 @@ export interface ForceUnit {
   fightsFirst?: true
   givesFightsFirst?: true
   owner?: string
+  /** Of an ally: its own faction. */
+  alliedFactionId?: string
+}
+
+/** Printed for one of two games where the edition holds a codex preview beside today's rules. */
+export interface ForceStratagem extends Stratagem {
+  codexGame?: 'codex' | 'current'
 }
 
 export interface BattleArmy {
@@ -36,7 +43,7 @@ export interface BattleArmy {
   units: ForceUnit[]
   /** An army from elsewhere that names no units. */
   unitsUnknown?: boolean
-  detachmentStratagems: Stratagem[]
+  detachmentStratagems: ForceStratagem[]
   triggeredCp: CpClaim[]
   crusadeGame?: { agendas: string[]; blessings: string[] }
 }
@@ -50,7 +57,7 @@ export interface BattleForce {
   edition: EditionId
   detachments: string[]
   units: ForceUnit[]
-  detachmentStratagems: Stratagem[]
+  detachmentStratagems: ForceStratagem[]
   triggeredCp: CpClaim[]
   armies: BattleArmy[]
   reach: ForceReach
@@ -82,6 +89,8 @@ export interface PhaseTrigger {
   timing?: 'start' | 'end'
   prompt?: 'reminder' | 'choice'
   once?: 'battle'
+  /** The battle rounds in which it acts, where not in all. */
+  rounds?: readonly number[]
   unit?: string
   units?: string[]
   /** How many living units of that name can use it, when there are several. */

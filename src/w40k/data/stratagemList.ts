@@ -24,7 +24,11 @@ export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
   return words.length ? words.join(' / ') : undefined
 }
 
+export const byPhaseThenTurn = (a: Stratagem, b: Stratagem): number =>
+  phaseRank(a) - phaseRank(b) || byTurnThenPhase(a, b)
+
+export const inTurnOrder = (stratagems: readonly Stratagem[]): Stratagem[] =>
+  [...stratagems].sort(byTurnThenPhase)
+
 export const inStratagemOrder = (stratagems: readonly Stratagem[], order: StratagemOrder): Stratagem[] =>
-  [...stratagems].sort(
-    (a, b) => (order === 'phase' ? phaseRank(a) - phaseRank(b) : 0) || byTurnThenPhase(a, b),
-  )
+  order === 'phase' ? [...stratagems].sort(byPhaseThenTurn) : inTurnOrder(stratagems)

@@ -1,4 +1,6 @@
+import { groupBy } from '@/basics/grouping'
 import { plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
 
 /**
  * The marks of a side's destroyed units. A mark is a unit's name, alone for every unit of that name, or with the unit's
@@ -33,12 +35,18 @@ export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
 
 export const listsAgree = (a: string | undefined, b: string | undefined) => !a || !b || a === b
 
+/** The marks by folded name: lists of a battle ask for each of their units at every change. */
+const marksByName = remember((marks: readonly UnitMark[]) =>
+  groupBy(
+    marks.flatMap((token) => parseMark(token) ?? []).filter(({ malformed }) => !malformed),
+    ({ name }) => markKey(name),
+  ),
+)
+
 export function isMarkedDead(marks: readonly UnitMark[] | undefined, unit: MarkedUnit): boolean {
   if (!marks?.length) return false
-  const key = markKey(unit.name)
-  return marks.some((token) => {
-    const mark = parseMark(token)
-    if (!mark || mark.malformed || markKey(mark.name) !== key) return false
-    return mark.uid === undefined || (mark.uid === unit.uid && listsAgree(mark.list, unit.list))
-  })
+  const named = marksByName(marks).get(markKey(unit.name)) ?? []
+  return named.some(
+    (mark) => mark.uid === undefined || (mark.uid === unit.uid && listsAgree(mark.list, unit.list)),
+  )
 }

@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import { entry, list } from '@/w40k/lists/testing'
-import {
-  decodeArmy,
-  decodeRoom,
-  encodeArmy,
-  encodeRoom,
-  rosterToShared,
-  sharedArmyToRoster,
-} from './sharedArmy'
+import { decodeArmy, decodeRoom, encodeArmy, encodeRoom, rosterToShared } from './sharedArmy'
 
 const [sheet] = getFactionData('11e', 'orks')!.units
 const comp = { counts: { Boy: 1 }, weapons: {} }

@@ -1,6 +1,5 @@
-import { plainWords } from '@/basics/names'
 import { isBattleReady } from '@/w40k/data/missions'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { choicesOf } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
@@ -8,37 +7,12 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { asEdition, asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/w40k/lists/readers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { forceCrusadePoints } from '@/w40k/lists/rules/crusadeCards'
 import { withFields } from '@/w40k/lists/transactions'
 
 const MARKER = { app: 'quorvel', v: 1 } as const
 
 // ---- Between a list and its record ----
-
-/** Honours are worth their points, and each scar costs one. */
-function forceCrusadePoints(units: readonly RosterUnit[]): number {
-  let total = 0
-  for (const { crusade } of units) {
-    const { honours, scars } = (crusade ?? {}) as { honours?: { points?: number }[]; scars?: unknown[] }
-    for (const honour of honours ?? []) total += honour.points ?? 0
-    total -= scars?.length ?? 0
-  }
-  return total
-}
-
-/** What a list's unit and its record both say in the same words. */
-const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
-  alliedFactionId: unit.alliedFactionId,
-  enhancementName: unit.enhancementName,
-  enhancementDetachment: unit.enhancementDetachment,
-  upgradeName: unit.upgradeName,
-  warlord: unit.warlord,
-  attachedToUid: unit.attachedToUid,
-  comp: unit.comp,
-  wargear: unit.wargear,
-  keywordChoice: unit.keywordChoice,
-  characterUpgrade: unit.characterUpgrade,
-  crusade: unit.crusade,
-})
 
 export function rosterToShared(
   roster: Roster,
@@ -73,42 +47,6 @@ export function rosterToShared(
     battleReady: isBattleReady(roster.battleReady),
     crusade: isCrusade ? { points: forceCrusadePoints(roster.units) } : undefined,
     units: roster.units.map((unit) => withFields(sharedUnit(unit))),
-  })
-}
-
-/** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
-export function sharedArmyToRoster(army: SharedArmy): Roster {
-  const edition = rosterEdition(army)
-  const sheets = getFactionData(edition, army.faction)?.units ?? []
-  const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
-  const kotc = isKotc(army)
-  const patrol = isPatrol(army) && Boolean(army.patrolId)
-  return withFields<Roster>({
-    id: `opp:${plainWords(army.name)}`,
-    name: army.name,
-    edition,
-    factionId: army.faction,
-    factionName: army.factionName ?? '',
-    detachmentNames: army.detachments ?? [],
-    dpLimit: 0,
-    pointsLimit: army.limit ?? 0,
-    units: army.units.map((unit, place) =>
-      withFields<RosterUnit>({
-        uid: unit.uid ?? `opp-${place}`,
-        unitId: unit.unitId ?? idByName.get(plainWords(unit.name)) ?? '',
-        name: unit.name,
-        tierIndex: unit.tierIndex ?? 0,
-        points: unit.points ?? 0,
-        ...choicesOf(unit),
-      }),
-    ),
-    disposition: army.disposition,
-    battleReady: army.battleReady,
-    unitOrder: army.order,
-    gameType: kotc ? 'kotc' : patrol ? PATROL_TYPE : undefined,
-    patrolId: patrol ? army.patrolId : undefined,
-    createdAt: '',
-    updatedAt: '',
   })
 }
 

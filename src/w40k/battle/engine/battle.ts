@@ -1,5 +1,6 @@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, SessionPatch } from '../records'
+import type { RowPriorities } from '../rules/rowPriorities'
 import type { BattleLink } from './link'
 
 /** The battle with all that its rules look at. A new one at every change, so views can be remembered by it. */
@@ -8,6 +9,7 @@ export interface Battle {
   /** The player's own list. */
   roster?: Roster
   link: BattleLink
+  priorities?: RowPriorities
 }
 
 /** What an action of the player changes; nothing where the rules refuse it. */

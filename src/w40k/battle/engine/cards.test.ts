@@ -3,37 +3,10 @@ import type { BattleSession, SecondaryEvent, Side } from '../records'
 import { pushCp } from '../rules/ledger'
 import { newEvent, refillHand } from '../rules/secondaryDeck'
 import { roundSecondaries } from '../rules/secondaryRounds'
-import { applySessionPatch } from '../rules/sessionPatch'
 import { battle } from '../testing'
 import { randomCard } from './cards'
-import { OPERATIONS } from './features'
 import { IDLE_LINK } from './link'
-
-type Name = keyof typeof OPERATIONS
-type Args<N extends Name> = (typeof OPERATIONS)[N] extends (battle: never, ...args: infer A) => unknown
-  ? A
-  : never
-
-/** A battle at the table, on which the players act. */
-function table(fields: Partial<BattleSession>) {
-  let session = battle({ secondaryMode: 'tactical', ...fields })
-  return {
-    play<N extends Name>(name: N, ...args: Args<N>) {
-      const operation = OPERATIONS[name] as (battle: object, ...args: unknown[]) => Partial<BattleSession>
-      session = applySessionPatch(session, operation({ session, link: IDLE_LINK }, ...args) ?? {})
-      return session
-    },
-    get session() {
-      return session
-    },
-    get hand() {
-      return session.secondaries
-    },
-    get vp() {
-      return session.me.secondary
-    },
-  }
-}
+import { table } from './testing'
 
 const card = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
   ...newEvent('me', name, 1),

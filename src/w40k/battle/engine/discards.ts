@@ -52,7 +52,8 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   }
 }
 
-const NEW_ORDERS = 'New Orders: '
+export const NEW_ORDERS = 'New Orders: '
+export const SWAPPED_BACK = 'Swapped back: '
 
 export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean =>
   cpLog.some(
@@ -145,7 +146,7 @@ function swapSecondary(battle: Battle, name: string, asked?: Side, options: Swap
     cpLog: pushCp(session.cpLog, {
       side,
       delta: 0,
-      reason: `Swapped back: ${name}`,
+      reason: SWAPPED_BACK + name,
       kind: 'discard',
       round,
       refId: swapId,

@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, SessionPatch, Side } from '../records'
 import { LAST_ROUND } from '../rules/positions'
+import type { RowPriorities } from '../rules/rowPriorities'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
@@ -14,6 +15,7 @@ import { type BattleLink, IDLE_LINK } from './link'
 export interface Surroundings {
   getRoster(id: string): Roster | undefined
   link: BattleLink
+  priorities?: RowPriorities
   notify(title: string, message: string): void
 }
 
@@ -95,6 +97,7 @@ export function createBattleEngine(store: BattleStore) {
     session,
     roster: session.rosterId === undefined ? undefined : surroundings.getRoster(session.rosterId),
     link: surroundings.link,
+    priorities: surroundings.priorities,
   })
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
@@ -142,7 +145,7 @@ export function createBattleEngine(store: BattleStore) {
 
   return {
     data,
-    /** To be called when the lists or the link have changed. */
+    /** To be called when the lists, the link or the priorities have changed. */
     surround(next: Surroundings): void {
       surroundings = next
       show()

@@ -1,8 +1,15 @@
+import { abilityOperations, abilityViews } from './abilities'
+import { armyChoiceOperations } from './armyChoices'
 import { type Battle, isLinked } from './battle'
 import { cardOperations } from './cards'
+import { commandPointOperations } from './commandPoints'
 import { discardOperations, discardViews } from './discards'
+import { lossOperations, lossViews } from './losses'
+import { markedUnitViews } from './markedUnits'
 import { scoringOperations } from './scoring'
 import { settingOperations } from './settings'
+import { shownRowViews } from './shownRows'
+import { stratagemOperations, stratagemViews } from './stratagems'
 import { turnOperations, turnViews } from './turns'
 
 /**
@@ -17,11 +24,21 @@ export const OPERATIONS = {
   ...scoringOperations,
   ...cardOperations,
   ...discardOperations,
+  ...lossOperations,
+  ...armyChoiceOperations,
+  ...commandPointOperations,
+  ...stratagemOperations,
+  ...abilityOperations,
 }
 
 export const VIEWS = {
   ...turnViews,
   ...discardViews,
+  ...lossViews,
+  ...shownRowViews,
+  ...stratagemViews,
+  ...abilityViews,
+  ...markedUnitViews,
   linked: ({ session }: Battle) => isLinked(session),
   connected: ({ link }: Battle) => link.connected,
   channelUp: ({ link }: Battle) => link.channelUp,

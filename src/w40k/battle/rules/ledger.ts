@@ -111,7 +111,7 @@ export function pushPrimary(ledger: Ledger, entry: NewEntry): Ledger {
   return ledger.map((other) => (other === known ? { ...known, ...entry, at } : other))
 }
 
-const STRATAGEM = 'Stratagem: '
+export const STRATAGEM = 'Stratagem: '
 
 export const stratagemSpendsInPhase = (
   ledger: Ledger,

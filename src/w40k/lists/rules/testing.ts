@@ -1,8 +1,15 @@
+import { detachmentObjectives } from '@/w40k/data/missions'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
+import { offeredDetachments } from '../formats/patrols'
+import { addedAt, unitAsAdded } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
 import { entry, list } from '../testing'
+import { addUnitTx } from '../transactions'
+import { stillFits } from './addLimits'
+import { isSupport } from './attachClauses'
+import { datasheetBans, requiresWarlord } from './warlord'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {
@@ -35,3 +42,33 @@ export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial
     }),
     { id: 'list', name: 'List', factionId: 'space-marines', factionName: 'Space Marines', ...more },
   )
+
+/** A legal list: one more of each datasheet in turn, as long as the add screen would let it in. */
+export function muster(faction: Faction): Roster {
+  const detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3)
+  let list = army([], {
+    factionId: faction.id,
+    factionName: faction.name,
+    detachmentNames: detachment ? [detachment.name] : [],
+    disposition: detachment && detachmentObjectives(detachment)[0],
+  })
+  // Units that must be the Warlord stay out, so that the list without its mark has one finding only.
+  const sheets = faction.units.filter(
+    (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
+  )
+  const characters = sheets.filter(
+    (sheet) => sheet.keywords.includes('Character') && !datasheetBans([], sheet, '11e').warlord,
+  )
+  for (let round = 0; round < 6; round++) {
+    for (const sheet of round ? sheets : characters.slice(0, 1)) {
+      if (!stillFits(list)(sheet)) continue
+      const fields = {
+        ...unitAsAdded(sheet, undefined, addedAt(list)),
+        keywordChoice: sheet.keywordChoice?.options[0],
+        warlord: !list.units.length,
+      }
+      list = addUnitTx(list, fields, `u${list.units.length}`)
+    }
+  }
+  return list
+}

@@ -71,7 +71,7 @@ export const heldEnhancement = (roster: Roster | undefined, { ru, factionId }: F
   )?.item
 
 /** A character's datasheet with what it carries in the list. */
-function asDonor(roster: Roster | undefined, member: FamilyMember): Datasheet {
+export function asDonor(roster: Roster | undefined, member: FamilyMember): Datasheet {
   const { ru, unit } = member
   const shape = ru && shapeOf(unit, ru)
   const equipped = shape?.composition

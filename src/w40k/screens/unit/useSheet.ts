@@ -4,11 +4,11 @@ import type { EditionId } from '@/w40k/data/records'
 import { dataVersion, getUnit, subscribeEditions } from '@/w40k/data/registry'
 import { isReferenceRoute, spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
-import { sharedArmyToRoster } from '@/w40k/sharing/sharedArmy'
 import type { Sheet } from './sheet'
 
 /** What a datasheet is opened with: the parameters of its route. */

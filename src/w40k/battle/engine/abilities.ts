@@ -1,0 +1,110 @@
+import { norm } from '@/basics/names'
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
+import type { PhaseTrigger } from '../force'
+import type { Side } from '../records'
+import {
+  abilityLimitOf,
+  activationReason,
+  activationRows,
+  triggerUseLimit,
+  unitAbilityUse,
+  unitRowSpent,
+  usedActivation,
+} from '../rules/activations'
+import { type NewEntry, pushCp } from '../rules/ledger'
+import { rowSeat } from '../rules/reminders'
+import { carries } from '../rules/usableRules'
+import { type Battle, type Change, isLinked } from './battle'
+import { undoCp } from './commandPoints'
+import { forcesOf } from './forces'
+import { canMarkDestroyed } from './losses'
+import { actingSide } from './phaseRows'
+
+/** Rules and abilities that can be used only so often: each use is noted in the ledger, and can be taken back. */
+
+/** Whose row it is: one phone shows both sides' rows. */
+const sideOfRow = (battle: Battle, row: PhaseTrigger): Side =>
+  isLinked(battle.session) ? 'me' : rowSeat(row, actingSide(battle))
+
+function noteUse(
+  { session }: Battle,
+  name: string,
+  use: Pick<NewEntry, 'side' | 'unit' | 'uid' | 'by'>,
+): Change {
+  const { cpLog, round, activeTurn: turn, phase } = session
+  const { by, ...whose } = use
+  const reason = activationReason(name)
+  return {
+    cpLog: pushCp(cpLog, {
+      ...whose,
+      delta: 0,
+      reason,
+      kind: 'ability',
+      round,
+      turn,
+      phase,
+      ...(by && { by }),
+    }),
+  }
+}
+
+/** Uses a rule of the army. */
+function activateAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
+  const { session } = battle
+  const limit = triggerUseLimit(row)
+  const side = sideOfRow(battle, row)
+  if (!limit || usedActivation(session, row.name, limit, session.round, side, session.activeTurn))
+    return undefined
+  return noteUse(battle, row.name, { side, by })
+}
+
+interface NamedUnit {
+  uid: string
+  name: string
+}
+
+/** The entry that spends the unit's ability now. */
+function spendingUse({ session }: Battle, side: Side, uid: string, name: string, text?: string) {
+  const limit = abilityLimitOf(name, text)
+  return limit && unitAbilityUse(session.cpLog, side, uid, name, limit, session.round, session.activeTurn)
+}
+
+/** Notes that the unit has used its ability, or takes that back. */
+function toggleUnitAbilityUsed(
+  battle: Battle,
+  side: Side,
+  { uid, name }: NamedUnit,
+  ability: { name: string; text?: string },
+  by?: string,
+): Change {
+  if (!canMarkDestroyed(battle, side) || !abilityLimitOf(ability.name, ability.text)) return undefined
+  const use = spendingUse(battle, side, uid, ability.name, ability.text)
+  return use ? undoCp(battle, use.id) : noteUse(battle, ability.name, { side, unit: name, uid, by })
+}
+
+/** Uses the ability of a row for the one unit that can: where several live, their datasheets tell which it was. */
+function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
+  const { session } = battle
+  const side = sideOfRow(battle, row)
+  const { cpLog: log, round, activeTurn: turn, deadCpUnits } = session
+  const able = (forcesOf(battle)[side]?.units ?? []).filter(
+    (unit) =>
+      row.unit !== undefined &&
+      norm(unit.name) === norm(row.unit) &&
+      carries(unit, row) &&
+      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text),
+  )
+  const living = able.filter((unit) => !isMarkedDead(deadCpUnits?.[side], unit))
+  const [unit, another] = living.length ? living : able
+  return unit && !another ? toggleUnitAbilityUsed(battle, side, unit, row, by) : undefined
+}
+
+export const abilityOperations = { activateAbility, toggleUnitAbilityUsed, activateUnitAbility }
+
+export const abilityViews = {
+  unitAbilityUsed:
+    (battle: Battle) =>
+    (side: Side, uid: string, name: string, text?: string): boolean =>
+      Boolean(spendingUse(battle, side, uid, name, text)),
+  activationRows: ({ session }: Battle) => activationRows(session),
+}

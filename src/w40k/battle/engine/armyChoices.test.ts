@@ -1,0 +1,219 @@
+import { expect, test, vi } from 'vitest'
+import { PHASE_IDS } from '@/w40k/data/phases'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import type { BattlePosition, BattleSession } from '../records'
+import {
+  activePicks,
+  type ChoosingArmy,
+  choiceExhausted,
+  choiceWindowOpen,
+  repeatOpen,
+  spentOptions,
+} from '../rules/armyChoicePicks'
+import {
+  ARMY_CHOICES,
+  type ArmyChoice,
+  armyChoicesFor,
+  cardChoicesFor,
+  choiceOptions,
+  choicePrompt,
+  choiceRow,
+  preBattleChoicesFor,
+  teamSharesRule,
+} from '../rules/armyChoices'
+import { flip } from '../rules/positions'
+import { table } from './testing'
+
+const rulesOf = (choices: readonly ArmyChoice[]) => choices.map(({ rule }) => rule)
+
+test.each<[string, string, string[], string[]]>([
+  [
+    'a detachment replaces the army’s rule',
+    'death-guard',
+    [' champions OF contagion'],
+    ['Manifold Maladies'],
+  ],
+  ['without it', 'death-guard', [], ["Nurgle's Gift (Aura)"]],
+  ['a chapter', 'space-wolves', [], ['Combat Doctrines']],
+])('choices of an army: %s', (_, faction, detachments, rules) => {
+  expect(rulesOf(armyChoicesFor(faction, detachments))).toEqual(rules)
+})
+
+// ---- Combat Doctrines, as the table has them ----
+
+const doctrines = ARMY_CHOICES.find(({ rule }) => rule === 'Combat Doctrines')!
+const DOCTRINES = ['Assault Doctrine', 'Devastator Doctrine', 'Tactical Doctrine'].map((name) => ({ name }))
+const [ASSAULT, DEVASTATOR, TACTICAL] = DOCTRINES.map(({ name }) => name) as [string, string, string]
+
+/** A battle in which these were picked, one in each of my turns; it stands in the turn after. */
+function picked(rule: string, options: string[]) {
+  const game = table({})
+  for (const option of options) {
+    game.play('pickArmyChoice', rule, option, 'me', true)
+    game.play('endTurn')
+    game.play('endTurn')
+  }
+  return game.session
+}
+
+const army = (detachment: string, ...units: string[]): ChoosingArmy => ({
+  detachments: [detachment],
+  units: units.map((name) => ({ name })),
+})
+const gladius = army('Gladius Task Force')
+const calgar = army('Blade of Ultramar', 'Marneus Calgar')
+
+test.each<[string, ChoosingArmy | undefined, string[], string[]]>([
+  ['each once', undefined, [ASSAULT], [ASSAULT]],
+  ['one a second time', gladius, [ASSAULT, DEVASTATOR], []],
+  ['only one a second time', gladius, [ASSAULT, DEVASTATOR, ASSAULT], [ASSAULT, DEVASTATOR]],
+  ['whichever it is', gladius, [ASSAULT, DEVASTATOR, DEVASTATOR], [ASSAULT, DEVASTATOR]],
+  ['Assault twice', army('Assault Brethren'), [ASSAULT, TACTICAL], [TACTICAL]],
+  ['Assault not three times', army('Assault Brethren'), [ASSAULT, ASSAULT], [ASSAULT]],
+  ['every one twice with Marneus Calgar', calgar, [ASSAULT, TACTICAL], []],
+  ['but not without him', army('Blade of Ultramar', 'Intercessors'), [ASSAULT], [ASSAULT]],
+])('Combat Doctrines: %s', (_, side, options, spent) => {
+  const session = picked('Combat Doctrines', options)
+  expect([...spentOptions(session, 'me', doctrines, undefined, side)].sort()).toEqual(spent)
+  expect(choiceExhausted(session, 'me', doctrines, DOCTRINES, undefined, false, side)).toBe(false)
+})
+
+test('a choice of which everything is spent can still be changed in its window', () => {
+  const session = picked('Combat Doctrines', [ASSAULT, DEVASTATOR, TACTICAL])
+  const exhausted = (now: BattleSession) => choiceExhausted(now, 'me', doctrines, DOCTRINES)
+  expect(exhausted(session)).toBe(true)
+  expect(exhausted({ ...session, round: 3 })).toBe(false)
+})
+
+test('Mastered Doctrines: three turns of a battle, and again only with Marneus Calgar', () => {
+  const [choice] = armyChoicesFor('space-marines', ['Blade of Ultramar']) as [ArmyChoice]
+  const session = picked(choice.rule, [ASSAULT, TACTICAL])
+  expect(choiceWindowOpen(choice, session, 'me')).toBe(true)
+  expect([...spentOptions(session, 'me', choice)]).toEqual([ASSAULT, TACTICAL])
+  expect([repeatOpen(session, 'me', choice, calgar.units), repeatOpen(session, 'me', choice, [])]).toEqual([
+    true,
+    false,
+  ])
+  expect(choiceWindowOpen(choice, picked(choice.rule, [ASSAULT, TACTICAL, ASSAULT]), 'me')).toBe(false)
+})
+
+// ---- Every choice that the data offers ----
+
+const ROUNDS = [1, 2, 3, 4, 5]
+
+/** The positions at which the pick is in force, as "2 me command". */
+function inForceAt(session: BattleSession): string[] {
+  const turns = [session.firstTurn, flip(session.firstTurn)]
+  const all: BattlePosition[] = ROUNDS.flatMap((round) =>
+    turns.flatMap((activeTurn) => PHASE_IDS.map((phase) => ({ round, activeTurn, phase }))),
+  )
+  return all
+    .filter((at) => activePicks({ ...session, ...at }, 'me').length)
+    .map((at) => `${at.round} ${at.activeTurn} ${at.phase}`)
+}
+
+const LASTS: Record<ArmyChoice['duration'], [from: string, to: string, phases: number]> = {
+  round: ['1 me command', '1 opponent end', 12],
+  battle: ['1 me command', '5 opponent end', 60],
+  phase: ['1 me shooting', '1 me shooting', 1],
+  'until-your-next-command': ['1 me command', '1 opponent end', 12],
+}
+
+const offered = getEditionFactions('11e').flatMap((faction) => {
+  const detachments = faction.detachments?.map(({ name }) => name) ?? []
+  const names = faction.units.map(({ name }) => name)
+  return [
+    ...[undefined, ...detachments].flatMap((name) => armyChoicesFor(faction.id, name ? [name] : [])),
+    ...cardChoicesFor(faction, names),
+    ...preBattleChoicesFor(faction, names),
+  ]
+    .filter((choice, at, all) => all.indexOf(choice) === at)
+    .map((choice) => ({ choice, faction, options: choiceOptions(choice, faction) }))
+    .filter(({ choice, options }) => choice.targets || options.length)
+})
+
+test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each] as const))(
+  '%s is offered, picked, shown on a datasheet and lapses',
+  (_, { choice, faction, options }) => {
+    const { rule, duration, phase } = choice
+    const option = options[0]?.name ?? faction.units[0]!.name
+    expect(options.every(({ name }) => name.length > 2)).toBe(true)
+    expect(choicePrompt(choice)).not.toMatch(/^$|[{}]/)
+    const game = table({ phase, myFactionId: faction.id })
+    expect(choiceWindowOpen(choice, game.session, 'me')).toBe(true)
+    const session = game.play('pickArmyChoice', rule, option, 'me', choice.maxPicks === 1)
+    const held = inForceAt(session)
+    // Positions before the pick count too: nobody asks for them.
+    expect([held[0], held.at(-1), held.length]).toEqual(LASTS[duration])
+
+    const row = choiceRow(choice, session.armyChoices![0]!, options, faction)
+    const shown = faction.units.some((unit) => {
+      const sheet = { edition: '11e' as const, factionId: faction.id, unit, battleChoices: [row] }
+      return deriveUnitView(sheet).abilityRows.some(({ tag }) => tag === 'Active')
+    })
+    expect([row.rule, shown]).toEqual([rule, true])
+  },
+)
+
+// ---- When picks hold ----
+
+test.each(['me', 'opponent'] as const)(
+  'a doctrine of my turn holds through the next turn of theirs: %s begins',
+  (firstTurn) => {
+    const game = table({ round: 2, firstTurn, activeTurn: 'me' })
+    const session = game.play('pickArmyChoice', 'Combat Doctrines', ASSAULT)
+    const turns = new Set(inForceAt(session).map((at) => at.split(' ').slice(0, 2).join(' ')))
+    expect([...turns]).toEqual(['2 me', firstTurn === 'me' ? '2 opponent' : '3 opponent'])
+  },
+)
+
+test('a keyword picked before the battle holds in round 3, after a restart and before any choice was shown', async () => {
+  const session = table({ myFactionId: 'aeldari' }).play('pickArmyChoice', 'Fated Hero', 'VEHICLE')
+  vi.resetModules()
+  const restarted = await import('../rules/armyChoicePicks')
+  expect(restarted.activePicks({ ...session, round: 3 }, 'me')).toHaveLength(1)
+})
+
+test('a new Plague ends the old one, and only of the same holder', () => {
+  const game = table({})
+  game.play('pickArmyChoice', 'Manifold Maladies', 'A')
+  game.play('pickArmyChoice', 'Manifold Maladies', 'A', 'me', false, 'Ana')
+  for (let turn = 0; turn < 4; turn++) game.play('endTurn')
+  const session = game.play('pickArmyChoice', 'Manifold Maladies', 'B')
+  expect(
+    [...activePicks(session, 'me'), ...activePicks(session, 'me', 'Ana')].map(({ option }) => option),
+  ).toEqual(['B', 'A'])
+})
+
+test('War Cry closes once it was called, and opens again when that is taken back', () => {
+  const [waaagh] = armyChoicesFor('orks') as [ArmyChoice]
+  const game = table({})
+  game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
+  expect([
+    choiceWindowOpen(waaagh, game.session, 'me'),
+    game.does('pickArmyChoice', 'Waaagh!', 'War Cry'),
+  ]).toEqual([false, false])
+  game.play('unpickArmyChoice', 'Waaagh!', 'War Cry')
+  expect([
+    choiceWindowOpen(waaagh, game.session, 'me'),
+    game.does('unpickArmyChoice', 'Waaagh!', 'War Cry'),
+  ]).toEqual([true, false])
+})
+
+test('one pick replaces another where there is room for one, and stands beside it elsewhere', () => {
+  const picks = (replace: boolean) => {
+    const game = table({})
+    game.play('pickArmyChoice', 'R', 'A', 'me', replace)
+    return game.play('pickArmyChoice', 'R', 'B', 'me', replace).armyChoices?.map(({ option }) => option)
+  }
+  expect([picks(true), picks(false)]).toEqual([['B'], ['A', 'B']])
+})
+
+test('a team that plays as one army chooses once', () => {
+  const shared = armyChoicesFor('space-wolves')
+  expect([teamSharesRule(doctrines, true, shared), teamSharesRule(doctrines, false, shared)]).toEqual([
+    true,
+    false,
+  ])
+})

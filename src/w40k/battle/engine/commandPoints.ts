@@ -1,0 +1,62 @@
+import type { PhaseTrigger } from '../force'
+import type { Side } from '../records'
+import { bonusUsed, cpTotal, pushCp, undoEntry } from '../rules/ledger'
+import { flip } from '../rules/positions'
+import { type Battle, type Change, isLinked } from './battle'
+import { withTotals } from './commandPhase'
+import { NEW_ORDERS, reverseNewOrders, reverseSwap, SWAPPED_BACK } from './discards'
+import { canMarkDestroyed } from './losses'
+
+/** Command points that players gain by abilities or adjust by hand, and how entries of the ledger are taken back. */
+
+/** Who pays and gains in a turn: its player, or the other one for a reaction. A linked phone has one player. */
+export function payerAt(
+  { session }: Battle,
+  reactive = false,
+  { activeTurn }: { activeTurn: Side } = session,
+): Side {
+  if (isLinked(session)) return 'me'
+  return reactive ? flip(activeTurn) : activeTurn
+}
+
+function gainBonus(battle: Battle, side: Side, reason: string, amount = 0): Change {
+  const { cpLog, round } = battle.session
+  if (amount <= 0 || bonusUsed(cpLog, side, round)) return undefined
+  return withTotals(battle, pushCp(cpLog, { side, delta: amount, reason, kind: 'ability', round }))
+}
+
+const activateCpAbility = (
+  battle: Battle,
+  { name, amount }: Pick<PhaseTrigger, 'name' | 'amount'>,
+  reactive = false,
+): Change => gainBonus(battle, payerAt(battle, reactive), name, amount)
+
+const claimAbilityCp = (battle: Battle, reason: string, amount: number): Change =>
+  gainBonus(battle, 'me', reason, amount)
+
+/** For an earlier round, the points held since then change too. */
+function adjustCp(battle: Battle, side: Side, step: number, asked?: number): Change {
+  const { cpLog, round: now, activeTurn: turn, phase } = battle.session
+  if (!step || !canMarkDestroyed(battle, side) || (step < 0 && cpTotal(cpLog, side) <= 0)) return undefined
+  const round = asked !== undefined && asked >= 1 && asked < now ? asked : now
+  const reason = step > 0 ? 'Adjusted +' : 'Adjusted −'
+  const moment = round === now && { turn, phase }
+  return withTotals(battle, pushCp(cpLog, { side, delta: step, reason, kind: 'manual', round, ...moment }))
+}
+
+/** Undoes an entry, or redoes it. What moved cards is undone with its cards, and never redone. */
+export function undoCp(battle: Battle, id: string): Change {
+  const { cpLog, round } = battle.session
+  const entryOf = (wanted: string | undefined) => cpLog.find((entry) => entry.id === wanted)
+  const entry = entryOf(id)
+  const undone = entry?.kind === 'undo' ? entryOf(entry.refId) : undefined
+  const isNewOrders = (of = entry) => of?.kind === 'stratagem' && of.reason.startsWith(NEW_ORDERS)
+  const isSwap = (of = entry) => of?.kind === 'discard' && of.reason.startsWith(SWAPPED_BACK)
+  if (isNewOrders()) return reverseNewOrders(battle, id)
+  if (isSwap() && entry?.refId) return reverseSwap(battle, entry.refId)
+  if (undone && (isNewOrders(undone) || isSwap(undone))) return undefined
+  const ledger = undoEntry(cpLog, id, round)
+  return ledger && withTotals(battle, ledger)
+}
+
+export const commandPointOperations = { activateCpAbility, claimAbilityCp, adjustCp, undoCp }

@@ -1,0 +1,71 @@
+import { tr } from '@/i18n/tr'
+import { dataVersion } from '@/w40k/data/registry'
+import type { BattleForce } from '../force'
+import type { BySide } from '../records'
+import { sideTeamScan } from '../rules/cpSources'
+import { armyFromRoster, armyFromShared, buildForce, withBarredCore } from '../rules/forces'
+import { isPatrolGame } from '../rules/gameTypes'
+import type { Battle } from './battle'
+
+/** The last answer, for as long as what it was made of stays the same. */
+function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Battle) => readonly unknown[]) {
+  let last: { inputs: readonly unknown[]; value: T } | undefined
+  return (battle: Battle): T => {
+    const inputs = inputsOf(battle)
+    if (!last?.inputs.every((input, at) => input === inputs[at])) last = { inputs, value: make(battle) }
+    return last.value
+  }
+}
+
+function makeOwnForce({ session, roster }: Battle): BattleForce | undefined {
+  if (!roster) return undefined
+  const { doubles, myName, myPartnerArmy, myPartnerName, crusadeGame } = session
+  const team = sideTeamScan(session, 'me', roster)
+  const own = armyFromRoster(roster, doubles && (myName || tr('You')), team)
+  const partner =
+    doubles && myPartnerArmy && armyFromShared(myPartnerArmy, myPartnerName || tr('Teammate'), team)
+  const { agendas = [], blessings = [] } = crusadeGame ?? {}
+  const army = crusadeGame ? { ...own, crusadeGame: { agendas, blessings } } : own
+  return withBarredCore(buildForce(army, partner), isPatrolGame(session))
+}
+
+function makeOpposingForce({ session }: Battle): BattleForce | undefined {
+  const { doubles, opponentArmy, opponentName, opponentPartnerArmy, opponentPartnerName } = session
+  if (!opponentArmy) return undefined
+  const team = sideTeamScan(session, 'opponent')
+  const army = armyFromShared(opponentArmy, doubles && (opponentName || tr('Opponent')), team)
+  const partner =
+    doubles &&
+    opponentPartnerArmy &&
+    armyFromShared(opponentPartnerArmy, opponentPartnerName || tr('Their Teammate'), team)
+  return withBarredCore(buildForce(army, partner), isPatrolGame(session))
+}
+
+const ownForce = keepLast(makeOwnForce, ({ session, roster }) => [
+  dataVersion(),
+  roster,
+  session.doubles,
+  session.myName,
+  session.myPartnerArmy,
+  session.myPartnerName,
+  session.teamWarlord,
+  session.crusadeGame,
+  session.gameType,
+])
+
+const opposingForce = keepLast(makeOpposingForce, ({ session }) => [
+  dataVersion(),
+  session.opponentArmy,
+  session.doubles,
+  session.opponentName,
+  session.opponentPartnerArmy,
+  session.opponentPartnerName,
+  session.teamWarlord,
+  session.gameType,
+])
+
+/** Both sides as the rules read them. Made anew only when a list changes, not with the battle. */
+export const forcesOf = (battle: Battle): Partial<BySide<BattleForce>> => ({
+  me: ownForce(battle),
+  opponent: opposingForce(battle),
+})

@@ -1,0 +1,153 @@
+import { randomText } from '@/basics/ids'
+import { isMarkedDead, type MarkedUnit, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
+import type {
+  BattleSession,
+  BySide,
+  DestroyedLogEntry,
+  ModelLossMap,
+  SessionPatch,
+  Side,
+  SpawnedUnit,
+} from '../records'
+import { sideInstances, toggleMark, type UnitInstance, type UnitList } from '../rules/marks'
+import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/modelLosses'
+import { type Battle, type Change, isLinked } from './battle'
+import { forcesOf } from './forces'
+
+/** What a side loses, and what it gains during the battle. */
+
+/** A linked phone leaves the other player's units to that player. */
+export const canMarkDestroyed = ({ session }: Battle, side: Side): boolean =>
+  side === 'me' || !isLinked(session)
+
+/** The own units are known only while the battle's list is there. */
+const canChange = (battle: Battle, side: Side): boolean =>
+  canMarkDestroyed(battle, side) &&
+  (side === 'opponent' || battle.session.rosterId === undefined || battle.roster !== undefined)
+
+/** The units of both armies of a side. */
+export function instancesOf({ session, roster }: Battle, side: Side): UnitInstance[] {
+  const shared = (army: BattleSession['opponentArmy']): UnitList | undefined =>
+    army && { units: army.units, list: army.listId }
+  const partner = side === 'me' ? session.myPartnerArmy : session.opponentPartnerArmy
+  return sideInstances(
+    side === 'me' ? roster && { units: roster.units, list: roster.id } : shared(session.opponentArmy),
+    session.doubles ? shared(partner) : undefined,
+  )
+}
+
+const NO_MARKS: BySide<UnitMark[]> = { me: [], opponent: [] }
+
+const momentOf = ({ round, activeTurn: turn, phase }: BattleSession) => ({ round, turn, phase })
+const newId = (kind: string, length: number) => `${kind}-${Date.now().toString(36)}-${randomText(length)}`
+
+/** The entries of the log for a change of marks. */
+export function destroyedRows(
+  session: BattleSession,
+  side: Side,
+  before: readonly UnitMark[],
+  after: readonly UnitMark[],
+): DestroyedLogEntry[] {
+  const at = new Date().toISOString()
+  const rows = (marks: readonly UnitMark[], dead: boolean): DestroyedLogEntry[] =>
+    marks.flatMap((token) => {
+      const unit = parseMark(token)
+      if (!unit || unit.malformed) return []
+      const { name, uid, list } = unit
+      const names = { name, ...(uid && { uid }), ...(list && { list }) }
+      return [{ id: newId('de', 5), side, ...names, dead, ...momentOf(session), at }]
+    })
+  return [
+    ...rows(
+      after.filter((mark) => !before.includes(mark)),
+      true,
+    ),
+    ...rows(
+      before.filter((mark) => !after.includes(mark)),
+      false,
+    ),
+  ]
+}
+
+function toggled(battle: Battle, side: Side, unit: MarkedUnit): SessionPatch | undefined {
+  const { session } = battle
+  const marks = session.deadCpUnits ?? NO_MARKS
+  const next = toggleMark(marks[side], instancesOf(battle, side), unit)
+  if (!next) return undefined
+  const rows = destroyedRows(session, side, marks[side], next)
+  return {
+    deadCpUnits: { ...marks, [side]: next },
+    ...(rows.length && { destroyedLog: [...(session.destroyedLog ?? []), ...rows] }),
+  }
+}
+
+const withLosses = ({ modelsLost }: BattleSession, side: Side, losses: ModelLossMap): SessionPatch => ({
+  modelsLost: { ...modelsLost, [side]: losses },
+})
+
+/** Units that come back whole: all of their models had been lost one by one. */
+function revivedWhole(battle: Battle, side: Side, marks: readonly UnitMark[]): SessionPatch {
+  const { session } = battle
+  const losses = session.modelsLost?.[side]
+  const before = session.deadCpUnits?.[side]
+  if (!losses || !before) return {}
+  const revived = (forcesOf(battle)[side]?.units ?? []).filter(
+    (unit) => isMarkedDead(before, unit) && !isMarkedDead(marks, unit),
+  )
+  const whole = revived.filter((unit) => lostTotal(losses, unit) >= (unit.models ?? 1))
+  const left = whole.reduce<ModelLossMap>((map, unit) => withoutLosses(map, unit), losses)
+  return whole.length ? withLosses(session, side, left) : {}
+}
+
+function toggleUnitDestroyed(battle: Battle, side: Side, name: string, uid?: string, list?: string): Change {
+  const patch = canChange(battle, side) ? toggled(battle, side, { name, uid, list }) : undefined
+  return patch && { ...patch, ...revivedWhole(battle, side, patch.deadCpUnits?.[side] ?? []) }
+}
+
+/** Loses a model of the unit (1) or brings one back (-1). The last one lost destroys the unit. */
+function stepModelLoss(
+  battle: Battle,
+  side: Side,
+  unit: MarkedUnit,
+  rows: readonly LossRow[],
+  loadout: string,
+  step: 1 | -1,
+): Change {
+  const { session } = battle
+  if (!canChange(battle, side)) return undefined
+  const destroyed = isMarkedDead(session.deadCpUnits?.[side], unit)
+  const next = stepLoss(session.modelsLost?.[side] ?? {}, unit, rows, loadout, step, destroyed)
+  if (!next) return undefined
+  return {
+    ...withLosses(session, side, next.losses),
+    ...(next.allGone !== destroyed && toggled(battle, side, unit)),
+  }
+}
+
+type NewUnit = Pick<SpawnedUnit, 'factionId' | 'unitId' | 'name' | 'fromUid' | 'fromName'>
+
+const spawnUnit = (
+  battle: Battle,
+  side: Side,
+  factionId: NewUnit['factionId'],
+  unitId: NewUnit['unitId'],
+  name: NewUnit['name'],
+  fromUid: NewUnit['fromUid'],
+  fromName: NewUnit['fromName'],
+): Change => {
+  const { session } = battle
+  if (!canMarkDestroyed(battle, side)) return undefined
+  const unit = { id: newId('sp', 4), side, factionId, unitId, name, fromUid, fromName, ...momentOf(session) }
+  return { spawned: [...(session.spawned ?? []), unit] }
+}
+
+function removeSpawnedUnit({ session: { spawned = [] } }: Battle, id: string): Change {
+  const left = spawned.filter((unit) => unit.id !== id)
+  return left.length === spawned.length ? undefined : { spawned: left }
+}
+
+export const lossOperations = { toggleUnitDestroyed, stepModelLoss, spawnUnit, removeSpawnedUnit }
+
+export const lossViews = {
+  canMarkDestroyed: (battle: Battle) => (side: Side) => canMarkDestroyed(battle, side),
+}

@@ -1,0 +1,80 @@
+import { distinctBy } from '@/basics/grouping'
+import { tr } from '@/i18n/tr'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { isMarkedDead, type MarkedUnit, markToken } from '@/w40k/lists/unitMarks'
+import type { BattleSession, BySide, Side } from '../records'
+import { type BuffLeader, rosterBuffLeaders, sharedArmyBuffLeaders } from '../rules/buffLeaders'
+import { battleCommandPhaseSources } from '../rules/cpSources'
+import { deadRowUids, markRowLabels } from '../rules/marks'
+import { type Battle, isLinked } from './battle'
+import { instancesOf } from './losses'
+
+/** The units of both sides as players mark them: which there are, what they give while they live, which are lost. */
+
+const NO_MARKS: NonNullable<BattleSession['deadCpUnits']> = { me: [], opponent: [] }
+const NO_LOSSES = { me: {}, opponent: {} }
+const NO_UNITS: NonNullable<BattleSession['spawned']> = []
+
+const marksOf = ({ session }: Battle) => session.deadCpUnits ?? NO_MARKS
+
+/** The sides that this phone shows. */
+const sidesOf = ({ session }: Battle): Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
+
+const leadersOfList = memoByRecord(rosterBuffLeaders)
+const leadersOfArmy = memoByRecord(sharedArmyBuffLeaders)
+
+function leadersOf({ session, roster }: Battle): BySide<BuffLeader[]> {
+  const { doubles, myPartnerArmy, opponentArmy, opponentPartnerArmy } = session
+  const shared = (army: typeof opponentArmy) => (army ? leadersOfArmy(army) : [])
+  const partner = (army: typeof opponentArmy) => (doubles ? shared(army) : [])
+  return {
+    me: [...(roster ? leadersOfList(roster) : []), ...partner(myPartnerArmy)],
+    opponent: [...shared(opponentArmy), ...partner(opponentPartnerArmy)],
+  }
+}
+
+/** Rows for the units of the sides that this phone shows. */
+function rowsOf<Unit extends MarkedUnit>(battle: Battle, units: BySide<readonly Unit[]>) {
+  const marks = marksOf(battle)
+  return sidesOf(battle).flatMap((side) =>
+    units[side].map((unit) => ({
+      side,
+      ...unit,
+      key: `${side}|${markToken(unit)}`,
+      dead: isMarkedDead(marks[side], unit),
+    })),
+  )
+}
+
+const cpGenerators = (battle: Battle) =>
+  rowsOf(battle, battleCommandPhaseSources(battle.session, battle.roster))
+
+const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
+
+/** A unit that gives something comes first and once, with what it gives. */
+function markableUnits(battle: Battle) {
+  const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
+  const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
+  const rows = [
+    ...cpGenerators(battle).map((row) => ({ ...row, what: tr('+{amount} CP/TURN', { amount: row.amount }) })),
+    ...buffLeaders(battle).map((row) => ({ ...row, what: row.grants })),
+    ...rowsOf(battle, units).map((row) => ({ ...row, what: tr('IN PLAY') })),
+  ]
+  return distinctBy(rows, ({ key }) => key).map(({ key, side, name, uid, list, what, dead }) => {
+    const label = labels[side].get(markToken({ name, uid, list })) ?? name
+    return { key, side, name, uid, list, label, what, dead }
+  })
+}
+
+export const markedUnitViews = {
+  cpGenerators,
+  buffLeaders,
+  markableUnits,
+  destroyedUnits: marksOf,
+  deadListRows:
+    (battle: Battle) =>
+    (side: Side, rows: readonly { uid: string }[], army = 0): Set<string> =>
+      deadRowUids(marksOf(battle)[side], instancesOf(battle, side), rows, army),
+  modelsLost: ({ session }: Battle) => session.modelsLost ?? NO_LOSSES,
+  spawnedUnits: ({ session }: Battle) => session.spawned ?? NO_UNITS,
+}

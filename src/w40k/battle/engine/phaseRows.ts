@@ -1,0 +1,133 @@
+import type { PhaseId } from '@/w40k/data/phases'
+import type { BattleForce, PhaseTrigger } from '../force'
+import type { BattleSession, Side } from '../records'
+import { triggerUseLimit, usedActivation } from '../rules/activations'
+import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
+import { fightsFirstRows } from '../rules/fightsFirst'
+import { isKotcGame } from '../rules/gameTypes'
+import {
+  activePhaseTriggers,
+  activeStratagems,
+  type GatherOptions,
+  reactiveAbilities,
+  reactiveStratagems,
+} from '../rules/gathering'
+import { kotcTriggers } from '../rules/kotcBattle'
+import { everyUnitDead } from '../rules/marks'
+import { patrolTriggers } from '../rules/patrolBattle'
+import { flip } from '../rules/positions'
+import { reactingRowId, reinforcementsTrigger } from '../rules/reminders'
+import { twistTriggers } from '../rules/twistBattle'
+import { type Battle, isLinked } from './battle'
+import { forcesOf } from './forces'
+import { instancesOf } from './losses'
+import { turnViews } from './turns'
+
+/** What both players can use, or must remember, in the phase. */
+
+const marksOf = ({ deadCpUnits }: BattleSession, side: Side) => deadCpUnits?.[side] ?? []
+
+const optionsFor = (battle: Battle, side: Side): GatherOptions => {
+  const { session } = battle
+  return {
+    roundStart: turnViews.roundStart(battle),
+    destroyed: marksOf(session, side),
+    spent: { log: session.cpLog, side, round: session.round, turn: session.activeTurn },
+  }
+}
+
+/** The side whose rows this phone shows as acting ones. */
+export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
+/** On a linked phone both are the phone's own player, at different times. */
+export const reactingSide = ({ session }: Battle): Side =>
+  isLinked(session) ? 'me' : flip(session.activeTurn)
+
+const actingForce = (battle: Battle): BattleForce | undefined =>
+  battle.session.activeTurn === actingSide(battle) ? forcesOf(battle)[actingSide(battle)] : undefined
+
+const reactingForce = (battle: Battle): BattleForce | undefined =>
+  battle.session.activeTurn === reactingSide(battle) ? undefined : forcesOf(battle)[reactingSide(battle)]
+
+/** A side of the Colosseum has nothing left. */
+const isTabled = (battle: Battle): boolean =>
+  isKotcGame(battle.session) &&
+  (['me', 'opponent'] as const).some((side) =>
+    everyUnitDead(marksOf(battle.session, side), instancesOf(battle, side)),
+  )
+
+function coreRows(battle: Battle, { units, edition }: BattleForce, side: Side): PhaseTrigger[] {
+  const { session } = battle
+  const { phase, round, modelsLost } = session
+  if (phase === 'movement') return [reinforcementsTrigger(round, edition)]
+  if (phase !== 'command') return []
+  const due = battleShockDue(units, modelsLost?.[side], marksOf(session, side), edition)
+  return [battleShockTrigger(due, edition)]
+}
+
+const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, side: Side) =>
+  phase === 'fight' ? fightsFirstRows(force, marksOf(session, side)) : []
+
+/** Without the rows that the player has put away, and those that the side has used up. */
+function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseTrigger[] {
+  const { session } = battle
+  const dismissed = turnViews.dismissedHere(battle)
+  return rows.filter((row) => {
+    const limit = triggerUseLimit(row)
+    const used = limit && usedActivation(session, row.name, limit, session.round, side, session.activeTurn)
+    return !used && !dismissed(row.id)
+  })
+}
+
+function triggers(battle: Battle): PhaseTrigger[] {
+  const { session } = battle
+  const { phase, twist } = session
+  const force = actingForce(battle)
+  const side = actingSide(battle)
+  if (!force) return []
+  const rows = [
+    ...coreRows(battle, force, side),
+    ...fightRows(phase, force, session, side),
+    ...twistTriggers(twist, phase),
+    ...kotcTriggers(session, phase, { tabled: isTabled(battle) }),
+    ...patrolTriggers(session, phase),
+    ...activePhaseTriggers(force, phase, optionsFor(battle, side)),
+  ]
+  return left(battle, rows, side)
+}
+
+function quickStratagems(battle: Battle): PhaseTrigger[] {
+  const force = actingForce(battle)
+  const side = actingSide(battle)
+  return force
+    ? left(battle, activeStratagems(force, battle.session.phase, optionsFor(battle, side)), side)
+    : []
+}
+
+function reactiveTriggers(battle: Battle): PhaseTrigger[] {
+  const { session } = battle
+  const { phase } = session
+  const force = reactingForce(battle)
+  const side = reactingSide(battle)
+  if (!force) return []
+  const options = optionsFor(battle, side)
+  const rows = [
+    ...fightRows(phase, force, session, side),
+    ...reactiveStratagems(force, phase, options),
+    ...reactiveAbilities(force, phase, options),
+  ]
+  // One phone shows both sides, which may have the same rows.
+  const own = isLinked(session) ? rows : rows.map((row) => ({ ...row, id: reactingRowId(side, row.id) }))
+  return left(battle, own, side)
+}
+
+/** On a linked phone, for reference. */
+function opponentStratagems(battle: Battle): PhaseTrigger[] {
+  const { session } = battle
+  const force = isLinked(session) ? forcesOf(battle).opponent : undefined
+  if (!force) return []
+  const gather = session.activeTurn === 'opponent' ? activeStratagems : reactiveStratagems
+  const rows = gather(force, session.phase, { destroyed: marksOf(session, 'opponent') })
+  return rows.map((row) => ({ ...row, id: `theirs:${row.id}` }))
+}
+
+export const phaseRowViews = { triggers, quickStratagems, reactiveTriggers, opponentStratagems }

@@ -1,0 +1,65 @@
+import { pref } from '@/prefs/pref'
+import { usePref } from '@/prefs/usePref'
+import {
+  dropOwnOrder,
+  editView,
+  hideRow,
+  moveRow,
+  NO_PRIORITIES,
+  normalizePriorities,
+  type PriorityRow,
+  type RowPriorities,
+  showRow,
+  startOwnOrder,
+  withPriority,
+} from '../rules/rowPriorities'
+
+/** The player's row priorities, which follow the account. An opponent's faction is given while it has its own order. */
+
+export const ROW_PRIORITIES_KEY = 'quorvel.prefs.rowPriorities'
+
+const rowPriorities = pref({
+  key: 'rowPriorities',
+  first: NO_PRIORITIES,
+  read: normalizePriorities,
+  synced: true,
+})
+
+export const useRowPriorities = (): RowPriorities => usePref(rowPriorities)[0]
+
+type Edit = (priorities: RowPriorities) => RowPriorities
+
+/** An edit that changes nothing stores nothing. */
+function edit(change: Edit): void {
+  const before = rowPriorities.get()
+  if (change(before) !== before) rowPriorities.set(change)
+}
+
+const editAgainst = (factionId: string | undefined, change: Edit) =>
+  edit((priorities) => editView(priorities, factionId, change))
+
+export const setRowPrioritiesOn = (on: boolean) =>
+  edit((priorities) => (priorities.on === on ? priorities : { ...priorities, on }))
+
+export const setRowPriority = (list: string, row: PriorityRow, priority: number, factionId?: string) =>
+  editAgainst(factionId, (view) => withPriority(view, list, row, priority))
+
+export const moveRowPriority = (
+  list: string,
+  rows: readonly PriorityRow[],
+  from: number,
+  to: number,
+  factionId?: string,
+) => editAgainst(factionId, (view) => moveRow(view, list, rows, from, to))
+
+export const hideRowPriority = (list: string, row: PriorityRow, factionId?: string) =>
+  editAgainst(factionId, (view) => hideRow(view, list, row))
+
+export const showRowPriority = (list: string, row: PriorityRow, factionId?: string) =>
+  editAgainst(factionId, (view) => showRow(view, list, row))
+
+export const startOpponentOrder = (factionId: string) =>
+  edit((priorities) => startOwnOrder(priorities, factionId))
+
+export const dropOpponentOrder = (factionId: string) =>
+  edit((priorities) => dropOwnOrder(priorities, factionId))

@@ -1,0 +1,72 @@
+import { remember } from '@/basics/remember'
+import type { PhaseTrigger } from '../force'
+import type { Side } from '../records'
+import {
+  hasOwnOrder,
+  NO_PRIORITIES,
+  prioritize,
+  priorityListKey,
+  priorityView,
+  type RowPriorities,
+} from '../rules/rowPriorities'
+import { type Battle, NO_SESSION } from './battle'
+import { actingSide, phaseRowViews, reactingSide } from './phaseRows'
+
+/** The rows of the phase in the order that the player gave them, without those that the player never wants to see. */
+
+const isOpen = ({ session }: Battle) => session !== NO_SESSION
+
+/** The opponent's faction, where the player keeps an order of its own against it. */
+function priorityScope({ session: { opponentFactionId }, priorities = NO_PRIORITIES }: Battle) {
+  return hasOwnOrder(priorities, opponentFactionId) ? opponentFactionId : undefined
+}
+
+const priorityOrder = remember(
+  (battle: Battle): RowPriorities => priorityView(battle.priorities ?? NO_PRIORITIES, priorityScope(battle)),
+)
+
+const prioritiesOn = (battle: Battle): boolean => isOpen(battle) && priorityOrder(battle).on
+
+/** Under which key each list of rows is ordered. */
+const priorityList = remember((battle: Battle) => {
+  const keyOf = (side: Side) => (isOpen(battle) ? priorityListKey(battle.session, side) : '')
+  return {
+    acting: keyOf(actingSide(battle)),
+    reacting: keyOf(reactingSide(battle)),
+    theirs: keyOf('opponent'),
+  }
+})
+
+const shownRows = remember((battle: Battle) => {
+  const { acting, reacting, theirs } = priorityList(battle)
+  const rank = (list: readonly PhaseTrigger[], key: string) => {
+    const { shown, hidden } = prioritize(list, priorityOrder(battle), key)
+    return { shown, hidden: hidden.map((row) => ({ row, list: key })) }
+  }
+  const triggers = rank(phaseRowViews.triggers(battle), acting)
+  const quickStratagems = rank(phaseRowViews.quickStratagems(battle), acting)
+  const reactiveTriggers = rank(phaseRowViews.reactiveTriggers(battle), reacting)
+  const opponentStratagems = rank(phaseRowViews.opponentStratagems(battle), theirs)
+  return {
+    triggers: triggers.shown,
+    quickStratagems: quickStratagems.shown,
+    reactiveTriggers: reactiveTriggers.shown,
+    opponentStratagems: opponentStratagems.shown,
+    hiddenRows: {
+      active: [...triggers.hidden, ...quickStratagems.hidden],
+      reactive: [...reactiveTriggers.hidden, ...opponentStratagems.hidden],
+    },
+  }
+})
+
+export const shownRowViews = {
+  triggers: (battle: Battle) => shownRows(battle).triggers,
+  quickStratagems: (battle: Battle) => shownRows(battle).quickStratagems,
+  reactiveTriggers: (battle: Battle) => shownRows(battle).reactiveTriggers,
+  opponentStratagems: (battle: Battle) => shownRows(battle).opponentStratagems,
+  hiddenRows: (battle: Battle) => shownRows(battle).hiddenRows,
+  priorityList,
+  priorityScope,
+  priorityOrder,
+  prioritiesOn,
+}

@@ -1,0 +1,135 @@
+import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import type { Stratagem } from '@/w40k/data/records'
+import type { PhaseTrigger } from '../force'
+import type { BattlePosition, Side } from '../records'
+import { activeStratagems, reactiveStratagems } from '../rules/gathering'
+import { pushCp, STRATAGEM } from '../rules/ledger'
+import { flip, positionIndex, positionOf } from '../rules/positions'
+import { cpHeld, isSpent, stratagemOnUnit, stratagemUsesAt } from '../rules/stratagemUses'
+import {
+  type StratagemRules,
+  type StratagemVerdict,
+  stratagemAvailability,
+  stratagemRules,
+} from '../rules/stratagemVerdicts'
+import { type Battle, type Change, isLinked } from './battle'
+import { withTotals } from './commandPhase'
+import { payerAt } from './commandPoints'
+import { forcesOf } from './forces'
+
+/** What players pay for stratagems, also late for a phase that has been played. */
+
+const limitOf = (battle: Battle, name: string): StratagemRules['limit'] => {
+  const known = [
+    CORE_STRATAGEMS,
+    forcesOf(battle).me?.detachmentStratagems,
+    forcesOf(battle).opponent?.detachmentStratagems,
+  ]
+  const found = known.flatMap((stratagems) => stratagems ?? []).find((stratagem) => stratagem.name === name)
+  return found ? stratagemRules(found).limit : 'phase'
+}
+
+/** `position`: where it was used, if not where the battle stands now. */
+function spendStratagem(
+  battle: Battle,
+  name: string,
+  cost: number,
+  reactive = false,
+  unit?: string,
+  by?: string,
+  position: BattlePosition = battle.session,
+): Change {
+  const { session } = battle
+  const { cpLog, firstTurn } = session
+  const { round, activeTurn: turn, phase } = position
+  const side = payerAt(battle, reactive, position)
+  if (cpHeld(cpLog, side) < cost) return undefined
+  if (isSpent(stratagemUsesAt(cpLog, side, name, position), limitOf(battle, name))) return undefined
+  if (unit && stratagemOnUnit(cpLog, side, unit, position)) return undefined
+  const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
+  const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }
+  return withTotals(
+    battle,
+    pushCp(cpLog, {
+      side,
+      delta: 0 - cost,
+      reason: STRATAGEM + name,
+      kind: 'stratagem',
+      round,
+      turn,
+      phase,
+      ...(unit && { unit }),
+      ...(by && { by }),
+      ...(isLate && { recordedIn }),
+    }),
+  )
+}
+
+/** What the button of a stratagem says. With a side given, it is judged for that side. */
+const stratagemState =
+  (battle: Battle) =>
+  (
+    stratagem: Stratagem,
+    unit?: string,
+    position: BattlePosition = battle.session,
+    asked?: Side,
+  ): StratagemVerdict => {
+    const { cpLog } = battle.session
+    const side = asked && (isLinked(battle.session) ? 'me' : asked)
+    const payer = side ?? payerAt(battle, stratagem.turn === 'opponent', position)
+    return stratagemAvailability(stratagem, {
+      ...positionOf(position),
+      side,
+      cp: cpHeld(cpLog, payer),
+      ...stratagemUsesAt(cpLog, payer, stratagem.name, position),
+      unitTaken: unit && stratagemOnUnit(cpLog, payer, unit, position),
+    })
+  }
+
+/** The stratagems of any position, for those that were forgotten. */
+const stratagemsAt =
+  (battle: Battle) =>
+  (position: BattlePosition): { active: PhaseTrigger[]; reactive: PhaseTrigger[] } => {
+    const { activeTurn, phase } = position
+    const forces = forcesOf(battle)
+    const isShown = (side: Side) => side === 'me' || !isLinked(battle.session)
+    const active = isShown(activeTurn) ? forces[activeTurn] : undefined
+    const reactive = isShown(flip(activeTurn)) ? forces[flip(activeTurn)] : undefined
+    return {
+      active: active ? activeStratagems(active, phase) : [],
+      reactive: reactive ? reactiveStratagems(reactive, phase) : [],
+    }
+  }
+
+// ---- Whether one was used ----
+
+const usesOf = (battle: Battle, name: string, reactive: boolean, position: BattlePosition = battle.session) =>
+  stratagemUsesAt(battle.session.cpLog, payerAt(battle, reactive, position), name, position)
+
+export const stratagemOperations = { spendStratagem }
+
+export const stratagemViews = {
+  stratagemState,
+  stratagemsAt,
+  stratagemUsedThisPhase:
+    (battle: Battle) =>
+    (name: string, reactive = false, position?: BattlePosition): boolean =>
+      usesOf(battle, name, reactive, position).usedThisPhase,
+  stratagemSpent:
+    (battle: Battle) =>
+    (
+      { name, limit = 'phase' }: { name: string; limit?: StratagemRules['limit'] },
+      reactive = false,
+      position?: BattlePosition,
+    ): boolean =>
+      isSpent(usesOf(battle, name, reactive, position), limit),
+  /** The stratagem that the unit has had in that phase. */
+  unitStratagemThisPhase:
+    (battle: Battle) =>
+    (unit: string, reactive = false, position: BattlePosition = battle.session): string | undefined =>
+      stratagemOnUnit(battle.session.cpLog, payerAt(battle, reactive, position), unit, position),
+  stratagemUsedThisPhaseBy:
+    ({ session }: Battle) =>
+    (name: string, side: Side): boolean =>
+      stratagemUsesAt(session.cpLog, side, name, session).usedThisPhase,
+}

@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import type { PhaseTrigger } from '../force'
+import type { BattleSession } from '../records'
+import { pushCp } from '../rules/ledger'
+import { hideRow, moveRow, NO_PRIORITIES, startOwnOrder } from '../rules/rowPriorities'
+import { army, myList } from '../testing'
+import { IDLE_LINK } from './link'
+import { shownRowViews } from './shownRows'
+import { table } from './testing'
+
+const points = (me: number, opponent: number) =>
+  [me, opponent].reduce<BattleSession['cpLog']>((ledger, delta, at) => {
+    const side = at ? 'opponent' : 'me'
+    return pushCp(ledger, { side, delta, reason: 'Command phase', kind: 'turn', round: 1 })
+  }, [])
+
+/** In my Shooting phase of round 2. */
+const game = (fields: Partial<BattleSession> = {}, roster = knights) =>
+  table({ round: 2, phase: 'shooting', cpLog: points(9, 9), ...fields }, roster)
+
+const knights = { ...myList('chaos-knights', []), detachmentNames: ['Houndpack Lance'] }
+const cpOf = ({ session }: ReturnType<typeof table>) => [session.me.cp, session.opponent.cp]
+const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.name === name)!
+
+test('a stratagem is used once a phase, and once a turn where it says so; the other turn is free again', () => {
+  const battle = game()
+  expect(battle.does('spendStratagem', 'Vox-howl', 2)).toBe(true)
+  expect(battle.does('spendStratagem', 'Explosives', 1)).toBe(true)
+  expect(battle.does('spendStratagem', 'Explosives', 1)).toBe(false)
+  battle.play('advancePhase')
+  expect(battle.does('spendStratagem', 'Vox-howl', 2)).toBe(false)
+  expect(battle.does('spendStratagem', 'Explosives', 1)).toBe(true)
+  battle.play('endTurn')
+  expect(battle.does('spendStratagem', 'Vox-howl', 2, true)).toBe(true)
+  expect([cpOf(battle)[0], battle.view('stratagemUsedThisPhaseBy')('Vox-howl', 'me')]).toEqual([4, true])
+})
+
+test('a unit gets one stratagem in a phase, and nobody spends points that they lack', () => {
+  const battle = game({ cpLog: points(2, 0) })
+  battle.play('spendStratagem', 'Explosives', 1, false, 'Karnivore')
+  expect(battle.does('spendStratagem', 'Epic Challenge', 1, false, 'Karnivore')).toBe(false)
+  expect(battle.view('unitStratagemThisPhase')('Karnivore')).toBe('Explosives')
+  expect(battle.view('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBe('unit')
+  expect(battle.does('spendStratagem', 'Epic Challenge', 2, false, 'Other')).toBe(false)
+  expect(battle.does('spendStratagem', 'Smokescreen', 1, true)).toBe(false)
+})
+
+test('a stratagem that was forgotten counts where it was used, and says where it was entered', () => {
+  const battle = game({ phase: 'fight' })
+  const shooting = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
+  battle.play('spendStratagem', 'Explosives', 1, false, undefined, undefined, shooting)
+  expect(battle.session.cpLog.at(-1)).toMatchObject({
+    phase: 'shooting',
+    recordedIn: { round: 2, turn: 'me', phase: 'fight' },
+  })
+  const used = battle.view('stratagemUsedThisPhase')
+  expect([used('Explosives'), used('Explosives', false, shooting)]).toEqual([false, true])
+  expect(battle.view('stratagemState')(core('Explosives'), undefined, shooting).block).toBe('used-phase')
+  const theirs = { round: 1, activeTurn: 'opponent', phase: 'fight' } as const
+  battle.play('spendStratagem', 'Epic Challenge', 1, false, undefined, undefined, theirs)
+  expect(cpOf(battle)).toEqual([8, 8])
+})
+
+test('a reaction is judged and paid for by the side that is not in turn; a linked phone judges for its player', () => {
+  const smoke = core('Smokescreen')
+  const mine = game({ cpLog: points(0, 1) })
+  expect(mine.view('stratagemState')(smoke, undefined, undefined, 'opponent')).toMatchObject({
+    usable: true,
+    reactive: true,
+  })
+  const linked = game({ cpLog: points(0, 1), roomCode: 'R', activeTurn: 'opponent' })
+  expect(linked.view('stratagemState')(smoke, undefined, undefined, 'opponent').block).toBe('cp')
+  expect(linked.does('adjustCp', 'opponent', 1)).toBe(false)
+})
+
+test('a round gives one bonus: a card discarded for a point, or an ability', () => {
+  const battle = game({
+    secondaries: ['Beacon'],
+    secondaryEvents: [{ id: 'e', side: 'me', name: 'Beacon', roundDrawn: 2 }],
+  })
+  battle.play('discardSecondary', 'Beacon', true)
+  expect(battle.does('claimAbilityCp', 'Canoness: Command', 1)).toBe(false)
+  expect(battle.does('activateCpAbility', { name: 'Command', amount: 1 })).toBe(false)
+  battle.play('undoCp', battle.session.cpLog.at(-1)!.id)
+  expect(battle.does('activateCpAbility', { name: 'Command', amount: 1 })).toBe(true)
+  expect(cpOf(battle)).toEqual([10, 9])
+})
+
+test('points adjusted for an earlier round change what is held now, and never fall below 0', () => {
+  const battle = game({ cpLog: points(0, 0) })
+  expect(battle.does('adjustCp', 'me', -1)).toBe(false)
+  battle.play('adjustCp', 'me', 1, 1)
+  expect(battle.session.cpLog.at(-1)).toMatchObject({ round: 1, reason: 'Adjusted +' })
+  expect([cpOf(battle)[0], battle.session.cpLog.at(-1)?.turn]).toEqual([1, undefined])
+})
+
+test('New Orders are undone with their card, and not redone from the ledger', () => {
+  const battle = game({
+    deck: ['Outflank'],
+    secondaries: ['Beacon'],
+    secondaryEvents: [{ id: 'e', side: 'me', name: 'Beacon', roundDrawn: 2 }],
+  })
+  battle.play('newOrders', 'Beacon')
+  battle.play('undoCp', battle.session.cpLog.at(-1)!.id)
+  expect([battle.hand, cpOf(battle)[0]]).toEqual([['Beacon'], 9])
+  expect(battle.does('undoCp', battle.session.cpLog.at(-1)!.id)).toBe(false)
+})
+
+const LIMITED = { name: 'Great Roar', text: 'Once per battle, this unit can roar.' }
+const roar = (fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
+  ...LIMITED,
+  id: 'unit:boyz:great roar',
+  phase: 'shooting',
+  turn: 'your',
+  source: 'unit',
+  unit: 'Boyz',
+  ...fields,
+})
+
+test('a limited ability is spent for the unit that used it, and can be taken back', () => {
+  const battle = game()
+  const first = { uid: 'u1', name: 'Boyz' }
+  const isUsed = (uid: string) => battle.view('unitAbilityUsed')('me', uid, LIMITED.name, LIMITED.text)
+  battle.play('toggleUnitAbilityUsed', 'me', first, LIMITED)
+  expect([isUsed('u1'), isUsed('u2')]).toEqual([true, false])
+  battle.play('toggleUnitAbilityUsed', 'me', first, LIMITED)
+  expect([isUsed('u1'), battle.session.cpLog.at(-1)?.reason]).toEqual([false, 'Undo: Used: Great Roar'])
+})
+
+test.each<[string, string[], string | undefined]>([
+  ['two live', [], undefined],
+  ['one lives', ['Boyz::u1::orks-list'], 'u2'],
+  ['none lives', ['Boyz'], undefined],
+])('the row of an ability notes its use for the one unit that can have it: %s', (_, dead, uid) => {
+  const opponentArmy = army('orks', [
+    { name: 'Boyz', uid: 'u1' },
+    { name: 'Boyz', uid: 'u2' },
+  ])
+  const battle = game({ opponentArmy, deadCpUnits: { me: [], opponent: dead } })
+  battle.play('activateUnitAbility', roar({ id: 'react:opponent:unit:boyz:great roar' }))
+  expect(battle.session.cpLog.slice(2).map((entry) => entry.uid)).toEqual(uid ? [uid] : [])
+})
+
+test('a rule of the army is used once, by the side whose row it is', () => {
+  const battle = game()
+  const row = roar({ source: 'army', name: 'Waaagh!', id: 'react:opponent:army:waaagh' })
+  battle.play('activateAbility', row)
+  expect(battle.session.cpLog.at(-1)).toMatchObject({ side: 'opponent', reason: 'Used: Waaagh!', delta: 0 })
+  expect(battle.does('activateAbility', row)).toBe(false)
+  expect(battle.does('activateAbility', { ...row, id: 'army:waaagh' })).toBe(true)
+})
+
+test('a unit that gives points is listed once, with them, and only the own side on a linked phone', () => {
+  const opponentArmy = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
+  const roster = myList('adeptus-custodes', [
+    { name: 'Shield-Captain', warlord: true },
+    { name: 'Custodian Guard' },
+    { name: 'Custodian Guard' },
+  ])
+  const units = (fields: Partial<BattleSession>) =>
+    game({ opponentArmy, ...fields }, roster)
+      .view('markableUnits')
+      .map(({ label, what, dead }) => [label, what, ...(dead ? ['dead'] : [])].join(' '))
+  const own = ['Shield-Captain +1 CP/TURN', 'Custodian Guard #1 IN PLAY', 'Custodian Guard #2 IN PLAY dead']
+  expect(units({ roomCode: 'R', deadCpUnits: { me: ['Custodian Guard::u3'], opponent: [] } })).toEqual(own)
+  expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/TURN')
+})
+
+test('rows show in the order of the player, against one faction in its own, and hidden ones stand apart', () => {
+  const roster = { ...myList('orks', [{ name: 'Boyz' }]), detachmentNames: ['War Horde'] }
+  const { session } = game({ phase: 'fight', rosterId: roster.id, opponentFactionId: 'necrons' }, roster)
+  const battle = { session, roster, link: IDLE_LINK }
+  const rows = shownRowViews.quickStratagems(battle)
+  const names = (priorities = NO_PRIORITIES) =>
+    shownRowViews.quickStratagems({ ...battle, priorities }).map(({ name }) => name)
+  const [first, second, ...others] = names() as [string, string, ...string[]]
+  const { acting } = shownRowViews.priorityList(battle)
+
+  const ordered = moveRow({ ...startOwnOrder(NO_PRIORITIES, 'orks'), on: true }, acting, rows, 1, 0)
+  expect(names(ordered)).toEqual([second, first, ...others])
+  expect(names({ ...ordered, on: false })).toEqual(names())
+  expect(names({ ...ordered, vs: { necrons: NO_PRIORITIES } })).toEqual(names())
+
+  const priorities = hideRow(ordered, acting, rows[0]!)
+  expect(names(priorities)).toEqual([second, ...others])
+  expect(shownRowViews.hiddenRows({ ...battle, priorities }).active).toEqual([{ row: rows[0], list: acting }])
+})

@@ -1,0 +1,319 @@
+import { trk } from '@/i18n/tr'
+import type { PhaseId } from '@/w40k/data/phases'
+import type { StatMod } from '@/w40k/data/records'
+
+/** A choice that a rule gives its player during the battle. */
+export interface ArmyChoice {
+  factionId: string | readonly string[]
+  /** Belongs to this detachment, or to every one whose name ends so; otherwise to the whole army. */
+  detachment?: string
+  detachmentSuffix?: string
+  /** The rule that offers the choice; picks are filed under it. */
+  rule: string
+  /** The army-wide choice that the detachment's one stands in for. */
+  replacesRule?: string
+
+  // Where the options come from; with none of these, from the text of the rule.
+  targets?: 'own-rule-units' | 'opponent-units'
+  options?: readonly string[]
+  card?: { unit: string; section: string }
+  /** The rule itself, under this name. */
+  selfOption?: string
+  /** Army rules that are an option each. */
+  optionRules?: readonly string[]
+  /** The army rule whose text lists them. */
+  optionsFrom?: string
+  numberedOnly?: boolean
+
+  /** One keyword for every copy of the unit. */
+  keywordPick?: { unit: string; text: string }
+  phase: PhaseId
+  /** A window for each battle round, or for each of the holder's turns, from `phase` on. */
+  window: 'round' | 'your'
+  rounds?: readonly number[]
+  /** In one window. */
+  maxPicks: number
+  maxWindows?: number
+  duration: 'round' | 'battle' | 'phase' | 'until-your-next-command'
+  oncePerBattle?: boolean
+  optionOncePerBattle?: boolean
+  extraUses?: readonly ExtraUse[]
+  /** With this unit, one option may be taken a second time in the battle. */
+  spentUnlock?: { unit: string }
+  /** With this unit, options may be taken again. */
+  repeatWhile?: { unit: string; note: string }
+  /** A later pick ends the earlier ones. */
+  supersede?: boolean
+  optionFx?: Readonly<Record<string, Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'>>>
+  /** The units that it reaches where the detachment's rule names none. */
+  optionScope?: { keywords: string[] }
+  /** The app asks by itself when the window opens. */
+  autoOpen?: boolean
+  prompt?: string
+}
+
+/** What lets an army use options more often than once. */
+export interface ExtraUse {
+  detachment: string
+  unit?: string
+  option?: string
+  options?: readonly string[]
+  /** One pool for all options that it covers. */
+  shared?: boolean
+  rule: string
+  extra: number
+}
+
+const CHAPTERS = [
+  'black-templars',
+  'blood-angels',
+  'dark-angels',
+  'deathwatch',
+  'space-marines',
+  'space-wolves',
+]
+
+const IN_COMMAND = { phase: 'command', autoOpen: true } as const
+const EACH_ROUND = { ...IN_COMMAND, window: 'round', maxPicks: 1, duration: 'round' } as const
+const FIRST_ROUND = { ...EACH_ROUND, rounds: [1], duration: 'battle' } as const
+const EACH_TURN = {
+  ...IN_COMMAND,
+  window: 'your',
+  maxPicks: 1,
+  duration: 'until-your-next-command',
+} as const
+const EACH_TURN_ANOTHER = { ...EACH_TURN, optionOncePerBattle: true } as const
+
+export const ARMY_CHOICES: readonly ArmyChoice[] = [
+  {
+    ...EACH_ROUND,
+    factionId: 'world-eaters',
+    rule: 'Blessings of Khorne',
+    optionsFrom: 'The Blessings',
+    maxPicks: 2,
+    prompt: trk(
+      'At the start of the battle round, roll 8D6 and spend them to activate up to two Blessings. They last until the round ends.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'adeptus-mechanicus',
+    rule: 'Doctrina Imperatives',
+    optionRules: ['Protector Imperative', 'Conqueror Imperative'],
+    optionFx: {
+      'Protector Imperative': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' } },
+      'Conqueror Imperative': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'melee' } },
+    },
+    prompt: trk(
+      'At the start of the battle round, pick one Imperative. Your units with this ability have it until the round ends.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'chaos-knights',
+    rule: 'Harbingers of Dread',
+    optionsFrom: 'Dread Abilities',
+    numberedOnly: true,
+    rounds: [1, 3, 5],
+    maxPicks: 2,
+    duration: 'battle',
+    prompt: trk(
+      'Pick one Dread ability, or roll two D6 and mark the numbered results. They stay active for the rest of the battle.',
+    ),
+  },
+  {
+    ...EACH_TURN,
+    factionId: 'orks',
+    rule: 'Waaagh!',
+    selfOption: 'War Cry',
+    oncePerBattle: true,
+    autoOpen: false,
+    prompt: trk(
+      'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
+    ),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'tyranids',
+    detachment: 'Invasion Fleet',
+    rule: 'Hyper-adaptations',
+    prompt: trk('Pick one Hyper-adaptation. Your TYRANIDS units have it for the whole battle.'),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'death-guard',
+    rule: "Nurgle's Gift (Aura)",
+    optionsFrom: 'Afflicted',
+    prompt: trk(
+      'As battle formations are declared, pick one Plague for the whole battle. Every Afflicted enemy unit suffers it.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'death-guard',
+    detachment: 'Champions of Contagion',
+    rule: 'Manifold Maladies',
+    replacesRule: "Nurgle's Gift (Aura)",
+    optionsFrom: 'Afflicted',
+    duration: 'battle',
+    supersede: true,
+    prompt: trk(
+      'At the start of the battle round, you can pick a new Plague. It replaces the previous one, and every Afflicted enemy unit suffers it.',
+    ),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: CHAPTERS,
+    rule: 'Combat Doctrines',
+    optionsFrom: 'Combat Doctrines',
+    extraUses: [
+      { detachment: 'Blade of Ultramar', unit: 'Marneus Calgar', rule: 'Mastered Doctrines', extra: 1 },
+      { detachment: 'Assault Brethren', option: 'Assault Doctrine', rule: 'Assault Mastery', extra: 1 },
+      { detachment: 'Tactical Brethren', option: 'Tactical Doctrine', rule: 'Tactical Mastery', extra: 1 },
+      {
+        detachment: 'Devastator Brethren',
+        option: 'Devastator Doctrine',
+        rule: 'Devastator Mastery',
+        extra: 1,
+      },
+      {
+        detachment: "Forgefather's Seekers",
+        option: 'Devastator Doctrine',
+        rule: "Vulkan's Quest",
+        extra: 1,
+      },
+      { detachment: 'Gladius Task Force', shared: true, rule: 'Codex Discipline', extra: 1 },
+      {
+        detachment: 'Spearpoint Task Force',
+        options: ['Assault Doctrine', 'Tactical Doctrine'],
+        shared: true,
+        rule: 'Storm-swift Onslaught',
+        extra: 1,
+      },
+    ],
+    prompt: trk(
+      'At the start of your Command phase, you can pick one Doctrine for your units until your next Command phase begins. To play this turn without one, press Done.',
+    ),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'black-templars',
+    detachment: 'Vow-sworn Crusaders',
+    rule: 'Templar Vows',
+    prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'tyranids',
+    detachment: 'Synaptic Nexus',
+    rule: 'Synaptic Imperatives',
+    optionOncePerBattle: true,
+    prompt: trk(
+      'At the start of the battle round, you can pick one Synaptic Imperative, each only once in the battle. Your TYRANIDS units within Synapse Range have it until the round ends.',
+    ),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'world-eaters',
+    detachment: 'Cult of Blood',
+    rule: 'Idols of Khorne',
+    prompt: trk(
+      'At the start of your Command phase, you can pick one Idol, each only once in the battle. Your WORLD EATERS TITANIC and MONSTER units have it until your next Command phase begins.',
+    ),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'imperial-agents',
+    detachment: 'Ordo Xenos, Alien Hunters',
+    rule: 'Deathwatch Mission Tactics',
+    prompt: trk(
+      'At the start of your Command phase, you can pick one Mission Tactic, each only once in the battle. Your DEATHWATCH units have it until your next Command phase begins.',
+    ),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'thousand-sons',
+    detachment: 'Grand Coven',
+    rule: 'Kindred Sorcery',
+    prompt: trk(
+      'In your Command phase, you can pick one effect, each only once in the battle. Your THOUSAND SONS models have it until your next Command phase begins.',
+    ),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'adeptus-mechanicus',
+    detachment: 'Data-Psalm Conclave',
+    rule: 'Benedictions of the Omnissiah',
+    prompt: trk('Pick one Benediction. Your CULT MECHANICUS units have it for the whole battle.'),
+  },
+  {
+    ...EACH_TURN,
+    factionId: 'chaos-space-marines',
+    detachment: "Huron's Marauders",
+    rule: 'Tyrannical Motivation',
+    optionFx: { "Huron's Elite": { weaponDelta: { skill: -1 } } },
+    prompt: trk(
+      'In your Command phase, pick one effect. Your HERETIC ASTARTES INFANTRY units have it until your next Command phase begins.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'astra-militarum',
+    detachment: 'Siege Regiment',
+    rule: 'Artillery Support',
+    prompt: trk('At the start of the battle round, pick one kind of Artillery Support for this round.'),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'adepta-sororitas',
+    detachment: 'Penitent Host',
+    rule: 'Desperate for Redemption',
+    optionScope: { keywords: ['Penitent'] },
+    optionFx: { 'The Path of the Penitent': { statDelta: { M: 3 } } },
+    prompt: trk(
+      'You can pick one Vow, each only once in the battle. Your PENITENT units have it until your next Command phase begins.',
+    ),
+  },
+  {
+    ...EACH_TURN,
+    factionId: 'thousand-sons',
+    rule: 'Cabal of Sorcerers',
+    optionsFrom: 'Rituals',
+    phase: 'shooting',
+    maxPicks: 4,
+    duration: 'phase',
+    prompt: trk(
+      'Attempt your Rituals and mark those that manifested. Their effects last until the end of the phase.',
+    ),
+  },
+
+  // Until the chapters' newer rules are printed, which the rows above are for.
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: CHAPTERS,
+    detachment: 'Gladius Task Force',
+    rule: 'Combat Doctrines',
+    replacesRule: 'Combat Doctrines',
+    prompt: trk(
+      'At the start of your Command phase, you can pick one Doctrine, each only once in the battle. It lasts until your next Command phase begins. To play this turn without one, press Done.',
+    ),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'space-marines',
+    detachment: 'Blade of Ultramar',
+    rule: 'Mastered Doctrines',
+    replacesRule: 'Combat Doctrines',
+    maxWindows: 3,
+    repeatWhile: { unit: 'Marneus Calgar', note: trk('while he is on the battlefield') },
+    prompt: trk(
+      'At the start of your Command phase, in up to three of them per battle, you can pick one Doctrine. It lasts until your next Command phase begins. To play this turn without one, press Done.',
+    ),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'black-templars',
+    rule: 'Templar Vows',
+    prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
+  },
+]

@@ -1,0 +1,25 @@
+import { groupBy } from '@/basics/grouping'
+import { tg } from '@/i18n/content'
+import type { ForceUnit } from '../force'
+
+type Attachable = Pick<ForceUnit, 'list' | 'uid' | 'name' | 'leads'>
+
+const keyOf = (list: string | undefined, id: string) => `${list ?? ''}::${id}`
+
+/** Units with those that lead them; the led unit stands last. */
+export function attachedUnits<U extends Attachable>(units: readonly U[]): U[][] {
+  const ownKey = ({ list, uid, name }: U) => keyOf(list, uid || name)
+  const known = new Set(units.map(ownKey))
+  const hostKey = (unit: U) => {
+    const led = unit.leads && keyOf(unit.list, unit.leads)
+    return led && known.has(led) ? led : ownKey(unit)
+  }
+  return [...groupBy(units, hostKey)].map(([host, group]) => [
+    ...group.filter((unit) => ownKey(unit) !== host),
+    ...group.filter((unit) => ownKey(unit) === host),
+  ])
+}
+
+/** "Captain + Intercessor Squad" */
+export const attachedLabel = (units: readonly Attachable[]): string =>
+  units.map(({ name }) => tg(name)).join(' + ')

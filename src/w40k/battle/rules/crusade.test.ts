@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { Roster } from '@/w40k/lists/records'
+import { table } from '../engine/testing'
+import type { BattleCrusade, BattleRecord } from '../records'
+import { recordFromSession } from '../store/battleRecord'
+import { army, battle, myList } from '../testing'
+import {
+  allowedFor,
+  blessingsOwed,
+  crusadeGameOf,
+  crusadeSetupFor,
+  toggleAgenda,
+  toggleBlessing,
+  unsettledCrusadeGames,
+} from './crusade'
+
+const choice: BattleCrusade = {
+  forceId: 'f',
+  agendas: ['a', 'b'],
+  blessings: [],
+  points: 10,
+  theirPoints: 15,
+}
+
+const agenda = { name: 'a', text: '' }
+
+const squads = [{ name: 'Boyz', nickname: 'Reds' }, { name: 'Boyz' }, { name: 'Nobz' }]
+const force: Roster = { ...myList('orks', []), id: 'f', crusade: {} }
+const mustered: Roster = { ...myList('orks', squads), crusadeArmyOf: 'f' }
+const find = (id: string) => [force, mustered].find((list) => list.id === id)
+
+const opponentArmy = army('necrons', [{ name: 'Warriors' }, { name: 'Warriors' }, { name: 'Wraiths' }])
+
+const logged = (
+  fields: Partial<BattleRecord> = {},
+  session = battle({ rosterId: 'mine' }),
+): BattleRecord => ({
+  ...recordFromSession(session),
+  id: 'b',
+  createdAt: '',
+  updatedAt: '',
+  ...fields,
+})
+
+test('two squads of one name that die one after the other both end destroyed', () => {
+  const game = table({ rosterId: 'mine', opponentArmy }, mustered)
+  const ended = () => {
+    const { fielded, enemyDestroyed } = crusadeGameOf(logged({}, game.session), find)!
+    return [...fielded.map(({ name, destroyed }) => (destroyed ? name : '')), enemyDestroyed]
+  }
+  for (const uid of ['u1', 'u2']) game.play('toggleUnitDestroyed', 'me', 'Boyz', uid)
+  for (const uid of ['opp-0', 'opp-1']) game.play('toggleUnitDestroyed', 'opponent', 'Warriors', uid)
+  expect(ended()).toEqual(['Reds', 'Boyz', '', 2])
+  game.play('toggleUnitDestroyed', 'me', 'Boyz', 'u1')
+  game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
+  expect(ended()).toEqual(['', 'Boyz', '', 1])
+})
+
+test('battles wait for their force, oldest first, while their list is there', () => {
+  const games = [
+    logged({ id: 'new', date: '2026-03-02' }),
+    logged({ id: 'old', date: '2026-03-01' }),
+    logged({ id: 'settled', crusade: { forceId: 'f', settledAt: '' } }),
+    logged({ id: 'gone', rosterId: 'gone' }),
+  ]
+  expect(unsettledCrusadeGames(games, 'f', find).map(({ id }) => id)).toEqual(['old', 'new'])
+  expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
+})
+
+test('blessings go to the side that is behind, and one lets a third agenda stay', () => {
+  expect([
+    blessingsOwed(10, 14),
+    blessingsOwed(10, 15),
+    blessingsOwed(15, 10),
+    blessingsOwed(10, undefined),
+  ]).toEqual([0, 1, 0, 0])
+  expect(toggleAgenda(choice, 'c').agendas).toEqual(['b', 'c'])
+  const secret = toggleBlessing(choice, 'Secret Orders')
+  expect(toggleAgenda(secret, 'c').agendas).toEqual(['a', 'b', 'c'])
+  expect(toggleBlessing(secret, 'High Strategy')).toBe(secret)
+  expect([
+    allowedFor({ ...agenda, needs: 'Tyranids' }, 'orks'),
+    allowedFor({ ...agenda, bars: 'Tyranids' }, 'tyranids'),
+  ]).toEqual([false, false])
+})

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { parseOptionList } from './optionLists'
+
+const told = (text: string, numberedOnly?: boolean) =>
+  parseOptionList(text, numberedOnly).map(({ name, text: body, cost }) => [name, body, cost].join('|'))
+
+const SECOND = '\n\nSECOND: b'
+
+test.each<[string, string, string[]]>([
+  ['an aura belongs to the name', `1. WAR CRY (aura) - a${SECOND}`, ['War Cry (Aura)|a|', 'Second|b|']],
+  ['a note on dice is a cost', `WAR CRY (double 4+) – a${SECOND}`, ['War Cry|a|double 4+', 'Second|b|']],
+  ['a hyphen within a name', `BLOOD-MAD OF THE END: a${SECOND}`, ['Blood-mad of the End|a|', 'Second|b|']],
+  [
+    'names on a line of their own, with their text below or behind a blank line',
+    "Select one of the following:\n\nHURON'S ELITE (Aura)\na\nb\n\nMobile Marauders:\n\nc",
+    ["Huron's Elite (Aura)|a\nb|", 'Mobile Marauders|c|'],
+  ],
+  [
+    'labels in running text and behind bullets',
+    'Choose one of these. First Way: a. Second Way: b\n• Third Way: c',
+    ['First Way|a.|', 'Second Way|b|', 'Third Way|c|'],
+  ],
+  ['sentences are no names', 'This unit is: a\nRoll 2D6: b\nPick one: c', []],
+  ['a single option is no list', 'ONLY: a', []],
+])('options in a rules text: %s', (_, text, options) => {
+  expect(told(text)).toEqual(options)
+})
+
+test('only numbered options are read where the list says so', () => {
+  expect(told('ALWAYS: a\n\n1. FIRST - b\n\n2. SECOND - c', true)).toEqual(['First|b|', 'Second|c|'])
+  expect(told(`FIRST: a${SECOND}`, true)).toEqual([])
+})

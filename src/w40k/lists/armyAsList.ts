@@ -1,0 +1,59 @@
+import { plainWords } from '@/basics/names'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import type { SharedArmy, SharedArmyUnit } from './armyRecord'
+import { isKotc } from './formats/kotc'
+import { isPatrol } from './formats/patrolLists'
+import { PATROL_TYPE } from './formats/patrols'
+import type { Roster, RosterUnit } from './records'
+import { withFields } from './transactions'
+
+/** What a list's unit and its record both say in the same words. */
+export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
+  alliedFactionId: unit.alliedFactionId,
+  enhancementName: unit.enhancementName,
+  enhancementDetachment: unit.enhancementDetachment,
+  upgradeName: unit.upgradeName,
+  warlord: unit.warlord,
+  attachedToUid: unit.attachedToUid,
+  comp: unit.comp,
+  wargear: unit.wargear,
+  keywordChoice: unit.keywordChoice,
+  characterUpgrade: unit.characterUpgrade,
+  crusade: unit.crusade,
+})
+
+/** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
+export function sharedArmyToRoster(army: SharedArmy): Roster {
+  const edition = rosterEdition(army)
+  const sheets = getFactionData(edition, army.faction)?.units ?? []
+  const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
+  const kotc = isKotc(army)
+  const patrol = isPatrol(army) && Boolean(army.patrolId)
+  return withFields<Roster>({
+    id: `opp:${plainWords(army.name)}`,
+    name: army.name,
+    edition,
+    factionId: army.faction,
+    factionName: army.factionName ?? '',
+    detachmentNames: army.detachments ?? [],
+    dpLimit: 0,
+    pointsLimit: army.limit ?? 0,
+    units: army.units.map((unit, place) =>
+      withFields<RosterUnit>({
+        uid: unit.uid ?? `opp-${place}`,
+        unitId: unit.unitId ?? idByName.get(plainWords(unit.name)) ?? '',
+        name: unit.name,
+        tierIndex: unit.tierIndex ?? 0,
+        points: unit.points ?? 0,
+        ...choicesOf(unit),
+      }),
+    ),
+    disposition: army.disposition,
+    battleReady: army.battleReady,
+    unitOrder: army.order,
+    gameType: kotc ? 'kotc' : patrol ? PATROL_TYPE : undefined,
+    patrolId: patrol ? army.patrolId : undefined,
+    createdAt: '',
+    updatedAt: '',
+  })
+}
