@@ -8,7 +8,7 @@ import { migrateBattleRecord, recordFromSession } from '@/w40k/battle/store/batt
 import { sessionText } from '@/w40k/battle/store/sessionText'
 import { saveUndo, sessionHead } from '@/w40k/battle/store/undoHistory'
 import { getFactionData } from '@/w40k/data/registry'
-import { unitAsAdded } from '@/w40k/lists/loadout/points'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
 
 declare const print: (text: string) => void

@@ -9,7 +9,7 @@ import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rowPrioriti
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { getFactionData } from '@/w40k/data/registry'
-import { unitAsAdded } from '@/w40k/lists/loadout/points'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
 
 declare const print: (text: string) => void

@@ -1,6 +1,7 @@
 import { getFactionData } from '@/w40k/data/registry'
+import { asItComes, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { asItComes, rosterPoints, unitAsAdded } from '@/w40k/lists/loadout/points'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { rosterShape } from '@/w40k/lists/loadout/tiers'
 import type { Roster } from '@/w40k/lists/records'
 

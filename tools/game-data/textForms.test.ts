@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import { attachAllowanceOf, joinClauseOf, leaderCapOf, proxyClauseOf } from '@/w40k/lists/rules/attachClauses'
+import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/cardBans'
+import { keywordChangesIn } from '@/w40k/lists/rules/carriedKeywords'
 import {
   leaderAbilityGrants,
   leaderKeywordGrants,
@@ -10,10 +12,8 @@ import {
   leaderStatGrants,
   leaderWeaponGrants,
 } from '@/w40k/lists/rules/leaderGrants'
-import { keywordChangesIn } from '@/w40k/lists/rules/muster'
 import { ownSplitRule, transportSplitTargets } from '@/w40k/lists/rules/split'
 import { sheet } from '@/w40k/lists/rules/testing'
-import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/warlord'
 import { detachmentWeaponGrants } from '@/w40k/lists/stats/detachmentGrants'
 import { enhancementKeywordMods } from '@/w40k/lists/stats/enhancementKeywords'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'

@@ -52,15 +52,11 @@ export const codexViewLabel = (...lists: (readonly CodexItem[] | undefined)[]): 
 export const codexBaseName = (name: string): string =>
   name.endsWith(CODEX_SUFFIX) ? name.slice(0, -CODEX_SUFFIX.length) : name
 
-// ---- One card printed in several detachments ----
-
 export const enhancementCardKey = ({ name, points, text }: Enhancement): string =>
   [name, points ?? '', text?.trim() ?? ''].join('\u0001')
 
 export const sameEnhancementCard = (a: Enhancement, b: Enhancement): boolean =>
   enhancementCardKey(a) === enhancementCardKey(b)
-
-// ---- Enhancements that change a faction keyword ----
 
 export const FACTION_KEYWORD_SWAPS = [
   {

@@ -351,8 +351,7 @@ export interface WeaponScope {
   damageEquals?: string | number
 }
 
-// ---- Compositions: which models make up a unit, and what each may carry ----
-
+/** Which models make up a unit, and what each may carry. */
 export interface Composition {
   models: CompModel[]
   singleModel?: boolean

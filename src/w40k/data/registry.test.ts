@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { ArmyRule, Detachment, Edition, Faction } from '@/w40k/data/records'
 import {
   armyRulesFor,
   armyRulesInForce,
   editionReady,
-  findEnhancementFor,
   findUnit,
   getEdition,
   getFactionData,

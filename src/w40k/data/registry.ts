@@ -4,20 +4,9 @@ import { trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
-import type {
-  ArmyRule,
-  Datasheet,
-  Detachment,
-  Edition,
-  EditionId,
-  Enhancement,
-  Faction,
-  PricingTier,
-} from '@/w40k/data/records'
+import type { ArmyRule, Datasheet, Edition, EditionId, Faction, PricingTier } from '@/w40k/data/records'
 
 /** The one place from which the 40k side of the app reads its game data. */
-
-// ---- What other features answer for the registry ----
 
 /** Characters that players build themselves. */
 export interface CrucibleSource {
@@ -58,8 +47,6 @@ export function providePatrols<Box extends PatrolBox>(source: PatrolSource<Box>)
   for (const faction of factionsRead) source.installInto(faction)
 }
 
-// ---- Editions ----
-
 const byId = (edition: Edition) => new Map(edition.factions.map((faction) => [faction.id, faction]))
 
 const eleventh = builtinEdition((faction) => {
@@ -93,12 +80,10 @@ export function installEdition(edition: Edition): void {
   installed.emit()
 }
 
-/** Other editions are downloaded. */
+/** Whether the app comes with the edition's data; that of other editions is downloaded. */
 export const comesWithApp = (edition: EditionId): boolean => edition === eleventh.id
 
 export const subscribeEditions = installed.on
-
-// ---- Units ----
 
 /** Datasheets by their id, by their alias and by earlier ids. Where two share one, the former kind wins. */
 const unitMap = remember((datasheets: Datasheet[]) => {
@@ -139,8 +124,6 @@ export function pricingFor(
   return asAlly && datasheet?.alliedPricing?.length ? datasheet.alliedPricing : datasheet?.pricing
 }
 
-// ---- Army rules ----
-
 export function armyRulesInForce(
   faction: Faction | null | undefined,
   detachments: readonly string[] = [],
@@ -168,43 +151,6 @@ export function armyRulesFor(
   if (!rules.some((rule) => rule.codexPreview && rule.name.endsWith(CODEX_SUFFIX))) return rules
   return rules.map((rule) => (rule.codexPreview ? { ...rule, name: codexBaseName(rule.name) } : rule))
 }
-
-// ---- Enhancements and upgrades ----
-
-export type EnhancementKind = 'Enhancement' | 'Upgrade'
-
-const itemIn = (detachment: Detachment, kind: EnhancementKind, name: string): Enhancement | undefined =>
-  (kind === 'Upgrade' ? detachment.upgrades : detachment.enhancements)?.find((item) => item.name === name)
-
-export function findEnhancementFor(
-  faction: Faction | null | undefined,
-  detachments: readonly string[] | undefined,
-  name: string | null | undefined,
-  kind: EnhancementKind = 'Enhancement',
-  detachmentName?: string | null,
-): { item: Enhancement; kind: EnhancementKind } | undefined {
-  if (!name) return undefined
-  const all = faction?.detachments ?? []
-  const holder = detachmentName ? all.find((row) => row.name === detachmentName) : undefined
-  const held = holder && itemIn(holder, kind, name)
-  if (held) return { item: held, kind }
-
-  const names = new Set((detachments ?? []).map(norm))
-  const chosen = all.filter((row) => names.has(norm(row.name)))
-  const inPatrol = chosen.some((row) => row.combatPatrol)
-  const offered = all.filter((row) => Boolean(row.combatPatrol) === inPatrol)
-  const kinds: EnhancementKind[] =
-    kind === 'Upgrade' ? ['Upgrade', 'Enhancement'] : ['Enhancement', 'Upgrade']
-  for (const wanted of kinds) {
-    for (const row of [...chosen, ...offered]) {
-      const item = itemIn(row, wanted, name)
-      if (item) return { item, kind: wanted }
-    }
-  }
-  return undefined
-}
-
-// ---- A user's lists by edition ----
 
 interface HasEdition {
   edition?: EditionId

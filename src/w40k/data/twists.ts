@@ -13,7 +13,7 @@ export interface Twist {
   /** Goes with the map of the battlefield. */
   terrainNote?: string
   weaponEffects?: { kind?: WeaponKind; keywords?: string[]; maxRange?: number }[]
-  /** What every unit gains that the twist applies to. */
+  /** Keywords that every unit gains to which the twist applies. */
   grantsKeywords?: string[]
   /** Applies only to units with all of them. */
   unitKeywords?: string[]

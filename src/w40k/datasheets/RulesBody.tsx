@@ -23,15 +23,9 @@ import {
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
 import { STRAT_TURN, type TurnKind } from '@/w40k/data/turns'
-import {
-  formatRulesText,
-  type RulesSpan,
-  type Paragraph as Runs,
-  rulesPlainText,
-  rulesSections,
-  sectionTurns,
-} from './rulesFormat'
+import { formatRulesText, type RulesSpan, type Paragraph as Runs, rulesPlainText } from './rulesFormat'
 import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
+import { rulesSections, sectionTurns } from './rulesSections'
 import { spanText } from './spanText'
 
 /** The text element of one paragraph of rules. */

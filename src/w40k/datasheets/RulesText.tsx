@@ -16,7 +16,7 @@ export interface RulesTextProps
 
 const BOX_KEYS: readonly string[] = ['flex', 'flexGrow', 'flexShrink', 'flexBasis', 'alignSelf']
 
-/** What of a style is for the whole block, and what for each paragraph. */
+/** Splits a style into the part for the whole block and the part for each paragraph. */
 function splitRulesStyle(style: TextStyle | undefined): { box?: ViewStyle; paragraph?: TextStyle } {
   if (!style) return {}
   const entries = Object.entries(style)

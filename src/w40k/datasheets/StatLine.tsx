@@ -6,7 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { Boosts } from '@/w40k/lists/stats/characteristics'
-import { buffGlyph } from '@/w40k/lists/stats/statBlocks'
+import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import { baseSizeText } from './baseSizes'
 
 type Value = string | number | undefined

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { glossaryNames } from '@/i18n/glossary'
-import { formatRulesText, rulesPlainText, rulesSections, sectionTurns } from './rulesFormat'
+import { formatRulesText, rulesPlainText } from './rulesFormat'
+import { rulesSections, sectionTurns } from './rulesSections'
 
 /** One text a paragraph: **bold**, ##heading##, ^caps^ and _keyword_. */
 const marked = (text: unknown, names = glossaryNames()) =>

@@ -15,7 +15,7 @@ export interface KeywordSource {
 
 const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
 
-/** Every rules text below it uses the source that is its value. */
+/** Gives the rules texts below it their source of keywords. */
 export const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)
 
 export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)

@@ -3,7 +3,7 @@ import type { WeaponKind, WeaponStatKey } from '@/w40k/data/records'
 
 export interface WeaponColumn {
   key: WeaponStatKey
-  /** For `weaponLabel`. */
+  /** The key of the column's heading for `weaponLabel`. */
   label: WeaponLabelKey
 }
 

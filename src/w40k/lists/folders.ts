@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import { cutText } from '@/i18n/cutText'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { isCustomColour } from '@/theme/listColour'
@@ -26,7 +27,7 @@ export function foldersOf(rosters: readonly Pick<Roster, 'folder'>[]): string[] 
   const names = new Map<string, string>()
   for (const roster of rosters) {
     const name = folderOf(roster)
-    if (name && !names.has(name.toLowerCase())) names.set(name.toLowerCase(), name)
+    if (name && !names.has(norm(name))) names.set(norm(name), name)
   }
   return [...names.values()].sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'base' }))
 }
@@ -40,12 +41,12 @@ export function groupRostersByFolder(
   rosters: readonly Roster[],
   sort: RosterSort,
 ): { folders: FolderGroup[]; unfiled: Roster[] } {
-  const filed = new Map(foldersOf(rosters).map((folder): [string, Roster[]] => [folder.toLowerCase(), []]))
+  const filed = new Map(foldersOf(rosters).map((folder): [string, Roster[]] => [norm(folder), []]))
   const unfiled: Roster[] = []
-  for (const roster of rosters) (filed.get(folderOf(roster)?.toLowerCase() ?? '') ?? unfiled).push(roster)
+  for (const roster of rosters) (filed.get(norm(folderOf(roster) ?? '')) ?? unfiled).push(roster)
   const folders = foldersOf(rosters).map((folder) => ({
     folder,
-    rosters: sortRosters(filed.get(folder.toLowerCase()) ?? [], sort, rosterPoints),
+    rosters: sortRosters(filed.get(norm(folder)) ?? [], sort, rosterPoints),
   }))
   return { folders, unfiled }
 }

@@ -1,4 +1,5 @@
 import { groupBy } from '@/basics/grouping'
+import { norm } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 import type { RosterSort } from '@/prefs/rosterSort'
 import type { Datasheet } from '@/w40k/data/records'
@@ -43,9 +44,9 @@ export const rosterItems = (roster: Roster): ListItem[] =>
   })
 
 const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
-/** Under which a family is moved: its bodyguard, or the unit that stands alone. */
+/** The uid by which a family is moved: that of its bodyguard, or of the unit that stands alone. */
 export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
-const nameOf = (item: ListItem): string => item.ru.name.toLowerCase()
+const nameOf = (item: ListItem): string => norm(item.ru.name)
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 

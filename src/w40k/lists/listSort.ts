@@ -18,7 +18,7 @@ export const ROSTER_SORTS_40K: readonly SortRow[] = [
   { value: 'disposition', label: trk('Disposition') },
 ]
 
-/** What of a list the sorts read. */
+/** The fields of a list that it is sorted by. */
 export interface Sortable {
   name: string
   createdAt?: string

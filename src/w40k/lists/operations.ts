@@ -57,8 +57,6 @@ export function listOperations(store: ListStore, edition: EditionId) {
     adoptAnonRosters: () => void store.answerOffer(true),
     declineAnonRosters: () => void store.answerOffer(false),
 
-    // ---- Lists ----
-
     getRoster: get,
     setActiveRoster(id: string) {
       const roster = get(id)
@@ -118,8 +116,7 @@ export function listOperations(store: ListStore, edition: EditionId) {
     canUndoRoster: (id: string) => undo.canUndo(get(id)),
     canRedoRoster: (id: string) => undo.canRedo(get(id)),
 
-    // ---- What no lock stands against ----
-
+    // A lock refuses none of these changes.
     setRosterLocked: store.lock,
     setRosterFolder: (id: string, folder?: string | null) =>
       replace(id, (roster, time) => setFolderTx(roster, folder, time)),
@@ -147,8 +144,6 @@ export function listOperations(store: ListStore, edition: EditionId) {
       replace(id, () => after)
     },
 
-    // ---- The list's content ----
-
     renameRoster: setField('name'),
     setNotes: (id: string, notes: string) =>
       edit(id, (roster) => tx.withFields(roster, { notes: notes.trim() || undefined })),
@@ -172,8 +167,6 @@ export function listOperations(store: ListStore, edition: EditionId) {
         return box ? patrolRosterTx(roster, box, genId) : roster
       }),
     setMyOrder: (id: string, on: boolean) => edit(id, (roster, time) => setMyOrderTx(roster, on, time)),
-
-    // ---- Its units ----
 
     addUnit: (id: string, fields: tx.UnitFields) =>
       edit(id, (roster) => tx.addUnitTx(roster, fields, genId())),

@@ -4,6 +4,7 @@ import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
+import { fromBase64, toBase64 } from './base64'
 import { isCrucibleId } from './formats/crucibleIds'
 import { isKotc, KOTC } from './formats/kotc'
 import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
@@ -67,8 +68,6 @@ export interface CompactUnit {
   sp?: 1
 }
 
-// ---- Writing ----
-
 const flag = (on: boolean | undefined): 1 | undefined => (on ? 1 : undefined)
 
 function toCompact(roster: Roster): CompactList {
@@ -114,8 +113,6 @@ export const encodeRosterShare = (roster: Roster): string =>
 
 export const listLinkUrl = (roster: Roster): string =>
   LIST_LINK_BASE + encodeURIComponent(encodeRosterShare(roster))
-
-// ---- Reading ----
 
 /** The list in a code, every field checked, or null for any other text. */
 export function decodeRosterShare(text: string): CompactList | null {
@@ -302,37 +299,4 @@ function leadsBack(units: readonly CompactUnit[], start: number): boolean {
     at = units[at]?.at
   }
   return false
-}
-
-// ---- Base64 ----
-
-const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
-
-function toBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 3) {
-    const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
-    for (let sextet = 0; sextet < 4; sextet++) {
-      text += at + sextet > bytes.length ? '=' : ALPHABET[(bits >> (18 - 6 * sextet)) & 63]
-    }
-  }
-  return text
-}
-
-/** Line breaks, padding and whatever else is no base64 are passed over. */
-function fromBase64(text: string): Uint8Array {
-  const bytes = new Uint8Array(Math.floor((text.length * 3) / 4))
-  let length = 0
-  let bits = 0
-  let held = 0
-  for (const character of text) {
-    const value = ALPHABET.indexOf(character)
-    if (value < 0) continue
-    bits = ((bits << 6) | value) & 0xffff
-    held += 6
-    if (held < 8) continue
-    held -= 8
-    bytes[length++] = (bits >> held) & 255
-  }
-  return bytes.subarray(0, length)
 }

@@ -4,14 +4,14 @@ import { KOTC, KOTC_TYPE } from './formats/kotc'
 import { stampAside } from './ids'
 import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
+import { wargearCost } from './loadout/kitCost'
 import { defaultDp } from './loadout/points'
-import { wargearCost } from './loadout/summary'
 import { rosterShape } from './loadout/tiers'
 import { detachmentPicking } from './play'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
-import { eligibleBodyguards, joinTargetLost } from './rules/attachment'
+import { eligibleBodyguards, joinTargetLost } from './rules/attachTargets'
+import { requiresWarlord } from './rules/cardBans'
 import { isCrusadeList } from './rules/openPlay'
-import { requiresWarlord } from './rules/warlord'
 import { unitData } from './unitData'
 
 /** A unit entry before the list gives it a uid. */
@@ -34,8 +34,6 @@ function mapUnits(roster: Roster, change: (unit: RosterUnit) => RosterUnit): Ros
 export const updateUnitTx = (roster: Roster, uid: string, fields: Partial<UnitFields>): Roster =>
   mapUnits(roster, (unit) => (unit.uid === uid ? withFields<RosterUnit>(unit, fields) : unit))
 
-// ---- The Warlord stays with a unit that must be it ----
-
 const mustBeWarlord = (roster: Roster, unit: RosterUnit) => requiresWarlord(unitData(roster, unit)).required
 
 const warlordTo = (roster: Roster, uid: string) =>
@@ -55,8 +53,6 @@ function warlordAfterRemove(roster: Roster): Roster {
   return heir ? warlordTo(roster, heir.uid) : roster
 }
 
-// ---- Attachments that an edit has made illegal go ----
-
 const detached = (unit: RosterUnit) => withFields(unit, { attachedToUid: undefined })
 
 /** One detached unit may have been what another's target was chosen for, so this goes on until all hold. */
@@ -73,8 +69,6 @@ function detachIfIneligible(roster: Roster, uid: string): Roster {
   if (eligibleBodyguards(roster, unit).some((target) => target.uid === unit.attachedToUid)) return roster
   return detachStrandedJoins(updateUnitTx(roster, uid, { attachedToUid: undefined }))
 }
-
-// ---- Units ----
 
 export function addUnitTx(roster: Roster, fields: UnitFields, uid: string): Roster {
   const added = { ...fields, uid }
@@ -191,8 +185,6 @@ export function compForTierChange(
   )
   return { comp, wargearPoints: wargearCost(composition, comp, datasheet?.wargear) }
 }
-
-// ---- The list ----
 
 export function setPointsLimitTx(roster: Roster, points: number, gameType?: Roster['gameType']): Roster {
   const pointsLimit = gameType === KOTC_TYPE ? KOTC.points : points

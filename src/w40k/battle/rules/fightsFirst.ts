@@ -1,5 +1,6 @@
 import { norm } from '@/basics/names'
 import { tr, trk } from '@/i18n/tr'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type {
   ArmyRule,
   Datasheet,
@@ -8,7 +9,7 @@ import type {
   Enhancement,
   RuleGrant,
 } from '@/w40k/data/records'
-import { findEnhancementFor, getFactionData } from '@/w40k/data/registry'
+import { getFactionData } from '@/w40k/data/registry'
 import { detachmentRuleApplies, detachmentRuleReaches } from '@/w40k/datasheets/ruleScopes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import {

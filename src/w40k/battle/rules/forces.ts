@@ -6,7 +6,7 @@ import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/regist
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { chosenWargearAbilities, grantedAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/summary'
+import { chosenWargearAbilities, grantedAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment'

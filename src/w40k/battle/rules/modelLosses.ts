@@ -1,8 +1,8 @@
 import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import { carriedBaseKey, displayWeaponKey } from '@/w40k/lists/loadout/composition'
+import { carriedCountFor } from '@/w40k/lists/loadout/carriedWeapons'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
-import { carriedCountFor } from '@/w40k/lists/loadout/summary'
+import { carriedBaseKey, displayWeaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { listsAgree, type MarkedUnit, markKey, markToken, parseMark } from '@/w40k/lists/unitMarks'
 import type { ModelLossMap } from '../records'
 

@@ -4,7 +4,7 @@ import { carriesRuleAbility, type ExtraRow } from '../ruleScopes'
 
 /** The rules of the army on the datasheets that have them. */
 
-/** Where cards print the rules of their army, those that leave one out are without it. */
+/** Whether the cards of the faction print its army rules. A card that leaves one out then is without it. */
 const cardsPrintThem = memoByRecord((faction: Faction): boolean =>
   (faction.armyRules ?? []).some((rule) =>
     faction.units.some((datasheet) => carriesRuleAbility(datasheet.abilities, rule.name)),

@@ -9,7 +9,7 @@ export interface CpGrant {
   text: string
 }
 
-/** What of a datasheet can be claimed by hand, by its faction and name. */
+/** Finds the claimable abilities of a datasheet by its faction and name. */
 export type TriggeredCp = (factionId: string, unitName: string) => readonly CpGrant[]
 
 /** The living member whose ability of this name can be claimed. */

@@ -1,45 +1,40 @@
-import { distinctBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { shareCodexGame } from '@/w40k/data/codex'
-import type { DatasheetAbility, EditionId, Enhancement, StatMod, Stratagem } from '@/w40k/data/records'
-import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/registry'
-import { byTurnThenPhase } from '@/w40k/data/stratagems'
-import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
-import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
-import { modelAlloc, optKey } from '@/w40k/lists/loadout/composition'
+import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
+import type { Enhancement, StatMod } from '@/w40k/data/records'
+import type { Twist } from '@/w40k/data/twists'
+import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { modelLoadouts } from '@/w40k/lists/loadout/instances'
-import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/summary'
-import { memoByRecord } from '@/w40k/lists/memo'
-import { playOf } from '@/w40k/lists/play'
+import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/kitRules'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { canAttach } from '@/w40k/lists/rules/attachClauses'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import { armyKeywordPhrases, conferredKeywords, rosterWarlord } from '@/w40k/lists/rules/warlord'
-import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saves'
-import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
+import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
+import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
 import {
-  carriesRuleAbility,
   detachmentRuleApplies,
   detachmentRuleReaches,
   detachmentRuleRows,
   type ExtraRow,
   enhancementRows,
   isCharacterUpgradeRule,
-  scopeApplies,
 } from '../ruleScopes'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
+import { choicesInForce, roundEffectsOf, twistOf, withChoices } from './battle'
+import { detachmentGrantsFor } from './detachmentKeywords'
 import { placeOf, type SheetPlace } from './place'
-import type { BattleChoice, BattlegearItem, DerivedSheet, SheetInput } from './records'
-import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
+import type { BattlegearItem, DerivedSheet, SheetInput } from './records'
+import type { RoundEffects } from './roundEffects'
 import { type OwnRules, ownRules } from './sheetRules'
-import { detachmentGrantsFor, weaponRows } from './weaponRows'
+import { coreStratagems, detachmentStratagems } from './stratagems'
+import { weaponRows } from './weaponRows'
 
 /** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
 export function deriveDatasheet(input: SheetInput): DerivedSheet {
@@ -93,61 +88,6 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
   }
 }
 
-// ---- The battle ----
-
-function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
-  const twist = twistByName(input.twist)
-  return twistAppliesToUnit(twist, fielded.keywords) ? twist : undefined
-}
-
-function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined {
-  const { factionId, round, roster, rosterUnit, unit, unitEnhancements } = input
-  if (round === undefined || !rosterUnit) return undefined
-  const own = rosterUnit.enhancementName ? [rosterUnit.enhancementName] : []
-  return roundEffects({
-    factionId,
-    round,
-    detachmentNames: roster?.detachmentNames ?? [],
-    enhancements: unitEnhancements ?? own,
-    hasAbility: (name) => unit.abilities.some((ability) => foldAbility(ability.name) === name),
-  })
-}
-
-/** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
-function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
-  const applies = ({ scoped, scope, rule }: BattleChoice) =>
-    scoped ? scopeApplies(scope, fielded) : carriesRuleAbility(input.unit.abilities, rule)
-  const counting = (input.battleChoices ?? []).filter(applies)
-  const picked = new Set(counting.map(({ option }) => norm(option)))
-  const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))
-  const marked = new Set(innate.filter(onCard).map((ability) => norm(ability.name)))
-  return {
-    counting,
-    innate: innate.map((ability) => (onCard(ability) ? { ...ability, section: 'Active' } : ability)),
-    rows: counting
-      .filter(({ option }) => !marked.has(norm(option)))
-      .map(({ option, text }): ExtraRow => ({ name: option, description: text, kind: 'Active' })),
-  }
-}
-
-function withChoices(blocks: StatBlock[], choices: readonly StatMod[], edition: EditionId): StatBlock[] {
-  let changed = blocks
-  for (const mod of choices.filter((choice) => choice.statDelta)) {
-    changed = changed.map((block) => {
-      const { stats, boosts, notes } = applyStatDelta(block.stats, [mod], edition)
-      return {
-        ...block,
-        stats,
-        boosts: { ...block.boosts, ...boosts },
-        notes: [...block.notes, ...notes],
-      }
-    })
-  }
-  return changed
-}
-
-// ---- Wargear, Enhancement and Upgrade ----
-
 interface Held {
   enhancement?: { item: Enhancement; kind: EnhancementKind }
   upgrade?: { item: Enhancement; kind: EnhancementKind }
@@ -189,8 +129,6 @@ function battlegearOf({ input, composition, comp }: SheetPlace) {
   return { battlegear: [...items.values()], equipped }
 }
 
-// ---- Keywords ----
-
 /** An ally is no unit of the list's faction, yet the list's detachments may name it. */
 function conferredOnAlly({ input, faction }: SheetPlace): string[] {
   const { factionId, unit, roster, rosterUnit } = input
@@ -213,8 +151,6 @@ function ownGrants({ input, asked }: SheetPlace): WeaponKeywordGrant[] {
     from: own.includes(grant.source) ? unit.name : (familyEnhancementOwners?.get(grant.source) ?? unit.name),
   }))
 }
-
-// ---- Rows ----
 
 interface Gathered {
   own: OwnRules
@@ -262,32 +198,3 @@ const detachmentRows = ({ input, detachments, fielded }: SheetPlace): ExtraRow[]
       (rule) => !isCharacterUpgradeRule(rule) && detachmentRuleReaches(rule, fielded, input.familyUnits),
     )
     .flatMap((rule) => detachmentRuleRows(rule, detachmentRuleApplies(rule, fielded)))
-
-// ---- Stratagems ----
-
-const folded = (text: string | number | undefined) =>
-  `${text ?? ''}`.replace(/\s+/g, ' ').trim().toLowerCase()
-
-/** Two detachments may print one stratagem. */
-const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
-  [name, cost, when, target, effect].map(folded).join('|'),
-)
-
-export const distinctStratagems = (stratagems: readonly Stratagem[]): Stratagem[] =>
-  distinctBy(stratagems, stratagemIdentity)
-
-function coreStratagems({ input, fielded }: SheetPlace): Stratagem[] {
-  const { edition, unit, roster } = input
-  const gameType = unit.combatPatrol ? PATROL_TYPE : roster?.gameType
-  return playOf({ edition, gameType })
-    .coreStratagems.filter(({ appliesTo }) => scopeApplies(appliesTo, fielded))
-    .sort(byTurnThenPhase)
-}
-
-const detachmentStratagems = ({ input, detachments, fielded }: SheetPlace): Stratagem[] =>
-  distinctStratagems(
-    detachments
-      .filter((detachment) => shareCodexGame(detachment, input.unit))
-      .flatMap(({ stratagems = [] }) => stratagems)
-      .filter(({ appliesTo }) => scopeApplies(appliesTo, fielded)),
-  ).sort(byTurnThenPhase)

@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
 
 /** Rules that change with the battle round. */
@@ -77,11 +78,7 @@ export interface RoundEffects {
   weaponKeywords: { kind: WeaponKind; keyword: string }[]
 }
 
-export const foldAbility = (name: string): string =>
-  name
-    .trim()
-    .toLowerCase()
-    .replace(/\s*\([^()]*\)$/, '')
+export const foldAbility = (name: string): string => norm(name).replace(/\s*\([^()]*\)$/, '')
 
 export function roundEffects(input: RoundInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input

@@ -7,9 +7,9 @@ import {
   isWargearAbility,
   wargearOptionAbilityNames,
   wargearRowCoversAbility,
-} from '@/w40k/lists/loadout/summary'
-import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/w40k/lists/rules/attachClauses'
-import { type LeadTargets, leadTargets } from '@/w40k/lists/rules/attachment'
+} from '@/w40k/lists/loadout/kitRules'
+import { type LeadTargets, leadTargets } from '@/w40k/lists/rules/attachTargets'
+import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/w40k/lists/rules/leaderText'
 import type { SheetPlace } from './place'
 
 /** The abilities that a datasheet has of its own, apart from those of its army, its detachment and its wargear. */
@@ -57,7 +57,7 @@ function ownAbility(armyRules: readonly ArmyRule[], detachments: readonly Detach
 const SUPPORT_TEXT =
   'This Character unit can only be fielded attached to an eligible Bodyguard unit, and it can never fight as a separate unit.'
 
-/** Whom the character can lead stands on the card whether or not the data prints the ability. */
+/** Adds the units that the character can lead, which the card names whether or not the data prints the ability. */
 function withTargets(
   datasheet: Datasheet,
   innate: DatasheetAbility[],

@@ -4,8 +4,9 @@ import { getFactionData } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { grantNotePlacement } from './grantNotes'
 import type { UnitView, UnitViewInput } from './records'
-import { deriveUnitView, grantNotePlacement } from './unitView'
+import { deriveUnitView } from './unitView'
 
 // ---- A small army ----
 

@@ -1,19 +1,18 @@
 import { distinctBy } from '@/basics/grouping'
-import { lowerKey, norm } from '@/basics/names'
-import { factionKeywordLine, sameFactionKeyword, withoutFactionKeywords } from '@/w40k/data/codex'
-import type { ModelKeyword, Stratagem, WeaponKind } from '@/w40k/data/records'
+import { norm } from '@/basics/names'
+import { factionKeywordLine } from '@/w40k/data/codex'
+import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachClauses'
-import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { modelKeywordRows } from '@/w40k/lists/rules/muster'
-import { phrasesOfFaction } from '@/w40k/lists/rules/warlord'
+import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/leaderText'
 import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '@/w40k/lists/stats/family'
-import type { FamilyMember, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { repeatsInvulnCell } from '@/w40k/lists/stats/saves'
+import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
+import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { byAbilityBand } from './abilityRows'
-import { deriveDatasheet, distinctStratagems } from './datasheet'
+import { deriveDatasheet } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
+import { distinctStratagems } from './stratagems'
+import { keywordPart } from './unitKeywords'
 
 /** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
 export function deriveUnitView(input: UnitViewInput): UnitView {
@@ -87,8 +86,6 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
   return [...merged.values()]
 }
 
-// ---- Abilities ----
-
 /** Rows of army and detachment hold for everyone, and name nobody. */
 const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow) =>
   !modelsOnly && (tag === 'Detachment' || tag === 'Army')
@@ -136,109 +133,4 @@ function abilityPart(
     }
   })
   return { abilityRows: byAbilityBand(rows), canLeadNote: [...notes].join('\n') || undefined }
-}
-
-// ---- Keywords ----
-
-type KeywordPart = Pick<
-  UnitView,
-  | 'keywords'
-  | 'extraKeywords'
-  | 'shownKeywords'
-  | 'shownExtraKeywords'
-  | 'factionKeywords'
-  | 'factionGranted'
-  | 'factionKeywordMembers'
-  | 'modelKeywords'
->
-
-const among = (keywords: readonly string[], keyword: string) =>
-  keywords.some((other) => sameFactionKeyword(other, keyword))
-
-function keywordPart(
-  members: readonly UnitViewMember[],
-  armyId: string,
-  edition: UnitViewInput['edition'],
-): KeywordPart {
-  const printed = members.flatMap(({ unit, state }) => withoutKeywords(unit.keywords, state.lostKeywords))
-  const keywords = withoutKeywords(printed, [])
-  const extraKeywords = withoutKeywords(
-    members.flatMap(({ state }) => state.extraKeywords),
-    keywords,
-  )
-
-  const factionKeywords: string[] = []
-  const factionGranted: string[] = []
-  for (const member of members) {
-    const printed = factionKeywordLine(member.unit).keywords
-    for (const keyword of member.factionKeywords) {
-      if (!among(factionKeywords, keyword)) factionKeywords.push(keyword)
-      if (!among(printed, keyword) && !among(factionGranted, keyword)) factionGranted.push(keyword)
-    }
-  }
-  const ofArmy = phrasesOfFaction(edition, armyId)
-  const withFaction = members.filter((member) => member.factionKeywords.length)
-  const factionKeywordMembers =
-    members.length < 2
-      ? []
-      : factionKeywords.flatMap((keyword) => {
-          const carriers = withFaction.filter((member) => among(member.factionKeywords, keyword))
-          if (carriers.length >= withFaction.length || among(ofArmy, keyword)) return []
-          return [{ keyword, members: carriers.map(({ unit }) => unit.name) }]
-        })
-
-  return {
-    keywords,
-    extraKeywords,
-    shownKeywords: withoutFactionKeywords(keywords, factionKeywords),
-    shownExtraKeywords: withoutFactionKeywords(extraKeywords, factionKeywords),
-    factionKeywords,
-    factionGranted,
-    factionKeywordMembers,
-    modelKeywords: mergedModelKeywords(members.flatMap(({ unit }) => modelKeywordRows(unit))),
-  }
-}
-
-function mergedModelKeywords(rows: readonly ModelKeyword[]): ModelKeyword[] {
-  const merged = new Map<string, ModelKeyword>()
-  for (const { keyword, models } of rows) {
-    const key = lowerKey(keyword)
-    const known = merged.get(key)
-    merged.set(key, {
-      keyword: known?.keyword ?? keyword,
-      models: [...new Set([...(known?.models ?? []), ...models])],
-    })
-  }
-  return [...merged.values()]
-}
-
-// ---- Notes on granted weapon keywords ----
-
-export interface GrantNotes {
-  /** Under the weapons of all members. */
-  foot: WeaponKeywordGrant[]
-  /** Under those of one member. */
-  under: Map<UnitViewMember, WeaponKeywordGrant[]>
-}
-
-/** Where the notes stand: with the members that hold the grant, or once for everyone. */
-export function grantNotePlacement(
-  grants: readonly WeaponKeywordGrant[],
-  members: readonly UnitViewMember[],
-  kind: WeaponKind,
-): GrantNotes {
-  const notes: GrantNotes = { foot: [], under: new Map() }
-  for (const grant of grants) {
-    if (grant.kind && grant.kind !== kind) continue
-    const holders = members.filter(({ state }) =>
-      state.grantedKeywords.some(
-        (held) => held.keyword === grant.keyword && held.source === grant.source && held.kind === grant.kind,
-      ),
-    )
-    if (!holders.length || holders.length === members.length) notes.foot.push(grant)
-    for (const holder of holders.length < members.length ? holders : []) {
-      notes.under.set(holder, [...(notes.under.get(holder) ?? []), grant])
-    }
-  }
-  return notes
 }

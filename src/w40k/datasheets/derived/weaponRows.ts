@@ -1,75 +1,22 @@
+import { norm } from '@/basics/names'
 import { cleanWeaponName } from '@/i18n/naming'
-import type {
-  Enhancement,
-  Faction,
-  StatMod,
-  WeaponKind,
-  WeaponProfile,
-  WeaponStatKey,
-} from '@/w40k/data/records'
-import { type Twist, twistWeaponChange } from '@/w40k/data/twists'
-import { weaponKey } from '@/w40k/lists/loadout/composition'
+import type { Enhancement, StatMod, WeaponKind, WeaponProfile } from '@/w40k/data/records'
+import type { Twist } from '@/w40k/data/twists'
 import {
   browseWeaponCount,
   carriedCountFor,
   carriedWeaponCounts,
   weaponIsCarried,
-} from '@/w40k/lists/loadout/summary'
-import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { boostDir, boundMoved, bump } from '@/w40k/lists/stats/characteristics'
+} from '@/w40k/lists/loadout/carriedWeapons'
+import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
-import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import {
-  type BuffedWeapon,
-  bearerLoadout,
-  bearerRowName,
-  pickedWeapon,
-  type WeaponBuffer,
-  weaponBuffer,
-  weaponMatches,
-} from '@/w40k/lists/stats/weaponBuffs'
-import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
+import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
+import { type BuffedWeapon, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import type { SheetPlace } from './place'
 import type { DerivedSheet } from './records'
 import type { RoundEffects } from './roundEffects'
-
-// ---- Keywords that detachment rules give to the unit's weapons ----
-
-const vocabularyOf = memoByRecord((faction: Faction): string[] => [
-  ...new Set(faction.units.flatMap((datasheet) => [...cardKeywords(datasheet), ...modelWords(datasheet)])),
-])
-
-const modelWords = ({ modelKeywords = [] }: { modelKeywords?: { keyword: string }[] }) =>
-  modelKeywords.map(({ keyword }) => keyword)
-
-export function detachmentGrantsFor({
-  input,
-  faction,
-  detachments,
-  fielded,
-}: SheetPlace): WeaponKeywordGrant[] {
-  const { familyUnits = [] } = input
-  const grants = new Map<string, WeaponKeywordGrant>()
-  const own = [...cardKeywords(fielded), ...modelWords(fielded)]
-  const family = [...own, ...familyUnits.flatMap(cardKeywords)]
-  for (const rule of detachments.flatMap(({ rules = [] }) => rules)) {
-    const given = detachmentWeaponGrants(rule)
-    if (!faction || !given.length || !detachmentRuleReaches(rule, fielded, familyUnits)) continue
-    const applies = detachmentRuleApplies(rule, fielded)
-    for (const grant of given) {
-      const ofModels = grant.subjectNoun === 'models'
-      if (ofModels && !applies) continue
-      if (!grantReaches(grant.subject, ofModels ? own : family, vocabularyOf(faction))) continue
-      const key = [grant.keyword, grant.kind, grant.source].join('|')
-      if (!grants.has(key)) grants.set(key, grant)
-    }
-  }
-  return [...grants.values()]
-}
-
-// ---- Rows ----
+import { underChoices, underTwist } from './weaponChanges'
 
 /** One weapon of the sheet. A weapon that not all models carry alike is split into several. */
 interface Row {
@@ -84,11 +31,7 @@ interface Row {
 }
 
 /** Profiles of one weapon have one base name. */
-const baseName = (name: string): string =>
-  cleanWeaponName(name)
-    .toLowerCase()
-    .replace(/\s[–-]\s[\s\S]*$/, '')
-    .trim()
+const baseName = (name: string): string => norm(cleanWeaponName(name).replace(/\s[–-]\s[\s\S]*$/, ''))
 
 const byBaseName = (rows: readonly Row[]): Row[] =>
   rows
@@ -104,7 +47,7 @@ const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
 interface FieldedWeapons {
   place: SheetPlace
   carried: ReadonlyMap<string, number> | undefined
-  /** Names of the weapons that the Enhancement grants, in lower case. */
+  /** Names of the weapons that the Enhancement grants, as `norm` makes them. */
   granted: ReadonlySet<string>
   buffer: WeaponBuffer
 }
@@ -116,7 +59,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
   if (!bearer) return [...rows]
   const split = rows.flatMap((row): Row[] => {
     const { weapon } = row
-    if (granted.has(weapon.name.toLowerCase())) return [{ ...row, bearer: true }]
+    if (granted.has(norm(weapon.name))) return [{ ...row, bearer: true }]
     const own = bearer.weapons.get(weaponKey(weapon.name)) ?? 0
     const all = (carried && carriedCountFor(carried, weapon.name)) ?? 0
     if (own <= 0 || own >= all) return [{ ...row, bearer: own > 0 }]
@@ -147,51 +90,6 @@ function splitForPick(rows: readonly Row[], { place, carried }: FieldedWeapons):
   return byBaseName(split)
 }
 
-// ---- What a battle changes ----
-
-function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
-  const range = twistWeaponChange(twist, buffed.weapon)
-  if (!twist || range === undefined) return buffed
-  return {
-    weapon: { ...buffed.weapon, range },
-    boosts: { ...buffed.boosts, range: 'down' },
-    sources: [...buffed.sources, twist.name],
-  }
-}
-
-/** The changes of the choices made in the battle, on top of everything that the list changes. */
-function underChoices(
-  buffed: BuffedWeapon,
-  listed: WeaponProfile,
-  { choices, edition }: { choices: readonly StatMod[]; edition: SheetPlace['input']['edition'] },
-): BuffedWeapon {
-  let { weapon } = buffed
-  const boosts = { ...buffed.boosts }
-  const changed = new Set<WeaponStatKey>()
-  const sources = new Map<string, Set<WeaponStatKey>>()
-  for (const { source = '', weaponDelta = {}, weaponScope } of choices) {
-    if (!weaponMatches(weaponScope, listed)) continue
-    for (const [key, step] of Object.entries(weaponDelta) as [WeaponStatKey, number][]) {
-      const value = bump(weapon[key], step)
-      if (value === undefined || value === weapon[key]) continue
-      weapon = { ...weapon, [key]: value }
-      boosts[key] = boostDir(key, step)
-      changed.add(key)
-      sources.set(source, (sources.get(source) ?? new Set()).add(key))
-    }
-  }
-  if (!changed.size) return buffed
-  const { values } = boundMoved({ values: weapon, printed: listed, changed, boosts, edition })
-  const told = [...sources].filter(([, keys]) => [...keys].some((key) => values[key] !== buffed.weapon[key]))
-  return {
-    weapon: values,
-    boosts,
-    sources: [...new Set([...buffed.sources, ...told.map(([source]) => source)])],
-  }
-}
-
-// ---- The weapon part of a sheet ----
-
 export interface WeaponInputs {
   enhancement?: Enhancement
   detachmentGrants: readonly WeaponKeywordGrant[]
@@ -212,8 +110,8 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   const { unit, rosterUnit, leaderGrants = [], edition } = input
   const carried = comp && composition ? carriedWeaponCounts(composition, comp, size) : undefined
   const grantedWeapons = inputs.enhancement?.grantsWeapon ?? []
-  const granted = new Set(grantedWeapons.map((weapon) => weapon.name.toLowerCase()))
-  const isGranted = (name: string) => granted.has(name.toLowerCase())
+  const granted = new Set(grantedWeapons.map((weapon) => norm(weapon.name)))
+  const isGranted = (name: string) => granted.has(norm(name))
   const buffer = weaponBuffer({ ...asked, keywords: true })
   const fieldedWeapons = { place, carried, granted, buffer }
 
@@ -226,9 +124,9 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
       .map(({ keyword }) => keyword),
   ]
   const withKeywords = (weapon: WeaponProfile, more: readonly string[]): WeaponProfile => {
-    const held = new Set((weapon.keywords ?? []).map((keyword) => keyword.toLowerCase()))
+    const held = new Set((weapon.keywords ?? []).map(norm))
     const missing = more.filter((keyword) => {
-      const key = keyword.toLowerCase()
+      const key = norm(keyword)
       return !held.has(key) && held.add(key)
     })
     return missing.length ? { ...weapon, keywords: [...(weapon.keywords ?? []), ...missing] } : weapon

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
-import { detachmentPicking } from '../play'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
 import { isKotcSizeName } from './kotc'
@@ -96,17 +95,6 @@ test('the add screen learns what the format bars', () => {
   expect(kotcAddBar(list, tough('Tank', '10'))).toMatchObject({ barred: true })
   expect(kotcAddBar(list, tough('Hero', '4', ['Epic Hero']))).toMatchObject({ barred: true })
   expect(kotcAddBar(kotc([]), tough('Other', '9'))).toBeUndefined()
-})
-
-test('how lists pick detachments', () => {
-  expect(detachmentPicking({ edition: '10e', gameType: 'kotc' })).toEqual({ single: true, showDp: false })
-  expect(detachmentPicking({ gameType: 'combat-patrol' })).toEqual({
-    single: true,
-    showDp: false,
-    fixed: true,
-  })
-  expect(detachmentPicking({ gameType: 'kotc' })).toEqual({ single: true, showDp: true })
-  expect(detachmentPicking({})).toEqual({ single: false, showDp: true })
 })
 
 test('a size name tells the format', () => {

@@ -1,7 +1,19 @@
+import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
+import { rosterDatasheet } from '../rules/chosenKeyword'
 import { error, warning } from '../rules/findings'
-import { isPatrol, matchesBox, PATROL, patrolEnhancements, rosterPatrol } from './patrolLists'
+import { clausesReachWhole } from '../rules/restrictions'
+import { phrasesOfFaction } from '../rules/warlord'
+import {
+  isPatrol,
+  matchesBox,
+  PATROL,
+  patrolEnhancements,
+  rosterPatrol,
+  rosterPatrolUnits,
+} from './patrolLists'
 
 export function patrolIssues(roster: Roster): ValidationIssue[] {
   if (!isPatrol(roster)) return []
@@ -45,6 +57,36 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
     issues.push(
       warning('no-warlord', tr('No Warlord chosen'), tr('Designate one Character as your Warlord.')),
     )
+  }
+  return issues
+}
+
+/** Enhancements of the box on units that their cards do not name. */
+export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
+  const box = rosterPatrol(roster)
+  if (!box) return []
+  const units = rosterPatrolUnits(roster)
+  const reach = { extra: phrasesOfFaction(rosterEdition(roster), roster.factionId), resolvers: units }
+  const onModels: string[] = []
+  const onUnits: string[] = []
+  for (const unit of roster.units) {
+    const card = box.detachment.enhancements?.find((item) => item.name === unit.enhancementName)
+    if (!card?.restrictedTo?.length) continue
+    if (clausesReachWhole(rosterDatasheet(roster, unit), card.restrictedTo, reach)) continue
+    const entries = card.onUnit ? onUnits : onModels
+    entries.push(`${tg(unit.name)}: ${tg(card.name)}`)
+  }
+  const message = tr('Enhancement on an ineligible unit')
+  const issues: ValidationIssue[] = []
+  if (onModels.length) {
+    const join = onModels.join(', ')
+    const detail = tr('{join}. An Enhancement goes only on the models its card names.', { join })
+    issues.push(error('enh-keyword', message, detail))
+  }
+  if (onUnits.length) {
+    const join = onUnits.join(', ')
+    const detail = tr('{join}. An Upgrade goes only on the units its card names.', { join })
+    issues.push(error('patrol-upgrade-carrier', message, detail))
   }
   return issues
 }

@@ -43,8 +43,6 @@ export const rosterPatrolUnits = (roster: Roster): Datasheet[] => patrolUnits(ro
 export const patrolEnhancements = (roster: Roster): Enhancement[] =>
   rosterPatrol(roster)?.detachment.enhancements ?? []
 
-// ---- A list as its box ----
-
 export function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
   const names = new Map(patrolUnits(box).map((datasheet) => [datasheet.id, datasheet.name]))
   const units: RosterUnit[] = []

@@ -26,7 +26,7 @@ const ENHANCEMENT_LINE = /^(?:enhancements?|e) *: *(.+?)(?: *\([^()]*\))?$/
 const WARLORD_MARK = /(?:^|, *)warlord[:.]?$/
 const NO_UNIT_LINE = /^(?:attached|faction|detachment|battle size|combat patrol)\b/
 
-/** Which of the box's units a pasted text names, and what it gives them. */
+/** Finds the box's units in a pasted text, with what the text gives them. */
 export function readPatrolPicks(text: string, box: CombatPatrol): PatrolPick[] {
   // The longest name first, so that a name within another does not take its line.
   const sheets = patrolUnits(box)

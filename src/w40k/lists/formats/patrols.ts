@@ -66,8 +66,6 @@ export function installCombatPatrols(edition: EditionId, factions: readonly Fact
   }
 }
 
-// ---- Army rules ----
-
 const currentRules = (faction: Faction | undefined): ArmyRule[] =>
   (faction?.armyRules ?? []).filter((rule) => !rule.codexPreview)
 
@@ -92,8 +90,6 @@ export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[]
   }
   return [...rules.values()]
 }
-
-// ---- Units ----
 
 const PREFIXES: readonly (readonly [prefix: string, edition: EditionId])[] = [
   ['patrol11:', '11e'],

@@ -1,5 +1,6 @@
+import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
-import { type EnhancementKind, findEnhancementFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { registryEnhancementMods } from '@/w40k/lists/stats/modTable'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
@@ -15,11 +16,11 @@ export interface ToughnessReading {
 }
 
 export interface ToughnessOptions {
-  /** What the characters of an attached unit confer counts. */
+  /** Counts what the characters of an attached unit confer. */
   leaders: boolean
-  /** What a character's own rules give it alone counts. */
+  /** Counts what a character's own rules give it alone. */
   ownRules: boolean
-  /** Rules of army and detachment that hold in play count. */
+  /** Counts rules of army and detachment that hold only in play. */
   rulesOfPlay: boolean
 }
 
@@ -40,7 +41,7 @@ export const printedToughness = (datasheet: Datasheet | undefined): number =>
 const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
   Boolean(statDelta?.T) || statSet?.T !== undefined
 
-/** The attached unit around a unit, with what of it the reading counts. */
+/** The attached unit around a unit, reduced to what the options count. */
 function familyFor(roster: Roster, unit: RosterUnit, options: ToughnessOptions): FamilyContext {
   const family = familyContextFor(roster, unit)
   const counts = family?.units?.length ? options.leaders : options.ownRules

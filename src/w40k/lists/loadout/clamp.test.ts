@@ -2,9 +2,11 @@ import { describe, expect, test } from 'vitest'
 import type { Composition } from '@/w40k/data/records'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { UnitComp } from '../records'
-import { clampComp, distributeToInstances, pickOverflow, rangedCapOverflow } from './clamp'
+import { clampComp } from './clamp'
+import { distributeToInstances } from './clampInstance'
 import { defaultComp } from './defaults'
 import { migrateSavedPicks, unresolvedPicks } from './migrate'
+import { pickOverflow, rangedCapOverflow } from './overflow'
 
 const plasma = (more = {}) => option('plasma gun', more)
 const capped = {

@@ -2,18 +2,10 @@ import { remember } from '@/basics/remember'
 import type { CompModel, Composition, WeaponGroup } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
-import {
-  clampCap,
-  effectiveMax,
-  effectiveMin,
-  effOptMax,
-  fillCount,
-  fillModel,
-  isFill,
-  isPickOne,
-  optKey,
-  raiseToFloor,
-} from './composition'
+import { effectiveMin, fillCount, fillModel, isFill } from './composition'
+import { clampCap, effOptMax, isPickOne, raiseToFloor } from './groups'
+import { optKey } from './nameKeys'
+import { effectiveMax } from './sharedCaps'
 
 /** The picks that `models` models come with. Without a size, option caps are read as printed. */
 export function seedPicks(groups: readonly WeaponGroup[], models: number, size?: number): PickMap {

@@ -1,33 +1,37 @@
 import { remember } from '@/basics/remember'
 import type { CompModel, Composition, PricingTier, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
-import { dropUnmetRequirements } from './clamp'
 import {
   type ComposedUnit,
+  effectiveMin,
+  fillCount,
+  fillModel,
+  isFill,
+  type OptionPlace,
+  teamOf,
+} from './composition'
+import { seedPicks } from './defaults'
+import {
+  clampCap,
+  effOptMax,
+  groupCap,
+  groupPicks,
+  isPickOne,
+  isRangedOption,
+  raiseToFloor,
+  rangedLeft,
+} from './groups'
+import { optKey } from './nameKeys'
+import { dropUnmetRequirements } from './requirements'
+import {
   capCovers,
   capMax,
   capPicks,
   capUsage,
-  clampCap,
   effectiveMax,
-  effectiveMin,
-  effOptMax,
-  fillCount,
-  fillModel,
-  groupCap,
-  groupPicks,
-  isFill,
-  isPickOne,
-  isRangedOption,
-  type OptionPlace,
   optionSwapRoom,
-  optKey,
-  raiseToFloor,
-  rangedLeft,
   sharedCapsOf,
-  teamOf,
-} from './composition'
-import { seedPicks } from './defaults'
+} from './sharedCaps'
 
 const UNLIMITED = Number.POSITIVE_INFINITY
 

@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import type {
   CompModel,
@@ -7,14 +8,15 @@ import type {
   WeaponOption,
 } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
-import { foldInstances, foldModelName, foldOptionKey, optKey } from './composition'
+import { foldInstances } from './composition'
+import { foldModelName, optKey } from './nameKeys'
 
 /** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
 export type UnplacedPicks = Record<string, PickMap>
 
 const optionsOf = remember((model: CompModel) => {
   const keys = model.weaponGroups.flatMap((group) => group.options.map(optKey))
-  return { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: foldOptionKey(key) })) }
+  return { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: norm(key) })) }
 })
 
 const add = (map: Record<string, number>, key: string, n: number): void => {
@@ -57,8 +59,6 @@ function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) =
   const changed = entries.map(([name, value]) => [name, change(value, name)] as const)
   return changed.every(([, value], index) => value === entries[index]![1]) ? map : Object.fromEntries(changed)
 }
-
-// ---- Model types ----
 
 function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   const current = new Set(composition.models.map((model) => model.name))
@@ -135,8 +135,6 @@ function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   }
 }
 
-// ---- Options ----
-
 const targetsOf = (migration: OptionMigration): string[] =>
   typeof migration.to === 'string' ? [migration.to] : migration.to
 
@@ -212,7 +210,7 @@ function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
   let changed = false
   for (const saved of Object.keys(picks)) {
     if (keys.has(saved)) continue
-    const fold = foldOptionKey(saved)
+    const fold = norm(saved)
     const match = folded.find((option) => option.fold === fold)
     if (!match || (result[match.key] ?? 0) > 0) continue
     result[match.key] = picks[saved]!

@@ -4,17 +4,8 @@ import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet, group, model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
-import {
-  addedAt,
-  asItComes,
-  defaultDp,
-  defaultLoadoutFor,
-  defaultTier,
-  requisitionInfo,
-  rosterPoints,
-  unitAsAdded,
-  unitPointsInRoster,
-} from './points'
+import { addedAt, asItComes, defaultLoadoutFor, defaultTier, unitAsAdded } from './asItComes'
+import { defaultDp, requisitionInfo, rosterPoints, unitPointsInRoster } from './points'
 import {
   clearDefaultLoadout,
   defaultLoadouts,

@@ -1,17 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { datasheet, group, model, option, unit, weapon } from '@/w40k/data/testing'
-import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './composition'
+import { carriedCountFor, carriedWeaponCounts, defaultModelWeaponCounts } from './carriedWeapons'
 import { modelLoadouts } from './instances'
-import {
-  abilityBearers,
-  carriedCountFor,
-  carriedWeaponCounts,
-  chosenWargearAbilities,
-  defaultModelWeaponCounts,
-  loadoutSummary,
-  wargearCost,
-  wargearRowCoversAbility,
-} from './summary'
+import { wargearCost } from './kitCost'
+import { abilityBearers, chosenWargearAbilities, wargearRowCoversAbility } from './kitRules'
+import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './nameKeys'
+import { loadoutSummary } from './summary'
 import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './tiers'
 
 test.each([

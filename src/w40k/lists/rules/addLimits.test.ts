@@ -1,15 +1,9 @@
 import { expect, test } from 'vitest'
 import { installEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
-import {
-  addLimitFor,
-  addOrder,
-  addSectionOrder,
-  agentExempt,
-  byAddPrice,
-  keywordsSpell,
-  stillFits,
-} from './addLimits'
+import { addLimitFor, stillFits } from './addLimits'
+import { addOrder, addSectionOrder, byAddPrice } from './addOrder'
+import { agentExempt, keywordsSpell } from './agents'
 import { rosterRole } from './roles'
 import { army, sheet, stageFaction } from './testing'
 

@@ -28,8 +28,6 @@ export interface AllyRule {
   }
 }
 
-// ---- Factions that a family always admits ----
-
 const IMPERIUM = [
   'space-marines',
   'blood-angels',
@@ -76,8 +74,6 @@ export const DAEMONIC_PACT_ARMIES: readonly string[] = ['chaos-space-marines', '
 
 export const allyAdmitsArmy = (alliedFactionId: string, armyFactionId: string): boolean =>
   alliedFactionId !== 'chaos-daemons' || DAEMONIC_PACT_ARMIES.includes(armyFactionId)
-
-// ---- Rules of detachments and armies ----
 
 /** Faction, then detachment or army rule. */
 export type AllyTable = ReadonlyMap<string, ReadonlyMap<string, AllyRule>>
@@ -324,8 +320,6 @@ export const ARMY_RULE_ALLIES: AllyTable = table([
 ])
 
 export const TENTH_ARMY_RULE_ALLIES: AllyTable = ARMY_RULE_ALLIES
-
-// ---- Daemons of an army's own, and units it borrows ----
 
 export interface SummonedContingent {
   label: string

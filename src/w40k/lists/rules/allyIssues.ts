@@ -1,33 +1,22 @@
+import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
-import { codexBaseName } from '@/w40k/data/codex'
-import { rosterFaction } from '@/w40k/data/registry'
 import { unitPointsInRoster } from '../loadout/points'
 import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import {
-  AGENT_CATEGORIES,
-  agentsCounted,
-  bans,
-  KNIGHT_ALLY_FACTIONS,
-  knightTally,
-  ownContext,
-  SMALL_KNIGHTS_MAX,
-  smallKnightName,
-} from './addLimits'
+import { AGENT_CATEGORIES, agentsCounted } from './agents'
 import { allyAdmitsArmy, BORROWED_UNIT_CAPS, SUMMONED_CONTINGENT } from './allies'
-import { attachedUnitHasKeyword } from './attachment'
+import { ownContext } from './copyLimits'
 import { error, once, shown, warning } from './findings'
-import { type AllyTally, allyCapAt, detachmentAllyRule, detachmentAllyTally } from './listAllies'
+import { KNIGHT_ALLY_FACTIONS, knightTally, SMALL_KNIGHTS_MAX, smallKnightName } from './knights'
+import { allyCapAt, detachmentAllyRule } from './listAllies'
 import { unitWithChosenKeyword } from './muster'
 import { isBattleline } from './roles'
 import { rosterBattleSize, sizeName } from './sizes'
 
 const pointsOf = (roster: Roster, units: readonly RosterUnit[]) =>
   units.reduce((sum, unit) => sum + unitPointsInRoster(roster, unit), 0)
-
-// ---- The allies that a faction's family admits ----
 
 function knightIssues(roster: Roster, factionId: string): ValidationIssue[] {
   const { big, small } = knightTally(roster, factionId)
@@ -105,7 +94,7 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
   )
   for (const god of GODS) {
     const own = mustered.filter((datasheet) =>
-      datasheet?.keywords.some((keyword) => keyword.toLowerCase() === god.toLowerCase()),
+      datasheet?.keywords.some((keyword) => norm(keyword) === norm(god)),
     )
     const battleline = own.filter((datasheet) =>
       isBattleline(datasheet, roster.detachmentNames, ownContext(roster)),
@@ -148,8 +137,6 @@ export function alliedIssues(roster: Roster): ValidationIssue[] {
       )
     })
 }
-
-// ---- Own daemons, and units borrowed from kindred factions ----
 
 // These caps follow the sizes of the 11th edition in every list.
 
@@ -195,9 +182,9 @@ export function summonedIssues(roster: Roster): ValidationIssue[] {
 export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
   const borrowed = BORROWED_UNIT_CAPS.get(roster.factionId)
   if (!borrowed) return []
-  const names = new Set(borrowed.units.map((name) => name.toLowerCase()))
+  const names = new Set(borrowed.units.map(norm))
   const units = roster.units.filter(
-    (unit) => !unit.alliedFactionId && names.has(unitData(roster, unit)?.name.toLowerCase() ?? ''),
+    (unit) => !unit.alliedFactionId && names.has(norm(unitData(roster, unit)?.name ?? '')),
   )
   const pts = pointsOf(roster, units)
   const limit = allyCapAt(borrowed.caps, roster.pointsLimit, '11e')
@@ -214,155 +201,5 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
         join: shown(borrowed.units),
       }),
     ),
-  ]
-}
-
-// ---- The allies of the list's ally rule ----
-
-function bannedIssue(roster: Roster, { rule }: AllyTally, detachment: string): ValidationIssue[] {
-  const { units = [], except = [] } = rule.bans ?? {}
-  const banned = roster.units.flatMap((unit) => {
-    const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
-    return datasheet && bans(rule.bans, datasheet) ? [datasheet.name] : []
-  })
-  if (!banned.length) return []
-  const values = { rule: tg(rule.label), detachment, units: shown(units), allowed: shown(except) }
-  return [
-    error(
-      'det-ally-banned',
-      tr("{detachment} can't include {units}", { detachment, units: shown(once(banned)) }),
-      except.length
-        ? tr(
-            '{rule}: a {detachment} army cannot include {units} or Epic Hero units, except {allowed}.',
-            values,
-          )
-        : tr('{rule}: a {detachment} army cannot include {units} or Epic Hero units.', values),
-    ),
-  ]
-}
-
-function allyPointsIssue(
-  { rule, pts, limit, size, ...tally }: AllyTally,
-  detachment: string,
-): ValidationIssue[] {
-  if (pts <= limit) return []
-  const { attachedCounted, exempted } = tally
-  const sentences = [
-    tr('{rule}: {size} allows {limit} pts of these units.', {
-      rule: tg(rule.label),
-      size: tr(size.name),
-      limit,
-    }),
-    ...(attachedCounted.length
-      ? [
-          trn(
-            attachedCounted.length,
-            '{names} counts towards it, being attached to one of them.',
-            '{names} count towards it, being attached to one of them.',
-            { names: shown(attachedCounted) },
-          ),
-        ]
-      : []),
-    ...(exempted.length
-      ? [trn(exempted.length, '{names} does not count.', '{names} do not count.', { names: shown(exempted) })]
-      : []),
-  ]
-  return [
-    error(
-      'det-ally-points',
-      tr('{detachment} allies over budget ({pts} of max {limit} pts)', { detachment, pts, limit }),
-      sentences.join(' '),
-    ),
-  ]
-}
-
-function allyWarlordIssue(roster: Roster, { rule }: AllyTally, detachment: string): ValidationIssue[] {
-  const warlord = roster.units.find((unit) => unit.warlord)
-  if (!rule.warlordFromOwnFaction || !warlord?.alliedFactionId) return []
-  const own = rosterFaction(roster)?.name ?? tr('your own faction')
-  return [
-    error(
-      'det-ally-warlord',
-      tr("{name} can't be your Warlord under {detachment}", { name: tg(warlord.name), detachment }),
-      tr('{label}: a {own} model must be your Warlord.', { label: tg(rule.label), own }),
-    ),
-  ]
-}
-
-function allyEnhancementIssues(roster: Roster, tally: AllyTally, detachment: string): ValidationIssue[] {
-  const { rule, alliedUids } = tally
-  const issues: ValidationIssue[] = []
-  const bearers = roster.units.filter((unit) => alliedUids.has(unit.uid) && unit.enhancementName)
-  if (rule.enhancementsBanned && bearers.length) {
-    issues.push(
-      error(
-        'det-ally-enhancement',
-        tr("{join} can't take an Enhancement under {detachment}", {
-          join: shown(bearers.map((unit) => unit.name)),
-          detachment,
-        }),
-        tr('{label}: none of the units it admits can take Enhancements.', { label: tg(rule.label) }),
-      ),
-    )
-  }
-  const keyword = rule.enhancementsFromThisDetachmentOnly?.keyword
-  if (!keyword) return issues
-  const allowed = new Set(
-    (rosterFaction(roster)?.detachments ?? [])
-      .filter((record) => codexBaseName(record.name) === codexBaseName(rule.detachment))
-      .flatMap((record) => [...(record.enhancements ?? []), ...(record.upgrades ?? [])])
-      .map((item) => item.name),
-  )
-  const strange = (name: string | undefined) => name !== undefined && name !== '' && !allowed.has(name)
-  const astray = roster.units.filter(
-    (unit) =>
-      (strange(unit.enhancementName) || strange(unit.upgradeName)) &&
-      (alliedUids.has(unit.uid) || (!unit.alliedFactionId && alliedUids.has(unit.attachedToUid ?? ''))) &&
-      attachedUnitHasKeyword(roster, unit, keyword),
-  )
-  if (!astray.length) return issues
-  const values = { rule: tg(rule.label), keyword: tg(keyword), detachment }
-  return [
-    ...issues,
-    error(
-      'det-ally-enhancement-source',
-      tr('{units} can only take an Enhancement from {detachment}', {
-        units: shown(astray.map((unit) => unit.name)),
-        detachment,
-      }),
-      tr(
-        "{rule}: a {keyword} unit takes its Enhancement from {detachment} alone, never from another of the army's detachments.",
-        values,
-      ),
-    ),
-  ]
-}
-
-export function detachmentAllyIssues(roster: Roster): ValidationIssue[] {
-  const tally = detachmentAllyTally(roster)
-  if (!tally) return []
-  const { rule, notAdmitted } = tally
-  const detachment = tg(rule.detachment)
-  const notListed = notAdmitted.length
-    ? [
-        error(
-          'det-ally-not-listed',
-          tr("{detachment} doesn't allow {join}", { detachment, join: shown(notAdmitted) }),
-          rule.fromArmyRule
-            ? tr('{rule} names the only units this army may bring in from another faction.', {
-                rule: tg(rule.label),
-              })
-            : tr('{rule} names the only units this detachment may bring in from another faction.', {
-                rule: tg(rule.label),
-              }),
-        ),
-      ]
-    : []
-  return [
-    ...bannedIssue(roster, tally, detachment),
-    ...notListed,
-    ...allyPointsIssue(tally, detachment),
-    ...allyWarlordIssue(roster, tally, detachment),
-    ...allyEnhancementIssues(roster, tally, detachment),
   ]
 }

@@ -2,17 +2,13 @@ import { expect, test } from 'vitest'
 import {
   attachAllowanceOf,
   canAttach,
-  canLeadNoteText,
   joinClauseOf,
   joinFor,
   leaderCapOf,
-  leaderTextFor,
-  matchesExclusion,
-  matchesLeaderPhrase,
   proxyClauseOf,
-  settledAttachText,
-  unitMatchesPhrase,
 } from './attachClauses'
+import { canLeadNoteText, leaderTextFor, settledAttachText } from './leaderText'
+import { matchesExclusion, matchesLeaderPhrase, unitMatchesPhrase } from './phraseMatch'
 import { sheet } from './testing'
 
 test.each([

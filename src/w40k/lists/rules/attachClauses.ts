@@ -1,5 +1,4 @@
-import { norm, straightQuotes } from '@/basics/names'
-import { trk } from '@/i18n/tr'
+import { norm } from '@/basics/names'
 import type {
   AttachAllowance,
   AttachExtension,
@@ -13,76 +12,8 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 
-type Named = Pick<Datasheet, 'name' | 'keywords'>
-
 /** An allowance with its limit always spelt out: no limit is `Infinity`. */
 export type Allowance = AttachAllowance & { maxOthers: number }
-
-// ---- Does a datasheet answer to a phrase of a rules text? ----
-
-const singular = (phrase: string) =>
-  straightQuotes(norm(phrase))
-    .split(/\s+/)
-    .map((word) => word.replace(/s$/, ''))
-    .join(' ')
-
-const singularOf = new Map<string, string>()
-
-/** "Intercessor Squads" and "INTERCESSOR SQUAD" fold alike. The phrases of the data are few, so all are kept. */
-function sing(phrase: string): string {
-  let folded = singularOf.get(phrase)
-  if (folded === undefined) {
-    folded = singular(phrase)
-    singularOf.set(phrase, folded)
-  }
-  return folded
-}
-
-const foldPlural = (phrase: string) =>
-  straightQuotes(norm(phrase))
-    .split(/\s+/)
-    .map((word) => word.replace(/e?s$/, ''))
-    .join(' ')
-
-const keywordsSung = memoByRecord((datasheet: Named) => new Set(datasheet.keywords.map(sing)))
-
-const inWord = (character: string | undefined) =>
-  character !== undefined && /[\w\u00c0-\u024f]/.test(character)
-
-function holdsWords(text: string, words: string): boolean {
-  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) {
-    if (!inWord(text[at - 1]) && !inWord(text[at + words.length])) return true
-  }
-  return false
-}
-
-export function hasKeyword(datasheet: Named, keyword: string): boolean {
-  const wanted = norm(keyword)
-  return datasheet.keywords.some((own) => norm(own) === wanted)
-}
-
-/** By keyword, or by words of the name: "captain" names a Captain in Terminator Armour. */
-export function unitMatchesPhrase(datasheet: Named | undefined, phrase: string): boolean {
-  const wanted = sing(phrase)
-  if (!datasheet || !wanted) return false
-  return keywordsSung(datasheet).has(wanted) || holdsWords(sing(datasheet.name), wanted)
-}
-
-export function matchesExclusion(datasheet: Named | undefined, phrase: string): boolean {
-  if (!datasheet) return false
-  const wanted = foldPlural(phrase)
-  return unitMatchesPhrase(datasheet, phrase) || datasheet.keywords.some((own) => foldPlural(own) === wanted)
-}
-
-/** "TERMINATOR CHARACTER" also names a unit with both keywords apart. */
-export function matchesLeaderPhrase(datasheet: Named | undefined, phrase: string): boolean {
-  if (!datasheet) return false
-  if (unitMatchesPhrase(datasheet, phrase)) return true
-  const words = sing(phrase).split(' ')
-  return words.length > 1 && words.every((word) => keywordsSung(datasheet).has(word))
-}
-
-// ---- The clauses, from the data's fields or from the printed texts ----
 
 const WORDS = "[A-Za-z'\\- ]+?"
 const WORDS_CURLY = "[A-Za-z'’\\- ]+?"
@@ -140,7 +71,7 @@ const MORE_THAN_ONE = form(
 )
 const HAVE_TWO = form(`cannot have two (${WORDS_CURLY}) attached`)
 
-/** Whom an "even if" names. "Another Leader" restricts nothing. */
+/** The phrases for the units that an "even if" names. "Another Leader" restricts nothing. */
 function subjectAlternatives(subject: string): string[] {
   const pieces = subject
     .trim()
@@ -174,7 +105,7 @@ function readAllowance(description: string): Allowance | undefined {
   }
 }
 
-/** What lets an attacher stand beside others without taking a seat. */
+/** What lets an attacher stand beside others without counting against the bodyguard's places. */
 export function attachAllowanceOf(datasheet: Datasheet | undefined): Allowance | undefined {
   const field = datasheet?.attachAllowance
   if (field) {
@@ -316,56 +247,3 @@ export function attachExtendsOf(roster: Roster, unit: RosterUnit): AttachExtensi
     .flatMap((detachment) => [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])])
     .find((item) => item.attachExtends && names.includes(item.name))?.attachExtends
 }
-
-// ---- The Leader text for display ----
-
-export const LEADER_HEADING = trk('This model can lead any one of these units:')
-
-/** The Leader text with its printed list replaced by `targets`. */
-export function leaderTextFor(
-  text: string | undefined,
-  targets: { names: readonly string[]; phrases: readonly string[] },
-): string {
-  const lines = (text ?? '').split('\n')
-  const bullets = lines.map((line) => /^\s*[•▪■-]/.test(line))
-  const first = bullets.indexOf(true)
-  const last = bullets.lastIndexOf(true)
-  let heading = (first < 0 ? lines : lines.slice(0, first)).join('\n').trim()
-  if (!heading) heading = LEADER_HEADING
-  else if (first < 0 && !heading.endsWith(':')) heading += `\n${LEADER_HEADING}`
-  const tail =
-    first < 0
-      ? ''
-      : lines
-          .slice(last + 1)
-          .join('\n')
-          .trim()
-  const entries = [...targets.names, ...targets.phrases].map((entry) => `• ${entry}`)
-  return [heading, ...entries, ...(tail ? [tail] : [])].join('\n')
-}
-
-const listBullet = (line: string | undefined) => line !== undefined && /^[•▪■]\s/.test(line)
-
-/** The Leader text of a character that already sits in its unit: without the list of units. */
-export function settledAttachText(text: string | undefined): string {
-  const lines = (text ?? '').split('\n')
-  return lines
-    .filter((line, at) => !listBullet(line) && !(line.trim().endsWith(':') && listBullet(lines[at + 1])))
-    .join('\n')
-    .trim()
-}
-
-const STANDARD_SENTENCE =
-  /This (?:CHARACTER )?unit can be attached to one eligible Bodyguard unit[;,]? together they form an Attached unit that is treated as a single unit for rules purposes\.?/gi
-
-/** What a Leader or Support text says beyond the standard sentence and the list of units. */
-export function canLeadNoteText(text: string | undefined): string {
-  return settledAttachText(text)
-    .replace(STANDARD_SENTENCE, '')
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean)
-    .join('\n')
-}
-
-export const isAttachRow = (abilityName: string): boolean => /^(?:leader|support)$/.test(norm(abilityName))

@@ -1,18 +1,14 @@
 import { expect, test } from 'vitest'
 import type { RosterUnit } from '../records'
+import { attachAdviceFor, attachAdviceForUnit } from './attachAdvice'
+import { attachedGroups, attachersOf, clusterByAttachment, isUnattachedSupport } from './attachment'
 import {
-  attachAdviceFor,
-  attachAdviceForUnit,
-  attachedGroups,
-  attachersOf,
   candidateBodyguards,
-  clusterByAttachment,
   eligibleBodyguards,
-  isUnattachedSupport,
   isUnjoinedMandatory,
   joinTargetLost,
   seatingLegal,
-} from './attachment'
+} from './attachTargets'
 import { army, sheet, stageFaction } from './testing'
 
 const leadsSquads = { attachTo: ['Intercessor Squad', 'Champions', 'Veterans'] }

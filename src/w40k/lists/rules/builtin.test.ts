@@ -3,22 +3,19 @@ import { detachmentObjectives } from '@/w40k/data/missions'
 import type { Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'
-import { addedAt, rosterPoints, unitAsAdded } from '../loadout/points'
+import { addedAt, unitAsAdded } from '../loadout/asItComes'
+import { rosterPoints } from '../loadout/points'
 import type { Roster } from '../records'
 import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
 import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from './allies'
 import { isSupport } from './attachClauses'
-import { leadTargets } from './attachment'
+import { leadTargets } from './attachTargets'
+import { datasheetBans, requiresWarlord } from './cardBans'
 import { admittedAllies } from './listAllies'
 import { army } from './testing'
 import { validateRoster } from './validate'
-import {
-  CHARACTER_GRANT_DETACHMENTS,
-  datasheetBans,
-  grantsCharacterKeyword,
-  requiresWarlord,
-} from './warlord'
+import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 const factions = getEditionFactions('11e')
 

@@ -1,4 +1,5 @@
-import { lowerKey } from '@/basics/names'
+import { lowerKey, norm } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import type { ModelKeyword } from '@/w40k/data/records'
 
 interface Card {
@@ -13,7 +14,12 @@ export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): stri
   ...cardFactionKeywords,
 ]
 
-const isCharacter = (keyword: string) => keyword.toLowerCase() === 'character'
+/** The same keywords as `norm` makes them, to look one up. */
+export const keywordKeys = remember(
+  (card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)),
+)
+
+const isCharacter = (keyword: string) => norm(keyword) === 'character'
 
 /** The keywords that only some models of the unit carry, and such models are Characters. */
 export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[] {

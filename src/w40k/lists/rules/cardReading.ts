@@ -1,7 +1,7 @@
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { isPatrol, rosterPatrolUnits } from '../formats/patrolLists'
-import { carriedWeaponCounts } from '../loadout/summary'
+import { carriedWeaponCounts } from '../loadout/carriedWeapons'
 import { shapeOf } from '../loadout/tiers'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { effectClauses, foldLead } from './grantRecords'
+import { effectClauses, foldLead } from './grantClauses'
 import {
   donorAsEquipped,
   donorWithEnhancement,

@@ -1,15 +1,10 @@
-import { lowerKey, straightQuotes } from '@/basics/names'
+import { lowerKey, norm, straightQuotes } from '@/basics/names'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
-import {
-  parsedAbilityGrants,
-  parsedKeywordGrants,
-  parsedSaveGrants,
-  parsedWeaponGrants,
-} from './grantPhrases'
+import { parsedAbilityGrants, parsedKeywordGrants, parsedWeaponGrants } from './grantPhrases'
+import type { Found } from './grantReader'
 import type {
   Donor,
   DonorAbility,
-  Found,
   LeaderAbilityGrant,
   LeaderGrant,
   LeaderKeywordGrant,
@@ -17,6 +12,7 @@ import type {
   LeaderStatGrant,
   LeaderWeaponGrant,
 } from './grantRecords'
+import { parsedSaveGrants } from './savePhrases'
 import { parsedStatGrants } from './statPhrases'
 
 type Sheet = Donor | null | undefined
@@ -29,8 +25,6 @@ interface GrantsByKind {
   keyword: LeaderKeywordGrant
 }
 type Kind = keyof GrantsByKind
-
-// ---- Abilities whose text the readers get wrong ----
 
 /** Takes the place of everything that the readers find in the ability. */
 type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] }
@@ -92,8 +86,6 @@ function withFrozen<K extends Kind>(datasheet: Sheet, kind: K, parsed: GrantsByK
   return [...grants, ...[...left].filter((grant) => !replaced.has(grant.source))]
 }
 
-// ---- What one datasheet gives ----
-
 export const leaderWeaponGrants = (datasheet: Sheet): LeaderWeaponGrant[] =>
   withFrozen(datasheet, 'weapon', parsedWeaponGrants(datasheet))
 export const leaderAbilityGrants = (datasheet: Sheet): LeaderAbilityGrant[] =>
@@ -116,8 +108,6 @@ export function soloUnitGrants(datasheet: Sheet) {
     keywords: own(leaderKeywordGrants(datasheet)),
   }
 }
-
-// ---- What the characters of an attached unit give its bodyguard ----
 
 type Bodyguard = Pick<Datasheet, 'name' | 'keywords'> | null | undefined
 
@@ -160,8 +150,6 @@ export const familyKeywordConferrals = forFamily(leaderKeywordGrants, ({ keyword
   source,
 ])
 
-// ---- A character's datasheet as it stands in the list ----
-
 /** Leaves out the abilities of wargear that the character does not carry. */
 export function donorAsEquipped<D extends Donor | null | undefined>(
   datasheet: D,
@@ -169,7 +157,7 @@ export function donorAsEquipped<D extends Donor | null | undefined>(
 ): D {
   const abilities = datasheet?.abilities ?? []
   const held = abilities.filter(
-    ({ name, wargearConditional }) => !wargearConditional || equipped?.has(name.trim().toLowerCase()),
+    ({ name, wargearConditional }) => !wargearConditional || equipped?.has(norm(name)),
   )
   return held.length === abilities.length ? datasheet : { ...datasheet, abilities: held }
 }

@@ -2,7 +2,8 @@ import { afterEach, expect, test } from 'vitest'
 import { installCatalog } from '@/i18n/tr'
 import { patrolRosterTx } from '../formats/patrolLists'
 import { patrolById } from '../formats/patrols'
-import { collapseModes, rosterToText } from './listText'
+import { rosterToText } from './listText'
+import { collapseModes } from './loadoutText'
 import { army, sheet, stageFaction } from './testing'
 
 afterEach(() => installCatalog('en', new Map()))

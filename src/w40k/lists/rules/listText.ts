@@ -1,19 +1,16 @@
 import { groupBy } from '@/basics/grouping'
 import { type ListVoice, labelled, listSizeName, listVoice } from '@/i18n/listWords'
-import { titleCaseWeapon } from '@/i18n/naming'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { Datasheet } from '@/w40k/data/records'
-import { CRUCIBLE_MARK } from '../formats/crucibleIds'
-import { isPatrol, PATROL, rosterPatrol } from '../formats/patrolLists'
+import { PATROL, rosterPatrol } from '../formats/patrolLists'
 import { sectionRank } from '../listItems'
-import { pickPrice, rosterPoints, unitPointsInRoster } from '../loadout/points'
-import { loadoutSummary, timesLabel } from '../loadout/summary'
-import { modelsFielded, shapeOf } from '../loadout/tiers'
+import { rosterPoints, unitPointsInRoster } from '../loadout/points'
+import { modelsFielded } from '../loadout/tiers'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { attachRoleOf, bodyguardOf, clusterByAttachment } from './attachment'
-import { chosenKeyword, rosterDatasheet } from './muster'
+import { unitDetailLines } from './loadoutText'
 import { isOpenPlay } from './openPlay'
 import { rosterRole } from './roles'
 import { detachmentPointsLabel, gameSizeName, validationSummary } from './sizes'
@@ -35,62 +32,6 @@ export interface ListTextOptions {
   player?: string
   addedInBattle?: readonly AddedInBattle[]
 }
-
-// ---- A unit's loadout in short ----
-
-const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
-
-/** The modes of one weapon become one entry, with the largest count of them. */
-export function collapseModes(texts: readonly string[]): string[] {
-  const counts = new Map<string, number>()
-  for (const text of texts) {
-    const [, count = '1', counted = text] = /^(\d+)×\s*(.*)$/.exec(text) ?? []
-    const name = counted.replace(MODE, '').trim()
-    counts.set(name, Math.max(counts.get(name) ?? 0, Number(count)))
-  }
-  return [...counts].map(([name, count]) => timesLabel(count, name))
-}
-
-interface CrucibleRecord {
-  archetypeName: string
-  parts: readonly string[]
-}
-
-export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
-  const crucible = datasheet?.crucible as CrucibleRecord | undefined
-  if (crucible) return [CRUCIBLE_MARK + crucible.archetypeName, ...crucible.parts]
-  const { composition } = shapeOf(datasheet, unit)
-  const models = datasheet?.pricing[unit.tierIndex]?.models ?? composition?.groupMax ?? 0
-  return collapseModes([
-    ...(composition ? loadoutSummary(composition, models, unit.comp, true) : []),
-    ...(unit.wargear ?? []).map((item) => titleCaseWeapon(item.name)),
-  ])
-}
-
-/** The lines under a unit: loadout, keyword choice, Enhancement and Upgrade. */
-function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoice): string[] {
-  const { enhancementName, upgradeName } = unit
-  const datasheet = rosterDatasheet(roster, unit)
-  const parts = loadoutParts(unit, datasheet)
-  const chosen = chosenKeyword(roster, unit)
-  const plus = (points: number) => ` (+${points} ${voice.word('pts')})`
-  const lines: string[] = []
-  if (parts.length) lines.push(parts.map(voice.name).join(', '))
-  if (datasheet?.keywordChoice && chosen) {
-    lines.push(`${voice.name(datasheet.keywordChoice.name)}: ${voice.name(chosen)}`)
-  }
-  if (enhancementName) {
-    const price = isPatrol(roster) ? '' : plus(pickPrice(roster, unit, 'Enhancement'))
-    lines.push(`${labelled(voice, 'Enhancement')} ${voice.name(enhancementName)}${price}`)
-  }
-  if (upgradeName) {
-    const price = plus(pickPrice(roster, unit, 'Upgrade'))
-    lines.push(`${labelled(voice, 'Upgrade')} ${voice.name(upgradeName)}${price}`)
-  }
-  return lines
-}
-
-// ---- The whole list ----
 
 const supports = (roster: Roster, unit: RosterUnit) =>
   Boolean(unit.attachedToUid) && attachRoleOf(roster, unit) === 'Support'

@@ -1,17 +1,12 @@
 import { expect, test } from 'vitest'
 import { group, model, unit } from '@/w40k/data/testing'
+import { patrolCarrierIssues } from '../formats/patrolIssues'
 import { patrolRosterTx } from '../formats/patrolLists'
 import { type CombatPatrol, patrolById, patrolsFor } from '../formats/patrols'
 import type { RosterUnit } from '../records'
-import {
-  armyRuleBanIssues,
-  bookChangedIssues,
-  detachmentBanIssues,
-  patrolCarrierIssues,
-  pickOverflowIssues,
-  rangedCapIssues,
-  tierMakeupIssues,
-} from './loadoutIssues'
+import { armyRuleBanIssues, detachmentBanIssues } from './banIssues'
+import { bookChangedIssues } from './bookChangeIssues'
+import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadoutIssues'
 import { army, sheet, stageFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])

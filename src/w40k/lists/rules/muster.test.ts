@@ -1,17 +1,14 @@
 import { expect, test } from 'vitest'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import {
-  chosenKeyword,
   equippedKeyword,
   fieldedModelKeywords,
   keywordChangesIn,
-  mismatchedLeaders,
-  missingKeywordChoice,
   modelKeywordRows,
-  musteredKeywords,
-  rosterDatasheet,
   unitAsCarried,
-} from './muster'
+} from './carriedKeywords'
+import { chosenKeyword, missingKeywordChoice, rosterDatasheet } from './chosenKeyword'
+import { mismatchedLeaders, musteredKeywords } from './muster'
 import { army, sheet, stageFaction } from './testing'
 
 test.each([

@@ -1,220 +1,18 @@
-import { groupBy } from '@/basics/grouping'
-import { lowerKey, straightQuotes } from '@/basics/names'
-import type { Datasheet, Detachment, KeywordChoice, ModelKeyword } from '@/w40k/data/records'
-import { findEnhancementFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import { modelAlloc, optKey } from '../loadout/composition'
-import { unitLoadout } from '../loadout/defaults'
-import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
-import type { Roster, RosterUnit, UnitComp, WargearPick } from '../records'
-import { unitData } from '../unitData'
-import { cardKeywords } from './cardKeywords'
+import { lowerKey } from '@/basics/names'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import type { Datasheet } from '@/w40k/data/records'
+import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import type { Roster, RosterUnit, UnitComp } from '../records'
+import {
+  carriedKeywordChanges,
+  equippedKeyword,
+  fieldedModelKeywords,
+  unitAsCarried,
+  withKeywordChanges,
+} from './carriedKeywords'
+import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
 import { rosterDetachments } from './roles'
 import { conferredKeywords, isCharacterUpgraded, phrasesOfFaction, rosterWarlord } from './warlord'
-
-const lower = (text: string) => text.toLowerCase()
-
-const sameText = (wanted: string) => (text: string) => lower(text) === lower(wanted)
-
-// ---- The keyword that a detachment or a card lets a unit choose ----
-
-export function musterChoiceFor(
-  datasheet: Datasheet | undefined,
-  detachments: readonly Detachment[],
-  armyPhrases: readonly string[],
-): KeywordChoice | undefined {
-  if (!datasheet || datasheet.keywordChoice) return undefined
-  const own = new Set([...cardKeywords(datasheet), ...armyPhrases, datasheet.role ?? ''].map(lower))
-  const has = (keyword: string) => own.has(lower(keyword))
-  for (const { musterKeyword: choice } of detachments) {
-    if (!choice || (choice.units && !choice.units.every(has))) continue
-    if (choice.except?.some(has) || choice.options.some(has)) continue
-    const barred = new Map(Object.entries(choice.barred ?? {}))
-    const options = choice.options.filter((option) => !barred.get(option)?.some(has))
-    if (options.length) return { name: choice.name, options }
-  }
-  return undefined
-}
-
-/** The unit's datasheet with the keyword choice that the list's detachments offer it. */
-export function rosterDatasheet(roster: Roster, unit: RosterUnit): Datasheet | undefined {
-  const datasheet = unitData(roster, unit)
-  if (!datasheet || datasheet.keywordChoice) return datasheet
-  const detachments = rosterDetachments(roster).filter((detachment) => detachment.musterKeyword)
-  if (!detachments.length) return datasheet
-  const phrases = phrasesOfFaction(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
-  const keywordChoice = musterChoiceFor(datasheet, detachments, phrases)
-  return keywordChoice ? { ...datasheet, keywordChoice } : datasheet
-}
-
-const chosenOption = (datasheet: Datasheet | undefined, chosen: string | undefined) =>
-  chosen ? datasheet?.keywordChoice?.options.find(sameText(chosen)) : undefined
-
-export const chosenKeyword = (roster: Roster, unit: RosterUnit): string | undefined =>
-  unit.keywordChoice ? chosenOption(rosterDatasheet(roster, unit), unit.keywordChoice) : undefined
-
-/** The choice that the unit still has to make. */
-export const missingKeywordChoice = (
-  datasheet: Datasheet | undefined,
-  unit: RosterUnit,
-): KeywordChoice | undefined =>
-  chosenOption(datasheet, unit.keywordChoice) === undefined ? datasheet?.keywordChoice : undefined
-
-// ---- What carried wargear and abilities change ----
-
-export interface KeywordChanges {
-  gains: string[]
-  losses: string[]
-}
-
-export const NO_KEYWORD_CHANGES: KeywordChanges = { gains: [], losses: [] }
-
-const BEARER = /^(?:the bearer|the equipped model|this model|it)\b/i
-const KEYWORD_RUN =
-  "((?:(?!\\b(?:the|has|have|gains?|loses?|ability|abilities)\\b)[A-Za-z' \\-])+?)\\s+keywords?\\b"
-const GAIN = new RegExp(`\\b(?:has|have|gains?)\\s+the\\s+${KEYWORD_RUN}`, 'gi')
-const LOSS = new RegExp(`\\bloses?\\s+the\\s+${KEYWORD_RUN}`, 'gi')
-const CONDITION = /\b(?:while|if|unless|each time|at the start of|at the end of|when|once per|until)\b/i
-
-const titleKeyword = (text: string) =>
-  text
-    .trim()
-    .toLowerCase()
-    .replace(/(^|[\s-])([a-z])/g, (_, before: string, letter: string) => before + letter.toUpperCase())
-
-function keywordsNamed(sentence: string, form: RegExp): string[] {
-  return [...sentence.matchAll(form)]
-    .filter((match) => !CONDITION.test(sentence.slice(0, match.index)))
-    .flatMap((match) => (match[1] ?? '').split(/,|\band\b/))
-    .map(titleKeyword)
-    .filter(Boolean)
-}
-
-/** The keywords that a text gives to its bearer, or takes from it, without a condition. */
-export function keywordChangesIn(text: string): KeywordChanges {
-  if (!/keyword/i.test(text)) return NO_KEYWORD_CHANGES
-  const sentences = straightQuotes(text)
-    .replace(/\.\s+/g, '.\n')
-    .split('\n')
-    .map((sentence) => sentence.trim())
-    .filter((sentence) => BEARER.test(sentence))
-  return {
-    gains: sentences.flatMap((sentence) => keywordsNamed(sentence, GAIN)),
-    losses: sentences.flatMap((sentence) => keywordsNamed(sentence, LOSS)),
-  }
-}
-
-const itemKey = (name: string) => lowerKey(name.replace(/\s*\([^()]*\)\s*$/, '')).replace(/^\d+ +/, '')
-
-/** Each keyword once, in the form first met. */
-class KeywordSet {
-  private readonly forms = new Map<string, string>()
-  add(keyword: string): void {
-    const key = lowerKey(keyword)
-    if (!this.forms.has(key)) this.forms.set(key, keyword)
-  }
-  has(keyword: string): boolean {
-    return this.forms.has(lowerKey(keyword))
-  }
-  get list(): string[] {
-    return [...this.forms.values()]
-  }
-}
-
-export function carriedKeywordChanges(
-  datasheet: Datasheet | undefined,
-  comp: UnitComp | undefined,
-  tierIndex: number,
-  wargear?: readonly WargearPick[],
-): KeywordChanges {
-  if (!datasheet) return NO_KEYWORD_CHANGES
-  const abilities = groupBy(datasheet.abilities, ({ name }) => itemKey(name))
-  const gains = new KeywordSet()
-  const losers = new Map<string, { keyword: string; models: number }>()
-  const read = (name: string, text: string | undefined, models: number) => {
-    const keys = new Set([name, ...name.split(/&|,|\band\b/)].map(itemKey))
-    const told = [...keys].flatMap((key) => abilities.get(key) ?? []).map(({ description }) => description)
-    const changes = [text, ...told].map((each = '') => keywordChangesIn(each))
-    for (const keyword of changes.flatMap((change) => change.gains)) gains.add(keyword)
-    const lost = new Map(
-      changes.flatMap((change) => change.losses).map((keyword) => [lowerKey(keyword), keyword]),
-    )
-    for (const [key, keyword] of lost) {
-      const known = losers.get(key)
-      losers.set(key, { keyword: known?.keyword ?? keyword, models: (known?.models ?? 0) + models })
-    }
-  }
-  const { composition } = rosterShape(datasheet, tierIndex)
-  let fielded = 0
-  if (composition?.models.length) {
-    const loadout = unitLoadout(composition, unitSizeAtTier(datasheet, tierIndex), comp)
-    for (const model of composition.models) {
-      const count = loadout.counts[model.name] ?? 0
-      if (count <= 0) continue
-      fielded += count
-      const picks = modelAlloc(model, loadout)
-      for (const option of model.weaponGroups.flatMap((group) => group.options)) {
-        const picked = picks[optKey(option)] ?? 0
-        if (picked <= 0) continue
-        read(option.name, option.text, picked)
-        if (option.addKeyword) gains.add(option.addKeyword)
-        if (option.confersKeyword) gains.add(option.confersKeyword)
-      }
-      for (const ability of model.fixedAbilities ?? []) read(ability.name, ability.text, count)
-    }
-  } else {
-    fielded = 1
-    for (const item of wargear ?? []) read(item.name, undefined, 1)
-  }
-  return {
-    gains: gains.list,
-    losses: [...losers.values()].filter(({ models }) => models >= fielded).map(({ keyword }) => keyword),
-  }
-}
-
-function changedKeywords(printed: readonly string[], { gains, losses }: KeywordChanges): string[] {
-  const lost = new Set(losses.map(lowerKey))
-  const kept = printed.filter((keyword) => !lost.has(lowerKey(keyword)))
-  const held = new Set(kept.map(lowerKey))
-  for (const keyword of gains) {
-    const key = lowerKey(keyword)
-    if (held.has(key)) continue
-    held.add(key)
-    kept.push(keyword)
-  }
-  return kept
-}
-
-/** The same record when nothing changes. */
-export function withKeywordChanges(datasheet: Datasheet, changes: KeywordChanges): Datasheet {
-  if (!changes.gains.length && !changes.losses.length) return datasheet
-  const keywords = changedKeywords(datasheet.keywords, changes)
-  const same =
-    keywords.length === datasheet.keywords.length &&
-    keywords.every((keyword, at) => keyword === datasheet.keywords[at])
-  return same ? datasheet : { ...datasheet, keywords }
-}
-
-export const unitAsCarried = (
-  datasheet: Datasheet,
-  comp: UnitComp | undefined,
-  tierIndex: number,
-): Datasheet => withKeywordChanges(datasheet, carriedKeywordChanges(datasheet, comp, tierIndex))
-
-/** The keyword that the picked option confers; the first such option stands in while none is picked. */
-export function equippedKeyword(
-  datasheet: Datasheet | undefined,
-  comp: UnitComp | undefined,
-): string | undefined {
-  let first: string | undefined
-  for (const model of datasheet?.composition?.models ?? []) {
-    for (const option of model.weaponGroups.flatMap((group) => group.options)) {
-      if (!option.confersKeyword) continue
-      if ((comp?.weapons[model.name]?.[optKey(option)] ?? 0) > 0) return option.confersKeyword
-      first ??= option.confersKeyword
-    }
-  }
-  return first
-}
 
 export function unitWithChosenKeyword(
   datasheet: Datasheet,
@@ -237,44 +35,13 @@ export function unitWithChosenKeyword(
   if (!datasheet) return undefined
   const carried = unitAsCarried(datasheet, comp, tierIndex)
   const keyword = datasheet.keywordChoice ? chosenOption(datasheet, chosen) : equippedKeyword(datasheet, comp)
-  if (!keyword || carried.keywords.some(sameText(keyword))) return carried
+  if (!keyword || carried.keywords.some(sameName(keyword))) return carried
   return { ...carried, keywords: [...carried.keywords, keyword] }
 }
 
 /** The datasheet of a list's unit as it takes the field: with its chosen keyword and what it carries. */
 export const fieldedDatasheet = (roster: Roster, unit: RosterUnit): Datasheet | undefined =>
   unitWithChosenKeyword(rosterDatasheet(roster, unit), unit.keywordChoice, unit.comp, unit.tierIndex)
-
-// ---- Keywords of single models ----
-
-/** The keywords that only some models carry, and such models stand in the unit. */
-export function fieldedModelKeywords(
-  datasheet: Datasheet | undefined,
-  comp: UnitComp | undefined,
-  tierIndex: number,
-): string[] {
-  if (!datasheet?.modelKeywords?.length) return []
-  const { composition } = rosterShape(datasheet, tierIndex)
-  const counts = composition?.models.length
-    ? unitLoadout(composition, unitSizeAtTier(datasheet, tierIndex), comp).counts
-    : undefined
-  const standing = new Set([lowerKey(datasheet.name)])
-  for (const [model, count] of Object.entries(counts ?? {})) if (count > 0) standing.add(lowerKey(model))
-  const found = new KeywordSet()
-  for (const { keyword, models } of datasheet.modelKeywords) {
-    if (!counts ? models.length : models.some((model) => standing.has(lowerKey(model)))) found.add(keyword)
-  }
-  return found.list
-}
-
-export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
-  const unit = lowerKey(datasheet?.name ?? '')
-  return (datasheet?.modelKeywords ?? [])
-    .map(({ keyword, models }) => ({ keyword, models: models.filter((model) => lowerKey(model) !== unit) }))
-    .filter((row) => row.models.length > 0)
-}
-
-// ---- Leaders that must share the choice of their unit ----
 
 export interface LeaderMismatch {
   leader: RosterUnit
@@ -290,7 +57,7 @@ export function mismatchedLeaders(roster: Roster): LeaderMismatch[] {
   if (!choice) return []
   const marksOf = (unit: RosterUnit) => {
     const keywords = fieldedDatasheet(roster, unit)?.keywords ?? []
-    return choice.options.filter((option) => keywords.some(sameText(option)))
+    return choice.options.filter((option) => keywords.some(sameName(option)))
   }
   return roster.units.flatMap((leader) => {
     const squad = roster.units.find((unit) => unit.uid === leader.attachedToUid)
@@ -302,8 +69,6 @@ export function mismatchedLeaders(roster: Roster): LeaderMismatch[] {
     ]
   })
 }
-
-// ---- All keywords of a unit as it was mustered ----
 
 export interface MusteredKeywords {
   keywords: string[]

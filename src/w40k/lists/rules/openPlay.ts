@@ -1,3 +1,5 @@
+import { norm } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
@@ -7,11 +9,9 @@ import { memoByRecord } from '../memo'
 import { playOf } from '../play'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { cardKeywords } from './cardKeywords'
+import { keywordKeys } from './cardKeywords'
 import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
-
-// ---- Open Play ----
 
 /** The small formats are always played by their rules. */
 export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playOf(roster).format
@@ -21,8 +21,6 @@ export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIs
   issues
     .filter((issue) => issue.id !== 'legends')
     .map((issue) => (issue.severity === 'error' ? { ...issue, severity: 'warning' } : issue))
-
-// ---- Chapters ----
 
 /** The detachments whose Chapter bars all others. */
 export const CHAPTER_ONLY_DETACHMENTS: ReadonlySet<string> = new Set([
@@ -36,7 +34,7 @@ export interface ChapterHold {
   chapter: string
 }
 
-const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+const same = (a: string, b: string) => norm(a) === norm(b)
 
 const chaptersIn = memoByRecord((faction: Faction): string[] =>
   once((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
@@ -47,11 +45,12 @@ export function chaptersOf(edition: EditionId, factionId: string): string[] {
   return faction ? chaptersIn(faction) : []
 }
 
-export const chapterOf = (
-  datasheet: Datasheet | undefined,
-  chapters: readonly string[],
-): string | undefined =>
-  datasheet && chapters.find((chapter) => cardKeywords(datasheet).some((keyword) => same(keyword, chapter)))
+const keysOf = remember((chapters: readonly string[]) => chapters.map(norm))
+
+export function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]): string | undefined {
+  const own = datasheet && keywordKeys(datasheet)
+  return own && chapters[keysOf(chapters).findIndex((key) => own.has(key))]
+}
 
 export function chapterHolds(roster: Roster): ChapterHold[] {
   const detachments = rosterFaction(roster)?.detachments ?? []
@@ -117,8 +116,6 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
   }
   return issues
 }
-
-// ---- Crusade lists ----
 
 export const isCrusadeList = (roster: Roster): boolean => Boolean(roster.crusade || roster.crusadeArmyOf)
 

@@ -1,12 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { weapon } from '@/w40k/data/testing'
+import { bareRestrictionClause, restrictionClauses } from './restrictionClauses'
 import {
-  bareRestrictionClause,
   clausesReachWhole,
   contingentEnhancementOfferable,
   enhancementOfferableTo,
   type OfferContext,
-  restrictionClauses,
   unitSatisfiesClauses,
 } from './restrictions'
 import { sheet } from './testing'

@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
 
-/** What of a list decides the role and the copies of a datasheet. */
+/** The parts of a list that decide the role of a datasheet. */
 export interface RoleContext {
   factionId: string
   edition: EditionId

@@ -22,8 +22,6 @@ export const enhancementCapFor = (pointsLimit: number | undefined, edition: Edit
 export const gameSizeName = (roster: Roster): string =>
   playOf(roster).format?.name ?? rosterBattleSize(roster).name
 
-// ---- Points limits ----
-
 export const CUSTOM_POINTS_MIN = 100
 export const CUSTOM_POINTS_MAX = 20000
 export const DEFAULT_POINTS_LIMIT = 2000
@@ -52,8 +50,6 @@ export function snapPointsLimit(value: number | undefined): number {
   )
 }
 
-// ---- Detachment Points ----
-
 export const detachmentDpUsed = (roster: Roster): number =>
   rosterDetachments(roster).reduce((sum, detachment) => sum + (detachment.dp ?? 0), 0)
 
@@ -69,8 +65,6 @@ export const retiredDetachmentNames = (
   detachmentNames: readonly string[],
   detachments: readonly Detachment[],
 ): string[] => detachmentNames.filter((name) => !detachments.some((detachment) => detachment.name === name))
-
-// ---- Findings ----
 
 export interface ValidationSummary {
   errors: ValidationIssue[]

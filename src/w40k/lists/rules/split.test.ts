@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  halvesLabel,
-  ownSplitRule,
-  splitIssues,
-  splitNameKey,
-  splitPlan,
-  splitShown,
-  splitToggleText,
-} from './split'
+import { ownSplitRule, splitNameKey, splitPlan, splitShown } from './split'
+import { halvesLabel, splitIssues, splitToggleText } from './splitTexts'
 import { army, sheet, stageFaction } from './testing'
 
 const CARRIES =

@@ -2,15 +2,9 @@ import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 import { LOWER_IS_BETTER } from '@/w40k/lists/stats/characteristics'
-import {
-  type Captures,
-  type Clause,
-  type Found,
-  form,
-  grantReader,
-  kindOf,
-  type LeaderStatGrant,
-} from './grantRecords'
+import { type Captures, form, kindOf } from './grantForms'
+import { type Clause, type Found, grantReader } from './grantReader'
+import type { LeaderStatGrant } from './grantRecords'
 
 /** The wordings in which abilities change the characteristics of a unit and its weapons. */
 
@@ -68,8 +62,6 @@ function scopeOf(qualifier: string | undefined): WeaponScope | undefined | null 
 
 const withScope = (weaponDelta: Change['weaponDelta'], scope: WeaponScope | undefined | null): Change =>
   weaponDelta && scope !== null ? { weaponDelta, ...(scope ? { weaponScope: scope } : {}) } : {}
-
-// ---- Forms ----
 
 const NAMED = {
   name: String.raw`([\w ]+?)`,
@@ -195,8 +187,6 @@ function firstOf(rows: readonly Row[], clause: string): Change | undefined {
 
 /** What a rule about "this unit" changes. */
 const codexStatGrant = (clause: string): Change | undefined => firstOf(UNIT_RULES, clause)
-
-// ---- Reading a clause ----
 
 const SKIP = String.raw`until the end of|until the start of|each time|at the start of|at the end of|whenever|if(?=\s)|once per|roll one d6`
 const SKIPPED = new RegExp(`\\b(?:${SKIP})\\b`, 'i')

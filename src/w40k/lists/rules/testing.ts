@@ -3,13 +3,13 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { offeredDetachments } from '../formats/patrols'
-import { addedAt, unitAsAdded } from '../loadout/points'
+import { addedAt, unitAsAdded } from '../loadout/asItComes'
 import type { Roster, RosterUnit } from '../records'
 import { entry, list } from '../testing'
 import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
 import { isSupport } from './attachClauses'
-import { datasheetBans, requiresWarlord } from './warlord'
+import { datasheetBans, requiresWarlord } from './cardBans'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {

@@ -1,18 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Detachment } from '@/w40k/data/records'
+import { armyExclusions, datasheetBans, liftedMaxCopies, requiresWarlord } from './cardBans'
+import { subjectNamesUnit, subjectTokens } from './phrases'
 import { army, sheet } from './testing'
-import {
-  armyExclusions,
-  armyKeywordPhrases,
-  conferredKeywords,
-  datasheetBans,
-  grantsCharacterKeyword,
-  isCharacterUpgraded,
-  liftedMaxCopies,
-  requiresWarlord,
-  subjectNamesUnit,
-  subjectTokens,
-} from './warlord'
+import { armyKeywordPhrases, conferredKeywords, grantsCharacterKeyword, isCharacterUpgraded } from './warlord'
 
 test.each([
   ['This model cannot be your Warlord.', true],

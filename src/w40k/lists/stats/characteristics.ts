@@ -9,8 +9,7 @@ export type Boosts = Partial<Record<CharacteristicKey, Boost>>
 
 export const LOWER_IS_BETTER: ReadonlySet<string> = new Set(['skill', 'ap', 'Sv', 'Ld'])
 
-// ---- Characteristics are texts: a leading number, and what is printed behind it ----
-
+/** A characteristic is a text: a number, and what is printed behind it. */
 interface Characteristic {
   n: number
   suffix: string
@@ -33,8 +32,6 @@ export function boostDir(key: string, step: number): Boost {
   if (LOWER_IS_BETTER.has(key)) return step < 0 ? 'improve' : 'down'
   return step > 0 ? 'up' : 'down'
 }
-
-// ---- Bounds ----
 
 export function boundCharacteristic(key: string, text: string, edition: EditionId): string
 export function boundCharacteristic(
@@ -92,8 +89,6 @@ export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
   }
   return { values: result, restored }
 }
-
-// ---- Changes of a unit's characteristics ----
 
 export interface ChangedStats<P> {
   stats: P

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import { BATTLE_SCARS, CRUSADE_RELICS, WEAPON_MODIFICATIONS } from '@/w40k/data/crusadeTables'
 import {
-  type CustomEffect,
-  cleanEffect,
   crusadeAbilityExtras,
   crusadeFamilyMods,
   crusadeFamilySaves,
@@ -10,8 +8,8 @@ import {
   crusadeStatMods,
   crusadeUnitWindows,
   crusadeWeapons,
-  hasEffect,
 } from './crusadeEffects'
+import { type CustomEffect, cleanEffect, hasEffect } from './customEffect'
 
 CRUSADE_RELICS.push({ name: 'Auto-repair Nodes', text: 'It heals.' })
 BATTLE_SCARS.push({ name: 'Crippling Damage', text: 'It limps.' })

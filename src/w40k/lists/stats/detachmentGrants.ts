@@ -1,7 +1,8 @@
+import { lowerKey } from '@/basics/names'
 import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { weaponKeywordCase } from './enhancementKeywords'
+import { weaponKeywordCase } from './weaponSubjects'
 
 /** Weapon keywords that the words of a detachment rule give to weapons for the whole battle. */
 
@@ -41,12 +42,10 @@ export const detachmentWeaponGrants = memoByRecord(
   },
 )
 
-const fold = (text: string) => text.toLowerCase().replace(/’/g, "'").replace(/\s+/g, ' ').trim()
-
 /** Whether the phrase is made of these words and nothing else. */
 function spelled(phrase: string, words: readonly string[]): boolean {
-  let left = ` ${fold(phrase)} `
-  const entries = [...new Set(words.map(fold))].filter(Boolean).sort((a, b) => b.length - a.length)
+  let left = ` ${lowerKey(phrase)} `
+  const entries = [...new Set(words.map(lowerKey))].filter(Boolean).sort((a, b) => b.length - a.length)
   for (const entry of entries) {
     while (left.includes(` ${entry} `)) left = left.replace(` ${entry} `, '  ')
   }

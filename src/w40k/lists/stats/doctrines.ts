@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import type { Datasheet, Detachment, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
@@ -64,7 +65,7 @@ function setAside(text: string): string[] {
   const list = SET_ASIDE.map((form) => form.exec(text)?.[1]).find(Boolean) ?? ''
   return list
     .split(/,| and | or /)
-    .map((keyword) => keyword.trim().toLowerCase())
+    .map(norm)
     .filter(Boolean)
 }
 
@@ -86,7 +87,7 @@ export function familyDoctrineGrants(
   const addAbility = (grant: GrantedAbility) => {
     if (!abilities.some(({ ability }) => ability === grant.ability)) abilities.push(grant)
   }
-  const keywords = new Set(family.flatMap((sheet) => sheet.keywords).map((keyword) => keyword.toLowerCase()))
+  const keywords = new Set(family.flatMap((sheet) => sheet.keywords).map(norm))
 
   for (const donor of donors) {
     for (const { doctrines, source, from } of standingDoctrines(donor)) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StatMod } from '@/w40k/data/records'
-import { enhancementKeywordMods, weaponKeywordCase } from './enhancementKeywords'
+import { enhancementKeywordMods } from './enhancementKeywords'
+import { weaponKeywordCase } from './weaponSubjects'
 
 const melee = { weaponScope: { kind: 'melee' } } as const
 const lance = { weaponKeywords: ['Lance'] }

@@ -2,17 +2,9 @@ import { expect, test } from 'vitest'
 import type { Datasheet } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
-import {
-  bearerInvulnRow,
-  fnpFromRows,
-  invulnFromRows,
-  invulnHolders,
-  leaderSaveRows,
-  profileInvuln,
-  repeatsInvulnCell,
-  type SaveRow,
-  wargearInvulnRow,
-} from './saves'
+import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
+import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from './saveRows'
+import { fnpFromRows, invulnFromRows, type SaveRow } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)

@@ -3,7 +3,9 @@ import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { enhancementBearer, statlineOf, unitStatBlocks, unitStatSummary } from './statBlocks'
+import { enhancementBearer, statlineOf } from './bearer'
+import { unitStatBlocks } from './statBlocks'
+import { unitStatSummary } from './statRows'
 
 const line = (label: string, more: Partial<ModelProfile> = {}): ModelProfile => ({
   label,

@@ -1,14 +1,14 @@
-import { foldName } from '@/basics/names'
 import type { CompModel, Datasheet, ModelProfile, StatMod } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import { modelAlloc, optKey } from '@/w40k/lists/loadout/composition'
+import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { shapeOf } from '@/w40k/lists/loadout/tiers'
-import type { PickMap, RosterUnit, UnitComp } from '@/w40k/lists/records'
-import { applyStatDelta, type Boost, type Boosts } from './characteristics'
-import { defensiveSave, FNP_NAME, INVULN_NAME, kitInvuln } from './saves'
+import { enhancementBearer, statlineOf } from './bearer'
+import { applyStatDelta, type Boosts } from './characteristics'
+import { kitInvuln } from './modelSaves'
 import { type SheetUnit, unitMods } from './unitMods'
+import { groupWounds, pickedWounds, woundsByModel } from './wounds'
 
 /** One row of characteristics. */
 export interface StatBlock {
@@ -26,107 +26,6 @@ export interface StatBlock {
   /** The invulnerable save that each model of the row has from its own wargear. */
   inv?: string
 }
-
-export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
-
-// ---- Profiles and the bearer ----
-
-export function statlineOf(datasheet: Datasheet, model: CompModel): ModelProfile | undefined {
-  const { statlines, composition } = datasheet
-  const key = foldName(model.statMatch ?? model.name)
-  const exact = statlines.find((line) => foldName(line.label) === key)
-  if (exact) return exact
-  const heads = statlines.filter((line) => line.label && key.startsWith(foldName(line.label)))
-  const longest = heads.sort((a, b) => b.label.length - a.label.length)[0]
-  const [first] = statlines
-  if (longest || !first) return longest
-  const ofAnother = composition?.models.some(
-    (other) => other.name !== model.name && foldName(other.name) === foldName(first.label),
-  )
-  return (ofAnother && statlines.find((line) => foldName(line.label) === foldName(datasheet.name))) || first
-}
-
-/** Tells which models of the unit are Characters. */
-export function characterModels({ modelKeywords }: Datasheet): (model: string) => boolean {
-  const rows = (modelKeywords ?? []).filter(({ keyword }) => keyword.toLowerCase() === 'character')
-  const names = new Set(rows.flatMap(({ models }) => models.map(foldName)))
-  return (model) => names.has(foldName(model))
-}
-
-export interface Bearer {
-  model: string
-  size: number
-}
-
-/** The model that bears the unit's Enhancement, where the unit has more than one. */
-export function enhancementBearer(datasheet: Datasheet, unit: RosterUnit | undefined): Bearer | undefined {
-  if (!unit?.enhancementName) return undefined
-  const { composition, size } = shapeOf(datasheet, unit)
-  if (!composition || size <= 1) return undefined
-  const { counts } = unitLoadout(composition, size, unit.comp)
-  const fielded = composition.models.filter((model) => (counts[model.name] ?? 0) > 0)
-  const isCharacter = characterModels(datasheet)
-  const wounds = (model: CompModel) => Number(statlineOf(datasheet, model)?.W) || 0
-  const most = Math.max(...fielded.map(wounds))
-  const bearer =
-    fielded.find((model) => isCharacter(model.name)) ?? fielded.find((model) => wounds(model) === most)
-  return bearer && { model: bearer.name, size }
-}
-
-// ---- Extra wounds by wargear ----
-
-interface WoundGroup {
-  wounds: number
-  count: number
-}
-
-interface PickedWounds {
-  each: number
-  n: number
-  label?: string
-}
-
-const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): PickedWounds[] =>
-  model.weaponGroups
-    .flatMap((group) => group.options)
-    .flatMap((option) => {
-      const n = picks[optKey(option)] ?? 0
-      return option.addWounds && n > 0 ? [{ each: option.addWounds, n, label: option.statLabel }] : []
-    })
-
-/** The extra wounds of each model; the bearer, who comes first, is given some only after all others. */
-function woundsByModel(
-  model: CompModel,
-  { comp, count, hasBearer }: { comp: UnitComp; count: number; hasBearer: boolean },
-): number[] {
-  if (model.perModel) {
-    return Array.from({ length: count }, (_, at) =>
-      pickedWounds(model, comp.inst?.[model.name]?.[at] ?? {}).reduce(
-        (sum, { each, n }) => sum + each * n,
-        0,
-      ),
-    )
-  }
-  const wounds = Array.from({ length: count }, () => 0)
-  const given = pickedWounds(model, modelAlloc(model, comp)).flatMap(({ each, n }) =>
-    Array.from({ length: n }, () => each),
-  )
-  given.forEach((each, turn) => {
-    const at = (turn + (hasBearer ? 1 : 0)) % count
-    wounds[at] = (wounds[at] ?? 0) + each
-  })
-  return wounds
-}
-
-function groupWounds(wounds: readonly number[], smallestFirst: boolean): WoundGroup[] {
-  const counts = new Map<number, number>()
-  for (const each of wounds) counts.set(each, (counts.get(each) ?? 0) + 1)
-  return [...counts]
-    .map(([each, count]) => ({ wounds: each, count }))
-    .sort((a, b) => (smallestFirst ? a.wounds - b.wounds : b.wounds - a.wounds))
-}
-
-// ---- Blocks ----
 
 interface BlockArgs extends SheetUnit {
   /** As the rules of list building see it: without what army and detachment add in play. */
@@ -262,63 +161,4 @@ function merged(blocks: readonly StatBlock[]): StatBlock[] {
     })
   }
   return [...rows.values()]
-}
-
-// ---- Rows of text ----
-
-export interface StatRow {
-  label?: string
-  count: number
-  parts: string[]
-}
-
-export function unitStatRows(args: SheetUnit): StatRow[] {
-  const { data } = args
-  const invuln = defensiveSave(data, INVULN_NAME)
-  const fnp = defensiveSave(data, FNP_NAME)
-  const blocks = args.rosterUnit
-    ? unitStatBlocks(args)
-    : data.statlines
-        .filter((line) => !line.ref)
-        .map((stats) => ({ label: stats.label, count: 0, stats, boosts: {} as Boosts }))
-  const rows = new Map<string, StatRow>()
-  for (const { label, count, stats, boosts } of blocks) {
-    const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
-      stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
-    const parts = [
-      ...part('M', 'M'),
-      ...part('T', 'T'),
-      ...part('Sv', 'Sv '),
-      ...part('W', 'W'),
-      ...(invuln ? [`InSv ${invuln}`] : []),
-      ...(fnp ? [`FNP ${fnp}`] : []),
-      ...part('Ld', 'Ld '),
-      ...part('OC', 'OC '),
-    ]
-    if (!parts.length) continue
-    const key = parts.join(' · ')
-    const first = rows.get(key)
-    if (!first) {
-      rows.set(key, { label, count, parts })
-      continue
-    }
-    first.count += count
-    if (first.label !== label) first.label = undefined
-  }
-  const result = [...rows.values()]
-  return result.length === 1 ? result.map(({ count, parts }) => ({ count, parts })) : result
-}
-
-/** One line of text for each row of characteristics. */
-export function unitStatSummary(args: SheetUnit): string {
-  const rows = unitStatRows(args)
-  if (rows.length <= 1) return rows.map(({ parts }) => parts.join(' · ')).join('')
-  return rows
-    .map(({ label, count, parts }) => {
-      const head = [count > 0 ? `${count}×` : '', label ?? ''].filter(Boolean).join(' ')
-      const text = parts.join(' · ')
-      if (!head) return text
-      return label ? `${head} · ${text}` : `${head} ${text}`
-    })
-    .join('\n')
 }

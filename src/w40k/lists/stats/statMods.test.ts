@@ -5,7 +5,9 @@ import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { applyStatDelta, boostDir, boundCharacteristic, bump } from './characteristics'
-import { activeMods, type ModOptions, pairedWeaponMods, tenthPrintsAlike } from './statMods'
+import { pairedWeaponMods } from './pairedWeapons'
+import { activeMods, type ModOptions } from './statMods'
+import { tenthPrintsAlike } from './tenthRules'
 
 test.each([
   ['3+', -1, '2+'],

@@ -1,23 +1,15 @@
-import { lettersOf } from '@/basics/names'
-import { remember } from '@/basics/remember'
-import type {
-  Composition,
-  Datasheet,
-  Enhancement,
-  Faction,
-  StatMod,
-  StatModScope,
-  WeaponProfile,
-} from '@/w40k/data/records'
-import { type EnhancementKind, findEnhancementFor, getFactionData } from '@/w40k/data/registry'
-import { displayWeaponKey } from '@/w40k/lists/loadout/composition'
-import { carriedWeaponCounts } from '@/w40k/lists/loadout/summary'
+import { foldName, norm } from '@/basics/names'
+import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
+import type { Composition, Datasheet, Enhancement, StatMod, StatModScope } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
 import { playOf } from '@/w40k/lists/play'
 import type { CrusadeCard, Roster, UnitComp } from '@/w40k/lists/records'
 import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
+import { pairedWeaponMods } from './pairedWeapons'
+import { tenthPrintsAlike } from './tenthRules'
 
 interface NamedUnit {
   name: string
@@ -59,12 +51,10 @@ export interface ModOptions {
   listTime?: boolean
 }
 
-// ---- Whom a change holds for ----
-
 function unitMatches(scope: StatModScope | undefined, keywords: readonly string[]): boolean {
   if (!scope) return true
-  const own = new Set(keywords.map((keyword) => keyword.toLowerCase()))
-  const has = (keyword: string) => own.has(keyword.toLowerCase())
+  const own = new Set(keywords.map(norm))
+  const has = (keyword: string) => own.has(norm(keyword))
   return (
     (scope.keywords ?? []).every(has) &&
     (scope.anyKeywords?.some(has) ?? true) &&
@@ -72,7 +62,7 @@ function unitMatches(scope: StatModScope | undefined, keywords: readonly string[
   )
 }
 
-const foldLed = (text: string) => text.trim().toLowerCase().replace(/[‘’]/g, "'").replace(/s$/, '').trim()
+const foldLed = (text: string) => foldName(text).replace(/s$/, '').trim()
 
 /** Whether a unit answers to the name or keyword that a rule gives for the unit led, in singular or plural. */
 const ledMatch = (unit: NamedUnit, scope: string): boolean =>
@@ -82,79 +72,6 @@ function leadingHolds(mod: StatMod, led: readonly NamedUnit[]): boolean {
   const { whenLeading, ledScope } = mod
   return !whenLeading || (led.length > 0 && (!ledScope || led.some((unit) => ledMatch(unit, ledScope))))
 }
-
-// ---- Two weapons of a kind ----
-
-const PAIRED =
-  /equipped with\s+(?:2|two)\s+(.+?)\s+weapons\s+(?:alongside|in addition to)\s+its\s+(.+?),\s*add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these)\b/i
-
-export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | undefined): StatMod[] {
-  const composition = loadout?.composition ?? datasheet.composition
-  if (!loadout || !composition) return []
-  let carried: Map<string, number> | undefined
-  return datasheet.abilities.flatMap(({ name, description }) => {
-    const [, kind = '', beside = '', step] = PAIRED.exec(description ?? '') ?? []
-    if (!step) return []
-    carried ??= carriedWeaponCounts(composition, loadout.comp, loadout.size)
-    const melee = datasheet.weapons.filter((weapon) => weapon.kind === 'melee')
-    const meleeKeys = new Set(melee.map((weapon) => displayWeaponKey(weapon.name)))
-    const wanted = displayWeaponKey(kind)
-    const other = displayWeaponKey(beside.replace(/ weapons?$/i, ''))
-    const pair = [...carried].filter(
-      ([key, n]) =>
-        n > 0 &&
-        !key.startsWith('base:') &&
-        !key.includes(other) &&
-        (wanted === 'melee' ? meleeKeys.has(key) : key.includes(wanted)),
-    )
-    const keys = new Set(pair.map(([key]) => key))
-    const names = datasheet.weapons
-      .filter((weapon: WeaponProfile) => keys.has(displayWeaponKey(weapon.name)))
-      .map((weapon) => weapon.name)
-    if (pair.reduce((sum, [, n]) => sum + n, 0) !== 2 || !names.length) return []
-    return [{ source: name, weaponDelta: { a: Number(step) }, weaponScope: { kind: 'melee', names } }]
-  })
-}
-
-// ---- Rules of this edition in a list of the one before ----
-
-const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
-
-/** Rules as the 10th edition words them, where the 11th no longer prints them: faction | detachment | rule. */
-const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
-  [
-    'adeptus-custodes|Solar Spearhead|Moritoi Ancients',
-    'Models in your Adeptus Custodes Walker units get +2" Move, and those units add 1 to their Advance and Charge rolls.',
-  ],
-])
-
-function ruleWords(faction: Faction, detachment: string | undefined, name: string): string | undefined {
-  const rules = detachment
-    ? faction.detachments?.find((row) => row.name === detachment)?.rules
-    : faction.armyRules
-  const rule = rules?.find((row) => sameRuleName(row.name, name))
-  return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
-}
-
-const tenthAnswers = remember((_: Faction) => new Map<string, boolean>())
-
-/** Whether a change that was written down for the 11th edition holds in a 10th-edition list too. */
-export function tenthPrintsAlike(factionId: string, detachment: string | undefined, rule: string): boolean {
-  const [tenth, eleventh] = [getFactionData('10e', factionId), getFactionData('11e', factionId)]
-  if (!tenth || !eleventh) return false
-  const answers = tenthAnswers(tenth)
-  const key = `${detachment ?? ''}|${rule}`
-  let alike = answers.get(key)
-  if (alike === undefined) {
-    const words = ruleWords(tenth, detachment, rule)
-    const now = ruleWords(eleventh, detachment, rule) ?? TENTH_ONLY_WORDS.get(`${factionId}|${key}`)
-    alike = Boolean(words) && words === now
-    answers.set(key, alike)
-  }
-  return alike
-}
-
-// ---- All changes in force for one unit ----
 
 const withSource = (mods: readonly StatMod[] | undefined, source: string): StatMod[] =>
   (mods ?? []).map((mod) => (mod.source ? mod : { ...mod, source }))
@@ -186,7 +103,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
 
   const mods: StatMod[] = []
   const choice = datasheet.keywordChoice
-  const option = choice?.options.find((entry) => entry.toLowerCase() === keywordChoice?.toLowerCase())
+  const option = choice?.options.find((entry) => norm(entry) === norm(keywordChoice ?? ''))
   if (choice && option) mods.push(...withSource(choice.mods?.[option], `${choice.name}: ${option}`))
   mods.push(...wargearMods(options.wargearOptions, alliedFactionId ?? factionId))
   mods.push(...pairedWeaponMods(datasheet, options.loadout))

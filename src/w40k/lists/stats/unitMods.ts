@@ -1,8 +1,8 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
-import { equippedWargearNames } from '@/w40k/lists/loadout/summary'
+import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/tiers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { chosenKeyword } from '@/w40k/lists/rules/muster'
+import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { activeMods, type FamilyContext } from './statMods'
 
 /** A unit whose figures are asked for: in a list, or just its datasheet. */

@@ -2,15 +2,9 @@ import { expect, test } from 'vitest'
 import type { StatMod, WeaponProfile, WeaponScope } from '@/w40k/data/records'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import {
-  activeWeaponKeywordGrants,
-  bearerLoadout,
-  bearerRowName,
-  bumpDice,
-  pickedWeapon,
-  weaponBuffer,
-  weaponMatches,
-} from './weaponBuffs'
+import { bearerLoadout, bearerRowName, pickedWeapon } from './pickedWeapon'
+import { activeWeaponKeywordGrants, bumpDice, weaponBuffer } from './weaponBuffs'
+import { weaponMatches } from './weaponScope'
 
 const gun = (name: string, ...keywords: string[]): WeaponProfile => ({ ...weapon(name), keywords })
 

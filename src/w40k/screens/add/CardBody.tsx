@@ -13,10 +13,11 @@ import type { Datasheet, WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { StatLine } from '@/w40k/datasheets/StatLine'
-import { browseWeaponCount } from '@/w40k/lists/loadout/summary'
+import { browseWeaponCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { rosterShape, unitSizeAtTier } from '@/w40k/lists/loadout/tiers'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { defensiveSave, INVULN_NAME, profileInvuln } from '@/w40k/lists/stats/saves'
+import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
+import { defensiveSave, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import { cardRules } from './cardRules'
 
 interface CardBodyProps {

@@ -3,13 +3,14 @@ import { tr } from '@/i18n/tr'
 import type { CodexView } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
-import { addLimitFor, addOrder, addSectionOrder } from '@/w40k/lists/rules/addLimits'
+import { addLimitFor } from '@/w40k/lists/rules/addLimits'
+import { addOrder, addSectionOrder } from '@/w40k/lists/rules/addOrder'
 import type { AddCatalog } from './addCatalog'
 import { type AllyOffer, detachmentDoorLine } from './allyCatalog'
 
 export interface GroupRow {
   type: 'group'
-  /** Under which the page remembers whether the group is open. */
+  /** The key by which the page remembers whether the group is open. */
   key: string
   label: string
   count: number

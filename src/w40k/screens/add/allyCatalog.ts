@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { codexBaseName } from '@/w40k/data/codex'
@@ -42,8 +43,8 @@ const byName = (a: Datasheet, b: Datasheet) => a.name.localeCompare(b.name)
 
 /** A faction's own version of a datasheet is no ally of that faction. */
 const notOwnVersion = (factionName: string): UnitTest => {
-  const prefix = factionName.toLowerCase()
-  return (unit) => !unit.name.toLowerCase().startsWith(prefix)
+  const prefix = norm(factionName)
+  return (unit) => !norm(unit.name).startsWith(prefix)
 }
 
 export function allyCatalog(
@@ -100,7 +101,7 @@ export function detachmentDoors(
 
   const { allied, legendsAllied } = allyCatalog(roster, factionName, { shown })
   const offered = new Set([...allied, ...legendsAllied].map(({ unit }) => unit))
-  const ownNames = new Set(own?.units.map((unit) => unit.name.toLowerCase()))
+  const ownNames = new Set(own?.units.map((unit) => norm(unit.name)))
   const foreign = notOwnVersion(factionName)
   const namedFirst = (unit: Datasheet) => (nameFirst && unitMatch(unit, nameFirst)?.kind === 'name' ? 0 : 1)
 
@@ -109,7 +110,7 @@ export function detachmentDoors(
     const opened = (faction?.units ?? []).filter(
       (unit) =>
         foreign(unit) &&
-        !ownNames.has(unit.name.toLowerCase()) &&
+        !ownNames.has(norm(unit.name)) &&
         allyRuleAdmits(rule, unit) &&
         shown(unit) &&
         !offered.has(unit),

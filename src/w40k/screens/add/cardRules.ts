@@ -4,8 +4,8 @@ import { armyRulesFor, getFactionData, rosterEdition } from '@/w40k/data/registr
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
 import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import { asItComes } from '@/w40k/lists/loadout/points'
-import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/summary'
+import { asItComes } from '@/w40k/lists/loadout/asItComes'
+import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { rosterShape } from '@/w40k/lists/loadout/tiers'
 import type { Roster } from '@/w40k/lists/records'
 

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/tiers'
-import { unitStatSummary } from '@/w40k/lists/stats/statBlocks'
+import { unitStatSummary } from '@/w40k/lists/stats/statRows'
 import { FigureLines, UnitRow } from '../shared/UnitRow'
 
 interface FactionUnitProps {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { norm } from '@/basics/names'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -45,7 +46,7 @@ function FolderChoice({ listName, current, folders, onPick, onClose }: FolderCho
   const create = () => {
     if (created) pick(created)
   }
-  const isCurrent = (folder: string) => folder.toLowerCase() === current?.toLowerCase()
+  const isCurrent = (folder: string) => norm(folder) === norm(current ?? '')
 
   return (
     <>

@@ -8,10 +8,10 @@ import { CollapsibleGroup } from '@/ui/Collapsible'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
-import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statBlocks'
+import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statRows'
 import { FigureLines, UnitRow } from './UnitRow'
 
-/** Under which screens remember whether the group is open. */
+/** The key by which screens remember whether the group is open. */
 export const ADDED_IN_BATTLE_KEY = trk('Added In Battle')
 
 type Variant = 'editor' | 'list' | 'sheet'

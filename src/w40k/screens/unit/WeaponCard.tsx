@@ -12,7 +12,7 @@ import type { WeaponKind } from '@/w40k/data/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost } from '@/w40k/lists/stats/characteristics'
-import { buffGlyph } from '@/w40k/lists/stats/statBlocks'
+import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 import { fittedFigureSize } from './figures'
 

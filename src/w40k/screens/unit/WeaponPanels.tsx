@@ -9,8 +9,8 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { WeaponKind } from '@/w40k/data/records'
+import { grantNotePlacement } from '@/w40k/datasheets/derived/grantNotes'
 import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
-import { grantNotePlacement } from '@/w40k/datasheets/derived/unitView'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { useDatasheetFolds } from '../shared/sheetPrefs'
 import type { SectionProps } from './sheet'
@@ -100,7 +100,7 @@ function Weapons({ kind, member: { state } }: { kind: WeaponKind; member: UnitVi
   )
 }
 
-/** Which keywords the weapons have from elsewhere, and from whom. */
+/** Notes on the keywords that rules outside the datasheet give its weapons. */
 function GrantNotes({ grants = [] }: { grants?: readonly WeaponKeywordGrant[] }) {
   return grants.map(({ keyword, source, from }) => (
     <View key={`${keyword} ${source}`} style={styles.note}>

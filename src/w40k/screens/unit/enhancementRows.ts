@@ -1,4 +1,5 @@
-import { findEnhancementFor, rosterFaction } from '@/w40k/data/registry'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import { rosterFaction } from '@/w40k/data/registry'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'

@@ -29,7 +29,7 @@ export interface Sheet {
 /** What every section is drawn from. */
 export interface SectionProps {
   sheet: Sheet
-  /** By which the player lifts the section to another place. */
+  /** Drag handlers for moving the section. */
   hold: HoldHandlers
 }
 

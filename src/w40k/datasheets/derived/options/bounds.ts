@@ -1,9 +1,10 @@
 import { remember } from '@/basics/remember'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { effectiveMax, fillCount, isFill } from '@/w40k/lists/loadout/composition'
+import { fillCount, isFill } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { type EditedUnit, setCount } from '@/w40k/lists/loadout/edit'
+import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
 import { minimumLegalSize } from '@/w40k/lists/loadout/tiers'
 import type { PickMap } from '@/w40k/lists/records'
 

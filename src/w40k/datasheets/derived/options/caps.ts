@@ -2,9 +2,10 @@ import { distinctBy, groupBy } from '@/basics/grouping'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CompModel, Composition, SharedCap, WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { applySizeRules, effOptMax, isPickOne } from '@/w40k/lists/loadout/composition'
-import type { SizeLimit } from '../records'
+import { applySizeRules } from '@/w40k/lists/loadout/composition'
+import { effOptMax, isPickOne } from '@/w40k/lists/loadout/groups'
 import { rowCeiling } from './bounds'
+import type { SizeLimit } from './records'
 import { label, modelLabel, orShown, weaponLabel } from './wording'
 
 /** How many models may take an option, and which options share an allowance. */

@@ -1,7 +1,7 @@
 import type { CompModel, Composition } from '@/w40k/data/records'
 import { isFill } from '@/w40k/lists/loadout/composition'
-import type { KitItem, OptionModel } from '../records'
 import { countIn, rowBounds, usualUnit, withCount } from './bounds'
+import type { KitItem, OptionModel } from './records'
 import { modelLabel } from './wording'
 
 /** Model types that are really a model of the main type with other kit. */

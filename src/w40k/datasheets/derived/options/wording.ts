@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import type { WeaponOption } from '@/w40k/data/records'
-import type { KitItem, PricedItem } from '../records'
+import type { KitItem, PricedItem } from './records'
 
 /** How kit, slots and sizes are called wherever wargear options are shown. */
 

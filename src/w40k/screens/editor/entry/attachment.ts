@@ -2,24 +2,22 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachAdviceForUnit } from '@/w40k/lists/rules/attachAdvice'
 import {
   type AttachRole,
-  attachAdviceForUnit,
   attachedGroups,
   attachersOf,
   attachRoleOf,
   bodyguardOf,
   canAttachUnit,
-  candidateBodyguards,
-  eligibleBodyguards,
   enhancementsHeldBy,
   isSupportUnit,
-  seatingLegal,
   unitLoadout,
 } from '@/w40k/lists/rules/attachment'
+import { candidateBodyguards, eligibleBodyguards, seatingLegal } from '@/w40k/lists/rules/attachTargets'
 import { memoByUnit, memoOfUnit } from './memoByUnit'
 
-/** Whom a unit fights with, whom it could join, and why not the others. */
+/** The units that a unit is attached to, those that it could join, and why not the others. */
 export interface AttachmentModel {
   attacher: boolean
   support: boolean

@@ -17,7 +17,8 @@ import {
   isSupportUnit,
 } from '@/w40k/lists/rules/attachment'
 import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
-import { halvesShort, splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { halvesShort } from '@/w40k/lists/rules/splitTexts'
 import { unitData } from '@/w40k/lists/unitData'
 import { unitLabel } from './attachment'
 import { memoByUnit, memoOfUnit } from './memoByUnit'

@@ -1,21 +1,23 @@
+import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { codexBaseName, enhancementCardKey } from '@/w40k/data/codex'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
-import { findEnhancementFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { grantedEnhancementNames } from '@/w40k/lists/rules/addLimits'
 import {
   attachedUnitHasKeyword,
   bodyguardOf,
   enhancementsElsewhereInUnit,
 } from '@/w40k/lists/rules/attachment'
 import { cardReading, carriedWeapons } from '@/w40k/lists/rules/cardReading'
+import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import { cardClauses } from '@/w40k/lists/rules/restrictionClauses'
 import {
-  cardClauses,
   clausesReachWhole,
   contingentEnhancementOfferable,
   enhancementOfferableTo,
@@ -285,7 +287,7 @@ function boundText(
   const list = cards.map(({ name }) => tg(name)).join(', ')
   const words = { keyword: tg(rule.keyword), detachment: tg(rule.detachment), list }
   const bodyguard = bodyguardOf(roster, unit)
-  const hasKeyword = data?.keywords.some((own) => own.toLowerCase() === rule.keyword.toLowerCase())
+  const hasKeyword = data?.keywords.some((own) => norm(own) === norm(rule.keyword))
   return bodyguard && !hasKeyword
     ? tr(
         'While joined to {bodyguard}, this unit is part of a {keyword} unit, and {detachment} lets a {keyword} unit take only its own Enhancements. Not offered while joined: {list}.',

@@ -4,7 +4,7 @@ import { isOwnRuleRow, orderedAbilityRows } from '@/w40k/datasheets/derived/abil
 import { placeOf } from '@/w40k/datasheets/derived/place'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { ownRules } from '@/w40k/datasheets/derived/sheetRules'
-import { equippedWargearNames } from '@/w40k/lists/loadout/summary'
+import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 import { memoOfUnit } from './memoByUnit'

@@ -5,7 +5,7 @@ import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/recor
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { repeatsInvulnCell } from '@/w40k/lists/stats/saves'
+import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { unitData } from '@/w40k/lists/unitData'
 import { memoByUnit } from './memoByUnit'
 import { standingOf } from './standing'

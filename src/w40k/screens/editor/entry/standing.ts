@@ -2,15 +2,12 @@ import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { bodyguardOf } from '@/w40k/lists/rules/attachment'
+import { type DatasheetBans, datasheetBans } from '@/w40k/lists/rules/cardBans'
+import { modelKeywordRows } from '@/w40k/lists/rules/carriedKeywords'
 import { detachmentAllyRule, type ListAllyRule } from '@/w40k/lists/rules/listAllies'
-import { fieldedDatasheet, modelKeywordRows } from '@/w40k/lists/rules/muster'
+import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
-import {
-  CHARACTER_GRANT_DETACHMENTS,
-  type DatasheetBans,
-  datasheetBans,
-  grantsCharacterKeyword,
-} from '@/w40k/lists/rules/warlord'
+import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from '@/w40k/lists/rules/warlord'
 import { unitData } from '@/w40k/lists/unitData'
 import { memoByUnit } from './memoByUnit'
 

@@ -13,24 +13,16 @@ import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import type { CompModel, Composition, Datasheet, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
-import { clampComp, optionRequirementMet } from '@/w40k/lists/loadout/clamp'
-import {
-  costKey,
-  effectiveMax,
-  effectiveMin,
-  effOptMax,
-  groupCap,
-  groupPicks,
-  isFill,
-  isFixedPick,
-  isPickOne,
-  optionSwapRoom,
-  optKey,
-  teamOf,
-} from '@/w40k/lists/loadout/composition'
+import { weaponCountOf } from '@/w40k/lists/loadout/carriedWeapons'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { effectiveMin, isFill, teamOf } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { applyModelFloors, instSharedRoom, setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { wargearCost, weaponCountOf } from '@/w40k/lists/loadout/summary'
+import { effOptMax, groupCap, groupPicks, isFixedPick, isPickOne } from '@/w40k/lists/loadout/groups'
+import { wargearCost } from '@/w40k/lists/loadout/kitCost'
+import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
+import { optionRequirementMet } from '@/w40k/lists/loadout/requirements'
+import { effectiveMax, optionSwapRoom } from '@/w40k/lists/loadout/sharedCaps'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { WeaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'

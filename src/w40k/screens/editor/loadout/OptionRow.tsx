@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
-import { optionOwnCount } from '@/w40k/lists/loadout/summary'
+import { optionOwnCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 

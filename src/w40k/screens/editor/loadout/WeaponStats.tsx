@@ -8,7 +8,7 @@ import type { WeaponProfile } from '@/w40k/data/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost, Boosts } from '@/w40k/lists/stats/characteristics'
-import { buffGlyph } from '@/w40k/lists/stats/statBlocks'
+import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
 export type WeaponBuff = (weapon: WeaponProfile) => BuffedWeapon

@@ -1,6 +1,7 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/clamp'
-import { clampCap, groupPicks, isPickOne, optKey, rangedRoom } from '@/w40k/lists/loadout/composition'
+import { clampCap, groupPicks, isPickOne, rangedRoom } from '@/w40k/lists/loadout/groups'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
+import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
 import type { PickMap } from '@/w40k/lists/records'
 import { isSwapPool, swapPoolMove, swapPoolRange } from './swapPools'
 

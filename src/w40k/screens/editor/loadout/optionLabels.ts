@@ -4,8 +4,10 @@ import { cleanWeaponName, optionLabelIn, optionProfileLabel, titleCaseWeapon } f
 import { tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
 import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
-import { effOptMax, optKey } from '@/w40k/lists/loadout/composition'
-import { optionWeaponCount, tellsNumber, wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/summary'
+import { optionWeaponCount, tellsNumber } from '@/w40k/lists/loadout/carriedWeapons'
+import { effOptMax } from '@/w40k/lists/loadout/groups'
+import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
 /** How the choices of a loadout are worded. */
@@ -69,7 +71,7 @@ export function optionRuleShown(
   return own && own !== sharedText ? tg(own) : undefined
 }
 
-/** Which pick of another slot closes this one. */
+/** The pick of another slot that closes this one. */
 export function slotClosedShown(
   model: CompModel,
   groupName: string,

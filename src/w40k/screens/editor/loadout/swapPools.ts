@@ -1,5 +1,6 @@
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { groupPicks, optKey } from '@/w40k/lists/loadout/composition'
+import { groupPicks } from '@/w40k/lists/loadout/groups'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
 /**

@@ -1,13 +1,13 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { andShown, itemShown } from '@/w40k/datasheets/derived/options/wording'
 import type {
   OptionChoice,
   OptionModel,
   SharedLimit,
   SizeLimit,
   SlotPool,
-} from '@/w40k/datasheets/derived/records'
+} from '@/w40k/datasheets/derived/options/records'
+import { andShown, itemShown } from '@/w40k/datasheets/derived/options/wording'
 
 /** What a model can choose, and how many models may. */
 

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
+import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived/options/records'
 import { andShown, orShown, pricedShown } from '@/w40k/datasheets/derived/options/wording'
-import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived/records'
 import { boundsAt, type Rule, shownRule } from './choices'
 
 /** How many models of a type the unit fields. */

@@ -4,7 +4,7 @@ import type {
   OptionModel,
   OptionSlot,
   WargearOptionsView,
-} from '@/w40k/datasheets/derived/records'
+} from '@/w40k/datasheets/derived/options/records'
 import { optionsSheet } from './optionsSheet'
 
 const choice = (label: string, more: Partial<OptionChoice> = {}): OptionChoice => ({

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { capital } from '@/w40k/datasheets/derived/options/wording'
-import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/records'
 import { boundsAt, sharedAt } from './choices'
 import { type KitGroup, kitOf, type LineupRow, lineupOf } from './lineup'
 import { captionedStatements, foldStatement, type OptionStatement } from './statements'

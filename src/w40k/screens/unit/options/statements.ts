@@ -1,5 +1,13 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
+import type {
+  KitItem,
+  OptionChoice,
+  OptionModel,
+  OptionSlot,
+  SlotPool,
+  WargearOptionsView,
+} from '@/w40k/datasheets/derived/options/records'
 import {
   andShown,
   capital,
@@ -9,14 +17,6 @@ import {
   pricedShown,
   slotShown,
 } from '@/w40k/datasheets/derived/options/wording'
-import type {
-  KitItem,
-  OptionChoice,
-  OptionModel,
-  OptionSlot,
-  SlotPool,
-  WargearOptionsView,
-} from '@/w40k/datasheets/derived/records'
 import { boundsAt, type ChoiceLine, capAt, choiceAt, poolNotes, sharedAt, shownRule } from './choices'
 import { addAndLead, addLead, carryLead, type Subject, swapAndLead, swapLead, upTo } from './leads'
 

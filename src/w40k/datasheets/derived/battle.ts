@@ -1,0 +1,64 @@
+import { norm } from '@/basics/names'
+import type { DatasheetAbility, EditionId, StatMod } from '@/w40k/data/records'
+import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
+import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
+import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
+import { carriesRuleAbility, type ExtraRow, scopeApplies } from '../ruleScopes'
+import type { SheetPlace } from './place'
+import type { BattleChoice } from './records'
+import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
+
+export function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
+  const twist = twistByName(input.twist)
+  return twistAppliesToUnit(twist, fielded.keywords) ? twist : undefined
+}
+
+export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined {
+  const { factionId, round, roster, rosterUnit, unit, unitEnhancements } = input
+  if (round === undefined || !rosterUnit) return undefined
+  const own = rosterUnit.enhancementName ? [rosterUnit.enhancementName] : []
+  return roundEffects({
+    factionId,
+    round,
+    detachmentNames: roster?.detachmentNames ?? [],
+    enhancements: unitEnhancements ?? own,
+    hasAbility: (name) => unit.abilities.some((ability) => foldAbility(ability.name) === name),
+  })
+}
+
+/** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
+export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
+  const applies = ({ scoped, scope, rule }: BattleChoice) =>
+    scoped ? scopeApplies(scope, fielded) : carriesRuleAbility(input.unit.abilities, rule)
+  const counting = (input.battleChoices ?? []).filter(applies)
+  const picked = new Set(counting.map(({ option }) => norm(option)))
+  const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))
+  const marked = new Set(innate.filter(onCard).map((ability) => norm(ability.name)))
+  return {
+    counting,
+    innate: innate.map((ability) => (onCard(ability) ? { ...ability, section: 'Active' } : ability)),
+    rows: counting
+      .filter(({ option }) => !marked.has(norm(option)))
+      .map(({ option, text }): ExtraRow => ({ name: option, description: text, kind: 'Active' })),
+  }
+}
+
+export function withChoices(
+  blocks: StatBlock[],
+  choices: readonly StatMod[],
+  edition: EditionId,
+): StatBlock[] {
+  let changed = blocks
+  for (const mod of choices.filter((choice) => choice.statDelta)) {
+    changed = changed.map((block) => {
+      const { stats, boosts, notes } = applyStatDelta(block.stats, [mod], edition)
+      return {
+        ...block,
+        stats,
+        boosts: { ...block.boosts, ...boosts },
+        notes: [...block.notes, ...notes],
+      }
+    })
+  }
+  return changed
+}

@@ -1,0 +1,39 @@
+import type { Faction } from '@/w40k/data/records'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
+import type { SheetPlace } from './place'
+
+const vocabularyOf = memoByRecord((faction: Faction): string[] => [
+  ...new Set(faction.units.flatMap((datasheet) => [...cardKeywords(datasheet), ...modelWords(datasheet)])),
+])
+
+const modelWords = ({ modelKeywords = [] }: { modelKeywords?: { keyword: string }[] }) =>
+  modelKeywords.map(({ keyword }) => keyword)
+
+export function detachmentGrantsFor({
+  input,
+  faction,
+  detachments,
+  fielded,
+}: SheetPlace): WeaponKeywordGrant[] {
+  const { familyUnits = [] } = input
+  const grants = new Map<string, WeaponKeywordGrant>()
+  const own = [...cardKeywords(fielded), ...modelWords(fielded)]
+  const family = [...own, ...familyUnits.flatMap(cardKeywords)]
+  for (const rule of detachments.flatMap(({ rules = [] }) => rules)) {
+    const given = detachmentWeaponGrants(rule)
+    if (!faction || !given.length || !detachmentRuleReaches(rule, fielded, familyUnits)) continue
+    const applies = detachmentRuleApplies(rule, fielded)
+    for (const grant of given) {
+      const ofModels = grant.subjectNoun === 'models'
+      if (ofModels && !applies) continue
+      if (!grantReaches(grant.subject, ofModels ? own : family, vocabularyOf(faction))) continue
+      const key = [grant.keyword, grant.kind, grant.source].join('|')
+      if (!grants.has(key)) grants.set(key, grant)
+    }
+  }
+  return [...grants.values()]
+}

@@ -1,0 +1,78 @@
+import type { SharedCap } from '@/w40k/data/records'
+import { rowCeiling } from './bounds'
+import {
+  allowanceWords,
+  capBySize,
+  capsOf,
+  type Holder,
+  holderLimit,
+  holdersOf,
+  isSlotPool,
+  othersOn,
+} from './caps'
+import type { Card, Kind } from './kit'
+import type { SharedLimit } from './records'
+
+interface CapPlace {
+  /** The option that the limit is shown at. */
+  me: Parameters<typeof othersOn>[2]
+  sizes: readonly number[]
+  /** A limit beside it gives the same numbers. */
+  said: boolean
+}
+
+/** Nothing where the cap counts nothing else. */
+export function sharedLimit(
+  { composition }: Card,
+  cap: SharedCap,
+  { me, sizes, said }: CapPlace,
+): SharedLimit | undefined {
+  const others = othersOn(composition, cap, me)
+  if (!others.length) return undefined
+  const allowance = said ? '' : allowanceWords(cap, sizes)
+  return {
+    with: others.map((other) => other.name),
+    withShown: others.map((other) => other.shown),
+    ...(allowance && { allowance }),
+    bySize: capBySize(cap, sizes),
+  }
+}
+
+export const present = <T>(value: T | undefined): value is T => value !== undefined
+
+/** Another slot of a single model that has the same weapon, which it can carry only once. */
+function otherSlotOf(
+  { composition }: Card,
+  cap: SharedCap,
+  { holder, sizes }: { holder: Holder; sizes: readonly number[] },
+): string | undefined {
+  const { model, group, option } = holder
+  const onlyThis = cap.options?.every((entry) => entry.model === model.name && entry.option === option.name)
+  if (cap.models?.length || !onlyThis) return undefined
+  const [other, second] = holdersOf(composition, cap).filter((entry) => entry.group !== group)
+  const once = capBySize(cap, sizes).every(
+    ({ models, max }) => max === 1 && rowCeiling(composition, model, models) === 1,
+  )
+  return other && !second && once ? other.group.name : undefined
+}
+
+export function sharedOn(card: Card, kind: Kind, holder: Holder): SharedLimit[] {
+  const { composition } = card
+  return capsOf(composition, holder)
+    .map((cap): SharedLimit | undefined => {
+      const said =
+        kind.sizes.length > 0 &&
+        capBySize(cap, kind.sizes).every(
+          ({ models, max }) => holderLimit(composition, holder, models) === max,
+        )
+      const shared = sharedLimit(card, cap, { me: holder, sizes: kind.sizes, said })
+      if (!shared) return undefined
+      const oneSlot = otherSlotOf(card, cap, { holder, sizes: kind.sizes })
+      return {
+        ...shared,
+        ...(oneSlot !== undefined && { oneSlot }),
+        ...(isSlotPool(composition, cap, holder) && { pooled: true as const }),
+      }
+    })
+    .filter(present)
+}

@@ -1,0 +1,80 @@
+import { titleCaseWeapon } from '@/i18n/naming'
+import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { isPickOne } from '@/w40k/lists/loadout/groups'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
+import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates } from './caps'
+import { choiceOf } from './choices'
+import { type Card, type Kind, startingPicks } from './kit'
+import type { OptionChoice, OptionSlot, SlotPool } from './records'
+import { label } from './wording'
+
+function allowancePools({ composition }: Card, { model, sizes }: Kind, group: WeaponGroup): SlotPool[] {
+  return (composition.sharedCaps ?? [])
+    .filter((cap) => isSlotPool(composition, cap, { model, group }))
+    .map((cap): SlotPool => {
+      const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
+      const alsoModels = poolMates(composition, cap, model)
+      return {
+        allowance: allowanceWords(cap, sizes),
+        bySize: capBySize(cap, sizes),
+        choices: [...new Set(own.map((holder) => label(holder.option.name)))],
+        ...(alsoModels.length && { alsoModels }),
+      }
+    })
+    .filter((pool) => pool.allowance)
+}
+
+/** Several choices that the model can have here or in one other slot are told of once. */
+function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
+  const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
+  const holding = (slot: string) =>
+    choices.filter((choice) => choice.shared.some((shared) => shared.oneSlot === slot))
+  const pooled = [...slots].filter((slot) => holding(slot).length > 1)
+  return {
+    choices: choices.map((choice) => ({
+      ...choice,
+      shared: choice.shared.map((shared) =>
+        shared.oneSlot !== undefined && pooled.includes(shared.oneSlot)
+          ? { ...shared, pooled: true }
+          : shared,
+      ),
+    })),
+    pools: pooled.map((slot) => ({
+      allowance: '',
+      bySize: [],
+      choices: holding(slot).map((choice) => choice.label),
+      otherSlot: titleCaseWeapon(slot),
+      wholeSlot: holding(slot).length === choices.length,
+    })),
+  }
+}
+
+/** The slot whose starting choice keeps this one empty, with the choices that open it. */
+function openedBy({ model, held }: Kind, group: WeaponGroup): OptionSlot['opensWith'] {
+  if (!isPickOne(group) || startingPicks(group, held).length) return undefined
+  const clears = (option: WeaponOption) => option.clearsGroups?.includes(group.name)
+  const openers = model.weaponGroups.flatMap((other) => {
+    const start = other.options.find((option) => (held[optKey(option)] ?? 0) > 0)
+    const opening = other.options.filter((option) => !clears(option))
+    if (other === group || !isPickOne(other) || !start || !clears(start) || !opening.length) return []
+    return [{ slot: other.name, choices: opening.map((option) => label(option.name)) }]
+  })
+  return openers.at(-1)
+}
+
+export function slotOf(card: Card, kind: Kind, group: WeaponGroup): OptionSlot {
+  const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
+  const { choices, pools } = withWeaponPools(
+    group.options.map((option) => choiceOf(card, kind, { model: kind.model, group, option })),
+  )
+  const opensWith = openedBy(kind, group)
+  return {
+    title: group.name,
+    pick: pick === 'multi' ? 'upTo' : pick,
+    ...(pick === 'multi' ? { min, max } : { min: pick === 'one' ? 1 : 0, max: 1 }),
+    choices,
+    pools: [...allowancePools(card, kind, group), ...pools],
+    ...(rangedMax !== undefined && { rangedMax }),
+    ...(opensWith && { opensWith }),
+  }
+}

@@ -1,0 +1,34 @@
+import { distinctBy } from '@/basics/grouping'
+import { lowerKey } from '@/basics/names'
+import { shareCodexGame } from '@/w40k/data/codex'
+import type { Stratagem } from '@/w40k/data/records'
+import { byTurnThenPhase } from '@/w40k/data/stratagems'
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { playOf } from '@/w40k/lists/play'
+import { scopeApplies } from '../ruleScopes'
+import type { SheetPlace } from './place'
+
+/** Two detachments may print one stratagem. */
+const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
+  [name, cost, when, target, effect].map((part) => lowerKey(`${part ?? ''}`)).join('|'),
+)
+
+export const distinctStratagems = (stratagems: readonly Stratagem[]): Stratagem[] =>
+  distinctBy(stratagems, stratagemIdentity)
+
+export function coreStratagems({ input, fielded }: SheetPlace): Stratagem[] {
+  const { edition, unit, roster } = input
+  const gameType = unit.combatPatrol ? PATROL_TYPE : roster?.gameType
+  return playOf({ edition, gameType })
+    .coreStratagems.filter(({ appliesTo }) => scopeApplies(appliesTo, fielded))
+    .sort(byTurnThenPhase)
+}
+
+export const detachmentStratagems = ({ input, detachments, fielded }: SheetPlace): Stratagem[] =>
+  distinctStratagems(
+    detachments
+      .filter((detachment) => shareCodexGame(detachment, input.unit))
+      .flatMap(({ stratagems = [] }) => stratagems)
+      .filter(({ appliesTo }) => scopeApplies(appliesTo, fielded)),
+  ).sort(byTurnThenPhase)

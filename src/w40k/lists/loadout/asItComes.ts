@@ -1,0 +1,121 @@
+import type { Composition, Datasheet, EditionId } from '@/w40k/data/records'
+import { pricingFor, rosterEdition } from '@/w40k/data/registry'
+import type { Roster, RosterUnit, UnitComp } from '../records'
+import { unitData } from '../unitData'
+import { defaultComp, unitLoadout } from './defaults'
+import { wargearCost } from './kitCost'
+import { unresolvedPicks } from './migrate'
+import { isAlly, type Sheet } from './points'
+import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
+import { rosterShape } from './tiers'
+
+/** Where a unit is added: the faction is the ally's own for an allied unit. */
+export interface AddedAt {
+  edition: EditionId
+  factionId: string
+}
+
+export const addedAt = (roster: Roster, alliedFactionId?: string): AddedAt => ({
+  edition: rosterEdition(roster),
+  factionId: alliedFactionId ?? roster.factionId,
+})
+
+export interface AsItComes {
+  index: number
+  points: number
+  size: number
+  comp?: UnitComp
+  wargear: number
+  total: number
+  /** What became of the player's own default for the datasheet, where there is one. */
+  saved?: 'used' | 'stale'
+}
+
+/** The cheapest tier. */
+export function defaultTier(datasheet: Sheet | null, allied = false): { index: number; points: number } {
+  const tiers = pricingFor(datasheet, allied) ?? []
+  let index = 0
+  tiers.forEach((tier, at) => {
+    if (tier.points < tiers[index]!.points) index = at
+  })
+  return { index, points: (tiers[index] ?? datasheet)?.points ?? 0 }
+}
+
+interface Fitted extends Pick<AsItComes, 'index' | 'points' | 'size' | 'comp'> {
+  composition: Composition | null
+}
+
+function priced(datasheet: Datasheet, { index, points, size, composition, comp }: Fitted): AsItComes {
+  const wargear = wargearCost(composition, comp, datasheet.wargear)
+  return { index, points, size, ...(comp && { comp }), wargear, total: points + wargear }
+}
+
+function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout): AsItComes | undefined {
+  const { tierIndex } = saved
+  const shape = rosterShape(datasheet, tierIndex, allied)
+  const tiers = pricingFor(datasheet, allied)
+  const listed = tierIndex === 0 ? { models: shape.size, points: datasheet.points ?? 0 } : undefined
+  const tier = tiers?.length ? tiers[tierIndex] : listed
+  if (!tier) return undefined
+  const size = tier.models ?? shape.size
+  const { composition } = shape
+  const unit = { index: tierIndex, points: tier.points, size, composition }
+  if (!composition) return priced(datasheet, unit)
+  if (saved.comp && unresolvedPicks(composition, saved.comp).length) return undefined
+  return priced(datasheet, { ...unit, comp: unitLoadout(composition, size, saved.comp) })
+}
+
+const keyAt = ({ edition, factionId }: AddedAt, unitId: string, allied: boolean): string =>
+  loadoutKey({ edition, factionId, unitId, allied })
+
+/** The size and loadout with which the datasheet joins a list. */
+export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt): AsItComes {
+  if (!datasheet) return { index: 0, points: 0, size: 0, wargear: 0, total: 0 }
+  const saved = at && savedLoadout(keyAt(at, datasheet.id, allied))
+  const fitted = saved && fromSaved(datasheet, allied, saved)
+  if (fitted) return { ...fitted, saved: 'used' }
+  const { index, points } = defaultTier(datasheet, allied)
+  const { composition, size } = rosterShape(datasheet, index, allied)
+  const comp = composition ? defaultComp(composition, size) : undefined
+  const record = priced(datasheet, { index, points, size, composition, comp })
+  return saved ? { ...record, saved: 'stale' } : record
+}
+
+/** The fields of a new list entry. */
+export function unitAsAdded(
+  datasheet: Datasheet,
+  alliedFactionId: string | undefined,
+  at: AddedAt,
+): Omit<RosterUnit, 'uid'> {
+  const { index, points, comp, wargear } = asItComes(datasheet, Boolean(alliedFactionId), at)
+  return {
+    unitId: datasheet.id,
+    ...(alliedFactionId && { alliedFactionId }),
+    name: datasheet.name,
+    tierIndex: index,
+    points,
+    ...(comp && { comp, wargearPoints: wargear }),
+  }
+}
+
+export type DefaultLoadoutState = 'none' | 'stale' | 'other' | 'same'
+
+/** How the unit compares with the player's own default for its datasheet. */
+export function defaultLoadoutFor(
+  roster: Roster,
+  unit: RosterUnit,
+): { key: string; state: DefaultLoadoutState } {
+  const allied = isAlly(unit)
+  const at = addedAt(roster, unit.alliedFactionId)
+  const datasheet = unitData(roster, unit)
+  // New copies come under the datasheet's own id, also where this unit still bears an earlier one.
+  const key = keyAt(at, datasheet?.id ?? unit.unitId, allied)
+  if (!savedLoadout(key)) return { key, state: 'none' }
+  const usual = asItComes(datasheet, allied, at)
+  if (usual.saved !== 'used') return { key, state: 'stale' }
+  const { composition, size } = rosterShape(datasheet, unit.tierIndex, allied)
+  const comp = composition ? unitLoadout(composition, size, unit.comp) : null
+  const same =
+    usual.index === unit.tierIndex && JSON.stringify(usual.comp ?? null) === JSON.stringify(comp ?? null)
+  return { key, state: same ? 'same' : 'other' }
+}

@@ -1,0 +1,102 @@
+import type { CompModel, Composition } from '@/w40k/data/records'
+import type { PickMap, UnitComp } from '../records'
+import { clampComp } from './clamp'
+import { modelAlloc } from './composition'
+import { isRangedOption, rangedHeld } from './groups'
+import { migrateSavedPicks, type UnplacedPicks } from './migrate'
+import { optKey } from './nameKeys'
+
+export interface DroppedPicks {
+  name: string
+  n: number
+}
+
+export interface PickOverflow {
+  model: string
+  /** The model's place in its type's list, or -1 for the choices of the type as a whole. */
+  index: number
+  dropped: DroppedPicks[]
+}
+
+export interface RangedCapOverflow extends PickOverflow {
+  held: number
+  max: number
+}
+
+interface PicksPair {
+  model: CompModel
+  index: number
+  saved: Readonly<PickMap>
+  clamped: Readonly<PickMap>
+  models: number
+}
+
+/** The saved picks beside the picks that are left of them, model by model where they were saved so. */
+function picksBeside(composition: Composition, saved: UnitComp, clamped: UnitComp): PicksPair[] {
+  const pairs: PicksPair[] = []
+  for (const model of composition.singleModel ? composition.models.slice(0, 1) : composition.models) {
+    const models = composition.singleModel ? 1 : (clamped.counts[model.name] ?? 0)
+    const list = model.perModel && !composition.singleModel ? saved.inst?.[model.name] : undefined
+    const left = clamped.inst?.[model.name] ?? []
+    list?.slice(0, models).forEach((picks, index) => {
+      pairs.push({ model, index, saved: picks, clamped: left[index] ?? {}, models: 1 })
+    })
+    const picks = saved.weapons[model.name]
+    if (!picks || list?.length) continue
+    const kept = composition.singleModel ? clamped.weapons[model.name] : modelAlloc(model, clamped)
+    pairs.push({ model, index: -1, saved: picks, clamped: kept ?? {}, models: Math.max(1, models) })
+  }
+  return pairs
+}
+
+export function rangedCapOverflow(
+  composition: Composition,
+  size: number,
+  comp: UnitComp,
+): RangedCapOverflow[] {
+  const capped = (model: CompModel) => model.weaponGroups.some((group) => group.rangedMax !== undefined)
+  if (!composition.models.some(capped)) return []
+  const saved = migrateSavedPicks(composition, comp)
+  return picksBeside(composition, saved, clampComp(composition, size, comp)).flatMap((pair) =>
+    pair.model.weaponGroups.flatMap((group) => {
+      const held = rangedHeld(group, pair.saved)
+      if (group.rangedMax === undefined || held <= group.rangedMax * pair.models) return []
+      const dropped = group.options.filter(isRangedOption).flatMap((option) => {
+        const n = (pair.saved[optKey(option)] ?? 0) - (pair.clamped[optKey(option)] ?? 0)
+        return n > 0 ? [{ name: option.name, n }] : []
+      })
+      return [{ model: pair.model.name, index: pair.index, held, max: group.rangedMax, dropped }]
+    }),
+  )
+}
+
+export function pickOverflow(composition: Composition, size: number, comp: UnitComp): PickOverflow[] {
+  if (!composition.models.some((model) => model.crossMax)) return []
+  const unplaced: UnplacedPicks = {}
+  const saved = migrateSavedPicks(composition, comp, unplaced)
+  const told = new Set(rangedCapOverflow(composition, size, comp).map((row) => `${row.model}#${row.index}`))
+  return picksBeside(composition, saved, clampComp(composition, size, comp)).flatMap((pair) => {
+    const { model, index } = pair
+    if (!model.crossMax || told.has(`${model.name}#${index}`)) return []
+    const before = picksByName(model, pair.saved)
+    const after = picksByName(model, pair.clamped)
+    const lost = unplaced[index < 0 ? model.name : `${model.name}#${index}`] ?? {}
+    for (const [name, n] of Object.entries(lost)) before.set(name, (before.get(name) ?? 0) + n)
+    const dropped = [...before].flatMap(([name, n]) => {
+      const gone = n - (after.get(name) ?? 0)
+      return gone > 0 ? [{ name, n: gone }] : []
+    })
+    return dropped.length ? [{ model: model.name, index, dropped }] : []
+  })
+}
+
+/** A key of a name and "#2" is the same option in a second group. */
+function picksByName(model: CompModel, picks: Readonly<PickMap>): Map<string, number> {
+  const names = new Set(model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)))
+  const byName = new Map<string, number>()
+  for (const [key, n] of Object.entries(picks)) {
+    const name = key.replace(/#\d+$/, '')
+    if (n > 0 && names.has(name)) byName.set(name, (byName.get(name) ?? 0) + n)
+  }
+  return byName
+}

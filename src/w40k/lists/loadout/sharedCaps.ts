@@ -1,0 +1,115 @@
+import { remember } from '@/basics/remember'
+import type { CompModel, Composition, SharedCap, SizeRule } from '@/w40k/data/records'
+import type { PickMap } from '../records'
+import { applySizeRules, type Choices, type ComposedUnit, isFill, type OptionPlace } from './composition'
+import { isPickOne } from './groups'
+import { optKey } from './nameKeys'
+
+/** How many models of the type the unit can field beside the others that it has. */
+export function effectiveMax(model: CompModel, { composition, size, comp }: ComposedUnit): number {
+  if (isFill(composition, model)) return size
+  let max = applySizeRules(model.max ?? size, model.sizeRules, size)
+  if (model.groupKey) {
+    let room = model.groupMax ?? max
+    for (const other of composition.models) {
+      if (other.groupKey === model.groupKey && other.name !== model.name) room -= comp.counts[other.name] ?? 0
+    }
+    max = Math.min(max, room)
+  }
+  for (const cap of sharedCapsOf(composition)) {
+    if (!cap.models.includes(model.name)) continue
+    max = Math.min(max, capMax(cap, size) - capUsage(cap, comp, { model: model.name }))
+  }
+  return Math.max(0, max)
+}
+
+type CapEntry = NonNullable<SharedCap['options']>[number]
+
+/** A shared cap with the option keys that count against it looked up. */
+export interface ResolvedCap {
+  key: string
+  max: number
+  sizeRules?: SizeRule[]
+  models: readonly string[]
+  /** One entry a model type, each key once. */
+  picks: readonly { model: string; keys: readonly string[] }[]
+}
+
+function capContributorKeys(composition: Composition, entry: CapEntry): string[] {
+  const model = composition.models.find((candidate) => candidate.name === entry.model)
+  const keys = (model?.weaponGroups ?? [])
+    .filter((group) => entry.group === undefined || group.name === entry.group)
+    .flatMap((group) => group.options.filter((option) => option.name === entry.option).map(optKey))
+  return keys.length ? keys : [entry.option]
+}
+
+export const sharedCapsOf = remember((composition: Composition): readonly ResolvedCap[] =>
+  (composition.sharedCaps ?? []).map((cap) => {
+    const keys = new Map<string, Set<string>>()
+    for (const entry of cap.options ?? []) {
+      const known = keys.get(entry.model) ?? new Set()
+      for (const key of capContributorKeys(composition, entry)) known.add(key)
+      keys.set(entry.model, known)
+    }
+    const picks = [...keys].map(([model, counted]) => ({ model, keys: [...counted] }))
+    return { key: cap.key, max: cap.max, sizeRules: cap.sizeRules, models: cap.models ?? [], picks }
+  }),
+)
+
+export const capMax = (cap: ResolvedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
+
+export const capCovers = (cap: ResolvedCap, modelName: string, key: string): boolean =>
+  cap.picks.some((entry) => entry.model === modelName && entry.keys.includes(key))
+
+/** What one map of picks of a model type adds to a cap. */
+export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<PickMap>): number {
+  let sum = 0
+  for (const entry of cap.picks) {
+    if (entry.model === modelName) for (const key of entry.keys) sum += picks[key] ?? 0
+  }
+  return sum
+}
+
+/** What counts against a cap, apart from the count of the given model type, or from the picks of its given option. */
+export function capUsage(
+  cap: ResolvedCap,
+  { counts, weapons, inst }: Choices,
+  { model, key }: { model?: string; key?: string } = {},
+): number {
+  let used = 0
+  for (const name of cap.models) if (key !== undefined || name !== model) used += counts[name] ?? 0
+  for (const entry of cap.picks) {
+    const models = inst?.[entry.model]
+    const maps = models?.length ? models : [weapons[entry.model] ?? {}]
+    for (const counted of entry.keys) {
+      if (entry.model === model && counted === key) continue
+      for (const picks of maps) used += picks[counted] ?? 0
+    }
+  }
+  return used
+}
+
+/** How many picks of an option the shared caps leave to the models of a type. */
+export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: string, key: string): number {
+  let room = Number.POSITIVE_INFINITY
+  for (const cap of sharedCapsOf(composition)) {
+    if (!capCovers(cap, model, key)) continue
+    room = Math.min(room, capMax(cap, size) - capUsage(cap, comp, { model, key }))
+  }
+  return Math.max(0, room)
+}
+
+/** The choices as if the group's other options were already swapped for this one. */
+function swappedFor(comp: Choices, { model, group, key }: OptionPlace): Choices {
+  if (!isPickOne(group)) return comp
+  const others = new Set(group.options.map(optKey))
+  others.delete(key)
+  const kept = Object.entries(comp.weapons[model] ?? {}).filter(([picked]) => !others.has(picked))
+  return { ...comp, weapons: { ...comp.weapons, [model]: Object.fromEntries(kept) } }
+}
+
+/** As `optSharedRoom`, for an option that takes the place of others in its group. */
+export const optionSwapRoom = (unit: ComposedUnit, place: OptionPlace): number =>
+  unit.composition.sharedCaps?.length
+    ? optSharedRoom({ ...unit, comp: swappedFor(unit.comp, place) }, place.model, place.key)
+    : Number.POSITIVE_INFINITY

@@ -1,0 +1,96 @@
+import { norm } from '@/basics/names'
+import { codexBaseName } from '@/w40k/data/codex'
+import type { Bans, Datasheet, EditionId } from '@/w40k/data/records'
+import { armyRulesFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { memoByRecord } from '../memo'
+import type { Roster } from '../records'
+import { unitData } from '../unitData'
+import { armyExclusions } from './cardBans'
+import { detachmentAllyRule } from './listAllies'
+import { subjectNamesUnit, subjectTokens } from './phrases'
+import { rosterDetachments } from './roles'
+import { phrasesOfFaction } from './warlord'
+
+const excludesAny = (datasheet: Datasheet | undefined) => {
+  const { notWith, notWithKinds } = armyExclusions(datasheet)
+  return notWith.length + notWithKinds.length > 0
+}
+
+/** Whether what a datasheet excludes covers another one, of the given faction. */
+function excludes(
+  edition: EditionId,
+  datasheet: Datasheet,
+  { other, factionId }: { other: Datasheet; factionId: string },
+): boolean {
+  const { notWith, notWithKinds } = armyExclusions(datasheet)
+  const name = norm(other.name)
+  if (name === norm(datasheet.name)) return false
+  if (notWith.some((excluded) => norm(excluded) === name)) return true
+  if (!notWithKinds.length) return false
+  const tokens = subjectTokens(other, phrasesOfFaction(edition, factionId))
+  return notWithKinds.some(
+    ({ phrase, except }) =>
+      subjectNamesUnit(phrase, tokens) && !(except !== undefined && subjectNamesUnit(except, tokens)),
+  )
+}
+
+/** The list's own units whose cards exclude others. */
+const excluders = memoByRecord((roster: Roster) =>
+  roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(unitData(roster, unit))),
+)
+
+/** The unit of the list that cannot stand beside the datasheet. An ally's own exclusions never count. */
+export function exclusionBarring(
+  roster: Roster,
+  datasheet: Datasheet,
+  alliedFactionId?: string,
+): string | undefined {
+  const excluding = !alliedFactionId && excludesAny(datasheet)
+  const barring = new Set(excluders(roster))
+  if (!excluding && !barring.size) return undefined
+  const edition = rosterEdition(roster)
+  const factionId = alliedFactionId ?? roster.factionId
+  return roster.units.find((unit) => {
+    const other = unitData(roster, unit)
+    if (!other) return false
+    return (
+      (excluding &&
+        excludes(edition, datasheet, { other, factionId: unit.alliedFactionId ?? roster.factionId })) ||
+      (barring.has(unit) && excludes(edition, other, { other: datasheet, factionId }))
+    )
+  })?.name
+}
+
+const asPrinted = (keyword: string) => keyword
+
+export function bans(list: Bans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
+  if (!list) return false
+  const name = norm(codexBaseName(datasheet.name))
+  const named = (names: readonly string[] | undefined) =>
+    names?.some((entry) => norm(codexBaseName(entry)) === name)
+  if (named(list.except)) return false
+  const keywords = datasheet.keywords.map(fold)
+  return Boolean(named(list.units) || list.keywords?.some((keyword) => keywords.includes(fold(keyword))))
+}
+
+/** The chosen detachment that bans the datasheet, by its own bans or by those of the allies it brings. */
+export function detachmentBanning(
+  roster: Roster,
+  datasheet: Datasheet,
+  { allyRules = true }: { allyRules?: boolean } = {},
+): string | undefined {
+  const edition = rosterEdition(roster)
+  const chosen = rosterDetachments(roster)
+  return roster.detachmentNames.find((name) => {
+    const own = chosen.find((detachment) => detachment.name === name)?.bans
+    const rule = own || !allyRules ? undefined : detachmentAllyRule(roster.factionId, [name], edition)
+    return bans(own ?? (rule?.fromArmyRule ? undefined : rule?.bans), datasheet)
+  })
+}
+
+const rulesInForce = memoByRecord((roster: Roster) =>
+  armyRulesFor(rosterFaction(roster), roster.detachmentNames),
+)
+
+export const armyRuleBanning = (roster: Roster, datasheet: Datasheet): string | undefined =>
+  rulesInForce(roster).find((rule) => bans(rule.bans, datasheet, norm))?.name

@@ -1,0 +1,78 @@
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { tr, trn } from '@/i18n/tr'
+import type { Faction } from '@/w40k/data/records'
+import { rosterFaction } from '@/w40k/data/registry'
+import { unresolvedPicks } from '../loadout/migrate'
+import type { Roster, RosterUnit, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
+import { error, once, shown, warning } from './findings'
+import { retiredDetachmentNames } from './sizes'
+
+const PICKS_SHOWN = 3
+const UNITS_SHOWN = 6
+
+function retiredDetachmentIssue(roster: Roster, faction: Faction): ValidationIssue[] {
+  const names = faction.detachments ? retiredDetachmentNames(roster.detachmentNames, faction.detachments) : []
+  if (!names.length) return []
+  if (names.length === 1) {
+    return [
+      error(
+        'detachment-retired',
+        tr("{name} is no longer in this army's book", { name: shown(names) }),
+        tr(
+          'Its rules, stratagems and enhancements no longer apply. Untick it under Detachments and pick a current one.',
+        ),
+      ),
+    ]
+  }
+  return [
+    error(
+      'detachment-retired',
+      trn(
+        names.length,
+        "{n} detachment is no longer in this army's book",
+        "{n} detachments are no longer in this army's book",
+      ),
+      tr(
+        '{names}. Their rules, stratagems and enhancements no longer apply. Untick them under Detachments and pick a current one.',
+        { names: shown(names) },
+      ),
+    ),
+  ]
+}
+
+function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
+  const composition = unitData(roster, unit)?.composition
+  if (!composition || !unit.comp) return []
+  const keys = once(unresolvedPicks(composition, unit.comp).map(({ key }) => key.replace(/#\d+$/, '')))
+  if (!keys.length) return []
+  const picks = shown(keys.slice(0, PICKS_SHOWN).map(titleCaseWeapon))
+  const more = keys.length > PICKS_SHOWN ? tr(', +{n} more', { n: keys.length - PICKS_SHOWN }) : ''
+  return [`${tg(unit.name)} (${picks}${more})`]
+}
+
+/** Only a faction whose book has been replaced marks its datasheets with the book they belong to. */
+export function bookChangedIssues(
+  roster: Roster,
+  faction: Faction | undefined = rosterFaction(roster),
+): ValidationIssue[] {
+  if (!faction?.units.some((datasheet) => datasheet.codexOf)) return []
+  const issues = retiredDetachmentIssue(roster, faction)
+  const units = roster.units.flatMap((unit) => retiredPicks(roster, unit))
+  if (!units.length) return issues
+  const more = units.length > UNITS_SHOWN ? tr('; and {n} more', { n: units.length - UNITS_SHOWN }) : ''
+  const message =
+    units.length === 1
+      ? tr('A unit was built with wargear its datasheet no longer offers')
+      : trn(
+          units.length,
+          '{n} unit was built with wargear its datasheet no longer offers',
+          '{n} units were built with wargear their datasheets no longer offer',
+        )
+  const detail = tr(
+    '{list}. These have reverted to the default loadout and the points have been recalculated. Re-check them against the current book.',
+    { list: units.slice(0, UNITS_SHOWN).join('; ') + more },
+  )
+  return [...issues, warning('loadout-retired', message, detail)]
+}

@@ -1,0 +1,70 @@
+import { tr } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import { memoByRecord } from '../memo'
+import { playOf, sizeAt } from '../play'
+import type { Roster } from '../records'
+import { hasRole, isBattleline, type RoleContext, rosterDetachments } from './roles'
+import { rosterWarlord } from './warlord'
+
+/** The parts of a list that decide how many copies of a datasheet it may hold. */
+export interface CopyContext extends RoleContext {
+  pointsLimit: number
+  detachmentNames: readonly string[]
+  gameType?: Roster['gameType']
+}
+
+export function datasheetMax(datasheet: Datasheet | undefined, context: CopyContext): number {
+  if (hasRole(datasheet, 'Epic Hero')) return 1
+  const { battleline, other } = sizeAt(playOf(context), context.pointsLimit)
+  const many =
+    isBattleline(datasheet, context.detachmentNames, context) || hasRole(datasheet, 'Dedicated Transport')
+  return many ? battleline : other
+}
+
+/** For the datasheets of the list's own faction. */
+export const ownContext = memoByRecord(
+  (roster: Roster): CopyContext => ({
+    factionId: roster.factionId,
+    edition: rosterEdition(roster),
+    gameType: roster.gameType,
+    pointsLimit: roster.pointsLimit,
+    detachmentNames: roster.detachmentNames,
+    warlord: rosterWarlord(roster),
+  }),
+)
+
+/** For allies, whom the list's detachments and Warlord give no role. */
+export const allyContext = (roster: Roster, factionId: string): CopyContext => ({
+  ...ownContext(roster),
+  factionId,
+  detachmentNames: [],
+  warlord: null,
+})
+
+const copyKey = (unitId: string, alliedFactionId = '') => `${alliedFactionId}|${unitId}`
+
+const copies = memoByRecord((roster: Roster) => {
+  const counts = new Map<string, number>()
+  for (const { unitId, alliedFactionId } of roster.units) {
+    const key = copyKey(unitId, alliedFactionId)
+    counts.set(key, (counts.get(key) ?? 0) + 1)
+  }
+  return counts
+})
+
+export const copiesOf = (roster: Roster, datasheet: Datasheet, alliedFactionId?: string) =>
+  copies(roster).get(copyKey(datasheet.id, alliedFactionId)) ?? 0
+
+export const maxLabel = (max: number) => tr('max {max}', { max })
+
+/** The Enhancements and Upgrades that chosen detachments grant for free. */
+export const grantedEnhancementNames = memoByRecord(
+  (roster: Roster): ReadonlySet<string> =>
+    new Set(
+      rosterDetachments(roster)
+        .flatMap((detachment) => [...(detachment.enhancements ?? []), ...(detachment.upgrades ?? [])])
+        .filter((item) => item.granted)
+        .map((item) => item.name),
+    ),
+)

@@ -1,0 +1,56 @@
+import type { WeaponKind } from '@/w40k/data/records'
+
+export const INCH = '["″”]?'
+export const LED = '(?:that unit|it)'
+const MODELS = `(?:(?:every|each) model in ${LED}|models in ${LED}|its models|(?:that|the) unit['’]s models)`
+
+/** Pieces of a form. Those with a group of their own are captured under their name. */
+export const PIECES: Readonly<Record<string, string>> = {
+  opener: String.raw`while this (?:model|unit) (?:is leading|leads) a unit,\s*`,
+  bullet: String.raw`(?:•\s*)?`,
+  n: String.raw`(\d+)`,
+  d: String.raw`(\d)`,
+  inch: INCH,
+  kind: '(?:(ranged|melee) )?',
+  kind2: '(?:(ranged|melee) )?',
+  models: MODELS,
+  modelsOrUnit: `(?:${MODELS}|${LED})`,
+  led: LED,
+  get: '(?:gains?|has|have)',
+}
+
+export type Captures = Readonly<Record<string, string | undefined>>
+
+/**
+ * A phrase form over a whole clause, whatever its letter case: `<name>` stands for a piece, the rest is a pattern.
+ * Captured pieces are given by name.
+ */
+export function form(
+  pattern: string,
+  more: Readonly<Record<string, string>> = {},
+): (clause: string) => Captures | undefined {
+  const names: string[] = []
+  const source = pattern.replace(/<(\w+)>/g, (_, name: string) => {
+    const piece = more[name] ?? PIECES[name]
+    if (piece === undefined) throw new Error(`no piece ${name}`)
+    if (/\((?!\?)/.test(piece)) names.push(name)
+    return piece
+  })
+  const whole = new RegExp(`^${source}$`, 'i')
+  return (clause) => {
+    const found = whole.exec(clause)
+    return found ? Object.fromEntries(names.map((name, at) => [name, found[at + 1]])) : undefined
+  }
+}
+
+export const kindOf = (found: string | undefined): WeaponKind | undefined =>
+  found?.toLowerCase() as WeaponKind | undefined
+
+/** "LETHAL HITS" as "Lethal Hits". */
+export const titleCase = (text: string): string =>
+  text
+    .trim()
+    .toLowerCase()
+    .split(/\s+/)
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ')

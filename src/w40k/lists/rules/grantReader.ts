@@ -1,0 +1,99 @@
+import { norm } from '@/basics/names'
+import { effectClauses, type FoldedSentence, foldLead } from './grantClauses'
+import type { Donor, DonorAbility, Grant } from './grantRecords'
+
+/** Whether the datasheet can lead a unit. */
+function confersAsUnit(datasheet: Donor | null | undefined): boolean {
+  if (!datasheet?.keywords?.some((keyword) => norm(keyword) === 'character')) return false
+  return (
+    Boolean(datasheet.attachTo?.length) ||
+    Boolean(datasheet.abilities?.some(({ name }) => ['leader', 'support'].includes(norm(name))))
+  )
+}
+
+const PREAMBLE =
+  /\b(?:until the end of|until the start of|each time|at the start of|at the end of|whenever|if(?=\s)|provided|once per|roll (?:one|a) d6|psychic roll)\b/i
+
+function textBefore(description: string, sentence: string): string {
+  const at = description.indexOf(sentence)
+  return at > 0 ? description.slice(0, at) : ''
+}
+
+/** Whether what the ability says before the sentence may put a condition on it. */
+const conditionalPreamble = (description: string, sentence: string): boolean =>
+  PREAMBLE.test(textBefore(description, sentence))
+
+const codexConditional = (description: string, sentence: string): boolean =>
+  conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
+
+export interface Clause extends FoldedSentence {
+  /** The tests of the text before its sentence. */
+  preamble: boolean
+  conditional: boolean
+  description: string
+}
+
+const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+function clausesOf(description: string): Clause[] {
+  const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
+  return sentences
+    .map((sentence) => sentence.trim())
+    .flatMap((sentence) => {
+      const folded = foldLead(collapse(sentence))
+      const gates = {
+        preamble: conditionalPreamble(description, sentence),
+        conditional: codexConditional(description, sentence),
+        description,
+      }
+      return effectClauses(folded.text).map((text) => ({ ...folded, ...gates, text: collapse(text) }))
+    })
+}
+
+/** What a reader finds in a clause; where it comes from is added later. */
+export type Found<G extends Grant> = Omit<G, 'source' | 'from'>
+
+export interface Reader<G extends Grant> {
+  /** `unitRules` tells whether rules about "this unit" are read. */
+  read: (clause: Clause, unitRules: boolean, ability: DonorAbility) => Found<G>[]
+  skipsEnhancements?: boolean
+  /** Abilities whose rules about "this unit" are left to others. */
+  leavesUnitRules?: RegExp
+  /** Grants with the same key are one. */
+  key?: (grant: G) => unknown[]
+}
+
+/**
+ * Reads the grants of one kind off a datasheet. Many datasheets print the same ability, and every derivation of a unit
+ * asks again, so what a text gives is remembered.
+ */
+export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUnitRules, key }: Reader<G>) {
+  const known = new Map<string, Found<G>[]>()
+  const readText = (ability: DonorAbility, unitRules: boolean): Found<G>[] => {
+    const { description = '', fromEnhancement, grantsKeywords = [] } = ability
+    const card = fromEnhancement ? `card ${grantsKeywords.join('|')}` : ''
+    const textKey = [unitRules, card, description].join('\n')
+    let found = known.get(textKey)
+    if (!found) {
+      found = clausesOf(description).flatMap((clause) => read(clause, unitRules, ability))
+      known.set(textKey, found)
+    }
+    return found
+  }
+  return (datasheet: Donor | null | undefined): G[] => {
+    const from = datasheet?.name ?? ''
+    const canLead = confersAsUnit(datasheet)
+    const seen = new Set<string>()
+    return (datasheet?.abilities ?? []).flatMap((ability) => {
+      if (!ability.description || (skipsEnhancements && ability.fromEnhancement)) return []
+      const grants = readText(ability, canLead && !leavesUnitRules?.test(ability.name)).map(
+        (found) => ({ ...found, source: ability.name, from }) as unknown as G,
+      )
+      if (!key) return grants
+      return grants.filter((grant) => {
+        const id = JSON.stringify(key(grant))
+        return !seen.has(id) && seen.add(id)
+      })
+    })
+  }
+}

@@ -1,0 +1,55 @@
+import { foldName, norm } from '@/basics/names'
+import type { Datasheet } from '@/w40k/data/records'
+import { remembered } from '../loadout/nameKeys'
+import { memoByRecord } from '../memo'
+
+type Named = Pick<Datasheet, 'name' | 'keywords'>
+
+/** Folds each word of a phrase without its ending. */
+const foldWithout = (ending: RegExp) => (phrase: string) =>
+  foldName(phrase)
+    .split(/\s+/)
+    .map((word) => word.replace(ending, ''))
+    .join(' ')
+
+/** "Intercessor Squads" and "INTERCESSOR SQUAD" are the same in the singular. */
+const singular = remembered(foldWithout(/s$/))
+const withoutEs = foldWithout(/e?s$/)
+
+const singularKeywords = memoByRecord((datasheet: Named) => new Set(datasheet.keywords.map(singular)))
+
+const inWord = (character: string | undefined) =>
+  character !== undefined && /[\w\u00c0-\u024f]/.test(character)
+
+function holdsWords(text: string, words: string): boolean {
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) {
+    if (!inWord(text[at - 1]) && !inWord(text[at + words.length])) return true
+  }
+  return false
+}
+
+export function hasKeyword(datasheet: Named, keyword: string): boolean {
+  const wanted = norm(keyword)
+  return datasheet.keywords.some((own) => norm(own) === wanted)
+}
+
+/** By keyword, or by words of the name: "captain" names a Captain in Terminator Armour. */
+export function unitMatchesPhrase(datasheet: Named | undefined, phrase: string): boolean {
+  const wanted = singular(phrase)
+  if (!datasheet || !wanted) return false
+  return singularKeywords(datasheet).has(wanted) || holdsWords(singular(datasheet.name), wanted)
+}
+
+export function matchesExclusion(datasheet: Named | undefined, phrase: string): boolean {
+  if (!datasheet) return false
+  const wanted = withoutEs(phrase)
+  return unitMatchesPhrase(datasheet, phrase) || datasheet.keywords.some((own) => withoutEs(own) === wanted)
+}
+
+/** "TERMINATOR CHARACTER" also names a unit with both keywords apart. */
+export function matchesLeaderPhrase(datasheet: Named | undefined, phrase: string): boolean {
+  if (!datasheet) return false
+  if (unitMatchesPhrase(datasheet, phrase)) return true
+  const words = singular(phrase).split(' ')
+  return words.length > 1 && words.every((word) => singularKeywords(datasheet).has(word))
+}

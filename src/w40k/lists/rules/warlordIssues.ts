@@ -1,0 +1,58 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { Roster, ValidationIssue } from '../records'
+import { unitData } from '../unitData'
+import { datasheetBans, requiresWarlord } from './cardBans'
+import { error, warning } from './findings'
+
+export function warlordIssues(roster: Roster): ValidationIssue[] {
+  const { units, detachmentNames } = roster
+  const issues: ValidationIssue[] = []
+  const nameOf = (datasheet: Datasheet | undefined) => (datasheet ? tg(datasheet.name) : tr('This unit'))
+  const warlords = units.filter((unit) => unit.warlord)
+  if (units.length && !warlords.length) {
+    issues.push(
+      warning('no-warlord', tr('No Warlord chosen'), tr('Designate one Character as your Warlord.')),
+    )
+  }
+  for (const unit of warlords) {
+    const datasheet = unitData(roster, unit)
+    const { warlord: banned, reason = '' } = datasheetBans(detachmentNames, datasheet, rosterEdition(roster))
+    if (!banned) continue
+    issues.push(
+      error(
+        'illegal-warlord',
+        tr('{v} cannot be your Warlord', { v: nameOf(datasheet) }),
+        tr('{reason} forbids it. Designate a different Character.', { reason: tg(reason) }),
+      ),
+    )
+  }
+  const demanding = units.flatMap((unit) => {
+    const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
+    const { required, reason = '' } = requiresWarlord(datasheet)
+    return required ? [{ unit, name: nameOf(datasheet), reason: tg(reason) }] : []
+  })
+  const [first] = demanding
+  if (!first || demanding.some(({ unit }) => unit.warlord)) return issues
+  const { reason } = first
+  issues.push(
+    demanding.length === 1
+      ? error(
+          'warlord-required',
+          tr('{v} must be your Warlord', { v: first.name }),
+          tr('{reason} requires it while they are in your army.', { reason }),
+        )
+      : error(
+          'warlord-required',
+          tr('One of {join} must be your Warlord', {
+            join: demanding.map(({ name }) => name).join(tr(' or ')),
+          }),
+          tr('Each carries {reason}. You may field them together, but one of them has to hold the slot.', {
+            reason,
+          }),
+        ),
+  )
+  return issues
+}

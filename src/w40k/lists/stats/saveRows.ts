@@ -1,0 +1,80 @@
+import { rollOf } from './modelSaves'
+import {
+  BEARER_SAVE,
+  fnpFromRows,
+  invulnFromRows,
+  type LeaderSave,
+  type SaveRow,
+  type WargearRow,
+} from './saves'
+
+const INVULN_TEXT = /\d\+\s+invulnerable save/i
+const WHILE_LEADING = /\bwhile (?:this model|the equipped model|the bearer) (?:leads|is leading)\b/i
+const TO_UNIT = /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b/i
+const TO_BEARER = /\b(?:the bearer|the equipped model|this model) has\b/i
+
+export type BearerCount = (name: string) => number
+
+const wargearRow = (description: string): WargearRow => ({
+  name: 'Invulnerable Save',
+  description,
+  kind: 'Wargear',
+})
+
+export function wargearInvulnRow(
+  battlegear: readonly { name: string; count: number; text: string }[],
+  innate: readonly SaveRow[],
+  size: number,
+  bearers: BearerCount,
+): WargearRow | undefined {
+  if (invulnFromRows(innate)) return undefined
+  const giver = battlegear.find(
+    ({ name, text }) =>
+      INVULN_TEXT.test(text) &&
+      !WHILE_LEADING.test(text) &&
+      (TO_UNIT.test(text) || (TO_BEARER.test(text) && (size === 1 || bearers(name) >= size))),
+  )
+  return giver && wargearRow(giver.text)
+}
+
+export function bearerInvulnRow(
+  innate: readonly SaveRow[],
+  bearers: BearerCount,
+  size: number,
+): WargearRow | undefined {
+  if (size < 1 || invulnFromRows(innate)) return undefined
+  const row = innate.find(
+    ({ name, description }) => BEARER_SAVE.test(description.trim()) && bearers(name) >= size,
+  )
+  return row && wargearRow(row.description.trim())
+}
+
+export interface LeaderRow {
+  name: string
+  description: string
+  kind: 'Leader'
+}
+
+const bestFirst = (a: LeaderSave, b: LeaderSave) =>
+  a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
+
+export function leaderSaveRows(saves: readonly LeaderSave[], rows: readonly SaveRow[]): LeaderRow[] {
+  const sorted = [...saves].sort(bestFirst)
+  const result: LeaderRow[] = []
+  const add = (title: string, { value, qualified, text }: LeaderSave) => {
+    const name = `${title} ${value}+`
+    if (result.some((row) => row.name === name)) return
+    result.push({ name, description: qualified ? text : '', kind: 'Leader' })
+  }
+  const invuln = sorted.find(({ save }) => save === 'invuln')
+  if (invuln && invuln.value < rollOf(invulnFromRows(rows))) add('Invulnerable Save', invuln)
+
+  const ownFnp = rollOf(fnpFromRows(rows))
+  const plain = sorted.find(({ save, qualified }) => save === 'fnp' && !qualified)
+  if (plain && plain.value < ownFnp) add('Feel No Pain', plain)
+  const floor = Math.min(ownFnp, plain?.value ?? 7, 7)
+  for (const save of sorted) {
+    if (save.save === 'fnp' && save.qualified && save.value < floor) add('Feel No Pain', save)
+  }
+  return result
+}

@@ -1,0 +1,63 @@
+import type { Boost, Boosts } from './characteristics'
+import { defensiveSave, FNP_NAME, INVULN_NAME } from './saves'
+import { unitStatBlocks } from './statBlocks'
+import type { SheetUnit } from './unitMods'
+
+export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
+
+export interface StatRow {
+  label?: string
+  count: number
+  parts: string[]
+}
+
+export function unitStatRows(args: SheetUnit): StatRow[] {
+  const { data } = args
+  const invuln = defensiveSave(data, INVULN_NAME)
+  const fnp = defensiveSave(data, FNP_NAME)
+  const blocks = args.rosterUnit
+    ? unitStatBlocks(args)
+    : data.statlines
+        .filter((line) => !line.ref)
+        .map((stats) => ({ label: stats.label, count: 0, stats, boosts: {} as Boosts }))
+  const rows = new Map<string, StatRow>()
+  for (const { label, count, stats, boosts } of blocks) {
+    const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
+      stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
+    const parts = [
+      ...part('M', 'M'),
+      ...part('T', 'T'),
+      ...part('Sv', 'Sv '),
+      ...part('W', 'W'),
+      ...(invuln ? [`InSv ${invuln}`] : []),
+      ...(fnp ? [`FNP ${fnp}`] : []),
+      ...part('Ld', 'Ld '),
+      ...part('OC', 'OC '),
+    ]
+    if (!parts.length) continue
+    const key = parts.join(' · ')
+    const first = rows.get(key)
+    if (!first) {
+      rows.set(key, { label, count, parts })
+      continue
+    }
+    first.count += count
+    if (first.label !== label) first.label = undefined
+  }
+  const result = [...rows.values()]
+  return result.length === 1 ? result.map(({ count, parts }) => ({ count, parts })) : result
+}
+
+/** One line of text for each row of characteristics. */
+export function unitStatSummary(args: SheetUnit): string {
+  const rows = unitStatRows(args)
+  if (rows.length <= 1) return rows.map(({ parts }) => parts.join(' · ')).join('')
+  return rows
+    .map(({ label, count, parts }) => {
+      const head = [count > 0 ? `${count}×` : '', label ?? ''].filter(Boolean).join(' ')
+      const text = parts.join(' · ')
+      if (!head) return text
+      return label ? `${head} · ${text}` : `${head} ${text}`
+    })
+    .join('\n')
+}
