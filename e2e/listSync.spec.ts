@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
 import { createAccount, fill, press } from './accounts'
-import { SETTLED, startProduct } from './harness'
+import { type Device, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
 const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
 const SIGNED_OUT = { ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([raiders]) }
 
-test('a list made signed out comes into the new account, and from there to a second device', async () => {
+test('a list made signed out reaches a second device, and what both do to it at once is kept', async () => {
   const first = await product.device()
   await first.seed(SIGNED_OUT)
   await first.open()
@@ -30,5 +30,24 @@ test('a list made signed out comes into the new account, and from there to a sec
   await second.page.getByText('Save Profile').waitFor()
   await second.open()
   await second.page.getByText(raiders.name).first().waitFor()
-  expect([...first.errors, ...second.errors]).toEqual([])
+
+  const choose = ({ page }: Device, detachment: string) =>
+    page.getByRole('checkbox', { name: new RegExp(`^${detachment}`) }).click()
+  for (const { open } of [first, second]) await open(`/roster/${raiders.id}`)
+  await choose(first, 'War Horde')
+  const chosen = second.page.getByRole('checkbox', { name: /^War Horde/, checked: true })
+  await chosen.waitFor()
+
+  await second.context.setOffline(true)
+  await choose(second, 'War Horde')
+  const sent = first.page.waitForResponse(
+    (answer) => answer.url().includes('/rosters') && answer.request().method() === 'PATCH',
+  )
+  await first.page.getByRole('switch', { name: 'Lock list' }).click()
+  await sent
+  expect([...first.errors, ...second.errors.filter((error) => !error.includes('INTERNET'))]).toEqual([])
+  await second.context.setOffline(false)
+  await second.page.getByText('Changed On Two Devices').waitFor()
+  await second.page.getByText(`${raiders.name} (from another device)`).first().waitFor()
+  await press(second.page, 'Got It')
 })

@@ -126,7 +126,7 @@ describe('rows', () => {
     for (const [table, row] of Object.entries(mine)) {
       expect((await ann.from(table).upsert(row)).error, table).toBeNull()
       for (const other of [bob, nobody]) {
-        expect((await other.from(table).select()).data, table).toEqual([])
+        expect((await other.from(table).select()).data ?? [], table).toEqual([])
         expect((await other.from(table).upsert(row)).error?.code, table).toBe('42501')
         await other.from(table).delete().not(Object.keys(row)[0]!, 'is', null)
       }

@@ -30,6 +30,16 @@ export function isStaleSession(error: unknown): boolean {
   )
 }
 
+/** How long the client library answers a refresh that has just failed without asking again. */
+const FAILURE_KEPT_MS = 60_000
+
+/** The library counts that by the clock: where the clock has been set back since, it would not ask for hours. */
+function forgetFarFailure({ auth }: Client): void {
+  const held = auth as unknown as { lastRefreshFailure?: { expiresAt: number } | null }
+  if (held.lastRefreshFailure && held.lastRefreshFailure.expiresAt > Date.now() + FAILURE_KEPT_MS)
+    held.lastRefreshFailure = null
+}
+
 const refreshed = (client: Client): Promise<boolean> =>
   withTimeout(
     client.auth.refreshSession().then(() => true),
@@ -39,6 +49,7 @@ const refreshed = (client: Client): Promise<boolean> =>
 
 /** Refreshes a session that is about to expire. */
 export async function ensureFreshSession(client: Client): Promise<void> {
+  forgetFarFailure(client)
   try {
     const answer = await withTimeout(client.auth.getSession(), REFRESH_TIMEOUT_MS, null)
     const expires = answer?.data.session?.expires_at

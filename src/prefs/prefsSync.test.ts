@@ -6,6 +6,7 @@ import { connect, signUp } from '../../server/testing'
 let server: Awaited<ReturnType<typeof startServer>>
 const realFetch = globalThis.fetch
 let offline = false
+let answersLost = false
 let onWrite = () => {}
 
 beforeAll(async () => {
@@ -15,7 +16,10 @@ beforeAll(async () => {
     if (init?.method === 'POST') onWrite()
     return offline && init?.method === 'POST'
       ? Promise.reject(new TypeError('Network request failed'))
-      : realFetch(input, init)
+      : realFetch(input, init).then((answer) => {
+          if (answersLost && init?.method === 'POST') throw new TypeError('Network request failed')
+          return answer
+        })
   }
 })
 afterAll(async () => {
@@ -81,6 +85,29 @@ test('a change whose sending failed is sent by the next run, not undone', async 
   expect(data).toEqual({ value: 'points' })
 })
 
+test('the newest change stays where the answer to an earlier one was lost', async () => {
+  await signUp(server, connect(server), 'lost@example.com')
+  const one = await phone('lost@example.com')
+  one.store.texts.set(SORT, 'points')
+  answersLost = true
+  await one.syncPrefs('test')
+  answersLost = false
+  one.store.texts.set(SORT, 'category')
+  await one.syncPrefs('test')
+  expect(one.store.texts.get(SORT)).toBe('category')
+})
+
+test('a setting arrives that was made before the first sync of a phone that lacked it', async () => {
+  await signUp(server, connect(server), 'early@example.com')
+  const one = await phone('early@example.com')
+  const { userId, backend, store } = one
+  await backend
+    .from('user_prefs')
+    .insert({ user_id: userId, key: SORT, value: 'alpha', updated_at: '2020-01-01' })
+  await one.syncPrefs('test')
+  expect(store.texts.get(SORT)).toBe('alpha')
+})
+
 test('what another phone has changed is told before the changes of this one are sent', async () => {
   await signUp(server, connect(server), 'slow@example.com')
   await phone('slow@example.com', { [SORT]: 'alpha' })
@@ -142,7 +169,7 @@ describe('one key', async () => {
 
   test.each([
     ['new here, unknown there', '1', undefined, undefined, { send: '1', meta: { v: '1', at: now } }],
-    ['absent on both sides', null, undefined, undefined, { meta: { v: null, at: now } }],
+    ['absent on both sides', null, undefined, undefined, {}],
     ['first meeting', '1', row('0'), undefined, { take: '0', meta: { v: '0', at: T } }],
     ['changed here', '1', row('0'), { v: '0', at: T }, { send: '1', meta: { v: '1', at: now } }],
     [

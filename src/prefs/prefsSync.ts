@@ -97,21 +97,28 @@ export function mergeOne(
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
   if (meta && meta.v === local && (row || local === null)) return {}
-  const agreed = { v: local, at: now }
-  return local === null && !row ? { meta: agreed } : { send: local, meta: agreed }
+  // Nothing is agreed on where neither side has a value: whatever comes first counts, of whatever time it is.
+  return local === null && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
 
-type Meta = Record<string, PrefMeta | undefined>
+interface Meta {
+  user: string
+  keys: Record<string, PrefMeta | undefined>
+  /** The time of what was sent last, while it isn't known whether it arrived. */
+  sent?: string
+}
 
 /** What was agreed with another user's account says nothing about this one's. */
-async function readMeta(storage: PrefsStorage, userId: string): Promise<Meta> {
+async function readMeta(storage: PrefsStorage, user: string): Promise<Meta> {
   try {
     const stored = JSON.parse((await storage.get(META_KEY)) || 'null')
-    return stored?.user === userId && stored.keys && typeof stored.keys === 'object' ? stored.keys : {}
-  } catch {
-    return {}
-  }
+    if (stored?.user === user && stored.keys && typeof stored.keys === 'object') return stored
+  } catch {}
+  return { user, keys: {} }
 }
+
+const writeMeta = (storage: PrefsStorage, meta: Meta): Promise<void> =>
+  storage.set(META_KEY, JSON.stringify(meta)).catch(() => {})
 
 /** Later than every row: with a clock that is behind, what is sent would count as old news. */
 function timeOfRun(rows: readonly PrefRow[]): string {
@@ -126,7 +133,11 @@ async function run(reason: string): Promise<void> {
   const read = await backend.from('user_prefs').select('key, value, updated_at').eq('user_id', userId)
   if (read.error) return console.warn('prefs sync read', reason, read.error.message)
   const rows = new Map((read.data as PrefRow[]).map((row) => [row.key, row]))
-  const meta = await readMeta(storage, userId)
+  const { keys: meta, sent } = await readMeta(storage, userId)
+  // What this device sent itself is no news, though it never heard that it had arrived.
+  for (const row of read.data as PrefRow[])
+    if (sent && instant(row.updated_at) === instant(sent))
+      meta[row.key] = { v: rowValue(row), at: row.updated_at }
   const now = timeOfRun(read.data)
   let taken: string[] = []
   const tellTaken = () => {
@@ -135,15 +146,11 @@ async function run(reason: string): Promise<void> {
     if (keys.length) for (const listener of [...listeners]) listener(keys)
   }
   const toSend: { user_id: string; key: string; value: string | null; updated_at: string }[] = []
-  // What was agreed before stays agreed, so that the next run sends the changes of this device again.
-  const agreed = { ...meta }
-  const dropUnsent = () => {
-    for (const { key } of toSend) meta[key] = agreed[key]
-  }
+  let unanswered = sent
   try {
     for (const key of SYNCED_PREF_KEYS) {
       const local = (await storage.get(key)) ?? null
-      if (user !== userId) return dropUnsent()
+      if (user !== userId) return
       const decision = mergeOne(local, rows.get(key), meta[key], now)
       if (decision.take !== undefined) {
         if (decision.take === null) await storage.remove(key)
@@ -152,22 +159,21 @@ async function run(reason: string): Promise<void> {
       }
       if (decision.send !== undefined)
         toSend.push({ user_id: userId, key, value: decision.send, updated_at: now })
-      if (decision.meta) meta[key] = decision.meta
+      else if (decision.meta) meta[key] = decision.meta
     }
     // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
     tellTaken()
     if (toSend.length) {
+      // Noted before it goes out: the app may be closed before the answer comes.
+      unanswered = now
+      await writeMeta(storage, { user: userId, keys: meta, sent: now })
       const write = await backend.from('user_prefs').upsert(toSend, { onConflict: 'user_id,key' })
-      if (write.error) {
-        console.warn('prefs sync write', reason, write.error.message)
-        dropUnsent()
-      }
+      if (write.error) return console.warn('prefs sync write', reason, write.error.message)
+      unanswered = undefined
+      for (const { key, value } of toSend) meta[key] = { v: value, at: now }
     }
-  } catch (error) {
-    dropUnsent()
-    throw error
   } finally {
-    await storage.set(META_KEY, JSON.stringify({ user: userId, keys: meta })).catch(() => {})
+    await writeMeta(storage, { user: userId, keys: meta, sent: unanswered })
     tellTaken()
   }
 }

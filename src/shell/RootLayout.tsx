@@ -36,6 +36,7 @@ import { PageStack } from './PageStack'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
 import { readPagesAhead } from './pagesAhead'
 import { SubmissionsWatch } from './SubmissionsWatch'
+import { TwoVersionsNotice } from './TwoVersionsNotice'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 
@@ -89,6 +90,7 @@ export function RootLayout() {
                             <LookChooser />
                             <DisplayNamePrompt />
                             <AnonRostersPrompt />
+                            <TwoVersionsNotice />
                             <LockedListNotice />
                             <SubmissionsWatch />
                             <SplashGate />

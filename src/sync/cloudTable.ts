@@ -46,6 +46,15 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
 
   const upsert = (rows: Row | Row[]) => backend.from(table).upsert(rows as Row[], { onConflict: key })
 
+  /** Writes over the version that the device has seen, and over no newer one. */
+  const replace = (row: Row, seen: string) =>
+    backend
+      .from(table)
+      .update(row)
+      .match({ ...columns, user_id: row.user_id, id: row.id })
+      .lte('updated_at', seen)
+      .select('id')
+
   const cloud: ItemCloud<T> = {
     async pull(userId) {
       try {
@@ -66,39 +75,50 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
       }
     },
 
-    async push(userId, items, accepted) {
+    async version(userId, id) {
+      try {
+        const row = backend
+          .from(table)
+          .select('updated_at')
+          .match({ ...columns, user_id: userId, id })
+        return (await row.maybeSingle()).data?.updated_at ?? null
+      } catch {
+        return null
+      }
+    },
+
+    async push(userId, items, seen = new Map(), accepted) {
       const now = Date.now()
       const send = newestOfEach(items).filter(({ id }) => id && !refusals.isHeld(id, now))
-      if (!send.length) return []
-      const land = (rows: Row[]) => {
-        onLanded?.(
-          userId,
-          rows.map((row) => row.data),
-        )
-        return rows.map((row) => row.id)
+      if (!send.length) return { landed: [], settled: true }
+      const seenOf = (row: Row) => columnTime(seen.get(row.id)?.version)
+      const sendOne = (row: Row) => {
+        const known = seenOf(row)
+        return known ? replace(row, known) : upsert(row)
       }
-      try {
-        const rows = send.map((item) => rowOf(userId, item))
-        const { error } = await upsert(rows)
-        if (!error) {
-          refusals.update(rows.map((row) => row.id))
-          return land(rows)
-        }
-        console.warn(`writing ${table} failed`, error.message)
-        const outcome = await pushOneByOne(accepted ? [...rows, rowOf(userId, accepted)] : rows, upsert)
-        const entries = outcome.refused.map(({ row: { data }, error: { message, code } }) => {
-          console.warn(`${table}: the cloud refused ${data.id} (${data.name}): ${code ?? ''} ${message}`)
-          return { id: data.id, name: data.name ?? '', message, code: code ?? null, at: Date.now() }
-        })
-        refusals.update(
-          outcome.landed.map((row) => row.id),
-          entries,
-        )
-        return land(outcome.landed)
-      } catch (error) {
-        console.warn(`writing ${table}: offline`, messageOf(error))
-        return []
-      }
+      const rows = send.map((item) => rowOf(userId, item))
+      const added = rows.filter((row) => !seenOf(row))
+      const together =
+        added.length > 1 &&
+        (await upsert(added).then(
+          ({ error }) => !error,
+          () => false,
+        ))
+      const outcome = await pushOneByOne(
+        together ? rows.filter((row) => seenOf(row)) : rows,
+        sendOne,
+        together ? added[0] : accepted && rowOf(userId, accepted),
+      )
+      const landed = together ? [...added, ...outcome.landed] : outcome.landed
+      const refused = outcome.refused.map(({ row: { data }, error: { message, code } }) => {
+        console.warn(`${table}: the cloud refused ${data.id} (${data.name}): ${code ?? ''} ${message}`)
+        return { id: data.id, name: data.name ?? '', message, code: code ?? null, at: Date.now() }
+      })
+      const ids = landed.map((row) => row.id)
+      refusals.update(ids, refused)
+      const taken = landed.map((row) => row.data)
+      if (taken.length) onLanded?.(userId, taken)
+      return { landed: ids, settled: outcome.settled }
     },
 
     async softDelete(userId, { id, at, from }, upTo = from) {

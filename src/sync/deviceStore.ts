@@ -9,6 +9,7 @@ import { changeRows, mergeItems } from './merge'
 import { addPending, deletionOf, pendingText } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSaved, savedText } from './savedItems'
+import { type SeenVersion, seenText } from './seen'
 import { emptyShelf, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
 import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
 
@@ -34,6 +35,8 @@ interface WindowMessage<T> {
   identity: string | null
   changed: T[]
   deleted: PendingDelete[]
+  /** What one window has learned of the cloud. */
+  seen: [id: string, SeenVersion][]
 }
 
 export type DeviceStore<T extends SyncedItem, Extra extends string> = ReturnType<
@@ -70,11 +73,11 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     const before = data.getState()
     data.setState(next)
     const now = data.getState()
-    if (now.items !== before.items && !heard) tell(before, now)
+    if ((now.items !== before.items || now.seen !== before.seen) && !heard) tell(before, now)
     save(before, now)
   }
 
-  function save(before: Data, { identity, items, pending, extras }: Data) {
+  function save(before: Data, { identity, items, pending, seen, extras }: Data) {
     if (!identity) return
     const keys = kind.keys(identity)
     if (items !== before.items) queue.put(unreadKey ?? keys.items, () => savedText(items))
@@ -83,6 +86,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       return
     }
     if (pending !== before.pending && keys.deleted) queue.put(keys.deleted, pendingText(pending))
+    if (seen !== before.seen && keys.seen) queue.put(keys.seen, () => seenText(seen))
     for (const name of extraNames(keys)) {
       if (extras[name] !== before.extras[name]) queue.put(keys.extras[name], extras[name])
     }
@@ -109,10 +113,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     emit({ type: 'deleted', identity, entry })
   }
 
-  /** The items with what has been done elsewhere. */
-  function merged(rows: readonly PulledRow[]): T[] {
+  /** The items with what has been done elsewhere; the `lost` ones yield to it. */
+  function merged(rows: readonly PulledRow[], lost?: readonly T[]): T[] {
     const before = data.getState()
-    const items = mergeItems(kind, before, rows)
+    const items = mergeItems(kind, { ...before, lost }, rows)
     const kept = new Set(items)
     const overtaken = before.items.filter((item) => !kept.has(item))
     if (overtaken.length) emit({ type: 'overtaken', items: overtaken })
@@ -122,7 +126,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   // ---- Other windows ----
 
   /** Each window writes all items, so each has to know what the others do: they are to it as other devices. */
-  function tell(before: Data, { identity, items, pending }: Data) {
+  function tell(before: Data, { identity, items, pending, seen }: Data) {
     const old = new Set(before.items)
     const ids = new Set(items.map(({ id }) => id))
     const message: WindowMessage<T> = {
@@ -134,6 +138,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         identity === ANON
           ? before.items.filter(({ id }) => !ids.has(id)).map(deletionOf)
           : pending.filter((entry) => !before.pending.includes(entry)),
+      seen: [...seen].filter(([id, version]) => before.seen.get(id) !== version),
     }
     tellOtherWindows(message)
     // Again once it is stored: a window that opens in between has neither heard nor read it.
@@ -141,16 +146,23 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   const endWindows = onOtherWindow((message) => {
-    const { store, identity, changed, deleted } = message as WindowMessage<T>
+    const { store, identity, changed, deleted, seen } = message as WindowMessage<T>
     if (store !== kind.name) return
-    const { identity: own, pending } = data.getState()
+    const { identity: own, pending, seen: known } = data.getState()
     if (identity !== own) {
       // The items that are being read may not have it yet.
       if (identity && identity === wanted) void load(identity)
       return
     }
     const items = merged(changeRows(changed, deleted))
-    change({ items, pending: own === ANON ? pending : deleted.reduce(addPending, pending) }, true)
+    change(
+      {
+        items,
+        pending: own === ANON ? pending : deleted.reduce(addPending, pending),
+        seen: seen.length ? new Map([...known, ...seen]) : known,
+      },
+      true,
+    )
   })
 
   // ---- The device ----
@@ -169,7 +181,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       unreadKey = null
       for (const [key, text] of changes) queue.put(key, text)
       const adopted = shelf.adopted || (same ? before.adopted : 0)
-      data.setState({ ...shelf, adopted, identity, loaded: true, trouble: null })
+      const setApart = same ? before.setApart : []
+      data.setState({ ...shelf, adopted, setApart, identity, loaded: true, trouble: null })
     } catch (error) {
       console.warn(`Failed to load ${kind.name}`, error)
       if (own !== loads || (same && before.loaded)) return

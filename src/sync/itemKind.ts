@@ -6,6 +6,8 @@ export interface ShelfKeys<Extra extends string> {
   extras: Record<Extra, string>
   /** Of the deletions that an account's cloud has yet to hear of. */
   deleted?: string
+  /** Of the versions that an account's cloud was last seen to hold. */
+  seen?: string
   /** Of the ids that an account has left with the signed-out user; without it, no account takes any in. */
   declined?: string
 }
@@ -21,6 +23,11 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /** Gives an item a new time without a change of its content; by itself only `updatedAt` changes. */
   stampAside?(item: T, time: string): T
+  /**
+   * Makes the version that two devices' changes leave over an item of its own, under this id and a name that tells
+   * where it comes from. Without it that version is dropped.
+   */
+  setApart?(item: T, id: string): T
 }
 
 export const extraNames = <Extra extends string>({ extras }: ShelfKeys<Extra>): Extra[] =>

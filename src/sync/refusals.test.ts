@@ -1,12 +1,24 @@
 import { expect, test } from 'vitest'
 import { pushOneByOne } from './refusals'
 
-test('faults of the session refuse no item', async () => {
-  const send = (codes: (string | null)[]) =>
-    pushOneByOne([...codes.keys()], async (row) => ({
-      error: codes[row] === '' ? null : { message: 'no', code: codes[row] },
-    }))
-  expect(await send([null, null, null, ''])).toEqual({ landed: [], refused: [] })
-  expect(await send(['23514', '23514'])).toEqual({ landed: [], refused: [] })
-  expect(await send([null, '', '23514'])).toMatchObject({ landed: [1], refused: [{ row: 0 }, { row: 2 }] })
+const send = (answers: [status: number, code?: string][]) =>
+  pushOneByOne([...answers.keys()], async (row) => {
+    const [status, code] = answers[row]!
+    return { error: status === 201 ? null : { message: 'no', code }, status }
+  })
+
+test.each<[string, [number, string?][], object]>([
+  ['the session is at fault', [[400], [400], [400], [201]], { landed: [], refused: [], settled: false }],
+  [
+    'nothing is accepted',
+    [
+      [400, '23514'],
+      [400, '23514'],
+    ],
+    { landed: [], refused: [], settled: false },
+  ],
+  ['two are refused', [[400], [201], [400, '23514']], { landed: [1], refused: [{ row: 0 }, { row: 2 }] }],
+  ['the connection is lost on the way', [[201], [0], [0]], { landed: [0], refused: [], settled: false }],
+])('rows sent one by one: %s', async (_, answers, outcome) => {
+  expect(await send(answers)).toMatchObject(outcome)
 })

@@ -46,34 +46,53 @@ export function createRefusals() {
 const sessionLike = ({ code, message }: BackendError): boolean =>
   !code || /^PGRST30\d$/.test(code) || /\bjwt\b|token/i.test(message)
 
+/** No answer, no rights at present, too many requests, or nobody there behind the gateway. */
+const INTERRUPTIONS = [0, 401, 408, 429, 502, 503, 504]
+
+export interface RowAnswer {
+  error: BackendError | null
+  status: number
+  /** The rows that were written, where the answer tells them. */
+  data?: readonly unknown[] | null
+}
+
 interface OneByOne<Row> {
   landed: Row[]
   refused: { row: Row; error: BackendError }[]
+  /** False when a row is neither landed nor refused. */
+  settled: boolean
 }
 
-/** Finds out which rows the cloud refuses, where it did not take them all together. */
+/** Sends rows one by one. Where all are refused, `accepted`, a row that was taken before, shows whether each one is. */
 export async function pushOneByOne<Row>(
   rows: readonly Row[],
-  send: (row: Row) => PromiseLike<{ error: BackendError | null }>,
+  send: (row: Row) => PromiseLike<RowAnswer>,
+  accepted?: Row,
 ): Promise<OneByOne<Row>> {
-  const outcome: OneByOne<Row> = { landed: [], refused: [] }
+  const outcome: OneByOne<Row> = { landed: [], refused: [], settled: true }
+  const trySend = async (row: Row): Promise<RowAnswer> => {
+    try {
+      return await send(row)
+    } catch (thrown) {
+      return { error: { message: messageOf(thrown) }, status: 0 }
+    }
+  }
   let faults = 0
   for (const row of rows) {
-    let error: BackendError | null
-    try {
-      error = (await send(row)).error
-    } catch (thrown) {
-      error = { message: messageOf(thrown), code: null }
-    }
-    if (!error) {
-      outcome.landed.push(row)
-      faults = 0
+    const { error, status, data } = await trySend(row)
+    if (error && INTERRUPTIONS.includes(status)) return { ...outcome, settled: false }
+    if (error) {
+      outcome.refused.push({ row, error })
+      faults = sessionLike(error) ? faults + 1 : 0
+      if (!outcome.landed.length && faults === TRANSIENT_AFTER) break
       continue
     }
-    outcome.refused.push({ row, error })
-    faults = sessionLike(error) ? faults + 1 : 0
-    if (!outcome.landed.length && faults === TRANSIENT_AFTER) break
+    faults = 0
+    if (data?.length === 0) outcome.settled = false
+    else outcome.landed.push(row)
   }
+  if (!outcome.refused.length || outcome.landed.length) return outcome
   // Where nothing at all is accepted, no item is refused for what it holds.
-  return outcome.landed.length ? outcome : { landed: [], refused: [] }
+  const fit = accepted && !(await trySend(accepted)).error
+  return fit ? outcome : { ...outcome, refused: [], settled: false }
 }

@@ -6,6 +6,7 @@ import { changeRows, mergeItems } from './merge'
 import { addPending, pendingText, readPending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
 import { readSaved, type SavedItems, savedText, sideKey } from './savedItems'
+import { readSeen, type Seen } from './seen'
 import { ANON, type AnonOffer, anonDecision, declinedIds } from './signedOut'
 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
@@ -16,6 +17,9 @@ export interface Shelf<T, Extra extends string> {
   items: T[]
   extras: Extras<Extra>
   pending: PendingDelete[]
+  seen: Seen
+  /** Names of the items that keep what was done on another device, until the player has been told. */
+  setApart: readonly string[]
   /** Items made signed out, which the account may take in. */
   offer: AnonOffer | null
   /** How many of them it has just taken in unasked. */
@@ -50,6 +54,8 @@ export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): She
   items: [],
   extras: extrasBy(keys, () => null),
   pending: [],
+  seen: new Map(),
+  setApart: [],
   offer: null,
   adopted: 0,
 })
@@ -126,6 +132,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
         text(keys.extras[name]) ?? (moved ? text(oldKeys?.extras[name]) : null) ?? meanwhile?.extras[name],
     ),
     pending: identity === ANON ? [] : readPending(text(keys.deleted)),
+    seen: readSeen(text(keys.seen)),
   }
 
   /** The late items of a user, which from now on are kept with the others. */

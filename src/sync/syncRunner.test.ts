@@ -8,14 +8,23 @@ vi.mock('@/platform/appState', () => ({
     return () => {}
   },
 }))
+const network = vi.hoisted(() => ({ come: () => {} }))
+vi.mock('@/platform/network', () => ({
+  onNetworkReturn(listener: () => void) {
+    network.come = listener
+    return () => {}
+  },
+}))
 
 let log: string[]
 let answer: (userId: string) => Promise<string | null>
 let runner: SyncRunner
+let settled: boolean
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1e12 })
   log = []
+  settled = true
   answer = async (userId) => `rows of ${userId}`
   const store: SyncSteps<string, string> = {
     pull(userId) {
@@ -26,8 +35,14 @@ beforeEach(() => {
       log.push(`merge ${pulled}`)
       return pulled
     },
-    push: async () => void log.push('push'),
-    pushChanges: async (userId) => void log.push(`changes ${userId}`),
+    async push() {
+      log.push('push')
+      return settled
+    },
+    async pushChanges(userId) {
+      log.push(`changes ${userId}`)
+      return settled
+    },
   }
   runner = createSyncRunner(store)
 })
@@ -90,4 +105,28 @@ test('coming back reads again when the last read is 30 s old, or the clock has b
   foreground.come()
   await vi.advanceTimersByTimeAsync(0)
   expect(log).toHaveLength(9)
+})
+
+test('what the cloud did not take is sent again by itself, after a new look at what the cloud holds', async () => {
+  runner.setUser('ann')
+  await vi.advanceTimersByTimeAsync(0)
+  log = []
+  settled = false
+  runner.changed()
+  await vi.advanceTimersByTimeAsync(1200)
+  expect(log).toEqual(['changes ann', 'pull ann', 'merge rows of ann', 'push'])
+  settled = true
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(log).toHaveLength(7)
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(log).toHaveLength(7)
+})
+
+test('the sync waits for no timer once the network is back', async () => {
+  answer = async () => null
+  runner.setUser('ann')
+  await vi.advanceTimersByTimeAsync(100_000)
+  log = []
+  network.come()
+  expect(log).toEqual(['pull ann'])
 })

@@ -1,3 +1,4 @@
+import { onNetworkReturn } from '@/platform/network'
 import { onForeground, resyncDue, syncRetryDelay } from './cloudSync'
 
 const PUSH_AFTER_MS = 1200
@@ -8,9 +9,10 @@ export interface SyncSteps<Pulled, ToPush> {
   pull(userId: string): Promise<Pulled | null>
   /** Merges into the store and answers what to push. */
   merge(userId: string, pulled: Pulled): ToPush
-  push(userId: string, toPush: ToPush, current: () => boolean): Promise<void>
-  /** Sends what has changed here since the last push. */
-  pushChanges(userId: string): Promise<void>
+  /** False when something is left that only a further run can settle. */
+  push(userId: string, toPush: ToPush, current: () => boolean): Promise<boolean>
+  /** Sends what has changed here since the last push; answers as `push` does. */
+  pushChanges(userId: string): Promise<boolean>
 }
 
 export interface SyncRunner {
@@ -18,12 +20,17 @@ export interface SyncRunner {
   setUser(userId: string | null): void
   /** To be called after every change of the items. */
   changed(): void
+  /** Reads the cloud anew. */
+  again(): void
   /** Whether a pull of this user's items has been read and merged. */
   isSynced(userId: string): boolean
   stop(): void
 }
 
-/** Runs one store's sync: at sign-in, again while the cloud cannot be read, on return to the foreground, after changes. */
+/**
+ * Runs one store's sync: at sign-in, after changes, on return to the foreground and of the network, and again while the
+ * cloud cannot be read or has not taken everything.
+ */
 export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush>): SyncRunner {
   let user: string | null = null
   let synced: string | null = null
@@ -41,47 +48,66 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush
 
   async function start(userId: string) {
     cancel()
+    synced = null
     const own = run
     const current = () => own === run
+    let settled = false
     try {
       const pulled = await store.pull(userId)
       if (!current()) return
       if (pulled !== null) {
         const toPush = store.merge(userId, pulled)
         synced = userId
-        attempt = 0
         lastPull = Date.now()
-        await store.push(userId, toPush, current)
-        return
+        settled = await store.push(userId, toPush, current)
       }
     } catch (error) {
       console.warn('sync run failed', error)
     }
-    if (synced === userId || !current()) return
-    retry = setTimeout(() => void start(userId), syncRetryDelay(attempt))
+    if (!current()) return
+    if (settled) {
+      attempt = 0
+      return
+    }
+    // What the cloud holds is not known now: the next run reads before anything more is sent.
+    synced = null
+    retry = setTimeout(again, syncRetryDelay(attempt))
     attempt += 1
   }
 
+  function again() {
+    if (user) void start(user)
+  }
+
+  async function pushChanges(userId: string) {
+    const own = run
+    const settled = await store.pushChanges(userId)
+    if (!settled && own === run) again()
+  }
+
   const endForeground = onForeground(() => {
-    if (!user || synced !== user || !resyncDue(lastPull, Date.now())) return
-    synced = null
-    void start(user)
+    if (synced !== user || resyncDue(lastPull, Date.now())) again()
+  })
+  const endNetwork = onNetworkReturn(() => {
+    attempt = 0
+    again()
   })
 
   return {
+    again,
     setUser(userId) {
       if (userId === user) return
       cancel()
       user = userId
       synced = null
       attempt = 0
-      if (userId) void start(userId)
+      again()
     },
     changed() {
       const userId = user
       if (!userId || synced !== userId) return
       clearTimeout(push)
-      push = setTimeout(() => void store.pushChanges(userId), PUSH_AFTER_MS)
+      push = setTimeout(() => void pushChanges(userId), PUSH_AFTER_MS)
     },
     isSynced: (userId) => synced === userId,
     stop() {
@@ -89,6 +115,7 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush
       user = null
       synced = null
       endForeground()
+      endNetwork()
     },
   }
 }

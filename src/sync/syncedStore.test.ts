@@ -33,7 +33,8 @@ vi.mock('@/platform/appState', () => ({
 
 const offline: ItemCloud<unknown> = {
   pull: async () => null,
-  push: async () => [],
+  version: async () => null,
+  push: async () => ({ landed: [], settled: false }),
   softDelete: async () => false,
   keepRefused() {},
 }

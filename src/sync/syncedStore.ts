@@ -1,20 +1,35 @@
+import { appActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
+import { instant } from './cloudSync'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
-import { unsent, versionOf } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { lostVersions, seenIn } from './rivals'
+import { markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
 import { createSyncRunner } from './syncRunner'
+
+/** How often an open item is compared with the cloud's. */
+const WATCH_MS = 5000
+
+export interface PushAnswer {
+  /** The ids of the items that the cloud took. */
+  landed: string[]
+  /** False when an answer is missing, or the cloud holds a version that the device has not seen. */
+  settled: boolean
+}
 
 /** One kind of item in the cloud. Nothing here throws: what fails is answered as not done. */
 export interface ItemCloud<T> {
   /** All rows of the user, or null when the cloud cannot be read. */
   pull(userId: string): Promise<PulledRow[] | null>
+  /** The time of the item's present version, or null when it is not known. */
+  version(userId: string, id: string): Promise<string | null>
   /**
-   * Sends items and answers the ids of those that the cloud took. Where they are refused, `accepted`, an item that
+   * Sends items, each only over the version that the device has seen. Where they are refused, `accepted`, an item that
    * the cloud has taken before, shows whether that is for what they hold.
    */
-  push(userId: string, items: readonly T[], accepted?: T): Promise<string[]>
+  push(userId: string, items: readonly T[], seen?: Seen, accepted?: T): Promise<PushAnswer>
   /**
    * Marks the row deleted, unless it is newer than `upTo`: whether the deletion outweighs a version that this device
    * has not seen is for the next sync to tell. True when the cloud has done it.
@@ -24,49 +39,77 @@ export interface ItemCloud<T> {
   keepRefused(items: readonly T[]): void
 }
 
+/** The same on every device and in every window, so that a version is kept once. */
+const idOfVersion = ({ id, updatedAt }: SyncedItem): string =>
+  `${id}-${(instant(updatedAt) || 0).toString(36)}`
+
 /** Keeps a device's items and those of the cloud in step while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
   device: DeviceStore<T, Extra>,
+  kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart'>,
   cloud: ItemCloud<T>,
 ) {
   const { data } = device
   let user: string | null = null
-  /** The versions that the cloud was last seen to hold. */
-  let seen = new Map<string, string | undefined>()
   /** The newest push; it never fails. */
-  let pushing: Promise<string[]> = Promise.resolve([])
+  let pushing: Promise<boolean> = Promise.resolve(true)
 
   const runner = createSyncRunner<PulledRow[], { entry: PendingDelete; upTo?: string }[]>({
     pull: cloud.pull,
     merge(_, rows) {
-      const { items, pending } = data.getState()
+      const { items, pending, seen, setApart } = data.getState()
       const { tombstone, won, gone } = pendingToFlush(rows, pending, items)
-      seen = new Map(rows.map((row) => [row.id, versionOf(row)]))
-      device.change({ items: device.merged(rows), pending: dropPending(pending, [...won, ...gone]) })
+      const lost = kind.setApart ? lostVersions(kind, data.getState(), rows) : []
+      const kept = lost.flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
+      device.change({
+        items: [...kept, ...device.merged(rows, lost)],
+        pending: dropPending(pending, [...won, ...gone]),
+        seen: seenIn(rows, seen),
+        setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,
+      })
       const updatedAt = new Map(rows.map((row) => [row.id, row.updated_at]))
       return tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) }))
     },
     async push(userId, deletions, current) {
-      await pushChanges(userId)
+      let settled = await pushChanges(userId)
       for (const { entry, upTo } of deletions) {
-        if (!current()) return
+        if (!current()) return false
         if (await cloud.softDelete(userId, entry, upTo)) dropDeletion(userId, entry.id)
+        else settled = false
       }
+      return settled
     },
     pushChanges,
   })
 
-  async function pushChanges(userId: string): Promise<void> {
-    const known = seen
-    const { items } = data.getState()
-    const changed = unsent(items, known)
-    if (!changed.length) return
-    const accepted = items.find((item) => known.get(item.id) === item.updatedAt)
-    pushing = cloud.push(userId, changed, accepted)
-    const landed = new Set(await pushing)
-    for (const { id, updatedAt } of changed) if (landed.has(id)) known.set(id, updatedAt)
+  /** One push at a time: an older version never overtakes a newer one. */
+  function pushChanges(userId: string): Promise<boolean> {
+    pushing = pushing.then(() => sendChanges(userId))
+    return pushing
+  }
+
+  async function sendChanges(userId: string): Promise<boolean> {
+    const { identity, items, seen } = data.getState()
+    if (identity !== userId) return true
+    const changed = unsent(items, seen)
+    if (!changed.length) return true
+    const see = (some: readonly T[], next: (item: T) => SeenVersion) => {
+      const now = data.getState()
+      if (now.identity !== userId) return
+      device.change({ seen: new Map([...now.seen, ...some.map((item) => [item.id, next(item)] as const)]) })
+    }
+    // Noted before it goes out: the app may be closed before the answer comes.
+    see(changed, (item) => ({ ...seen.get(item.id), sent: markOf(item) }))
+    const accepted = items.find((item) => seen.get(item.id)?.version === item.updatedAt)
+    const answer = await cloud.push(userId, changed, seen, accepted)
+    const landed = new Set(answer.landed)
+    see(
+      changed.filter(({ id }) => landed.has(id)),
+      ({ updatedAt }) => ({ version: updatedAt ?? '' }),
+    )
     // A refused item may have gone meanwhile, or its user.
     cloud.keepRefused(data.getState().items)
+    return answer.settled
   }
 
   function dropDeletion(userId: string, id: string) {
@@ -78,7 +121,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   async function sendDeletion(userId: string, entry: PendingDelete) {
     // Ahead of a new item's own push the deletion would find no row, and the item would come back.
     await pushing
-    if (await cloud.softDelete(userId, entry)) dropDeletion(userId, entry.id)
+    const { seen } = data.getState()
+    if (await cloud.softDelete(userId, entry, seen.get(entry.id)?.version)) dropDeletion(userId, entry.id)
     // The cloud may hold a version that this device has not seen: reading it tells which of the two counts.
     else if (runner.isSynced(userId)) syncAnew()
   }
@@ -109,6 +153,19 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       user = userId
       runner.setUser(userToSync())
     },
+    /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
+    watch(id: string): () => void {
+      const look = async () => {
+        const userId = userToSync()
+        if (!userId || !runner.isSynced(userId) || appActivity() !== 'active') return
+        const version = await cloud.version(userId, id)
+        const news = version && !sameTime(version, data.getState().seen.get(id)?.version)
+        if (news && runner.isSynced(userId)) runner.again()
+      }
+      void look()
+      const timer = setInterval(look, WATCH_MS)
+      return () => clearInterval(timer)
+    },
     stop(): void {
       runner.stop()
       endChanges()
@@ -124,7 +181,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
   cloud: ItemCloud<T>,
 ) {
   const device = createDeviceStore(storage, kind)
-  const link = followCloud(device, cloud)
+  const link = followCloud(device, kind, cloud)
   return {
     ...device,
     /** Takes up the items of a user; `userId` is set while that user is signed in to the cloud. */
@@ -132,6 +189,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
       device.follow(identity)
       link.setUser(userId)
     },
+    watch: link.watch,
     stop(): void {
       link.stop()
       device.stop()

@@ -17,7 +17,7 @@ vi.mock('@/backend/client', () => ({
     },
   },
 }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 /** Adds a table of the form that several kinds share: each id is free for every user and kind. */
 vi.mock('../../server/database', async (original) => {
   const real = await original<typeof import('../../server/database')>()
@@ -60,7 +60,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.useFakeTimers({
     now: new Date('2026-03-01T10:00:00.000Z'),
-    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
   await server.db.exec('delete from public.rosters; delete from public.test_shelves')
   session.client = connect(server)
@@ -71,6 +71,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+/** The names of a phone's items. */
+const named = (phone: { names(): Record<string, string> }) => Object.values(phone.names()).sort()
+const APART = ['edited (from another device)']
+
 const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
 
 describe.each(KINDS)('$title', ({ kind, table, make }) => {
@@ -80,9 +84,11 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   function phone() {
     const storage = createMemoryStore()
     const calls = new Set<Promise<unknown>>()
-    const state = { online: true, bytes: 0, slow: Promise.resolve() }
+    const state = { online: true, hears: true, bytes: 0, slow: Promise.resolve() }
     const call = <T>(request: () => Promise<T>, failed: T): Promise<T> => {
-      const answer = state.online ? request() : Promise.resolve(failed)
+      const answer = state.online
+        ? request().then((given) => (state.hears ? given : failed))
+        : Promise.resolve(failed)
       calls.add(answer)
       void answer.finally(() => calls.delete(answer))
       return answer
@@ -91,9 +97,13 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     const cloud: ItemCloud<Item> = {
       ...real,
       pull: (id) => call(() => real.pull(id), null),
-      push(id, items, accepted) {
+      version: (...args) => call(() => real.version(...args), null),
+      push(id, items, seen, accepted) {
         state.bytes += JSON.stringify(items).length
-        return call(() => state.slow.then(() => real.push(id, items, accepted)), [])
+        return call(() => state.slow.then(() => real.push(id, items, seen, accepted)), {
+          landed: [],
+          settled: false,
+        })
       },
       softDelete: (...args) => call(() => real.softDelete(...args), false),
     }
@@ -109,6 +119,8 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
       state,
       quiet,
       refusals,
+      watch: (id: string) => stops.push(store.watch(id)),
+      toldOf: () => store.data.getState().setApart,
       /** Starts the app anew, which reads the cloud. */
       async restart() {
         await store.saved()
@@ -161,8 +173,8 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   })
 
   test.each([
-    ['an edit made after it brings the item back', '10:21', { l: 'edited' }],
-    ['an edit made before it does not', '10:19', {}],
+    ['an edit made after it brings the item back', '10:21', ['edited']],
+    ['an edit made before it, of which it knew nothing, is kept apart', '10:19', APART],
   ])('a deletion that reached the cloud late: %s', async (_, edited, left) => {
     const [a, b] = await twoPhones('l')
     at('10:20')
@@ -175,21 +187,82 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     a.state.online = true
     await a.restart()
     await b.restart()
-    expect([a.names(), b.names(), a.pending()]).toEqual([left, left, []])
+    expect([named(a), named(b), a.pending()]).toEqual([left, left, []])
   })
 
-  test('both edit one item offline: the later edit stays, and both phones show it', async () => {
+  test.each([
+    ['the later edit stays', '10:20', '10:21', 'by b'],
+    ['the later edit stays, also where it arrives last', '10:21', '10:20', 'by a'],
+    ['of two edits at one time the one that arrived first stays', '10:20', '10:20', 'by b'],
+  ])(
+    'both edit one item unknown to each other: %s, and the other is kept apart',
+    async (_, ofA, ofB, stays) => {
+      const [a, b] = await twoPhones('l')
+      a.state.online = false
+      at(ofA)
+      a.edit('l', { name: 'by a' })
+      await a.restart()
+      at(ofB)
+      b.edit('l', { name: 'by b' })
+      await b.quiet()
+      a.state.online = true
+      at('10:30')
+      await a.restart()
+      await b.restart()
+      const apart = `${stays === 'by a' ? 'by b' : 'by a'} (from another device)`
+      for (const phone of [a, b]) {
+        expect(phone.names().l).toBe(stays)
+        expect(named(phone)).toEqual([stays, apart].sort())
+      }
+      expect([a.toldOf(), b.toldOf()]).toEqual([[apart], []])
+    },
+  )
+
+  test('two phones that are both online and edit at once lose nothing', async () => {
+    const [a, b] = await twoPhones('l')
+    a.edit('l', { name: 'by a' })
+    b.edit('l', { name: 'by b', locked: true })
+    await Promise.all([a.quiet(), b.quiet()])
+    await a.restart()
+    await b.restart()
+    expect(named(a)).toEqual(named(b))
+    expect(named(a).join()).toMatch(/by a.*by b/)
+  })
+
+  test('an edit whose answer was lost is no other device’s edit', async () => {
+    const [a] = await twoPhones('l')
+    a.state.hears = false
+    a.edit('l', { name: 'first' })
+    await a.quiet()
+    expect(await rows()).toEqual({ l: 'first' })
+    a.edit('l', { name: 'second' })
+    a.state.hears = true
+    await a.restart()
+    expect([a.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
+  })
+
+  test('a phone whose session has run out does not take the account for empty', async () => {
     const [a, b] = await twoPhones('l')
     a.state.online = false
-    at('10:20')
-    a.edit('l', { name: 'by a' })
-    at('10:21')
+    a.delete('l')
+    await a.quiet()
+    a.state.online = true
+    const signedIn = session.client
+    session.client = connect(server)
+    await a.restart()
+    session.client = signedIn
+    await a.restart()
+    await b.restart()
+    expect([a.names(), b.names()]).toEqual([{}, {}])
+  })
+
+  test('what another phone does to an open item arrives within seconds', async () => {
+    const [a, b] = await twoPhones('l')
+    a.watch('l')
     b.edit('l', { name: 'by b' })
     await b.quiet()
-    a.state.online = true
-    at('10:30')
-    await a.restart()
-    expect([a.names(), await rows()]).toEqual([{ l: 'by b' }, { l: 'by b' }])
+    await a.quiet()
+    expect(a.names()).toEqual({ l: 'by b' })
   })
 
   test('an item locked on one phone outlives its deletion by one that had not seen the lock', async () => {
@@ -236,7 +309,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
 
   test('a phone whose clock is behind reads the cloud with a new token once the old one has run out', async () => {
     const cloud = createCloudTable<Item>(table)
-    expect(await cloud.push(user, [made('l')])).toEqual(['l'])
+    expect((await cloud.push(user, [made('l')])).landed).toEqual(['l'])
     const { storage, storageKey } = session.client.auth as unknown as {
       storage: { getItem(key: string): Promise<string>; setItem(key: string, text: string): Promise<void> }
       storageKey: string
@@ -246,5 +319,21 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await storage.setItem(storageKey, JSON.stringify({ ...kept, expires_at: kept.expires_at + 86_400 }))
     expect((await session.client.from(table.table).select('id')).error?.code).toBe('PGRST301')
     expect(await cloud.pull(user)).toMatchObject([{ id: 'l' }])
+  })
+
+  test('a clock that is set back after a refresh has failed does not stop the sync', async () => {
+    const [a, b] = await twoPhones('l')
+    at('18:00')
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const network = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed'))
+    const refresh = session.client.auth.refreshSession()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect((await refresh).error).not.toBeNull()
+    network.mockRestore()
+    at('12:00')
+    a.edit('l', { name: 'by a' })
+    await a.restart()
+    await b.restart()
+    expect(b.names()).toEqual({ l: 'by a' })
   })
 })

@@ -14,10 +14,12 @@ const isNote = (value: unknown): value is Note => typeof Object(value).id === 's
 const NOTES: ItemKind<Note, 'active'> = {
   name: 'test.notes',
   read: (value) => (isNote(value) ? value : undefined),
+  setApart: (note, id) => ({ ...note, id, name: `${note.name} (from another device)` }),
   keys: (identity) => ({
     items: `test.notes:${identity}`,
     extras: { active: `test.notes.active:${identity}` },
     deleted: `test.notes.deleted:${identity}`,
+    seen: `test.notes.seen:${identity}`,
     declined: `test.notes.declined:${identity}`,
   }),
 }

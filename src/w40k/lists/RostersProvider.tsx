@@ -26,6 +26,8 @@ export interface RostersState extends ListOperations {
   activeRosterId: string | null
   anonRostersOffer: ListData['offer']
   anonRostersAdopted: number
+  /** Names of lists that keep what was done on another device, until the user has been told. */
+  rostersSetApart: readonly string[]
 }
 
 /** One for the life of the app: it outlives a new start of the screens after a crash. */
@@ -50,6 +52,7 @@ function viewOf(data: ListData, edition: EditionId): RostersState {
     activeRosterId,
     anonRostersOffer: data.offer,
     anonRostersAdopted: data.adopted,
+    rostersSetApart: data.setApart,
   }
 }
 
@@ -74,6 +77,11 @@ export function RostersProvider({ children }: { children: ReactNode }) {
   const userId = user?.id ?? null
   useEffect(() => lists.follow(identity, userId), [identity, userId])
   return <ListsContext value={lists.data}>{children}</ListsContext>
+}
+
+/** While a list is open, what other devices do to it arrives within seconds. */
+export function useOpenRoster(id: string): void {
+  useEffect(() => lists.watch(id), [id])
 }
 
 /** The lists as one page sees them: they stand still while it is covered. */

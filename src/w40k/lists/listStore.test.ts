@@ -18,7 +18,8 @@ vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () 
 
 const offline: ItemCloud<Roster> = {
   pull: async () => null,
-  push: async () => [],
+  version: async () => null,
+  push: async () => ({ landed: [], settled: false }),
   softDelete: async () => false,
   keepRefused() {},
 }

@@ -54,6 +54,7 @@ export function listOperations(store: ListStore, edition: EditionId) {
 
   return {
     ackAnonRosters: () => change({ adopted: 0 }),
+    ackRostersSetApart: () => change({ setApart: [] }),
     adoptAnonRosters: () => void store.answerOffer(true),
     declineAnonRosters: () => void store.answerOffer(false),
 

@@ -45,3 +45,12 @@ export function asUnitComp(value: unknown): UnitComp | undefined {
   if (!isPicks(counts) || !isWeapons(weapons) || (inst != null && !isInstances(inst))) return undefined
   return { counts, weapons, ...(inst != null && { inst }) }
 }
+
+const isRecord = (value: unknown): value is object => asRecord(value) !== undefined
+export const isRecords = (value: unknown): value is object[] => Array.isArray(value) && value.every(isRecord)
+
+/** Whether a loadout stored here has the form that all its readers rely on; its numbers are left to the datasheet. */
+export function isComp(value: unknown): value is UnitComp {
+  const { counts, weapons, inst } = asRecord(value) ?? {}
+  return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))
+}

@@ -1,9 +1,13 @@
+import { genId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
 import type { ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { stampAside } from './ids'
 import { defaultDp } from './loadout/points'
-import { asRecord, type Fields } from './readers'
+import { asRecord, asTexts, type Fields } from './readers'
 import type { Roster } from './records'
+import { soundUnit } from './soundUnit'
+import { duplicateRosterTx } from './transactions'
 import { migrateRosterToBook } from './upkeep'
 
 /** The one door for lists from the device's store and from the cloud. */
@@ -21,6 +25,8 @@ function completed(record: Fields): Fields {
   const { detachmentNames, detachmentName, dpLimit, pointsLimit } = record
   if (!Array.isArray(detachmentNames))
     missing.detachmentNames = typeof detachmentName === 'string' && detachmentName ? [detachmentName] : []
+  else if (asTexts(detachmentNames) === undefined)
+    missing.detachmentNames = detachmentNames.filter((name) => typeof name === 'string')
   if (typeof dpLimit !== 'number')
     missing.dpLimit = defaultDp(typeof pointsLimit === 'number' ? pointsLimit : 2000)
   return Object.keys(missing).length ? { ...record, ...missing } : record
@@ -31,7 +37,9 @@ export function readRoster(value: unknown): Roster | undefined {
   const record = asRecord(value)
   const whole = record && completed(record)
   if (!whole || !showable(whole)) return undefined
-  const roster = whole as unknown as Roster
+  const saved = whole as unknown as Roster
+  const units = saved.units.map(soundUnit)
+  const roster = units.every((unit, place) => unit === saved.units[place]) ? saved : { ...saved, units }
   try {
     return migrateRosterToBook(roster)
   } catch (error) {
@@ -45,6 +53,8 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside,
+  setApart: (roster, id) =>
+    duplicateRosterTx(roster, { id, name: tr('{name} (from another device)', { name: roster.name }) }, genId),
   keys: (identity) => ({
     items: `quorvel.rosters.v1:${identity}`,
     extras: {
@@ -52,6 +62,7 @@ export const LISTS: ItemKind<Roster, EditionId> = {
       '10e': `quorvel.activeRoster.v1:${identity}@10e`,
     },
     deleted: `quorvel.rosters.deleted.v1:${identity}`,
+    seen: `quorvel.rosters.seen.v1:${identity}`,
     declined: `quorvel.anonAdoptAsked.v1:${identity}`,
   }),
   oldKeys: { items: 'quorvel.rosters.v1', extras: { '11e': 'quorvel.activeRoster.v1' } },

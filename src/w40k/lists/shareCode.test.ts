@@ -121,6 +121,12 @@ test('hostile fields crash nothing and lower no total', () => {
   expect(hostile).toMatchObject({ detachmentNames: [], pointsLimit: 2000, dpLimit: 3 })
 })
 
+test('an ally of a size that does not exist costs what an ally costs', () => {
+  const ally = (t: number) => read([{ i: 'eversor-assassin', af: 'imperial-agents', t }])
+  expect(ally(7).units[0]?.tierIndex).toBe(0)
+  expect(rosterPoints(ally(7))).toBe(rosterPoints(ally(0)))
+})
+
 test('formats, editions and defaults', () => {
   expect(read([], { g: 'kotc', l: 2000 })).toMatchObject({
     gameType: 'kotc',

@@ -3,12 +3,13 @@ import { randomText } from '@/basics/ids'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
-import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
+import { getFactionData, getUnit, pricingFor, rosterEdition } from '@/w40k/data/registry'
 import { fromBase64, toBase64 } from './base64'
 import { isCrucibleId } from './formats/crucibleIds'
 import { isKotc, KOTC } from './formats/kotc'
 import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
+import { defaultTier } from './loadout/asItComes'
 import { defaultDp } from './loadout/points'
 import { editionRules } from './play'
 import {
@@ -224,12 +225,15 @@ export function compactToRoster(code: CompactList): Roster {
   code.u.forEach((unit, place) => {
     const datasheet = getUnit(edition, unit.af ?? code.f, unit.i)
     if (!datasheet) return
+    const allied = Boolean(unit.af)
+    const size = pricingFor(datasheet, allied)?.[unit.t]
+    const { index, points } = size ? { index: unit.t, points: size.points } : defaultTier(datasheet, allied)
     const fields: RosterUnit = {
       uid: uids[place]!,
       unitId: isCrucibleId(unit.i) ? unit.i : datasheet.id,
       name: datasheet.name,
-      tierIndex: unit.t,
-      points: datasheet.pricing?.[unit.t]?.points ?? datasheet.points ?? 0,
+      tierIndex: index,
+      points,
     }
     kept.set(
       place,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyTwistToMissions, twistByName, twistWeaponChange } from '@/w40k/data/twists'
-import { type CombatPatrol, patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
+import type { CombatPatrol } from '@/w40k/lists/formats/patrolBoxes'
+import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord } from '../records'
 import { army, battle } from '../testing'

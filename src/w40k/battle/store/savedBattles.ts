@@ -11,6 +11,7 @@ export const BATTLES: ItemKind<BattleRecord, never> = {
     items: `quorvel.battles.v1:${identity}`,
     extras: {},
     deleted: `quorvel.battles.deleted.v1:${identity}`,
+    seen: `quorvel.battles.seen.v1:${identity}`,
   }),
   oldKeys: { items: 'quorvel.battles.v1', extras: {} },
 }

@@ -3,7 +3,8 @@ import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/w40k
 import { getFactionData, providePatrols, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
-import { type CombatPatrol, patrolBox, patrolBoxes } from './patrolBoxes'
+import type { CombatPatrol } from './patrolBoxes'
+import { patrolBox, patrolBoxes } from './patrolBoxes'
 
 export type { CombatPatrol } from './patrolBoxes'
 

@@ -140,7 +140,13 @@ test('new copies come with the saved default while it fits', () => {
 
 test('stored defaults are read entry by entry', () => {
   const good = { tierIndex: 1, at: 'now' }
-  const stored = { good, undated: { tierIndex: 1 }, below: { ...good, tierIndex: -1 }, none: null }
+  const stored = {
+    good,
+    undated: { tierIndex: 1 },
+    below: { ...good, tierIndex: -1 },
+    none: null,
+    torn: { ...good, comp: {} },
+  }
   expect(readDefaultLoadouts(JSON.stringify(stored))).toEqual({ good })
 })
 

@@ -1,6 +1,7 @@
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { EditionId } from '@/w40k/data/records'
+import { isComp } from '../readers'
 import type { UnitComp } from '../records'
 
 /** The size and loadout with which a player wants new copies of a datasheet to come. */
@@ -48,6 +49,7 @@ export function readDefaultLoadouts(text: string | null): DefaultLoadouts {
 }
 
 function isLoadout(entry: unknown): entry is DefaultLoadout {
-  const { tierIndex, at } = (entry ?? {}) as Partial<DefaultLoadout>
-  return typeof tierIndex === 'number' && tierIndex >= 0 && typeof at === 'string'
+  const { tierIndex, at, comp } = (entry ?? {}) as Partial<DefaultLoadout>
+  const sound = comp === undefined || isComp(comp)
+  return typeof tierIndex === 'number' && tierIndex >= 0 && typeof at === 'string' && sound
 }

@@ -21,7 +21,7 @@ import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/Stick
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
 import { DetachmentReference } from '../sheets/ArmyReferences'
@@ -50,6 +50,7 @@ export function RosterEditorScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const roster = useRosters((state) => state.getRoster(id))
   const loaded = useRosters((state) => state.loaded)
+  useOpenRoster(id)
   // A tap shows at once in the points and where it was made, which look at the list themselves; the rest follows.
   const settled = useDeferredValue(roster)
   if (roster) return <Editor key={id} roster={settled?.id === roster.id ? settled : roster} />

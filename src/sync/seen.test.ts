@@ -1,21 +1,23 @@
 import { expect, test } from 'vitest'
-import { unsent } from './merge'
+import { unsent } from './seen'
 
 const at = (time: string) => `2026-01-01T${time}:00.000Z`
 
 test('only what is newer than the version last seen is sent', () => {
   const seen = new Map([
-    ['same', at('10:00')],
-    ['older', at('10:00')],
-    ['newer', at('10:00')],
-    ['odd', 'soon'],
+    ['same', { version: at('10:00') }],
+    ['older', { version: at('10:00') }],
+    ['newer', { version: at('10:00') }],
+    ['unanswered', { sent: at('10:00') }],
+    ['odd', { version: 'soon' }],
   ])
   const items = [
     { id: 'same', updatedAt: at('10:00') },
     { id: 'older', updatedAt: at('09:59') },
     { id: 'newer', updatedAt: at('10:01') },
+    { id: 'unanswered', updatedAt: at('10:00') },
     { id: 'odd', updatedAt: 'soon' },
     { id: 'new' },
   ]
-  expect(unsent(items, seen).map(({ id }) => id)).toEqual(['newer', 'new'])
+  expect(unsent(items, seen).map(({ id }) => id)).toEqual(['newer', 'unanswered', 'new'])
 })

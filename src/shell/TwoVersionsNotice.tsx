@@ -1,0 +1,37 @@
+import { View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { PromptCard } from './PromptCard'
+
+/** Tells of lists that two devices changed without knowing of each other: both versions are there. */
+export function TwoVersionsNotice() {
+  const names = useRosters((state) => state.rostersSetApart)
+  const acknowledge = useRosters((state) => state.ackRostersSetApart)
+  return (
+    <PromptCard visible={names.length > 0} onRequestClose={acknowledge}>
+      <SheetHeader
+        eyebrow={tr('YOUR DEVICES')}
+        title={tr('Changed On Two Devices')}
+        caption={trn(
+          names.length,
+          'Two of your devices changed the same list. The newest change counts, and the other version is kept as a list of its own:',
+          'Two of your devices changed the same lists. The newest changes count, and the other versions are kept as lists of their own:',
+        )}
+      />
+      <View style={styles.names}>
+        {names.map((name, index) => (
+          <Text key={index}>{name}</Text>
+        ))}
+      </View>
+      <AccentButton fullWidth title={tr('Got It')} onPress={acknowledge} />
+    </PromptCard>
+  )
+}
+
+const styles = themedSheet(() => ({
+  names: { gap: Spacing.one },
+}))

@@ -1,0 +1,55 @@
+import { instant } from './cloudSync'
+import type { ItemKind } from './itemKind'
+import { mergeItem, versionOf } from './merge'
+import { heldBy } from './pendingDeletes'
+import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
+
+interface Here<T> {
+  items: readonly T[]
+  pending: readonly PendingDelete[]
+  seen: Seen
+}
+
+/** Devices may make the same change by themselves, each at its own time. */
+const contentOf = (item: object): string =>
+  JSON.stringify({ ...item, updatedAt: undefined, editedAt: undefined })
+
+/** A row may have been read before the device's own newest version arrived. */
+function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
+  return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
+}
+
+/** What is known of the cloud once these rows have been read. */
+export const seenIn = (rows: readonly PulledRow[], before: Seen): Seen =>
+  new Map(
+    rows.map((row) => {
+      const known = before.get(row.id)
+      const later = known?.version && instant(known.version) >= instant(versionOf(row))
+      return [row.id, later ? known : { version: versionOf(row) }]
+    }),
+  )
+
+/**
+ * The versions that go when these rows are merged although nobody has built on them: two devices changed an item
+ * without knowing of each other.
+ */
+export function lostVersions<T extends SyncedItem>(
+  kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
+  { items, pending, seen }: Here<T>,
+  rows: readonly PulledRow[],
+): T[] {
+  const here = new Map(items.map((item) => [item.id, item]))
+  return rows.flatMap((row) => {
+    const known = seen.get(row.id)
+    if (!known || !isNews(row, known)) return []
+    const mine = here.get(row.id)
+    const theirs = row.deleted ? undefined : kind.read(row.data)
+    if (!mine) return theirs && heldBy(pending, row) ? [theirs] : []
+    if (sameTime(mine.updatedAt, known.version)) return []
+    if (theirs && contentOf(theirs) === contentOf(mine)) return []
+    const left = mergeItem(kind, mine, row, true)
+    if (!theirs) return left ? [] : [mine]
+    return [left === mine ? theirs : mine]
+  })
+}

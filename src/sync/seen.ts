@@ -1,0 +1,47 @@
+import { instant } from './cloudSync'
+import type { SyncedItem } from './records'
+import { readArray } from './savedItems'
+
+/** What the cloud holds of an item, as far as this device knows. */
+export interface SeenVersion {
+  /** The version that both were last known to hold. */
+  version?: string
+  /** The `markOf` of a version of this device that was sent, and may have arrived: no answer has come yet. */
+  sent?: string
+}
+
+/**
+ * Tells versions of an item apart that two devices made at one time: where an item's time is ahead of all clocks, the
+ * next edit has the same time everywhere.
+ */
+export function markOf(item: object): string {
+  let sum = 0
+  for (const character of JSON.stringify(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
+  return `${(item as SyncedItem).updatedAt}#${sum}`
+}
+
+/** By the ids of the items. */
+export type Seen = ReadonlyMap<string, SeenVersion>
+
+const isTime = (value: unknown) => value === undefined || typeof value === 'string'
+
+function isEntry(value: unknown): value is [string, SeenVersion] {
+  if (!Array.isArray(value) || typeof value[0] !== 'string') return false
+  const { version, sent } = Object(value[1])
+  return isTime(version) && isTime(sent)
+}
+
+export const readSeen = (text: string | null | undefined): Seen => new Map(readArray(text).filter(isEntry))
+
+export const seenText = (seen: Seen): string => JSON.stringify([...seen])
+
+export const sameTime = (a: string | undefined, b: string | undefined): boolean =>
+  a === b || instant(a) === instant(b)
+
+/** The items that are newer than what the cloud was last seen to hold under their ids. */
+export function unsent<T extends SyncedItem>(items: readonly T[], seen: Seen): T[] {
+  return items.filter(({ id, updatedAt }) => {
+    const known = seen.get(id)?.version
+    return known === undefined || (updatedAt !== known && !(instant(updatedAt) <= instant(known)))
+  })
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { getFactionData } from '@/w40k/data/registry'
+import { unitAsAdded } from './loadout/asItComes'
+import { rosterPoints } from './loadout/points'
+import { validateRoster } from './rules/validate'
+import { readRoster } from './savedLists'
+import { entry, list } from './testing'
+
+const [datasheet] = getFactionData('11e', 'orks')!.units.filter(({ composition }) => composition)
+const unit = entry('a', unitAsAdded(datasheet!, undefined, { edition: '11e', factionId: 'orks' }))
+
+test.each(['uid', 'unitId', 'name', 'tierIndex', 'points', 'comp', 'wargear'])(
+  'a stored unit whose %s is damaged can be counted and judged, and its neighbours stay',
+  (field) => {
+    for (const damaged of [undefined, null, 5, 'x', [null], {}, { counts: {}, weapons: { Boy: 1 } }]) {
+      const stored = list([{ ...unit, [field]: damaged }, unit])
+      const roster = readRoster(stored)!
+      expect(rosterPoints(roster)).toBeGreaterThanOrEqual(unit.points)
+      expect(() => validateRoster(roster)).not.toThrow()
+      expect(roster.units[1]).toBe(unit)
+    }
+  },
+)
