@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { ruleTimes } from '@/w40k/battle/rules/ruleTimes'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import { attachAllowanceOf, joinClauseOf, leaderCapOf, proxyClauseOf } from '@/w40k/lists/rules/attachClauses'
 import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/cardBans'
@@ -64,6 +65,7 @@ const READERS: Record<string, (text: string) => unknown[]> = {
     ...Object.values(fieldsOf('detachment', text)),
     ...detachmentWeaponGrants({ name: 'Card', description: text }),
   ],
+  phases: ruleTimes,
 }
 
 const page = readFileSync(join(import.meta.dirname, 'texts/README.md'), 'utf8')

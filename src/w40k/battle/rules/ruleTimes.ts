@@ -22,12 +22,9 @@ const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
 const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\b`, 'i')
 
+const PHASES = PHASE_IDS.filter((phase) => phase !== 'end')
 const everyPhase = (timing?: RuleTime['timing']): RuleTime[] =>
-  PHASE_IDS.filter((phase) => phase !== 'end').map((phase) => ({
-    phase,
-    turn: 'either',
-    ...(timing && { timing }),
-  }))
+  PHASES.map((phase) => ({ phase, turn: 'either', ...(timing && { timing }) }))
 const SHOOTING: RuleTime = { phase: 'shooting', turn: 'your' }
 const FIGHT: RuleTime = { phase: 'fight', turn: 'either' }
 const SHOT_AT: RuleTime = { phase: 'shooting', turn: 'opponent' }
@@ -126,8 +123,11 @@ const OPTIONS = /\bof (?:the following|these)\b/i
 export function ruleTimes(text: string): RuleTime[] {
   const times = new Map<PhaseId | 'round-start', RuleTime>()
   for (const sentence of SENTENCES(text)) {
-    for (const found of timesIn(sentence)) {
-      const time = { ...found, ...promptOf(sentence, found) }
+    const found = timesIn(sentence)
+    for (const moment of found) {
+      // A rule for every phase would open each of them with a pop-up.
+      const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
+      const time = { ...moment, ...prompt }
       const known = times.get(time.phase)
       times.set(time.phase, known ? merged(known, time) : time)
     }

@@ -15,7 +15,7 @@ export interface NeededUnit {
 
 // ---- Words ----
 
-const EDGES = /^[^\p{L}']+|[^\p{L}']+$/gu
+const EDGES = /^[^a-zÀ-ɏ']+|[^a-zÀ-ɏ']+$/gi
 
 /** Plural and singular are one, and so are "Emperor's" and "EMPEROR’S". */
 const wordsOf = (text: string): string[] =>
@@ -33,19 +33,19 @@ const unitWords = remember(
 // ---- Reading the needs ----
 
 /** Downloaded texts may be of any length, so that what stands between two fixed words is bounded. */
-const PHRASE = "([\\p{L}'’ -]{1,80}?)"
+const PHRASE = "([a-zÀ-ɏ'’ -]{1,80}?)"
 const NUMBER = '(?:one|two|three|four|five|\\d{1,3})'
 const COUNT = `(?:one or more|up to ${NUMBER}|${NUMBER})`
-const pattern = (source: string, flags = 'iu') => new RegExp(source, flags)
+const pattern = (source: string, flags = 'i') => new RegExp(source, flags)
 
 const PLUS_FRIENDLY = pattern(
-  `\\bplus ${COUNT} {1,3}friendly {1,3}${PHRASE}(?: {1,3}(?:units?|models?|it|that|which|within|affected|below|not|from)(?!\\p{L})| ?[.,;(]| ?$)`,
+  `\\bplus ${COUNT} {1,3}friendly {1,3}${PHRASE}(?: {1,3}(?:units?|models?|it|that|which|within|affected|below|not|from)(?![a-zÀ-ɏ])| ?[.,;(]| ?$)`,
 )
 const PLUS_OF_ARMY = pattern(
-  `\\bplus ${COUNT} {1,3}${PHRASE} {1,3}(?:units?|models?) {1,3}from your army(?!\\p{L})`,
+  `\\bplus ${COUNT} {1,3}${PHRASE} {1,3}(?:units?|models?) {1,3}from your army(?![a-zÀ-ɏ])`,
 )
-const ABILITY_OF = pattern(`\\bability of an? ${PHRASE} model(?!\\p{L})`)
-const THAT_UNIT = pattern(`\\bthat ${PHRASE} unit(?!\\p{L})`, 'giu')
+const ABILITY_OF = pattern(`\\bability of an? ${PHRASE} model(?![a-zÀ-ɏ])`)
+const THAT_UNIT = pattern(`\\bthat ${PHRASE} unit(?![a-zÀ-ɏ])`, 'gi')
 
 /** Whether the moment speaks of a unit of that kind as the player's own. */
 function isOwnUnit(when: string, phrase: string): boolean {

@@ -44,8 +44,10 @@ export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial
   )
 
 /** A legal list: one more of each datasheet in turn, as long as the add screen would let it in. */
-export function muster(faction: Faction): Roster {
-  const detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3)
+export function muster(
+  faction: Faction,
+  detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3),
+): Roster {
   let list = army([], {
     factionId: faction.id,
     factionName: faction.name,
@@ -64,7 +66,7 @@ export function muster(faction: Faction): Roster {
       if (!stillFits(list)(sheet)) continue
       const fields = {
         ...unitAsAdded(sheet, undefined, addedAt(list)),
-        keywordChoice: sheet.keywordChoice?.options[0],
+        keywordChoice: (sheet.keywordChoice ?? detachment?.musterKeyword)?.options[0],
         warlord: !list.units.length,
       }
       list = addUnitTx(list, fields, `u${list.units.length}`)

@@ -1,0 +1,238 @@
+import { expect, test } from 'vitest'
+import { PHASE_IDS } from '@/w40k/data/phases'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
+import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { muster } from '@/w40k/lists/rules/testing'
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import type { ForceUnit, PhaseTrigger } from '../force'
+import type { BattleSession, Side } from '../records'
+import { flip } from '../rules/positions'
+import { applySessionPatch } from '../rules/sessionPatch'
+import { battle, myList } from '../testing'
+import type { Battle, Change } from './battle'
+import { forcesOf } from './forces'
+import { IDLE_LINK } from './link'
+import { lossOperations, lossViews } from './losses'
+import { phaseRowViews } from './phaseRows'
+import { turnOperations } from './turns'
+
+type Entry = Partial<RosterUnit> & { name: string }
+
+/** A list of real datasheets; a text stands for a unit as it is added. */
+function listOf(factionId: string, units: (string | Entry)[], more: Partial<Roster> = {}): Roster {
+  const sheets = getFactionData('11e', factionId)!.units
+  const entries = units.map((unit): Entry => {
+    const fields = typeof unit === 'string' ? { name: unit } : unit
+    const sheet = sheets.find(({ name }) => name === fields.name)!
+    return { ...unitAsAdded(sheet, undefined, { edition: '11e', factionId }), ...fields }
+  })
+  return { ...myList(factionId, entries), ...more }
+}
+
+const table = (roster: Roster, fields: Partial<BattleSession> = {}): Battle => ({
+  session: battle({ rosterId: roster.id, ...fields }),
+  roster,
+  link: IDLE_LINK,
+})
+
+const after = (now: Battle, change: Change): Battle => ({
+  ...now,
+  session: applySessionPatch(now.session, change ?? {}),
+})
+const killed = (now: Battle, uid: string): Battle => {
+  const { name } = now.roster!.units.find((unit) => unit.uid === uid)!
+  return after(now, lossOperations.toggleUnitDestroyed(now, 'me', name, uid, now.roster!.id))
+}
+
+const everyRow = (now: Battle) => Object.values(phaseRowViews).flatMap((view) => view(now))
+const row = (now: Battle, name: string) => everyRow(now).find((other) => other.name === name)
+
+test('an ability of a squad stands once for two squads, and goes with the last of them', () => {
+  const both = table(listOf('adepta-sororitas', ['Battle Sisters Squad', 'Battle Sisters Squad']))
+  const counts = [both, killed(both, 'u1'), killed(killed(both, 'u1'), 'u2')].map((now) => {
+    const found = row(now, 'Defenders of the Faith')
+    return found && (found.count ?? 1)
+  })
+  expect(counts).toEqual([2, 1, undefined])
+})
+
+test('an ability of wargear shows only while the unit has taken it', () => {
+  const [overlord] = listOf('necrons', ['Overlord']).units
+  const shown = [0, 1].map((orbs) => {
+    const comp = {
+      counts: { Overlord: 1 },
+      weapons: { Overlord: { Voidscythe: 1, 'Resurrection orb': orbs } },
+    }
+    return Boolean(row(table(listOf('necrons', [{ ...overlord!, comp }])), 'Resurrection orb'))
+  })
+  expect(shown).toEqual([false, true])
+})
+
+test('what a character does for its unit needs a unit that it leads', () => {
+  const alone = listOf('adepta-sororitas', ['Hospitaller', 'Battle Sisters Squad'])
+  const leading = listOf('adepta-sororitas', [
+    { name: 'Hospitaller', attachedToUid: 'u2' },
+    'Battle Sisters Squad',
+  ])
+  const shown = [table(alone), table(leading), killed(table(leading), 'u2')].map((now) =>
+    Boolean(row(now, 'Sacred Healing')),
+  )
+  expect(shown).toEqual([false, true, false])
+})
+
+test('an ability once per battle is left to the squad that has not used it', () => {
+  const now = table(listOf('adeptus-custodes', ['Custodian Guard', 'Custodian Guard']), { phase: 'shooting' })
+  const use = (uid: string) => ({
+    id: uid,
+    at: '',
+    undone: false,
+    side: 'me' as const,
+    delta: 0,
+    reason: 'Used: Sentinel Storm',
+    kind: 'ability' as const,
+    round: 1,
+    uid,
+  })
+  const counts = [[], [use('u1')], [use('u1'), use('u2')]].map((cpLog) => {
+    const found = row(after(now, { cpLog }), 'Sentinel Storm')
+    return found && (found.count ?? 1)
+  })
+  expect(counts).toEqual([2, 1, undefined])
+})
+
+test('a stratagem for a dying unit is offered with only dead units left, any other one is not', () => {
+  const roster = listOf('necrons', ['Overlord'], { detachmentNames: ['Awakened Dynasty'] })
+  const shown = [table(roster), killed(table(roster), 'u1')].map((now) =>
+    phaseRowViews.quickStratagems(after(now, { phase: 'fight' })).map(({ name }) => name),
+  )
+  expect(shown[0]).toContain('Epic Challenge')
+  expect(shown[1]).toEqual([])
+})
+
+test('in doubles a force of convenience uses each rule on the units of its own army', () => {
+  const marines = listOf('space-marines', ['Intercessor Squad'], { detachmentNames: ['Gladius Task Force'] })
+  const partner = (faction: string, unit: string) =>
+    rosterToShared({ ...listOf(faction, [unit], { detachmentNames: ['Gladius Task Force'] }), id: 'theirs' })
+  const doctrines = (faction: string, unit: string) =>
+    row(
+      table(marines, { doubles: true, myPartnerArmy: partner(faction, unit), myPartnerName: 'Ana' }),
+      'Combat Doctrines',
+    )?.owners
+  expect(doctrines('black-templars', 'Intercessor Squad')).toEqual(['You', 'Ana'])
+  expect(doctrines('imperial-agents', 'Culexus Assassin')).toEqual(['You'])
+})
+
+test('the rows of the player who is not in turn are put away apart from the other’s', () => {
+  const list = listOf('adepta-sororitas', ['Canoness'])
+  const now = table(list, { phase: 'fight', opponentArmy: rosterToShared(list) })
+  const id = 'react:opponent:stratagem:epic challenge'
+  const left = after(now, turnOperations.dismissTrigger(now, id))
+  const ids = (view: (battle: Battle) => { id: string }[], shown: Battle) =>
+    view(shown).map((each) => each.id)
+  expect(ids(phaseRowViews.reactiveTriggers, now)).toContain(id)
+  expect(ids(phaseRowViews.reactiveTriggers, left)).not.toContain(id)
+  expect(ids(phaseRowViews.quickStratagems, left)).toContain('stratagem:epic challenge')
+})
+
+test('a linked phone shows its own player’s rows, and the other’s stratagems for reference', () => {
+  const list = listOf('adepta-sororitas', ['Canoness'])
+  const now = table(list, {
+    roomCode: 'R',
+    phase: 'fight',
+    activeTurn: 'opponent',
+    opponentArmy: rosterToShared(list),
+  })
+  const { triggers, quickStratagems, reactiveTriggers, opponentStratagems } = phaseRowViews
+  expect([triggers(now), quickStratagems(now)]).toEqual([[], []])
+  expect(reactiveTriggers(now).map(({ id }) => id)).toContain('stratagem:counter offensive')
+  expect(opponentStratagems(now).map(({ id }) => id)).toContain('theirs:stratagem:epic challenge')
+})
+
+test('an army that names no units is offered all that its detachment has', () => {
+  const { units: _, ...army } = rosterToShared(
+    listOf('necrons', [], { detachmentNames: ['Awakened Dynasty'] }),
+  )
+  const now = table(listOf('orks', []), {
+    phase: 'fight',
+    activeTurn: 'opponent',
+    opponentArmy: { ...army, units: [] },
+  })
+  expect(phaseRowViews.quickStratagems(now).map(({ name }) => name)).toContain('Protocol of the Hungry Void')
+})
+
+// ---- Losses ----
+
+const rows = [
+  { key: 'Boy', count: 3 },
+  { key: 'Nob', count: 2 },
+]
+const mob = { name: 'Boyz', uid: 'u1', list: 'mine' }
+const step = (now: Battle, loadout: string, by: 1 | -1 = 1) =>
+  after(now, lossOperations.stepModelLoss(now, 'me', mob, rows, loadout, by))
+
+test('the last model lost destroys the unit, and one brought back revives it', () => {
+  const whole = table(listOf('orks', ['Boyz']))
+  const last = ['Boy', 'Boy', 'Boy', 'Nob'].reduce((now, loadout) => step(now, loadout), whole)
+  expect(isMarkedDead(last.session.deadCpUnits?.me, mob)).toBe(false)
+  const dead = step(last, 'Nob')
+  expect(isMarkedDead(dead.session.deadCpUnits?.me, mob)).toBe(true)
+  expect(step(dead, 'Nob').session).toBe(dead.session)
+
+  const back = step(dead, 'Nob', -1)
+  expect(isMarkedDead(back.session.deadCpUnits?.me, mob)).toBe(false)
+  expect(Object.values(back.session.modelsLost!.me!)).toEqual([3, 1])
+  expect(back.session.destroyedLog?.map((entry) => entry.dead)).toEqual([true, false])
+})
+
+test('a unit lost model by model and revived by its mark comes back whole', () => {
+  const roster = listOf('orks', ['Boyz'])
+  const size = forcesOf(table(roster)).me!.units[0]!.models!
+  const loadout = [{ key: '', count: size }]
+  let now = table(roster)
+  for (let model = 0; model < size; model++)
+    now = after(now, lossOperations.stepModelLoss(now, 'me', mob, loadout, '', 1))
+  expect(isMarkedDead(now.session.deadCpUnits?.me, mob)).toBe(true)
+  expect(killed(now, 'u1').session).toMatchObject({ deadCpUnits: { me: [] }, modelsLost: { me: {} } })
+})
+
+test('a linked phone leaves the opponent’s units to the opponent', () => {
+  const now = table(listOf('orks', ['Boyz']), { roomCode: 'R' })
+  expect(lossViews.canMarkDestroyed(now)('opponent')).toBe(false)
+  expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()
+})
+
+// ---- Every faction ----
+
+const factions = getEditionFactions('11e')
+
+/** Whether a unit of the side is left that the row speaks of. What happens at a death may be about a dead one. */
+const isOfUse = ({ text, unit, appliesTo }: PhaseTrigger, living: readonly ForceUnit[]): boolean =>
+  /\bdestroyed\b/.test(text) ||
+  living.some((other) => (!unit || other.name === unit) && scopeApplies(appliesTo, other))
+
+test.each(factions.map((faction, at) => [faction.id, faction, factions.at(at - 1)!] as const))(
+  'both players of %s through all phases of a round',
+  (_, faction, other) => {
+    const mine = muster(faction)
+    let now = table(mine, { opponentArmy: { ...rosterToShared(muster(other)), listId: 'theirs' } })
+    for (const { uid } of mine.units.filter((__, at) => at % 2)) now = killed(now, uid)
+    const living = (side: Side) =>
+      forcesOf(now)[side]!.units.filter((unit) => !isMarkedDead(now.session.deadCpUnits?.[side], unit))
+    const wrong: string[] = []
+    for (const activeTurn of ['me', 'opponent'] as Side[]) {
+      for (const phase of PHASE_IDS) {
+        for (const [list, view] of Object.entries(phaseRowViews)) {
+          const shown = view(after(now, { activeTurn, phase }))
+          if (new Set(shown.map(({ id }) => id)).size < shown.length) wrong.push(`${phase}: twice in ${list}`)
+          const side = list === 'reactiveTriggers' ? flip(activeTurn) : activeTurn
+          const idle = shown.filter((trigger) => !isOfUse(trigger, living(side)))
+          wrong.push(...idle.map(({ id }) => `${phase}: ${id}`))
+        }
+      }
+    }
+    expect(wrong).toEqual([])
+  },
+)

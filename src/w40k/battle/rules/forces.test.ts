@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { army, battle, myList } from '../testing'
+import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
+import { PHASE_TRIGGERS } from './phaseTriggers'
+import { abilitiesOf } from './usableRules'
+
+test('a received unit that no datasheet knows is still a unit', () => {
+  const force = buildForce(armyFromShared(army('orks', [{ name: 'Constructor' }, { name: 'boyz' }])))!
+  expect(force.units.map(({ uid, keywords }) => [uid, keywords.includes('Infantry')])).toEqual([
+    ['opp-0', false],
+    ['opp-1', true],
+  ])
+  expect(abilitiesOf(force).filter(({ row }) => row.unit === 'Constructor')).toEqual([])
+  expect(PHASE_TRIGGERS.get('constructor')).toBeUndefined()
+})
+
+test('two armies with one detachment have each of its stratagems once', () => {
+  const mine = armyFromRoster({ ...myList('necrons', []), detachmentNames: ['Awakened Dynasty'] }, 'You')
+  const { detachments, detachmentStratagems, armies } = mergeForces([mine, mine], 'unified')
+  expect(detachments).toEqual(['Awakened Dynasty'])
+  expect(detachmentStratagems).toHaveLength(armies[0]!.detachmentStratagems.length)
+})
+
+test('an ally brings the rules of its own faction', () => {
+  const force = buildForce(
+    armyFromRoster(
+      myList('space-marines', [
+        { name: 'Culexus Assassin', unitId: 'culexus-assassin', alliedFactionId: 'imperial-agents' },
+      ]),
+    ),
+  )!
+  expect(force.units[0]?.keywords).toContain('Imperial Agents')
+  expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
+})
+
+const armyCalled = (name: string, listId?: string) => ({ ...army('orks', []), name, listId })
+
+test.each([
+  [{ listId: 'b' }, 'opponentPartnerArmy'],
+  [{ listId: 'a' }, 'opponentArmy'],
+  [{ listId: '', name: 'Two' }, 'opponentPartnerArmy'],
+  ['b', 'opponentArmy'],
+])('the army that takes the place of %j', (replaces, slot) => {
+  const doubles = battle({
+    doubles: true,
+    opponentArmy: armyCalled('One', 'a'),
+    opponentPartnerArmy: armyCalled('Two', 'b'),
+  })
+  expect(opponentSlotFor(doubles, replaces)).toBe(slot)
+  expect(opponentSlotFor({ ...doubles, doubles: undefined } as typeof doubles, replaces)).toBe('opponentArmy')
+})

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { type RuleTime, ruleTimes } from './ruleTimes'
+
+const told = ({ phase, turn, timing, rounds, prompt }: RuleTime) =>
+  [phase, turn, timing, rounds?.join('+'), prompt].filter(Boolean).join(' ')
+
+test.each([
+  ['At the start of your Command phase, pick one enemy unit.', 'command your start choice'],
+  ['Your models are brave until your next Command phase begins.', ''],
+  ["It is shaken until the end of your opponent's Shooting phase.", ''],
+  ['In your Shooting phase or the Fight phase, it can attack again.', 'shooting your, fight either'],
+  ["In your opponent's Battle-shock step, enemy units must take a test.", 'command opponent reminder'],
+  [
+    'At the start of the first and third battle rounds, choose one of the following.',
+    'round-start either 1+3 choice',
+  ],
+  ["At the end of your opponent's turn, it can leave the battlefield.", 'end opponent reminder'],
+  ["Shoot in your opponent's Movement phase, as in your own Shooting phase.", 'movement opponent'],
+  ['The Heroic Intervention Stratagem costs 0CP for this unit.', 'charge opponent'],
+  ['When this unit is picked to shoot or fight, it can re-roll one dice.', 'shooting your, fight either'],
+  // Only one of the options will be in force.
+  [
+    'In your Command phase, choose one of the following.\nFury: In the Fight phase, re-roll.',
+    'command your choice',
+  ],
+])('when a rule acts: %s', (text, times) => {
+  expect(ruleTimes(text).map(told).join(', ')).toBe(times)
+})
+
+test('what can be used in every phase opens none with a pop-up', () => {
+  const times = ruleTimes('At the start of any phase, you can pick one unit.')
+  expect(times.map(told)).toEqual(
+    ['command', 'movement', 'shooting', 'charge', 'fight'].map((phase) => `${phase} either start`),
+  )
+})

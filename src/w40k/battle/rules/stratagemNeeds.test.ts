@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { firesOnADeath, meets, stratagemNeeds } from './stratagemNeeds'
+
+const wordsNeeded = (target: string, when = '') =>
+  stratagemNeeds({ target, when }, ({ phrase }) => phrase !== 'unit').map((need) =>
+    'warlord' in need ? 'WARLORD' : need.words.join(' '),
+  )
+
+test.each([
+  [
+    'One ADEPTUS ASTARTES unit from your army, plus up to two friendly BATTLELINE units within 6" of it.',
+    '',
+    ['battleline'],
+  ],
+  [
+    'One CHARACTER unit from your army plus one ADEPTA SORORITAS INFANTRY unit from your army.',
+    '',
+    ['adepta sororita infantry'],
+  ],
+  ['That VEHICLE unit.', 'Just after one of your VEHICLE units has shot.', ['vehicle']],
+  ['That VEHICLE unit.', 'Just after an enemy VEHICLE unit has shot.', []],
+  ['One unit from your army plus one friendly unit within 6" of it.', '', []],
+  ['One unit plus one friendly objective marker.', '', []],
+  ['Your NECRONS WARLORD.', '', ['WARLORD']],
+])('a stratagem needs, by its words: %s', (target, when, needs) => {
+  expect(wordsNeeded(target, when)).toEqual(needs)
+})
+
+test('a unit has all words of a need, in any order and number', () => {
+  const need = { phrase: '', words: ['adepta', 'sororita', 'infantry'] }
+  const unit = (...keywords: string[]) => ({ name: 'Squad', keywords })
+  expect(meets(unit('Infantry', 'Adepta Sororitas'), need)).toBe(true)
+  expect(meets(unit('Adepta Sororitas'), need)).toBe(false)
+})
+
+test.each([
+  ['Just after an enemy unit destroys one of your units.', true],
+  ['Any phase, just after one of your units is destroyed.', true],
+  ['Just after an enemy unit destroyed an enemy unit.', false],
+  ['Just after one of your units has destroyed an enemy unit.', false],
+])('used as a unit dies: %s', (when, dies) => {
+  expect(firesOnADeath({ when })).toBe(dies)
+})
+
+test('a long text without an end is read in a moment', () => {
+  const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)
+  const began = performance.now()
+  stratagemNeeds({ target, when: target }, () => true)
+  expect(performance.now() - began).toBeLessThan(1_000)
+})

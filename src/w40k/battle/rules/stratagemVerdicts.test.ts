@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import { inTurnOrder } from '@/w40k/data/stratagemList'
+import {
+  coreStratagemSeats,
+  type StratagemContext,
+  stratagemAvailability,
+  stratagemRules,
+} from './stratagemVerdicts'
+
+const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.name === name)!
+
+test('the core stratagems are read as they are printed', () => {
+  const readings = inTurnOrder(CORE_STRATAGEMS).map((stratagem) => {
+    const { windows, limit, notRound1 } = stratagemRules(stratagem)
+    const moments = windows.map(({ phase, turn }) => `${phase ?? 'any'} ${turn}`)
+    return [stratagem.name, moments.join(', '), limit, notRound1 && 'not in round 1']
+      .filter(Boolean)
+      .join(': ')
+  })
+  expect(readings).toEqual([
+    'Insane Bravery: command your: battle',
+    'Explosives: shooting your: phase',
+    'Crushing Impact: charge your: phase',
+    'Command Re-roll: any either: phase',
+    'Epic Challenge: fight either: phase',
+    'Fire Overwatch: movement opponent: phase',
+    'Rapid Ingress: movement opponent: phase: not in round 1',
+    'Smokescreen: shooting opponent: phase',
+    'Heroic Intervention: charge opponent: phase',
+    'Counter-offensive: fight opponent: phase',
+  ])
+})
+
+const now: StratagemContext = {
+  round: 2,
+  activeTurn: 'me',
+  phase: 'command',
+  cp: 3,
+  usedThisPhase: false,
+  usedThisTurn: false,
+  usedThisRound: false,
+  usedThisBattle: false,
+}
+const twoPhases = {
+  ...core('Explosives'),
+  when: "In your opponent's Shooting phase or in the Fight phase, as an enemy unit picks its targets.",
+}
+
+test.each([
+  ['Rapid Ingress', { round: 1 }, 'NOT ROUND 1'],
+  ['Rapid Ingress', { activeTurn: 'opponent', phase: 'movement', cp: 0 }, 'NEED 1 CP'],
+  ['Rapid Ingress', { activeTurn: 'opponent', phase: 'movement' }, 'SPEND 1 CP'],
+  ['Insane Bravery', { usedThisBattle: true }, 'USED THIS BATTLE'],
+  ['Insane Bravery', { usedThisPhase: true }, 'USED THIS PHASE'],
+  ['Insane Bravery', { activeTurn: 'opponent' }, 'YOUR TURN ONLY'],
+  ['Insane Bravery', { phase: 'shooting' }, 'COMMAND ONLY'],
+  ['Command Re-roll', { unitTaken: 'Smokescreen' }, 'UNIT LIMIT'],
+  [twoPhases, { phase: 'shooting' }, "OPPONENT'S TURN ONLY"],
+  [twoPhases, { phase: 'movement' }, 'SHOOTING / FIGHT ONLY'],
+] as const)('the button of %s', (stratagem, changes, label) => {
+  const record = typeof stratagem === 'string' ? core(stratagem) : stratagem
+  expect(stratagemAvailability(record, { ...now, ...changes }).label).toBe(label)
+})
+
+test.each([
+  ['once per battle round', 'Once per battle round.', 'round'],
+  ['a limit on the same unit', 'The same unit cannot have it more than once per battle.', 'phase'],
+  ['a limit of something else', 'Use its ability (once per battle).', 'phase'],
+  [
+    'apostrophes are no quotation marks',
+    "In your opponent's turn, once per turn, your unit's models.",
+    'turn',
+  ],
+] as const)('limits: %s', (_, restrictions, limit) => {
+  expect(stratagemRules({ ...core('Smokescreen'), restrictions }).limit).toBe(limit)
+})
+
+test('one phone offers a stratagem to each player who may use it', () => {
+  expect(coreStratagemSeats(core('Counter-offensive'), false, 'me')).toEqual(['opponent'])
+  expect(coreStratagemSeats(core('Command Re-roll'), false, 'opponent')).toEqual(['opponent', 'me'])
+  expect(coreStratagemSeats(core('Command Re-roll'), true, 'me')).toEqual([undefined])
+})
