@@ -30,14 +30,10 @@ const ACCEPTED: Accepted[] = [
     'Corsairs and Travelling Players',
     'Cults of the Dark Gods',
     'Curse of the Wulfen',
-    'Drones',
     'Heirs of Sigismund',
     'Pact of Excess',
     'Pact of Sorcery',
-    'Sagas',
     'Sons of Russ',
-    'The Deathwing',
-    'The Ravenwing',
     'The Sons of Sanguinius',
     'The Unforgiven',
   ].map(
@@ -87,6 +83,11 @@ const ACCEPTED: Accepted[] = [
     faction: 'chaos-daemons',
     kind: 'wargear',
     reason: 'Weapons of the Horrors into which a destroyed one splits: they stand there for reference.',
+  },
+  {
+    faction: 'blood-angels',
+    text: '"Martial Exemplars" is printed "Martial Examplars"',
+    reason: 'A misprint of the card.',
   },
   { faction: 'deathwatch', owner: 'Decimus Kill Team', kind: 'size', reason: ONE_SIZE },
   {

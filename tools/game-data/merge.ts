@@ -156,7 +156,7 @@ function sheetWithTexts(
   out.abilities = out.abilities.flatMap((ability): DatasheetAbility[] => {
     const told = ability.description ? undefined : ask(ability.name)
     if (!told) {
-      if (wordings[ability.name] && !CORE_RULES.test(ability.name))
+      if (!ability.description && wordings[ability.name] && !CORE_RULES.test(ability.name))
         missing.push(`${sheet.name}: ${ability.name}`)
       return [ability]
     }

@@ -14,6 +14,9 @@ const stratagemText = (card: PrintedStratagem): string =>
 /** Lists of units and sizes, which the build writes from the records. */
 const FROM_RECORDS = /^(?:Leader|Support|Attached Unit)$/i
 
+/** Printed among the army rules, but an ability of some datasheets. */
+const ON_SHEETS = /^(?:Super-heavy Walker|Curse of the Wulfen)$/i
+
 export function printedTexts(
   factions: Faction[],
   printed: ReadonlyMap<string, PrintedFaction>,
@@ -36,7 +39,10 @@ export function printedTexts(
     })
     const spelled = (ours: { name: string }[] = [], { name }: PrintedRule) =>
       ours.find((other) => ruleKey(other.name) === ruleKey(name))?.name ?? name
-    for (const rule of own?.armyRules ?? []) put(rule.text, at('army', '', spelled(faction.armyRules, rule)))
+    for (const rule of own?.armyRules ?? []) {
+      const kind = ON_SHEETS.test(rule.name) ? 'ability' : 'army'
+      put(rule.text, at(kind, '', spelled(faction.armyRules, rule)))
+    }
 
     const units = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
     const sheets = shared.flatMap((book) => book.sheets.filter(({ name }) => units.has(foldPlural(name))))
