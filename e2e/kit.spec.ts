@@ -182,6 +182,7 @@ const SHOWN = [
   'attach',
   'calendars',
   'home',
+  'boards',
 ]
 
 test('every component draws in both modes and all looks', async () => {

@@ -18,6 +18,7 @@ const FLOORS = [
   ['w40k/data'],
   ['w40k/lists'],
   ['w40k/datasheets'],
+  ['w40k/boards'],
   ['w40k/battle'],
   ['w40k/sharing'],
   ['w40k/screens'],

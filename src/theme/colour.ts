@@ -4,9 +4,10 @@ export const LIGHT_PAGE = '#EDF1F6'
 /** The ground of panels in dark mode. */
 export const DARK_PANEL = '#101724'
 
-type Rgb = readonly [red: number, green: number, blue: number]
+export type Rgb = readonly [red: number, green: number, blue: number]
 
-function channelsOf(colour: string): Rgb | null {
+/** Null for what is no six-digit hex colour. */
+export function channelsOf(colour: string): Rgb | null {
   const hex = /^#?([0-9a-f]{6})$/i.exec(colour.trim())?.[1]
   if (!hex) return null
   const value = Number.parseInt(hex, 16)
@@ -127,4 +128,10 @@ export function hsvToHex(hue: number, saturation: number, value: number): string
               : [c, 0, x]
   const m = value - c
   return hexOf((sector[0] + m) * 255, (sector[1] + m) * 255, (sector[2] + m) * 255)
+}
+
+/** The brighter variant of an accent, for text and highlights. */
+export function deriveBright(colour: string): string {
+  const { h, s, v } = hexToHsv(channelsOf(colour) ? colour : '#37C6E8')
+  return hsvToHex(h, s * 0.85, Math.min(1, v * 1.25 + 0.08))
 }

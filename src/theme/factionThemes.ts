@@ -1,6 +1,6 @@
 import { lookupTable } from '@/basics/lookupTable'
 import type { ColourMode } from './appearance'
-import { accentOnDarkPanel, accentOnLightPage, hexToHsv, hexToRgba, hsvToHex } from './colour'
+import { accentOnDarkPanel, accentOnLightPage, deriveBright, hexToRgba } from './colour'
 import { listColourPair } from './listColour'
 import { type AccentPair, accentsOf, type FactionTheme, pairOf, type ThemeRow, themeOf } from './themeRecord'
 
@@ -44,11 +44,8 @@ export const Factions = lookupTable(FactionList.map((theme) => [theme.id, theme]
 /** The theme where no faction applies. */
 export const DEFAULT_FACTION = themeOf(['default', 'Quorvel', 'QV', '#37C6E8', '#63E2FF'])
 
-export function customTheme(colour: string): FactionTheme {
-  const { h, s, v } = hexToHsv(colour)
-  const bright = hsvToHex(h, s * 0.85, Math.min(1, v * 1.25 + 0.08))
-  return themeOf(['custom', 'Custom', 'CST', colour, bright])
-}
+export const customTheme = (colour: string): FactionTheme =>
+  themeOf(['custom', 'Custom', 'CST', colour, deriveBright(colour)])
 
 /** The accents are raised until they can be read: points, chosen marks and names are drawn in them. */
 export function themeForMode(theme: FactionTheme, mode: ColourMode): FactionTheme {

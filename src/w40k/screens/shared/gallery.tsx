@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
+import { Boards } from '@/w40k/boards/gallery'
 import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
@@ -15,6 +16,7 @@ export const SHARED_SECTIONS = {
   'codex-view': CodexView,
   'model-count': Models,
   'use-toggle': UseToggles,
+  boards: Boards,
   profiles: Profiles,
   rules: Rules,
   keywords: Keywords,

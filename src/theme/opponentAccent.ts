@@ -1,0 +1,101 @@
+import { deriveBright } from './colour'
+import { deltaE2000, hexToLab, hueOf } from './colourDifference'
+import type { AccentPair } from './themeRecord'
+
+/** The two sides of a battle are told apart by their accents. */
+
+/** Below this difference two accents are too close, whatever their hues. */
+export const SIMILAR_BELOW = 20
+/** Below this one they are too close when they share a hue; an accent that replaces another keeps at least this. */
+export const CLEAR_OF = 35
+export const SAME_HUE_WITHIN = 15
+/** A paler colour has no hue to speak of. */
+export const CHROMATIC_ABOVE = 30
+
+/** In upper case; nothing for what is no "#" with six digits. */
+export function validAccent(value: unknown): string | undefined {
+  const text = typeof value === 'string' ? value.trim() : ''
+  return /^#[0-9a-f]{6}$/i.test(text) ? text.toUpperCase() : undefined
+}
+
+function hueShown(colour: string): number | undefined {
+  const [, a, b] = hexToLab(colour) ?? [0, 0, 0]
+  return Math.hypot(a, b) < CHROMATIC_ABOVE ? undefined : hueOf(a, b)
+}
+
+export function sameHue(one: string, other: string): boolean {
+  const [a, b] = [hueShown(one), hueShown(other)]
+  if (a === undefined || b === undefined) return false
+  const gap = Math.abs(a - b)
+  return Math.min(gap, 360 - gap) <= SAME_HUE_WITHIN
+}
+
+export function accentsTooClose(one: string, other: string): boolean {
+  const difference = deltaE2000(one, other)
+  return difference < SIMILAR_BELOW || (difference < CLEAR_OF && sameHue(one, other))
+}
+
+interface Separation {
+  /** As shown on the page. */
+  mine: string
+  /** As stored, like the palette. */
+  theirs: AccentPair
+  palette: readonly AccentPair[]
+  /** The colour that the page shows for a stored accent. */
+  onPage: (accent: string) => string
+}
+
+/** The opponent's accent, or where it looks like mine, the one of the palette that comes closest to it. */
+export function separatedOpponent({
+  mine,
+  theirs,
+  palette,
+  onPage,
+}: Separation): AccentPair & { separated: boolean } {
+  const shown = onPage(theirs.accent)
+  if (!accentsTooClose(mine, shown)) return { ...theirs, separated: false }
+  const clear = palette.filter(({ accent }) => deltaE2000(mine, onPage(accent)) >= CLEAR_OF)
+  const chosen = clear.length
+    ? leastBy(clear, ({ accent }) => deltaE2000(shown, onPage(accent)))
+    : leastBy(palette, ({ accent }) => -deltaE2000(mine, onPage(accent)))
+  return chosen ? { ...chosen, separated: true } : { ...theirs, separated: false }
+}
+
+/** The first on a tie. */
+function leastBy<T>(list: readonly T[], costOf: (item: T) => number): T | undefined {
+  let best: T | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (const item of list) {
+    const cost = costOf(item)
+    if (best === undefined || cost < least) [best, least] = [item, cost]
+  }
+  return best
+}
+
+/** What the opponent's shared army says, or else the colours of their faction. */
+export function opponentOwnAccent(
+  factionId: string | undefined,
+  sharedAccent: unknown,
+  pairOfFaction: (factionId: string) => AccentPair | undefined,
+  palette: readonly AccentPair[],
+): AccentPair | undefined {
+  const accent = validAccent(sharedAccent)
+  if (!accent) return factionId ? pairOfFaction(factionId) : undefined
+  const known = palette.find((pair) => pair.accent.toUpperCase() === accent)
+  return known ?? { accent, bright: deriveBright(accent) }
+}
+
+const CUSTOM_PREFIX = 'custom:'
+
+/** The accent that a player shares with their army, by their choice of theme. */
+export function sharedThemeAccent(
+  choice: string | undefined,
+  accentOfFaction: (factionId: string) => string | undefined,
+  defaultAccent: string,
+  listAccent: string | undefined,
+): string | undefined {
+  if (!choice || choice === 'auto') return validAccent(listAccent)
+  if (choice === 'default') return validAccent(defaultAccent)
+  if (choice.startsWith(CUSTOM_PREFIX)) return validAccent(choice.slice(CUSTOM_PREFIX.length))
+  return validAccent(accentOfFaction(choice))
+}

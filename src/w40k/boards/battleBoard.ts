@@ -1,0 +1,126 @@
+import { tr } from '@/i18n/tr'
+import { KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { ARENA_ASPECT, arenaObjectives } from './arena'
+import { arenaSideColours, type SideAccents } from './arenaLook'
+import { type ArenaOptions, arenaSvg } from './arenaSvg'
+import { layoutAspect } from './boardView'
+import { terrainLayoutSvg } from './layoutSvg'
+import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './layouts'
+import type { BoardObjective, TerrainLayout } from './records'
+
+/** What a battle says about its table. */
+export interface BattleTable {
+  gameType?: string
+  doubles?: boolean
+  /** The Colosseum is played in its arena unless the players chose another table. */
+  kotcTable?: string
+  myDisposition?: string
+  opponentDisposition?: string
+  /** The variant of the layout. */
+  terrainLayout?: string
+}
+
+interface Board {
+  /** Width over height of the picture. */
+  aspect: number
+  objectives: BoardObjective[]
+  /** Draws the picture. */
+  svg: () => string
+}
+
+export type BattleBoard =
+  (Board & { kind: 'layout'; layout: TerrainLayout; flipped: boolean }) | (Board & { kind: 'arena' })
+
+export interface BoardSideInput extends SideAccents {
+  names?: { mine?: string; theirs?: string }
+}
+
+/** Empty while nobody is the defender: the boards have colours and labels for that. */
+export interface BoardSideStyle {
+  attacker?: string
+  defender?: string
+  attackerLabel?: string
+  defenderLabel?: string
+}
+
+interface BoardOptions {
+  /** Turned by half a turn. The arena never is. */
+  flipped?: boolean
+}
+
+export const playsInArena = (battle: BattleTable | null | undefined): boolean =>
+  battle?.gameType === KOTC_TYPE && !battle.doubles && battle.kotcTable !== 'other'
+
+/** The board of a battle; none while its dispositions are missing. */
+export function battleBoardFor(
+  battle: BattleTable,
+  sides: BoardSideInput,
+  { flipped = false }: BoardOptions = {},
+): BattleBoard | undefined {
+  if (playsInArena(battle)) return arenaBoard(arenaOptsFor(sides))
+  const layouts =
+    battle.gameType === PATROL_TYPE && !battle.doubles
+      ? layoutsForPatrol()
+      : layoutsForDispositions(battle.myDisposition, battle.opponentDisposition)
+  const wanted = battle.terrainLayout ?? 'A'
+  const layout = layouts.find(({ v }) => v === wanted) ?? layouts[0]
+  return layout && layoutBoard(layout, { flipped, sides: boardSides(sides) })
+}
+
+export function layoutBoard(
+  layout: TerrainLayout,
+  { flipped = false, sides = {} }: BoardOptions & { sides?: BoardSideStyle } = {},
+): BattleBoard {
+  return {
+    kind: 'layout',
+    layout,
+    flipped,
+    aspect: layoutAspect(layout),
+    objectives: layoutObjectives(layout, { flipped }),
+    // A layout drawn with `boardSides` alone has the same options, and so the same picture.
+    svg: () => terrainLayoutSvg(layout, { ...(flipped && { flipped }), ...sides }),
+  }
+}
+
+export const arenaBoard = (options: ArenaOptions): BattleBoard => ({
+  kind: 'arena',
+  aspect: ARENA_ASPECT,
+  objectives: arenaObjectives(),
+  svg: () => arenaSvg(options),
+})
+
+export const EDGE_NAME_MAX = 16
+
+/** "ANNA’S EDGE"; a player without a name has a fixed label. */
+export function edgeName(name: string | undefined, whose: 'me' | 'opponent'): string {
+  const letters = [...(name ?? '').trim()]
+  if (!letters.length) return whose === 'me' ? tr('YOUR EDGE') : tr('OPPONENT’S EDGE')
+  const shown =
+    letters.length > EDGE_NAME_MAX
+      ? `${letters
+          .slice(0, EDGE_NAME_MAX - 1)
+          .join('')
+          .trimEnd()}…`
+      : letters.join('')
+  return tr('{name}’S EDGE', { name: shown.toUpperCase() })
+}
+
+export function boardSides(input: BoardSideInput): BoardSideStyle {
+  if (!input.defender) return {}
+  const { attacker, defender } = arenaSideColours(input)
+  const mine = edgeName(input.names?.mine, 'me')
+  const theirs = edgeName(input.names?.theirs, 'opponent')
+  const [attackerLabel, defenderLabel] = input.defender === 'me' ? [theirs, mine] : [mine, theirs]
+  return { attacker, defender, attackerLabel, defenderLabel }
+}
+
+/** The order of the fields is part of the picture's key. */
+export function arenaOptsFor(input: BoardSideInput): ArenaOptions {
+  const { attackerLabel, defenderLabel } = boardSides(input)
+  return {
+    mode: input.mode,
+    ...arenaSideColours(input),
+    ...(attackerLabel && defenderLabel && { attackerLabel, defenderLabel }),
+  }
+}

@@ -1,0 +1,44 @@
+import type { Edge, TerrainLayout } from './records'
+import type { Point, Ring } from './rings'
+
+/** The picture shows the board upright: its long side runs down. `flipped` turns it by half a turn. */
+
+export const MARGIN = { left: 3, top: 3.2, across: 6.4, down: 7 }
+
+const STANDARD_BOARD = [60, 44] as const
+
+export const boardOf = (layout: TerrainLayout): readonly [long: number, short: number] =>
+  layout.board ?? STANDARD_BOARD
+
+const aspectOf = ([long, short]: readonly [number, number]) => (short + MARGIN.across) / (long + MARGIN.down)
+
+/** Width over height of a layout's picture. */
+export const layoutAspect = (layout: TerrainLayout): number => aspectOf(boardOf(layout))
+
+export const LAYOUT_ASPECT = aspectOf(STANDARD_BOARD)
+
+export type PictureSide = 'top' | 'bottom' | 'left' | 'right'
+
+const SIDES: Record<Edge, PictureSide> = { N: 'top', S: 'bottom', W: 'left', E: 'right' }
+const FLIPPED_SIDES: Record<Edge, PictureSide> = { N: 'bottom', S: 'top', W: 'right', E: 'left' }
+
+export interface BoardView {
+  long: number
+  short: number
+  /** A point of the board on the picture. */
+  at: (x: number, y: number) => Point
+  ring: (points: Ring) => Ring
+  sideOf: (edge: Edge) => PictureSide
+}
+
+export function boardView(layout: TerrainLayout, flipped = false): BoardView {
+  const [long, short] = boardOf(layout)
+  const at = (x: number, y: number): Point => (flipped ? [short - y, long - x] : [y, x])
+  return {
+    long,
+    short,
+    at,
+    ring: (points) => points.map(([x, y]) => at(x, y)),
+    sideOf: (edge) => (flipped ? FLIPPED_SIDES : SIDES)[edge],
+  }
+}

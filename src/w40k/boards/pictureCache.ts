@@ -1,0 +1,22 @@
+/**
+ * Keeps the newest pictures. With `sparesUsed`, one that is asked for again counts as new; else the one stored first
+ * goes first.
+ */
+export function pictureCache(size: number, sparesUsed: boolean) {
+  const pictures = new Map<string, string>()
+  return (key: string, draw: () => string): string => {
+    let picture = pictures.get(key)
+    if (picture === undefined) {
+      picture = draw()
+      pictures.set(key, picture)
+      if (pictures.size > size) pictures.delete(pictures.keys().next().value!)
+    } else if (sparesUsed) {
+      pictures.delete(key)
+      pictures.set(key, picture)
+    }
+    return picture
+  }
+}
+
+/** The pictures of terrain layouts and their key. */
+export const cached = pictureCache(8, true)

@@ -1,0 +1,71 @@
+import type { PlateClass } from '@/w40k/boards/records'
+import type { Point } from '@/w40k/boards/rings'
+
+/**
+ * Printed layouts as the source writes them: inches on a board that lies flat, from its top left, y downwards;
+ * clockwise degrees; positions are centres.
+ */
+
+export interface Shape {
+  size: readonly [width: number, height: number]
+  outline?: readonly Point[]
+}
+
+export interface PartKind extends Shape {
+  terrain: 'dense' | 'light'
+  /** Centre lines of its walls. */
+  walls?: readonly Point[]
+}
+
+export interface Placing {
+  x: number
+  y: number
+  rotation: number
+  mirrored?: boolean
+}
+
+export interface PrintedPlate extends Placing {
+  class: PlateClass
+  terrain: 'dense' | 'light'
+  parts: readonly (Placing & { kind: string })[]
+}
+
+export interface Deployment {
+  attacker: readonly Point[]
+  defender: readonly Point[]
+  territory?: readonly Point[]
+}
+
+export interface PrintedObjective {
+  id?: string
+  role: 'home' | 'central' | 'expansion'
+  side?: 'attacker' | 'defender'
+  x: number
+  y: number
+  /** Positions in the list of plates. */
+  plates: readonly number[]
+}
+
+export interface PrintedLayout {
+  id: string
+  pairing: readonly [string, string]
+  variant: 'A' | 'B' | 'C'
+  deployment: string
+  objectives: readonly PrintedObjective[]
+  plates: readonly PrintedPlate[]
+  /** From a plate's corner to an edge. */
+  measures: readonly (readonly [
+    x: number,
+    y: number,
+    edge: 'top' | 'bottom' | 'left' | 'right',
+    inches: number,
+  ])[]
+}
+
+export interface PrintedLayouts {
+  board: readonly [number, number]
+  plateClasses: Record<PlateClass, Shape>
+  partKinds: Record<string, PartKind>
+  deployments: Record<string, Deployment>
+  layouts: readonly PrintedLayout[]
+}
