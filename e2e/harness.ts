@@ -47,7 +47,7 @@ export interface Product {
 }
 
 /** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
-export function startProduct(): Product {
+export function startProduct(browserArgs: readonly string[] = []): Product {
   const product = {} as Product
   let stop: () => Promise<void> = async () => {}
 
@@ -56,7 +56,7 @@ export function startProduct(): Product {
     const server = await startServer({ port: 0, dataDir, webDir: WEB_DIR })
     const browser = await chromium.launch({
       executablePath: process.env.QUORVEL_CHROMIUM ?? '/usr/bin/chromium',
-      args: QUIET,
+      args: [...QUIET, ...browserArgs],
     })
     stop = async () => {
       await browser.close()

@@ -17,3 +17,8 @@ declare module '*.jpg' {
   const asset: number
   export default asset
 }
+
+declare module '*.wasm' {
+  const asset: number
+  export default asset
+}

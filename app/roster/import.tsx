@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function ImportRosterScreen() {
-  return <ComingLater title={tr('Import a List')} />
-}
+export { ImportRosterScreen as default } from '@/w40k/screens/import/ImportRosterScreen'

@@ -5,9 +5,14 @@ import { type CombatPatrol, patrolsFor, patrolUnits } from './patrols'
 /** "Combat Patrol: name" or "Combat Patrol (name)"; a points size in brackets names no box. */
 const PATROL_LINE_RE = /^\s*combat patrol\s*(?::\s*(\S.*?)\s*$|\(\s*([^\d\s)](?:[^)]*[^\s)])?)\s*\)\s*$)/i
 
+/** The box that a line names, known or not. */
+export function patrolNameFromLine(line: string): string | undefined {
+  const match = PATROL_LINE_RE.exec(line)
+  return match?.[1] ?? match?.[2]
+}
+
 export function patrolFromLine(line: string | undefined, factionId?: string): CombatPatrol | undefined {
-  const match = PATROL_LINE_RE.exec(line ?? '')
-  const wanted = foldName(match?.[1] ?? match?.[2] ?? '')
+  const wanted = foldName(patrolNameFromLine(line ?? '') ?? '')
   if (!wanted) return undefined
   return patrolsFor(PATROL.edition, factionId).find((box) =>
     [box.name, ...Object.values(box.names ?? {})].some((name) => foldName(name) === wanted),
@@ -23,7 +28,8 @@ export interface PatrolPick {
 const BULLET = /^\s*[•▪◦·‣+-]?\s*/
 const WARLORD_HEADER = /^warlord *: *(?:[a-z]+\d+: *)?(.+)$/
 const ENHANCEMENT_LINE = /^(?:enhancements?|e) *: *(.+?)(?: *\([^()]*\))?$/
-const WARLORD_MARK = /(?:^|, *)warlord[:.]?$/
+/** Alone, or among the marks behind a unit's name. */
+const WARLORD_MARK = /(?:^|[,·:-] *)warlord(?:[:.]?$| *[,·-])/
 const NO_UNIT_LINE = /^(?:attached|faction|detachment|battle size|combat patrol)\b/
 
 /** Finds the box's units in a pasted text, with what the text gives them. */
@@ -55,9 +61,14 @@ export function readPatrolPicks(text: string, box: CombatPatrol): PatrolPick[] {
     }
     const sheet = sheetIn(line)
     const marked = WARLORD_MARK.test(line)
-    if (sheet && !NO_UNIT_LINE.test(line))
-      picks.push({ unitId: sheet.unitId, ...(marked && { warlord: true }) })
-    else if (!sheet && marked && latest) latest.warlord = true
+    if (sheet && !NO_UNIT_LINE.test(line)) {
+      const [, enhancement] = [...enhancements].find(([key]) => line.includes(key)) ?? []
+      picks.push({
+        unitId: sheet.unitId,
+        ...(enhancement && { enhancement }),
+        ...(marked && { warlord: true }),
+      })
+    } else if (!sheet && marked && latest) latest.warlord = true
   }
   const lord = warlordText && sheetIn(warlordText)
   const named = lord && picks.find((pick) => pick.unitId === lord.unitId)

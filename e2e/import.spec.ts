@@ -1,0 +1,209 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+type Unit = readonly [name: string, size: number, points: number, gear: string]
+
+const BOSS: Unit = ['Warboss', 1, 85, 'Kombi-weapon, Twin slugga, Big choppa']
+const BOYZ: Unit = ['Boyz', 10, 75, '9x Slugga, Slugga and Big choppa, 9x Choppa']
+const OTHERS: readonly Unit[] = [
+  ['Painboy', 1, 90, "'Urty syringe, Power klaw"],
+  BOYZ,
+  ['Gretchin', 10, 45, '10x Grot blasta, 10x Close combat weapon'],
+  ['Kommandos', 10, 120, '10x Slugga, 10x Choppa'],
+  ['Lootas', 5, 50, 'Big shoota, 4x Deffgun, 5x Close combat weapon'],
+  ['Nobz', 5, 105, '4x Slugga, 4x Big choppa, Big choppa and Slugga'],
+  ['Meganobz', 2, 60, '2x Kustom shoota, 2x Power klaw'],
+  ['Flash Gitz', 5, 75, '5x Snazzgun, 5x Choppa'],
+  ['Stormboyz', 5, 65, '5x Slugga, 5x Choppa'],
+  ['Tankbustas', 6, 125, '5x Rokkit launcha, 2x Rokkit pistol, Choppa, 5x Close combat weapon'],
+  ['Burna Boyz', 5, 60, 'Big shoota, 4x Burna'],
+  ['Warbikers', 3, 60, '3x Twin dakkagun, 3x Close combat weapon'],
+  ['Battlewagon', 1, 145, 'Tracks and wheels'],
+  ['Deff Dread', 1, 110, '2x Big shoota, 2x Dread klaw, Stompy feet'],
+  [
+    'Gorkanaut',
+    1,
+    255,
+    'Deffstorm mega-shoota, 2x Rokkit launcha, Skorcha, 2x Twin big shoota, Klaw of Gork',
+  ],
+  [
+    'Morkanaut',
+    1,
+    270,
+    'Kustom mega-blasta, Kustom mega-zappa, 2x Rokkit launcha, 2x Twin big shoota, Klaw of Mork',
+  ],
+  ['Killa Kans', 3, 120, '3x Kan shoota, 3x Kan klaw'],
+]
+const count = OTHERS.length + 2
+const lines = (write: (unit: Unit) => string) => OTHERS.map(write).join('\n')
+
+const TEXTS = {
+  Quorvel: `Green Tide
+Faction: Orks
+Detachment: War Horde
+Battle Size: Strike Force (2000 pts)
+
+CHARACTER
+Warboss (85 pts) · Warlord
+   · ${BOSS[3]}
+   └ Leads: Boyz ×10 (75 pts)
+      · ${BOYZ[3]}
+
+${lines(([name, size, points, gear]) => `${name} ×${size} (${points} pts)\n   · ${gear}\n`)}
+Built with Quorvel · https://example.org`,
+
+  'Official army app': `Green Tide (1990 points)
+
+Orks
+War Horde (3 Detachment Points)
+Strike Force (2000 points)
+
+ATTACHED UNITS
+
+Attached Unit 1
+
+Warboss (85 points)
+  • Warlord
+  • Attached as: Leader (Character)
+  • ${BOSS[3]}
+Boyz (75 points)
+  • Attached as: Bodyguard (Battleline)
+  • ${BOYZ[3]}
+
+OTHER DATASHEETS
+
+${lines(([name, , points, gear]) => `${name} (${points} points)\n  • ${gear}\n`)}`,
+
+  'New Recruit': `+++ Green Tide +++
++ FACTION KEYWORD: Xenos - Orks
++ DETACHMENT: War Horde
++ BATTLE SIZE: Strike Force (2000 point limit)
+
+Char1: 1x Warboss (85 pts): Warlord, ${BOSS[3]}
+10x Boyz (75 pts): ${BOYZ[3]}
+Led by: Char1: Warboss
+${lines(([name, size, points, gear]) => `${size}x ${name} (${points} pts): ${gear}`)}`,
+
+  ListForge: `Green Tide - Orks - War Horde (1990 Points)
+
+Battle Size: Strike Force (2000 point limit)
+
+Character:
+Warboss (85 pts)
+• Warlord
+• B: ${BOSS[3]}
+Boyz (75 pts)
+• B: ${BOYZ[3]}
+${lines(([name, , points, gear]) => `${name} (${points} pts)\n• B: ${gear}`)}`,
+
+  Discord: `**Green Tide** - Orks - War Horde (1990 points)
+Strike Force (2000 points)
+
+Warboss (85 points) - Warlord
++ 10x Boyz (75 points)
+${lines(([name, size, points]) => `${size}x ${name} (${points} points)`)}`,
+
+  'War Organ': `Green Tide [1990 pts]
+Orks
+Battle Size: Strike Force (2000 point limit)
+Detachment: War Horde
+
+Warboss [85 pts]: Warlord
+• ${BOSS[3]}
+Boyz [75 pts]
+• ${BOYZ[3]}
+${lines(([name, , points, gear]) => `${name} [${points} pts]\n• ${gear}`)}`,
+}
+
+async function importPage() {
+  const device = await product.device()
+  await device.seed(SETTLED)
+  await device.open('/roster/import')
+  return device
+}
+
+const paste = (page: Page, text: string) => page.getByLabel('Army list').fill(text)
+
+const create = (page: Page) => page.getByRole('button', { name: 'Create List' }).last().click()
+
+/** Opens the editor of the list that came in, and again after a restart. */
+async function expectList(page: Page, ...texts: string[]) {
+  await expect.poll(() => new URL(page.url()).pathname).toMatch(/^\/roster\/(?:imp|qr)-/)
+  for (const text of texts) await page.getByText(text, { exact: true }).first().waitFor()
+  await page.reload()
+  for (const text of texts) await page.getByText(text, { exact: true }).first().waitFor()
+}
+
+test.each(Object.entries(TEXTS))(
+  'a list of 2,000 points from %s is pasted, finished and kept',
+  async (tool, text) => {
+    const { page, shot, errors } = await importPage()
+    await paste(page, text)
+    await page.getByText(`${count} of ${count} units matched`).waitFor()
+    await page.getByText(tool, { exact: true }).waitFor()
+    await page.waitForTimeout(400)
+    await shot(`import/${tool}`)
+    await create(page)
+    // The Painboy supports one of two mobs.
+    await page.getByText('Support · required').waitFor()
+    await page.waitForTimeout(400)
+    await shot(`import/${tool}-finish`)
+    await create(page)
+    await expectList(page, `Units · ${count}`)
+    await page.getByText('Green Tide', { exact: true }).first().waitFor()
+    await shot(`import/${tool}-editor`)
+    expect(errors).toEqual([])
+  },
+)
+
+const CODE =
+  'QVR1jZA/D8IgEMW/yuVmEls3GXU3RgcH4wAU26aVa4SmUeJ396rEf4mJLDzuHj8eF9GhxAUVtkCBB9Z0ajxLyzLPLasW5TTLMoEFyt1eYM9bxJr7gzpp8qM7oGSDQRnRUO+CH9U2tWV+FThY1ZH7rEec1yWYirpOjS5e4kHuVO00nX+RV6n9TX7W4xuLC5dfoDnngCVpJgk+nGGYwKYiCgqUK8C05C0YOmoV4PHOnZKcY3r/t3tNTVMHaFXvTPXXjU3bl2VypiHNPj/8yh/xza2/x7q/3gA='
+
+test('a share code and a short link are taken in at once', async () => {
+  for (const text of [CODE, `${product.url}/l/abcdefgh23`]) {
+    const { page } = await importPage()
+    await page.route('**/rpc/list_link', (route) => route.fulfill({ json: CODE }))
+    await paste(page, text)
+    await expectList(page, 'Coded', 'Units · 3')
+  }
+})
+
+test('a picked file is read, and half a file is told from an empty one', async () => {
+  const { page, shot, errors } = await importPage()
+  const pick = async (name: string, text: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: /^Import list file/ }).click()
+    await (await chooser).setFiles({ name, mimeType: '', buffer: Buffer.from(text) })
+  }
+  const file = JSON.stringify({
+    name: 'From a file',
+    classIdentity: 'Roster§Roster',
+    info: { name: 'Orks' },
+    assets: { included: OTHERS.map(([name]) => ({ name, classification: 'Unit' })) },
+  })
+  await pick('half.regiztry', file.slice(0, 300))
+  await page.getByText(/^Couldn’t read that file/).waitFor()
+  await shot('import/half-file')
+  await paste(page, file.slice(0, 300))
+  await page.getByText(/^Couldn’t find any units/).waitFor()
+  await pick('list.regiztry', file)
+  await page.getByText(`${OTHERS.length} of ${OTHERS.length} units matched`).waitFor()
+  await create(page)
+  await page.getByText('Finish The Import').waitFor()
+  // Two taps make one list.
+  await page
+    .getByRole('button', { name: 'Create List' })
+    .last()
+    .evaluate((button) => {
+      ;(button as HTMLElement).click()
+      ;(button as HTMLElement).click()
+    })
+  await expectList(page, `Units · ${OTHERS.length}`)
+  await page.goto('/rosters')
+  await page.getByTestId('list-card').first().waitFor()
+  expect(await page.getByTestId('list-card').count()).toBe(1)
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,1 @@
+export { mayUseCamera, QrCamera } from './qrCameraView'

@@ -1,0 +1,148 @@
+import { type RefObject, useRef } from 'react'
+import { type ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trc, trn } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import type { MatchedArmy, MatchedUnit } from '@/w40k/sharing/import/matchArmy'
+import { FORMAT_LABELS, type ListFormat } from '@/w40k/sharing/import/parsedArmy'
+
+interface ImportPreviewProps {
+  army: MatchedArmy
+  format: ListFormat
+  /** The page is scrolled so that a new preview is seen. */
+  scroll: RefObject<ScrollView | null>
+  onCreate: () => void
+}
+
+/** What was understood of a list, and what was not. */
+export function ImportPreview({ army, format, scroll, onCreate }: ImportPreviewProps) {
+  const matched = army.units.filter((unit) => unit.matched)
+  const fresh = useRef<MatchedArmy>(undefined)
+  return (
+    <View
+      style={styles.panels}
+      onLayout={({ nativeEvent }) => {
+        if (fresh.current === army) return
+        fresh.current = army
+        scroll.current?.scrollTo({ y: Math.max(0, nativeEvent.layout.y - Spacing.three), animated: true })
+      }}
+    >
+      <Summary army={army} format={format} matched={matched.length} />
+      {matched.length > 0 && (
+        <Panel title={tr('Units to import · {matchedUnitsCount}', { matchedUnitsCount: matched.length })}>
+          {matched.map((unit, at) => (
+            <UnitRow key={at} unit={unit} />
+          ))}
+        </Panel>
+      )}
+      {army.unmatched.length > 0 && (
+        <Panel title={tr('Unmatched · {unmatchedCount}', { unmatchedCount: army.unmatched.length })}>
+          <Text variant="caption" tone="muted">
+            {tr(
+              'These couldn’t be matched to a datasheet and will be skipped. Add them by hand after importing.',
+            )}
+          </Text>
+          {army.unmatched.map((name, at) => (
+            <Text key={at} variant="bodySm" tone="warning">
+              {`• ${name}`}
+            </Text>
+          ))}
+        </Panel>
+      )}
+      <AccentButton
+        fullWidth
+        title={tr('Create List')}
+        disabled={!army.factionMatched || !matched.length}
+        onPress={onCreate}
+      />
+    </View>
+  )
+}
+
+function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFormat; matched: number }) {
+  const { accent } = useFactionTheme().faction
+  const { factionName, factionMatched, disposition, detachmentNames } = army
+  return (
+    <Panel title={tr('Preview')} accent>
+      <View style={styles.summary}>
+        <View style={styles.row}>
+          <Text variant="heading" style={styles.name}>
+            {tg(army.name)}
+          </Text>
+          <Text variant="subheading" tone="accent">
+            {tr('{points} pts', { points: army.pointsLimit })}
+          </Text>
+        </View>
+        <View style={styles.tags}>
+          <Tag
+            label={factionName ? tg(factionName) : tr('Unknown faction')}
+            color={factionMatched ? accent : Palette.danger}
+          />
+          <Tag label={tr(FORMAT_LABELS[format])} />
+          {army.gameType === 'kotc' && <Tag label={tr(KOTC.name)} accent />}
+          {disposition && <Tag label={tg(disposition)} accent />}
+        </View>
+        {detachmentNames.length > 0 && (
+          <Text variant="bodySm" tone="secondary" numberOfLines={2}>
+            {detachmentNames.map(tg).join(' · ')}
+          </Text>
+        )}
+        {!factionMatched && (
+          <Text variant="caption" tone="danger">
+            {tr(
+              'Faction not recognized, so the list can’t import. Check the faction line near the top of your list.',
+            )}
+          </Text>
+        )}
+        <Text variant="caption" tone="muted">
+          {trn(
+            army.units.length,
+            '{matchedUnitsCount} of {n} unit matched',
+            '{matchedUnitsCount} of {n} units matched',
+            { matchedUnitsCount: matched },
+          )}
+        </Text>
+      </View>
+    </Panel>
+  )
+}
+
+const attachLabel = ({ parsed }: MatchedUnit): string => {
+  if (parsed.attachKind === 'leader') return `  ↳ ${trc('attach role', 'Leader')}`
+  return parsed.attachKind === 'support' ? `  ↳ ${trc('attach role', 'Support')}` : ''
+}
+
+function UnitRow({ unit }: { unit: MatchedUnit }) {
+  const pick = unit.enhancementName || unit.upgradeName
+  const marks = (pick ? ` · ${tg(pick)}` : '') + attachLabel(unit)
+  return (
+    <View style={[styles.row, styles.unit]}>
+      <Text variant="bodySm" style={styles.name}>
+        {tg(unit.unitName ?? '')}
+        {marks !== '' && (
+          <Text variant="caption" tone="muted">
+            {marks}
+          </Text>
+        )}
+      </Text>
+      <Text variant="bodySm" tone="secondary">
+        {unit.points + (unit.enhancementPoints ?? unit.upgradePoints ?? 0)}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  panels: { gap: Spacing.three },
+  summary: { gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
+  name: { flex: 1, minWidth: 0 },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  unit: { paddingVertical: Spacing.one },
+}))

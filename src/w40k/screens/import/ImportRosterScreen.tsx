@@ -1,0 +1,90 @@
+import { useRef, useState } from 'react'
+import type { ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { mayUseCamera } from '@/platform/qrCamera'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Notice } from '@/ui/Notice'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import type { Roster } from '@/w40k/lists/records'
+import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
+import { FinishSheet } from './FinishSheet'
+import { openAttachments, openDispositions, withOnlyChoices } from './finishing'
+import { ImportPreview } from './ImportPreview'
+import { QrScanner } from './QrScanner'
+import { useListImport } from './useListImport'
+
+/** Takes in a list from anywhere: pasted, linked, scanned or picked. */
+export function ImportRosterScreen() {
+  const { text, setText, reading, tell, scanned, pick, finish } = useListImport()
+  const { accent } = useFactionTheme().faction
+  const [scanning, setScanning] = useState(false)
+  const [unfinished, setUnfinished] = useState<Roster>()
+  const scroll = useRef<ScrollView>(null)
+  const shown = reading.kind === 'preview' ? reading : undefined
+
+  const scan = async () => {
+    if (await mayUseCamera().catch(() => false)) setScanning(true)
+    else tell(tr('Camera access is needed to scan a QR code.'))
+  }
+  const create = () => {
+    const built = shown && buildImportedRoster(shown.army)
+    if (!built) return tell(tr('Couldn’t match the faction, so the list can’t be imported.'))
+    const roster = withOnlyChoices(built)
+    const open = openAttachments(roster, shown.format).length || openDispositions(roster).length
+    if (open) setUnfinished(roster)
+    else finish(roster)
+  }
+
+  return (
+    <Screen
+      scrollViewRef={scroll}
+      overlays={
+        <>
+          <QrScanner visible={scanning} onClose={() => setScanning(false)} onCode={scanned} />
+          <FinishSheet roster={unfinished} onClose={() => setUnfinished(undefined)} onFinish={finish} />
+        </>
+      }
+    >
+      <ScreenHeader title={tr('Import List')} />
+      <Text variant="bodySm" tone="secondary">
+        {tr(
+          'Paste an army list from Quorvel (text export or share code), the official army app, New Recruit (WTC, WTC-Compact, or NR), ListForge, or War Organ. You can also import a BattleScribe or Rosterizer file below. The format is detected automatically.',
+        )}
+      </Text>
+      <TextField
+        accessibilityLabel={tr('Army list')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        multiline
+        onChangeText={setText}
+        placeholder={tr('Paste your army list here and it parses automatically…')}
+        style={styles.paste}
+        value={text}
+      />
+      <AccentButton
+        variant="outline"
+        title={tr('Scan a Quorvel QR code')}
+        left={<Icon name="qr" size={18} color={accent} />}
+        onPress={scan}
+      />
+      <AccentButton
+        variant="outline"
+        title={tr('Import list file (.ros / .rosz / .regiztry)')}
+        left={<Icon name="share" size={18} color={accent} />}
+        onPress={pick}
+      />
+      <Notice tone="danger" text={reading.kind === 'problem' ? reading.message : undefined} />
+      {shown && <ImportPreview {...shown} scroll={scroll} onCreate={create} />}
+    </Screen>
+  )
+}
+
+const styles = themedSheet(() => ({
+  paste: { minHeight: 160, maxHeight: 320, textAlignVertical: 'top' },
+}))

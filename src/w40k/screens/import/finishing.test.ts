@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { openAttachments, openDispositions, withOnlyChoices } from './finishing'
+
+const attachTo = ['Squad']
+stageFaction('space-marines', {
+  units: [
+    sheet('Squad'),
+    sheet('Medic', ['Character'], { attachTo, support: true }),
+    sheet('Captain', ['Character'], { attachTo }),
+  ],
+  detachments: [
+    { name: 'One', objective: 'Disruption' },
+    { name: 'Two', objectiveAlternatives: ['Disruption', 'Purge the Foe'] },
+  ],
+})
+const medic = (uid: string) => ({ uid, unitId: 'Medic', name: 'Medic' })
+
+test('two Support units never take the same place', () => {
+  const { units } = withOnlyChoices(army(['Squad', medic('a'), medic('b')]))
+  expect(units.map((unit) => unit.attachedToUid)).toEqual([undefined, 'Squad', undefined])
+})
+
+test('what is asked depends on what the tool tells', () => {
+  const roster = army(['Squad', 'Captain', medic('a')])
+  expect(openAttachments(roster, 'nr').map(({ uid }) => uid)).toEqual(['Captain', 'a'])
+  expect(openAttachments(roster, 'gw').map(({ uid }) => uid)).toEqual(['a'])
+  const offered = (detachment: string, disposition?: string) =>
+    openDispositions(army([], { detachmentNames: [detachment], disposition })).length
+  expect([offered('One'), offered('Two'), offered('Two', 'disruption')]).toEqual([0, 2, 0])
+})

@@ -1,0 +1,41 @@
+import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/data/missions'
+import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { canAttachUnit, isSupportUnit } from '@/w40k/lists/rules/attachment'
+import { eligibleBodyguards } from '@/w40k/lists/rules/attachTargets'
+import { updateUnitTx } from '@/w40k/lists/transactions'
+import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
+
+/** What an imported list leaves open, and what follows by itself. */
+
+export const attachableUnits = (roster: Roster): RosterUnit[] =>
+  roster.units.filter((unit) => canAttachUnit(roster, unit))
+
+/** The list with every Support unit attached that has only one unit to join. */
+export function withOnlyChoices(imported: Roster): Roster {
+  let roster = imported
+  for (const unit of attachableUnits(imported)) {
+    if (unit.attachedToUid || !isSupportUnit(roster, unit)) continue
+    // Looked for with the earlier ones in place, so that two never take the same seat.
+    const [only, ...others] = eligibleBodyguards(roster, unit)
+    if (only && !others.length) roster = updateUnitTx(roster, unit.uid, { attachedToUid: only.uid })
+  }
+  return roster
+}
+
+/** These tools tell who leads whom: a Leader that they show alone is alone. */
+const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
+
+export const openAttachments = (roster: Roster, format: ListFormat): RosterUnit[] =>
+  attachableUnits(roster).filter(
+    (unit) =>
+      !unit.attachedToUid &&
+      (!TELLS_LEADERS.includes(format) || isSupportUnit(roster, unit)) &&
+      eligibleBodyguards(roster, unit).length > 0,
+  )
+
+/** The dispositions to choose from, where the list names none and several are offered. */
+export function openDispositions(roster: Roster): Disposition[] {
+  const offered = offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
+  return canonDisposition(roster.disposition) || offered.length < 2 ? [] : offered
+}

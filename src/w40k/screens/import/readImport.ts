@@ -1,0 +1,142 @@
+import { tr } from '@/i18n/tr'
+import { inPauses } from '@/platform/idle'
+import { type PickedFile, readPickedBytes } from '@/platform/pickedFile'
+import { gameSystem, systemOffered } from '@/prefs/gameSystems'
+import type { EditionId } from '@/w40k/data/records'
+import type { Roster } from '@/w40k/lists/records'
+import {
+  compactToRoster,
+  decodeRosterShare,
+  otherEditionCodeMessage,
+  shareEditionOf,
+} from '@/w40k/lists/shareCode'
+import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
+import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
+import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
+import { type MatchedArmy, matchingArmy } from '@/w40k/sharing/import/matchArmy'
+import { noUnitsMessage, unitsLeftOut } from '@/w40k/sharing/import/opponentList'
+import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
+import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
+import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
+import { readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
+
+/** What became of a paste, a scan or a file. */
+export type Reading =
+  | { kind: 'nothing' }
+  | { kind: 'problem'; message: string }
+  /** A list from another copy of the app, which needs no look before it is taken in. */
+  | { kind: 'list'; roster: Roster; leftOut: number }
+  | { kind: 'preview'; army: MatchedArmy; format: ListFormat }
+  /** A short link, to be followed with `followLink`. */
+  | { kind: 'link'; id: string }
+
+const problem = (message: string): Reading => ({ kind: 'problem', message })
+
+const heresyCode = () =>
+  problem(
+    tr('That is a Horus Heresy force code. Switch to The Horus Heresy and import it from its Forces page.'),
+  )
+const HERESY_PREFIX = 'QVH1'
+
+/** A text this short may be the start of one that is still being typed. */
+const SHORT_TEXT = 20
+
+type Source = 'paste' | 'scan'
+
+const emptyCode = (source: Source) =>
+  problem(
+    source === 'scan'
+      ? tr('That QR code didn’t contain any units this app recognises.')
+      : tr('That Quorvel code didn’t contain any units this app recognises.'),
+  )
+
+/** The list in a share code; nothing for a text that is none. */
+function readCode(text: string, edition: EditionId, source: Source): Reading | undefined {
+  const code = decodeRosterShare(text)
+  if (!code) return undefined
+  const made = shareEditionOf(code)
+  if (made !== edition) {
+    return problem(otherEditionCodeMessage(made, systemOffered(gameSystem('w40k-10e'))))
+  }
+  const roster = compactToRoster(code)
+  return roster.units.length
+    ? { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }
+    : emptyCode(source)
+}
+
+export async function followLink(id: string, edition: EditionId, source: Source): Promise<Reading> {
+  const answer = await resolveShortLink(id)
+  const reading = 'code' in answer ? readCode(answer.code, edition, source) : undefined
+  if (reading) return reading
+  return problem(
+    'error' in answer && answer.error === 'offline'
+      ? tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.')
+      : tr('This link does not open a list. Ask whoever sent it for the link again.'),
+  )
+}
+
+/** A parsed list beside the game's data. Units of a boxed force are only found there. */
+async function preview({ army, format }: ParsedText, edition: EditionId): Promise<Reading | undefined> {
+  if (!army.units.length && !army.patrolName) return undefined
+  const matched = await inPauses(matchingArmy(army, edition))
+  return matched.units.length ? { kind: 'preview', army: matched, format } : undefined
+}
+
+export async function readPasted(pasted: string, edition: EditionId): Promise<Reading> {
+  const text = pasted.trim()
+  if (!text) return { kind: 'nothing' }
+  const pointer = readListPointer(text)
+  if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
+  const list = readCode(pointer?.code ?? text, edition, 'paste')
+  if (list) return list
+  if (text.startsWith(HERESY_PREFIX)) return heresyCode()
+
+  const language = detectListLanguage(pasted)
+  const names = await listNamesOf(language).catch(() => undefined)
+  const found = await preview(parseArmyInLanguage(pasted, language, names, edition), edition)
+  return found ?? (text.length > SHORT_TEXT ? problem(noUnitsMessage()) : { kind: 'nothing' })
+}
+
+/** What a QR code holds; nothing for codes that are not meant for this page. */
+export function readScanned(text: string, edition: EditionId): Reading | undefined {
+  if (text.startsWith(HERESY_PREFIX)) return heresyCode()
+  const pointer = readListPointer(text)
+  if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
+  return pointer ? readCode(pointer.code, edition, 'scan') : undefined
+}
+
+export const ROSTER_FILE_TYPES = [
+  'chemical/x-rosdal',
+  'application/octet-stream',
+  'application/zip',
+  'application/x-zip-compressed',
+  'application/xml',
+  'text/xml',
+  'text/plain',
+  'application/json',
+]
+export const ROSTER_FILE_ENDINGS = ['.ros', '.rosz', '.regiztry']
+
+export async function readPickedFile(file: PickedFile, edition: EditionId): Promise<Reading> {
+  try {
+    const tooLarge = (file.size ?? 0) > MAX_FILE_BYTES
+    const parsed = tooLarge ? undefined : readRosterFile(await readPickedBytes(file))
+    if (!parsed) {
+      return problem(
+        tr('That file doesn’t look like a BattleScribe (.ros, .rosz) or Rosterizer (.regiztry) list.'),
+      )
+    }
+    const empty =
+      parsed.format === 'rosterizer'
+        ? tr('No units found in that Rosterizer file.')
+        : tr('No units found in that BattleScribe file.')
+    return (await preview(parsed, edition)) ?? problem(empty)
+  } catch {
+    return brokenFile()
+  }
+}
+
+export const brokenFile = (): Reading =>
+  problem(
+    tr('Couldn’t read that file. Make sure it’s a BattleScribe .ros/.rosz or a Rosterizer .regiztry export.'),
+  )

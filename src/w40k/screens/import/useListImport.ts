@@ -1,0 +1,111 @@
+import { useRouter } from 'expo-router'
+import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
+import { tr, trn } from '@/i18n/tr'
+import { eachWhenIdle } from '@/platform/idle'
+import { pickFile } from '@/platform/pickedFile'
+import { confirm } from '@/ui/confirm'
+import { useEditionId } from '@/w40k/data/edition'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { factionNames } from '@/w40k/sharing/import/findUnits'
+import {
+  brokenFile,
+  followLink,
+  type Reading,
+  ROSTER_FILE_ENDINGS,
+  ROSTER_FILE_TYPES,
+  readPasted,
+  readPickedFile,
+  readScanned,
+} from './readImport'
+
+const TYPING_PAUSE_MS = 300
+
+const tellLeftOut = (count: number) =>
+  confirm({
+    eyebrow: tr('IMPORT'),
+    title: tr('Some Units Are Missing'),
+    message: trn(
+      count,
+      '{n} unit of this list is not in this version of Quorvel and was left out.',
+      '{n} units of this list are not in this version of Quorvel and were left out.',
+    ),
+  })
+
+/** Reads whatever the player brings, and takes one list in. */
+export function useListImport() {
+  const router = useRouter()
+  const edition = useEditionId()
+  const importRoster = useRosters((state) => state.importRoster)
+  const [text, setText] = useState('')
+  const [reading, setReading] = useState<Reading>({ kind: 'nothing' })
+  const open = useRef(true)
+  const imported = useRef(false)
+
+  const finish = useCallback(
+    (roster: Roster, leftOut = 0) => {
+      if (imported.current || !open.current) return
+      imported.current = true
+      const id = importRoster(roster)
+      router.replace({ pathname: '/roster/[id]', params: { id } })
+      if (leftOut) tellLeftOut(leftOut)
+    },
+    [importRoster, router],
+  )
+
+  /** Shows what was read, or takes it in; `wanted` tells whether anybody still waits for it. */
+  const take = useCallback(
+    async (found: Reading, source: 'paste' | 'scan', wanted: () => boolean = () => true) => {
+      if (!wanted()) return
+      if (found.kind === 'list') finish(found.roster, found.leftOut)
+      // A long preview is drawn bit by bit.
+      startTransition(() => setReading(found.kind === 'list' ? { kind: 'nothing' } : found))
+      if (found.kind === 'link') await take(await followLink(found.id, edition, source), source, wanted)
+    },
+    [edition, finish],
+  )
+
+  useEffect(() => {
+    open.current = true
+    return () => {
+      open.current = false
+    }
+  }, [])
+
+  // A unit that the list's own faction lacks is looked for in all others.
+  useEffect(() => eachWhenIdle(getEditionFactions(edition), factionNames), [edition])
+
+  useEffect(() => {
+    let wanted = true
+    const read = async () => take(await readPasted(text, edition), 'paste', () => wanted)
+    if (!text.trim()) setReading({ kind: 'nothing' })
+    const timer = text.trim() ? setTimeout(read, TYPING_PAUSE_MS) : undefined
+    return () => {
+      wanted = false
+      clearTimeout(timer)
+    }
+  }, [text, edition, take])
+
+  return {
+    text,
+    setText,
+    reading,
+    finish,
+    tell: (message: string) => setReading({ kind: 'problem', message }),
+    /** Whether the code was meant for this page. */
+    scanned(code: string): boolean {
+      const found = readScanned(code, edition)
+      if (found) void take(found, 'scan')
+      return found !== undefined
+    },
+    async pick() {
+      try {
+        const file = await pickFile(ROSTER_FILE_TYPES, ROSTER_FILE_ENDINGS)
+        if (file) setReading(await readPickedFile(file, edition))
+      } catch {
+        setReading(brokenFile())
+      }
+    },
+  }
+}

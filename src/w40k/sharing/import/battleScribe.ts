@@ -1,0 +1,118 @@
+import { XMLParser } from 'fast-xml-parser'
+import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
+import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
+import { numberIn } from './listLines'
+import {
+  detachmentNameFrom,
+  emptyArmy,
+  type ParsedArmy,
+  type ParsedUnit,
+  type WeaponToken,
+} from './parsedArmy'
+
+const CHARACTERS = new Map([
+  ['amp', '&'],
+  ['lt', '<'],
+  ['gt', '>'],
+  ['quot', '"'],
+  ['apos', "'"],
+])
+
+/** Only the characters that every document may write so; a document's own entities stay unread. */
+const plainText = (text: string): string =>
+  text.replace(/&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|(\w{1,4}));/gi, (whole, hex, decimal, name) => {
+    if (name) return CHARACTERS.get(name) ?? whole
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : whole
+  })
+
+const LISTS = ['force', 'selection', 'cost', 'profile']
+
+const xml = new XMLParser({
+  ignoreAttributes: false,
+  attributeNamePrefix: '@',
+  parseAttributeValue: false,
+  processEntities: false,
+  attributeValueProcessor: (_, value) => plainText(value),
+  isArray: (name) => LISTS.includes(name),
+})
+
+/** The elements of one name within their collecting element: `selections` holds each `selection`. */
+const within = (element: Fields, name: string): Fields[] => {
+  const found = asRecord(element[`${name}s`])?.[name]
+  return Array.isArray(found) ? found.flatMap<Fields>((child) => asRecord(child) ?? []) : []
+}
+
+const attribute = (element: Fields, name: string): string => asText(element[`@${name}`])?.trim() ?? ''
+const numberOf = (element: Fields, name: string): number => Number(attribute(element, name)) || 0
+
+const hasUnitProfile = (selection: Fields): boolean =>
+  within(selection, 'profile').some((profile) => attribute(profile, 'typeName') === 'Unit') ||
+  within(selection, 'selection').some(hasUnitProfile)
+
+function pointsOf(selection: Fields): number {
+  const cost = within(selection, 'cost').find((row) => attribute(row, 'name') === 'pts')
+  return cost ? numberOf(cost, 'value') : 0
+}
+
+function unitOf(selection: Fields): ParsedUnit {
+  const weapons: WeaponToken[] = []
+  const unit: ParsedUnit = { name: attribute(selection, 'name'), points: pointsOf(selection), weapons }
+  let size = 0
+  let dearest = 0
+  const walk = (parent: Fields): void => {
+    for (const child of within(parent, 'selection')) {
+      const name = attribute(child, 'name')
+      const type = attribute(child, 'type')
+      const count = numberOf(child, 'number') || 1
+      if (type === 'model') size += count
+      if (type === 'upgrade' && name) {
+        if (name.toLowerCase() === 'warlord') unit.warlord = true
+        else {
+          weapons.push({ name, count, line: weapons.length + 1 })
+          // Whether it is an Enhancement is only known with the game's data.
+          if (pointsOf(child) > dearest) {
+            dearest = pointsOf(child)
+            unit.enhancement = name
+          }
+        }
+      }
+      walk(child)
+    }
+  }
+  walk(selection)
+  unit.size = size || numberOf(selection, 'number') || 1
+  return unit
+}
+
+function readSelection(army: ParsedArmy, selection: Fields): void {
+  const name = attribute(selection, 'name')
+  const children = within(selection, 'selection').map((child) => attribute(child, 'name'))
+  if (/^detachment\b/i.test(name) && !/command cost/i.test(name)) {
+    army.detachments.push(...children.filter(Boolean).map(detachmentNameFrom))
+  } else if (/^force disposition/i.test(name)) {
+    army.disposition = children[0] || army.disposition
+  } else if (/^battle size|point limit/i.test(name)) {
+    const [, limit] = /(\d[\d,]*)\s*(?:points?|pts?)\s*limit/i.exec([name, ...children].join(' ')) ?? []
+    if (limit) {
+      army.pointsLimit = numberIn(limit)
+      army.pointsLimitDeclared = true
+    }
+    if (children.some(isKotcSizeName)) army.gameType = 'kotc'
+  } else if (hasUnitProfile(selection)) {
+    army.units.push(unitOf(selection))
+  }
+}
+
+/** BattleScribe's roster file. Throws when the document is broken. */
+export function parseBattleScribe(xmlText: string): ParsedArmy {
+  const army = emptyArmy()
+  const roster = asRecord(asRecord(xml.parse(xmlText, true))?.roster)
+  if (!roster) return army
+  army.name = attribute(roster, 'name') || undefined
+  for (const force of within(roster, 'force')) {
+    army.factionName ??= attribute(force, 'catalogueName').split(/\s-\s/).at(-1)?.trim() || undefined
+    for (const selection of within(force, 'selection')) readSelection(army, selection)
+  }
+  return army
+}

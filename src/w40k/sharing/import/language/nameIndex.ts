@@ -1,0 +1,175 @@
+import { groupBy } from '@/basics/grouping'
+import { cleanWeaponName } from '@/i18n/naming'
+import { DISPOSITIONS } from '@/w40k/data/missions'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import type { ParsedArmy, ParsedUnit, WeaponToken } from '../parsedArmy'
+import type { LocalNames } from './readingRules'
+
+/** The form in which names of any language are compared. */
+export const nameFold = (text: string): string =>
+  text
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[’‘`´]/g, "'")
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** Everything that a list may name as the wargear of a unit. */
+export function wargearNames(datasheet: Datasheet): string[] {
+  const names = new Set<string>()
+  const add = (name: string) => {
+    const clean = cleanWeaponName(name)
+    for (const form of [name, clean, clean.replace(/\s[–—-]\s.*$/s, '')]) if (form) names.add(form)
+  }
+  for (const weapon of datasheet.weapons) add(weapon.name)
+  for (const model of datasheet.composition?.models ?? []) {
+    for (const weapon of model.fixedWeapons) add(weapon.name)
+    for (const option of model.weaponGroups.flatMap((group) => group.options)) {
+      add(option.name)
+      for (const name of option.weaponNames ?? []) add(name)
+    }
+  }
+  return [...names]
+}
+
+/** The English names behind a folded name of the list's language. */
+type Names = ReadonlyMap<string, readonly string[]>
+
+/** Names that read the same in both languages are left out. */
+const namesBehind = (english: Iterable<string>, names: LocalNames): Names =>
+  groupBy(new Set(english), (name) => {
+    const local = nameFold(names(name) ?? '')
+    return local && local !== nameFold(name) ? local : undefined
+  })
+
+/** What has to be known of every faction before the list's own is found. The rest is read of the units that it has. */
+export interface ListReverseIndex {
+  names: LocalNames
+  factions: Names
+  units: Names
+}
+
+export const listReverseIndex = (factions: readonly Faction[], names: LocalNames): ListReverseIndex => ({
+  names,
+  factions: namesBehind(
+    factions.map((faction) => faction.name),
+    names,
+  ),
+  units: namesBehind(
+    factions.flatMap((faction) => faction.units.map((unit) => unit.name)),
+    names,
+  ),
+})
+
+const indexes = new Map<string, ListReverseIndex>()
+
+/** Built once for each key, which names an edition and a language. */
+export function listReverseIndexFor(
+  key: string,
+  factions: readonly Faction[],
+  names: LocalNames,
+): ListReverseIndex {
+  const index = indexes.get(key) ?? listReverseIndex(factions, names)
+  indexes.set(key, index)
+  return index
+}
+
+/** The English name, the one among several that is preferred; nothing for a name that is not indexed. */
+function englishIn(names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined {
+  const found = names.get(nameFold(local))
+  return found?.find((name) => preferred?.has(name)) ?? found?.[0]
+}
+
+/** Names with commas were cut there: up to three pieces are tried as one. */
+function inPieces<T>(
+  pieces: readonly T[],
+  textOf: (piece: T) => string,
+  english: (text: string) => string | undefined,
+): { pieces: T[]; name?: string }[] {
+  const result: { pieces: T[]; name?: string }[] = []
+  for (let at = 0; at < pieces.length; ) {
+    const runs = [1, 3, 2].filter((length) => at + length <= pieces.length)
+    const found = runs.flatMap((length) => {
+      const run = pieces.slice(at, at + length)
+      const name = english(run.map(textOf).join(', '))
+      return name === undefined ? [] : [{ pieces: run, name }]
+    })[0] ?? { pieces: [pieces[at]!] }
+    result.push(found)
+    at += found.pieces.length
+  }
+  return result
+}
+
+/** The list with the game's names in English. */
+export function delocalizeArmy(
+  army: ParsedArmy,
+  factions: readonly Faction[],
+  index: ListReverseIndex,
+): ParsedArmy {
+  const { names } = index
+  const factionName = army.factionName && (englishIn(index.factions, army.factionName) ?? army.factionName)
+  const factionCandidates = army.factionCandidates?.map((name) => englishIn(index.factions, name) ?? name)
+  const named = new Set([factionName ?? '', ...(factionCandidates ?? [])].map(nameFold))
+  const own = factions.filter((faction) => named.has(nameFold(faction.name)))
+  const inPlay = own.length ? own : factions
+
+  const rows = inPlay.flatMap((faction) => faction.detachments ?? [])
+  const detachments = namesBehind(
+    rows.map((row) => row.name),
+    names,
+  )
+  const enhancements = namesBehind(
+    rows.flatMap((row) => [...(row.enhancements ?? []), ...(row.upgrades ?? [])].map((item) => item.name)),
+    names,
+  )
+  const ownUnits = new Set(inPlay.flatMap((faction) => faction.units.map((unit) => unit.name)))
+  const unitBack = (unit: ParsedUnit): ParsedUnit => {
+    const name = englishIn(index.units, unit.name, ownUnits) ?? unit.name
+    const { enhancement, keywordChoice, weapons } = unit
+    const sheets = factions.flatMap((faction) =>
+      faction.units.filter((sheet) => nameFold(sheet.name) === nameFold(name)),
+    )
+    const options = namesBehind(
+      sheets.flatMap((sheet) => sheet.keywordChoice?.options ?? []),
+      names,
+    )
+    return {
+      ...unit,
+      name,
+      ...(enhancement && { enhancement: englishIn(enhancements, enhancement) ?? enhancement }),
+      ...(keywordChoice && { keywordChoice: englishIn(options, keywordChoice) ?? keywordChoice }),
+      ...(weapons && {
+        weapons: weaponsBack(
+          weapons,
+          namesBehind([...sheets.flatMap(wargearNames), ...[...enhancements.values()].flat()], names),
+        ),
+      }),
+    }
+  }
+  return {
+    ...army,
+    factionName,
+    factionCandidates,
+    detachments: inPieces(
+      army.detachments,
+      (name) => name,
+      (name) => englishIn(detachments, name),
+    ).map(({ pieces, name }) => name ?? pieces[0]!),
+    disposition:
+      army.disposition && (englishIn(namesBehind(DISPOSITIONS, names), army.disposition) ?? army.disposition),
+    units: army.units.map(unitBack),
+  }
+}
+
+function weaponsBack(tokens: readonly WeaponToken[], wargear: Names): WeaponToken[] {
+  const english = (text: string) => englishIn(wargear, text)
+  return inPieces(tokens, (token) => token.name, english).flatMap(({ pieces, name }) => {
+    const first = pieces[0]!
+    if (name !== undefined && pieces.length > 1) {
+      const parts = name.split(',').flatMap((part) => part.trim() || [])
+      return parts.map((part, at) => ({ ...(pieces[at] ?? first), name: part }))
+    }
+    const counted = name === undefined ? english(`${first.count} ${first.name}`) : undefined
+    return [{ ...first, name: name ?? counted?.replace(/^\d+\s+/, '') ?? first.name }]
+  })
+}

@@ -1,0 +1,45 @@
+import type { Lang } from '@/i18n/tr'
+import type { EditionId } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
+import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
+import { type ParsedText, parseArmy } from '../parseArmy'
+import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
+import { type LocalNames, normalizeListText } from './readingRules'
+
+/** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
+export function parseArmyInLanguage(
+  text: string,
+  language: Lang,
+  names: LocalNames | undefined,
+  edition: EditionId,
+): ParsedText {
+  if (language === 'en') return parseArmy(text)
+  const { format, army } = parseArmy(normalizeListText(text, language, names))
+  if (!names) return { format, army }
+  const factions = getEditionFactions(edition)
+  const index = listReverseIndexFor(`${edition}|${language}`, factions, names)
+  const english = delocalizeArmy(army, factions, index)
+  const box = army.patrolName && patrolNamed(army.patrolName, edition, names)
+  if (!box || !army.rawText) return { format, army: english }
+  return {
+    format,
+    army: { ...english, patrolName: box.name, rawText: boxInEnglish(army.rawText, box, names) },
+  }
+}
+
+const patrolNamed = (name: string, edition: EditionId, names: LocalNames): CombatPatrol | undefined =>
+  patrolsFor(edition).find((box) => nameFold(names(box.name) ?? '') === nameFold(name)) ??
+  patrolFromLine(`Combat Patrol: ${name}`)
+
+/** The units of a boxed force are read from its text, so the names are replaced there. */
+function boxInEnglish(text: string, box: CombatPatrol, names: LocalNames): string {
+  const english = [...patrolUnits(box), ...(box.detachment.enhancements ?? [])].map((item) => item.name)
+  const pairs = english.flatMap((name) => {
+    const local = names(name)
+    return local ? [{ name, local }] : []
+  })
+  // The longest first: a name may be within another.
+  pairs.sort((a, b) => b.local.length - a.local.length)
+  return pairs.reduce((now, { name, local }) => now.split(local).join(name), text)
+}

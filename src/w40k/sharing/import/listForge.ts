@@ -1,0 +1,54 @@
+import {
+  dispositionIn,
+  isBullet,
+  isIndented,
+  isWarlordMark,
+  labelledText,
+  listLines,
+  pricedLine,
+  readSize,
+  SIZE_LABEL,
+  stripBullet,
+} from './listLines'
+import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { addWeaponTokens } from './weaponTokens'
+
+/** "Green Tide - Orks - War Horde (1995 Points)" */
+export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
+  const priced = pricedLine(line)
+  const [name, factionName, ...detachments] = priced?.name.split(' - ') ?? []
+  if (!priced || factionName === undefined || !detachments.length) return undefined
+  return {
+    name: name?.trim(),
+    factionName: factionName.trim(),
+    detachments: detachmentNamesIn(detachments.join(' - ')),
+    pointsLimit: priced.points,
+  }
+}
+
+function readDetail(unit: ParsedUnit, body: string): void {
+  const enhancement = labelledText(body, /^e:/i)
+  if (enhancement) unit.enhancement = enhancement
+  else if (isWarlordMark(body)) unit.warlord = true
+  else addWeaponTokens(unit, body.replace(/^b:\s*/i, ''))
+}
+
+export function parseListForge(text: string): ParsedArmy {
+  const [title = '', ...lines] = listLines(text).filter((line) => line.trim())
+  const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
+  let unit: ParsedUnit | undefined
+  for (const line of lines) {
+    const size = labelledText(line, SIZE_LABEL)
+    const disposition = dispositionIn(line)
+    const priced = isBullet(line) ? undefined : pricedLine(line)
+    if (size !== undefined) readSize(army, size)
+    else if (disposition) army.disposition = disposition
+    else if (priced) {
+      unit = { name: priced.name, points: priced.points }
+      army.units.push(unit)
+    } else if (unit && (isBullet(line) || isIndented(line))) {
+      readDetail(unit, stripBullet(line))
+    }
+  }
+  return army
+}

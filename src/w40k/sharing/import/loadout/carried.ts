@@ -1,0 +1,84 @@
+import { remember } from '@/basics/remember'
+import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import {
+  fixedCountOf,
+  optionLineCount,
+  optionWeaponCount,
+  weaponCountOf,
+} from '@/w40k/lists/loadout/carriedWeapons'
+import { isPickOne } from '@/w40k/lists/loadout/groups'
+import { bareWeaponKey, weaponKey, withoutNumber } from './keys'
+
+/** What one model or one pick brings along, by key. */
+export type Amounts = ReadonlyMap<string, number>
+
+/** How a list names what an option gives. */
+export interface Wording {
+  fixed: ReadonlyMap<CompModel, Amounts>
+  options: ReadonlyMap<WeaponOption, Amounts>
+  keys: ReadonlySet<string>
+}
+
+const NOTHING: Amounts = new Map()
+
+function fixedWeapons(composition: Composition, model: CompModel): Amounts {
+  const amounts = new Map<string, number>()
+  for (const { name } of model.fixedWeapons) {
+    amounts.set(bareWeaponKey(name), fixedCountOf(composition, model, name))
+  }
+  return amounts
+}
+
+/** Non-weapon items that the name of an option mentions beside its weapons. */
+function mentionedGear(option: WeaponOption, weapons: Amounts): string[] {
+  const pieces = option.name.split(/,|&|\sand\s/i).map((piece) => weaponKey(withoutNumber(piece.trim())))
+  if (pieces.length <= weapons.size) return []
+  const known = [...weapons.keys()]
+  return pieces.filter((piece) => piece && !known.some((key) => key.includes(piece) || piece.includes(key)))
+}
+
+function weaponsOf(composition: Composition, option: WeaponOption): Amounts {
+  const amounts = new Map<string, number>()
+  for (const { name } of option.weapons) {
+    const each = optionWeaponCount(option, name) ?? option.count ?? weaponCountOf(composition, name)
+    const key = bareWeaponKey(name)
+    amounts.set(key, Math.max(each, amounts.get(key) ?? 0))
+  }
+  for (const name of option.weapons.length ? [] : (option.weaponNames ?? []))
+    amounts.set(bareWeaponKey(name), 1)
+  if (!amounts.size) return new Map([[weaponKey(withoutNumber(option.name)), 1]])
+  for (const gear of mentionedGear(option, amounts)) amounts.set(gear, 1)
+  return amounts
+}
+
+/** The first choice often only restates what the model carries anyway; then the app's own lists leave it out. */
+const restates = (model: CompModel, group: WeaponGroup, option: WeaponOption): boolean =>
+  isPickOne(group) &&
+  group.options[0] === option &&
+  model.fixedWeapons.some((weapon) => weapon.name === option.name)
+
+function wordingOf(
+  composition: Composition,
+  amountsOf: (option: WeaponOption, group: WeaponGroup, model: CompModel) => Amounts,
+): Wording {
+  const fixed = new Map<CompModel, Amounts>()
+  const options = new Map<WeaponOption, Amounts>()
+  for (const model of composition.models) {
+    fixed.set(model, fixedWeapons(composition, model))
+    for (const group of model.weaponGroups) {
+      for (const option of group.options) options.set(option, amountsOf(option, group, model))
+    }
+  }
+  const keys = [...fixed.values(), ...options.values()].flatMap((amounts) => [...amounts.keys()])
+  return { fixed, options, keys: new Set(keys.filter(Boolean)) }
+}
+
+/** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
+export const wordings = remember((composition: Composition) => ({
+  byOption: wordingOf(composition, (option, group, model) =>
+    restates(model, group, option)
+      ? NOTHING
+      : new Map([[weaponKey(option.name), optionLineCount(option, composition)]]),
+  ),
+  byWeapon: wordingOf(composition, (option) => weaponsOf(composition, option)),
+}))

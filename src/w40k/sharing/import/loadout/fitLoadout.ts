@@ -1,0 +1,229 @@
+import type { CompModel, Composition, WeaponOption } from '@/w40k/data/records'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { modelAlloc } from '@/w40k/lists/loadout/composition'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
+import type { PickMap, UnitComp } from '@/w40k/lists/records'
+import type { Amounts, Wording } from './carried'
+import type { Listed } from './listedGear'
+
+/** What it costs to miss a listed item, to carry one too many, and to carry one that is not listed. */
+const MISSING = 4
+const SURPLUS = 5
+const UNLISTED = 1
+
+/** How many changes may lead to a loadout, and how many the rules may refuse in a row. */
+const MAX_STEPS = 60
+const MAX_REFUSALS = 8
+/** How many changes that don't help by themselves are looked beyond. */
+const MAX_DETOURS = 24
+
+/** Numbers of items by their place in the balance. Place 0 is for everything that is not listed. */
+type Items = readonly (readonly [place: number, n: number])[]
+
+/** What is listed and not yet carried; below 0 what is carried too often. */
+type Balance = number[]
+
+interface Task {
+  composition: Composition
+  size: number
+  wanted: Readonly<Balance>
+  fixed: ReadonlyMap<CompModel, Items>
+  options: ReadonlyMap<WeaponOption, Items>
+}
+
+function taskOf(composition: Composition, size: number, listed: Listed, wording: Wording): Task {
+  const places = new Map([...listed.keys()].map((key, at) => [key, at + 1]))
+  const placed = <K>(map: ReadonlyMap<K, Amounts>): Map<K, Items> =>
+    new Map(
+      [...map].map(([key, amounts]) => [key, [...amounts].map(([item, n]) => [places.get(item) ?? 0, n])]),
+    )
+  return {
+    composition,
+    size,
+    wanted: [0, ...listed.values()],
+    fixed: placed(wording.fixed),
+    options: placed(wording.options),
+  }
+}
+
+const costAt = (place: number, left: number): number =>
+  left > 0 ? left * MISSING : -left * (place === 0 ? UNLISTED : SURPLUS)
+
+/** Takes items from the balance, and tells what that costs. */
+function take(balance: Balance, items: Items, times: number): number {
+  let cost = 0
+  for (const [place, n] of items) {
+    const before = balance[place]!
+    const after = before - n * times
+    balance[place] = after
+    cost += costAt(place, after) - costAt(place, before)
+  }
+  return cost
+}
+
+interface State {
+  comp: UnitComp
+  /** What each fielded model type holds. */
+  held: ReadonlyMap<CompModel, Readonly<PickMap>>
+  balance: Balance
+  distance: number
+}
+
+const distanceOf = (balance: Readonly<Balance>): number =>
+  balance.reduce((sum, left, place) => sum + costAt(place, left), 0)
+
+function stateOf(task: Task, saved: UnitComp): State {
+  const comp = clampComp(task.composition, task.size, saved)
+  const balance = [...task.wanted]
+  const held = new Map<CompModel, Readonly<PickMap>>()
+  for (const model of task.composition.models) {
+    const n = comp.counts[model.name] ?? 0
+    if (n <= 0) continue
+    const picks = modelAlloc(model, comp)
+    held.set(model, picks)
+    take(balance, task.fixed.get(model)!, n)
+    for (const group of model.weaponGroups) {
+      for (const option of group.options) take(balance, task.options.get(option)!, picks[optKey(option)] ?? 0)
+    }
+  }
+  return { comp, held, balance, distance: distanceOf(balance) }
+}
+
+// ---- Changes ----
+
+interface Change {
+  cost: number
+  counts?: Readonly<Record<string, number>>
+  picks: readonly (readonly [CompModel, PickMap])[]
+}
+
+const plus = (picks: Readonly<PickMap>, option: WeaponOption | undefined, n: number): PickMap =>
+  option ? { ...picks, [optKey(option)]: (picks[optKey(option)] ?? 0) + n } : { ...picks }
+
+/** Models of a type swap one option for another, take one up or lay one down. */
+function pickChanges({ options }: Task, { comp, held, balance }: State): Change[] {
+  const changes: Change[] = []
+  const itemsOf = (option: WeaponOption | undefined): Items => (option ? options.get(option)! : [])
+  for (const [model, picks] of held) {
+    for (const group of model.weaponGroups) {
+      const one = isPickOne(group)
+      const free = one ? 0 : groupCap(group, comp.counts[model.name]!) - groupPicks(group, picks)
+      const carried = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
+      for (const from of one ? carried : [undefined, ...carried]) {
+        for (const to of one ? group.options : [undefined, ...group.options]) {
+          if (from === to) continue
+          const most = from ? picks[optKey(from)]! : free
+          const trial = [...balance]
+          let cost = 0
+          let best = { cost: Number.POSITIVE_INFINITY, n: 0 }
+          for (let n = 1; n <= most; n++) {
+            cost += take(trial, itemsOf(from), -1) + take(trial, itemsOf(to), 1)
+            if (cost >= best.cost) break
+            best = { cost, n }
+          }
+          if (best.n) {
+            changes.push({ cost: best.cost, picks: [[model, plus(plus(picks, from, -best.n), to, best.n)]] })
+          }
+        }
+      }
+    }
+  }
+  return changes
+}
+
+/** The picks of a type once one model has joined it, with the kit that fits the list best, or has left it. */
+function picksAfter(task: Task, balance: Balance, model: CompModel, state: State, joins: 1 | -1): PickMap {
+  let picks: PickMap = { ...state.held.get(model) }
+  const models = (state.comp.counts[model.name] ?? 0) + joins
+  take(balance, task.fixed.get(model)!, joins)
+  for (const group of model.weaponGroups) {
+    const choices = group.options.filter((option) => joins > 0 || (picks[optKey(option)] ?? 0) > 0)
+    const costs = choices.map((option) => take([...balance], task.options.get(option)!, joins))
+    const least = Math.min(...costs)
+    const full = groupPicks(group, picks) > groupCap(group, models)
+    const option = isPickOne(group) || least < 0 || full ? choices[costs.indexOf(least)] : undefined
+    if (!option) continue
+    take(balance, task.options.get(option)!, joins)
+    picks = plus(picks, option, joins)
+  }
+  return picks
+}
+
+/** A model of one type becomes one of another; one that comes on top of the unit's size joins or leaves alone. */
+function modelChanges(task: Task, state: State): Change[] {
+  const { counts } = state.comp
+  const { models } = task.composition
+  if (models.length < 2) return []
+  const countOf = (model: CompModel): number => counts[model.name] ?? 0
+  const leaving = models.filter((model) => countOf(model) > (model.fill ? 0 : (model.min ?? 0)))
+  const joining = models.filter((model) => model.fill || countOf(model) < (model.max ?? task.size))
+  const pairs = [undefined, ...leaving].flatMap((from) =>
+    [undefined, ...joining].flatMap((to) => {
+      const fits = from && to ? from !== to && !from.beyondSize && !to.beyondSize : (from ?? to)?.beyondSize
+      return fits ? [{ from, to }] : []
+    }),
+  )
+  return pairs.map(({ from, to }) => {
+    const balance = [...state.balance]
+    const counted = { ...counts }
+    const picks: [CompModel, PickMap][] = []
+    for (const [model, joins] of [[from, -1] as const, [to, 1] as const]) {
+      if (!model) continue
+      counted[model.name] = countOf(model) + joins
+      picks.push([model, picksAfter(task, balance, model, state, joins)])
+    }
+    return { cost: distanceOf(balance) - state.distance, counts: counted, picks }
+  })
+}
+
+/** The loadout after a change; choices of single models are spread anew. */
+function compAfter({ comp, held }: State, { counts = comp.counts, picks }: Change): UnitComp {
+  const weapons = Object.fromEntries([...held, ...picks].map(([model, own]) => [model.name, own]))
+  return { counts, weapons }
+}
+
+const changesOf = (task: Task, state: State): Change[] =>
+  [...pickChanges(task, state), ...modelChanges(task, state)].sort((a, b) => a.cost - b.cost)
+
+/** The loadout after the change that brings it nearest to the list, of those that the rules allow. */
+function nearer(task: Task, state: State): State | undefined {
+  for (const change of changesOf(task, state).slice(0, MAX_REFUSALS)) {
+    if (change.cost >= 0) return undefined
+    const next = stateOf(task, compAfter(state, change))
+    if (next.distance < state.distance) return next
+  }
+  return undefined
+}
+
+/** Two changes that only help together. */
+function nearerByTwo(task: Task, state: State): State | undefined {
+  for (const change of changesOf(task, state).slice(0, MAX_DETOURS)) {
+    const detour = stateOf(task, compAfter(state, change))
+    const next = nearer(task, detour)
+    if (next && next.distance < state.distance) return next
+  }
+  return undefined
+}
+
+export interface Fit {
+  comp: UnitComp
+  /** 0 when the loadout carries exactly what is listed. */
+  distance: number
+}
+
+/**
+ * The legal loadout that carries what is listed, or comes near it. From the usual loadout on, the change that helps
+ * most is made, as long as one helps: changes are weighed by plain sums, and only the chosen one is put to the rules.
+ */
+export function fitLoadout(composition: Composition, size: number, listed: Listed, wording: Wording): Fit {
+  const task = taskOf(composition, size, listed, wording)
+  let state = stateOf(task, defaultComp(composition, size))
+  for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
+    const next = nearer(task, state) ?? nearerByTwo(task, state)
+    if (!next) break
+    state = next
+  }
+  return { comp: state.comp, distance: state.distance }
+}

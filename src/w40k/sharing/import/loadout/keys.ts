@@ -1,0 +1,23 @@
+import { plainWords } from '@/basics/names'
+
+const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/
+
+/** The key by which listed wargear is compared. */
+export const weaponKey = (text: string): string =>
+  plainWords(
+    text
+      .toLowerCase()
+      .replace(/^[\s•▪◦·‣➤▶►-]+/, '')
+      .replace(MODE, '')
+      .replace(/\band 1 (?=\S)/g, 'and '),
+  )
+
+const PROFILE = /\s[-–—]\s/
+
+export const isProfileName = (text: string): boolean => PROFILE.test(text)
+
+/** The same for all profiles of one weapon. */
+export const bareWeaponKey = (text: string): string => weaponKey(text.trim().split(PROFILE)[0] ?? '')
+
+/** "2 bolt pistols" without the number. */
+export const withoutNumber = (text: string): string => text.replace(/^\d+x?\s+/i, '')

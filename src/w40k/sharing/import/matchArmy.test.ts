@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { buildImportedRoster } from './importedRoster'
+import { matchArmy } from './matchArmy'
+import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+
+const match = (more: Partial<ParsedArmy>, ...units: ParsedUnit[]) =>
+  matchArmy({ ...emptyArmy(), factionName: 'Orks', units, ...more }, '11e')
+
+test.each([
+  [{ factionCandidates: ['Imperium', 'Adeptus Astartes', 'Blood Angels'] }, 'blood-angels'],
+  [{ factionCandidates: ['Imperium', 'Adeptus Astartes'] }, 'space-marines'],
+  [{ factionName: 'T’au Empire' }, 'tau-empire'],
+  [{ factionName: 'Necron' }, 'necrons'],
+  [{ factionName: 'Ork' }, undefined],
+  [{ factionName: 'The' }, undefined],
+])('%j is the faction %s', (army, id) => {
+  expect(match({ ...army }).factionId).toBe(id)
+})
+
+test.each([
+  [{ pointsLimit: 2003, pointsLimitDeclared: true as const }, 2005],
+  [{ pointsLimit: 25000, pointsLimitDeclared: true as const }, 20000],
+  [{ pointsLimit: 1850 }, 2000],
+  [{ pointsLimit: 750 }, 500],
+  [{}, 2000],
+  [{ gameType: 'kotc' as const, pointsLimit: 2000 }, 600],
+])('the points limit of %j is %d', (army, limit) => {
+  expect(match(army).pointsLimit).toBe(limit)
+})
+
+test('names that were cut at a comma or "and" are whole again', () => {
+  const agents = { factionName: 'Imperial Agents', detachments: ['Ordo Xenos', 'Alien Hunters'] }
+  expect(match(agents).detachmentNames).toEqual(['Ordo Xenos, Alien Hunters'])
+  const wolves = { factionName: 'Space Wolves', detachments: ['Legends of Saga', 'Song'] }
+  expect(match(wolves).detachmentNames).toEqual(['Legends of Saga and Song'])
+  const sisters = match(
+    { factionName: 'Adepta Sororitas' },
+    { name: 'Canoness', enhancement: 'Through Suffering, Strength (+20 pts)' },
+  )
+  expect(sisters.units[0]?.enhancementName).toBe('Through Suffering, Strength')
+})
+
+test('an Enhancement among the wargear is found, and found again', () => {
+  const army: ParsedArmy = {
+    ...emptyArmy(),
+    factionName: 'Orks',
+    detachments: ['War Horde'],
+    units: [{ name: 'Warboss', points: 110, weapons: [{ name: 'Follow Me Ladz', count: 1, line: 1 }] }],
+  }
+  const first = matchArmy(army, '11e')
+  expect(first.units[0]).toMatchObject({ enhancementName: 'Follow Me Ladz', points: 85 })
+  expect(matchArmy(army, '11e')).toEqual(first)
+})
+
+test('a unit that nobody has is told apart from those of others', () => {
+  const { units, unmatched } = match(
+    {},
+    { name: 'Boyz' },
+    { name: 'Nobody' },
+    { name: 'The' },
+    { name: 'Canoness' },
+    {
+      name: 'Big Stompy',
+      weapons: ['Deffstorm mega-shoota', 'Klaw of Gork'].map((name) => ({ name, count: 1 })),
+    },
+  )
+  expect(units.map((unit) => unit.unitName)).toEqual(['Boyz', undefined, undefined, 'Canoness', 'Gorkanaut'])
+  expect(units[3]?.alliedFactionId).toBe('adepta-sororitas')
+  expect(unmatched).toEqual(['Nobody', 'The'])
+})
+
+test('one Warlord, and leaders with the squad that takes them', () => {
+  const member = (name: string, attachKind: ParsedUnit['attachKind']): ParsedUnit => ({
+    name,
+    attachKind,
+    groupId: 1,
+    warlord: true,
+  })
+  const matched = match(
+    {},
+    member('Nobody', 'leader'),
+    member('Warboss', 'leader'),
+    member('Boyz', 'bodyguard'),
+  )
+  const [boss, boyz] = buildImportedRoster(matched)!.units
+  expect(boss).toMatchObject({ warlord: true, attachedToUid: boyz!.uid })
+  expect(boyz?.warlord).toBeUndefined()
+  expect(buildImportedRoster(match({ factionName: 'Nobody' }))).toBeUndefined()
+})

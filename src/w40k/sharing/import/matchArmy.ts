@@ -1,0 +1,312 @@
+import { tr } from '@/i18n/tr'
+import { canonDisposition, offeredDispositions } from '@/w40k/data/missions'
+import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import { getEditionFactions, pricingFor } from '@/w40k/data/registry'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { type CombatPatrol, offeredDetachments, PATROL_TYPE, patrolUnits } from '@/w40k/lists/formats/patrols'
+import { patrolFromLine, readPatrolPicks } from '@/w40k/lists/formats/patrolText'
+import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import type { Roster, UnitComp } from '@/w40k/lists/records'
+import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
+import { alliedUnitSources } from '@/w40k/lists/rules/listAllies'
+import { clampPointsLimit, snapPointsLimit } from '@/w40k/lists/rules/sizes'
+import { enhancementOf } from './enhancements'
+import { factionNames, matchFaction, resolveNearby, resolveUnit } from './findUnits'
+import { buildLoadout } from './loadout/buildLoadout'
+import { nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { titleCaseName } from './titleCase'
+
+/** A parsed list with what the game's data knows of it. */
+export interface MatchedArmy {
+  name: string
+  factionId?: string
+  factionName?: string
+  factionMatched: boolean
+  edition: EditionId
+  detachmentNames: string[]
+  pointsLimit: number
+  gameType?: Roster['gameType']
+  patrolId?: string
+  openPlay?: true
+  disposition?: string
+  units: MatchedUnit[]
+  /** The names of units without a datasheet. */
+  unmatched: string[]
+}
+
+export interface MatchedUnit {
+  parsed: ParsedUnit
+  matched: boolean
+  unitId?: string
+  unitName?: string
+  alliedFactionId?: string
+  tierIndex: number
+  /** Without the Enhancement or Upgrade. */
+  points: number
+  enhancementName?: string
+  enhancementPoints?: number
+  upgradeName?: string
+  upgradePoints?: number
+  comp?: UnitComp
+  wargearPoints?: number
+  keywordChoice?: string
+}
+
+// ---- Faction and detachments ----
+
+function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
+  const { factionCandidates: candidates = [], factionName } = army
+  for (const name of [...candidates].reverse()) {
+    const faction = matchFaction(name, factions)
+    if (faction) return faction
+  }
+  return matchFaction(factionName, factions)
+}
+
+function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
+  const named = (wanted: string, nameOf = (row: Detachment) => row.name) => {
+    const key = nameKey(wanted)
+    return key ? offered.find((row) => nameKey(nameOf(row)) === key)?.name : undefined
+  }
+  return (
+    named(name) ??
+    named(name.replace(/ \(codex\)$/i, '')) ??
+    named(name, (row) => (row.name.endsWith(')') ? row.name.replace(/\s*\([^()]*\)$/, '') : ''))
+  )
+}
+
+/** The faction's detachments that the list names. Names with a comma or "and" arrive in pieces. */
+function detachmentsNamed(names: readonly string[], offered: readonly Detachment[]): string[] {
+  const found: string[] = []
+  for (let at = 0; at < names.length; at++) {
+    const [name = '', next] = names.slice(at)
+    const whole =
+      next === undefined
+        ? undefined
+        : (detachmentNamed(`${name} ${next}`, offered) ?? detachmentNamed(`${name} and ${next}`, offered))
+    const match = whole ?? detachmentNamed(name, offered)
+    if (whole) at++
+    if (match && !found.includes(match)) found.push(match)
+  }
+  return found
+}
+
+// ---- Units ----
+
+/** Those of the candidates that differ least. */
+function nearest<T>(candidates: readonly T[], difference: (candidate: T) => number): T[] {
+  const differences = candidates.map(difference)
+  const least = Math.min(...differences)
+  return candidates.filter((_, at) => differences[at] === least)
+}
+
+/**
+ * The size at which a unit was bought: by its number of models, else by its points. `narrow` tells apart sizes of one
+ * number of models.
+ */
+export function matchTier(
+  datasheet: Datasheet,
+  points?: number,
+  size?: number,
+  allied = false,
+  narrow: (tiers: readonly number[]) => readonly number[] = (tiers) => tiers,
+): { tierIndex: number; points: number } {
+  const rows = pricingFor(datasheet, allied)
+  if (!rows?.length) return { tierIndex: 0, points: datasheet.points ?? 0 }
+  let tiers: readonly number[] = rows.map((_, at) => at)
+  if (size) {
+    tiers = nearest(tiers, (at) => Math.abs((rows[at]!.models ?? 0) - size))
+    if (tiers.length > 1) tiers = narrow(tiers)
+  }
+  if (points !== undefined) tiers = nearest(tiers, (at) => Math.abs(rows[at]!.points - points))
+  const [tierIndex = 0] = tiers
+  return { tierIndex, points: rows[tierIndex]!.points }
+}
+
+interface Sources {
+  edition: EditionId
+  faction: Faction
+  factions: readonly Faction[]
+  allies: readonly Faction[]
+  detachmentNames: string[]
+}
+
+const unmatchedUnit = (parsed: ParsedUnit): MatchedUnit => ({
+  parsed,
+  matched: false,
+  tierIndex: 0,
+  points: parsed.points ?? 0,
+})
+
+function matchedUnit(parsed: ParsedUnit, sources: Sources): MatchedUnit {
+  const { faction, factions, allies, detachmentNames } = sources
+  const resolved = resolveUnit(parsed, faction, factions, allies)
+  if (!resolved) return unmatchedUnit(parsed)
+  const { unit: datasheet, alliedFactionId } = resolved
+  const allied = alliedFactionId !== undefined
+  const { found, weapons } = allied
+    ? { found: undefined, weapons: parsed.weapons }
+    : enhancementOf(parsed, faction, detachmentNames)
+  const loadoutAt = (tierIndex: number) => {
+    const { composition, size } = rosterShape(datasheet, tierIndex, allied)
+    return buildLoadout(datasheet, { weapons }, size, composition)
+  }
+  const ownPoints = parsed.points === undefined ? undefined : parsed.points - (found?.points ?? 0)
+  const tier = matchTier(datasheet, ownPoints, parsed.size, allied, (tiers) =>
+    nearest(tiers, (at) => loadoutAt(at)?.distance ?? 0),
+  )
+  const loadout = loadoutAt(tier.tierIndex)
+  return {
+    parsed,
+    matched: true,
+    unitId: datasheet.id,
+    unitName: datasheet.name,
+    alliedFactionId,
+    ...tier,
+    ...(found?.kind === 'enhancement' && { enhancementName: found.name, enhancementPoints: found.points }),
+    ...(found?.kind === 'upgrade' && { upgradeName: found.name, upgradePoints: found.points }),
+    comp: loadout?.comp,
+    wargearPoints: loadout?.wargearPoints,
+    keywordChoice:
+      parsed.keywordChoice && keywordChoiceOf(parsed.keywordChoice, datasheet.id, alliedFactionId, sources),
+  }
+}
+
+/** The option as the datasheet has it, or as a detachment offers it to the unit. */
+function keywordChoiceOf(
+  chosen: string,
+  unitId: string,
+  alliedFactionId: string | undefined,
+  { edition, faction, detachmentNames }: Sources,
+): string | undefined {
+  const unit = { uid: '', unitId, name: '', tierIndex: 0, points: 0, alliedFactionId }
+  const roster = { edition, factionId: faction.id, factionName: faction.name, detachmentNames, units: [unit] }
+  const list = { ...roster, id: '', name: '', dpLimit: 0, pointsLimit: 0, createdAt: '', updatedAt: '' }
+  const options = rosterDatasheet(list, unit)?.keywordChoice?.options
+  return options?.find((option) => option.toLowerCase() === chosen.toLowerCase())
+}
+
+// ---- Boxed forces ----
+
+function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): MatchedArmy {
+  const sheets = patrolUnits(box)
+  const enhancements = (box.detachment.enhancements ?? []).map(({ name }) => name)
+  const unitOf = (
+    parsed: ParsedUnit,
+    datasheet: Datasheet | undefined,
+    enhancement?: string,
+  ): MatchedUnit => ({
+    parsed,
+    matched: datasheet !== undefined,
+    unitId: datasheet?.id,
+    unitName: datasheet?.name,
+    tierIndex: 0,
+    points: 0,
+    ...(enhancement && { enhancementName: enhancement, enhancementPoints: 0 }),
+  })
+  const picks = readPatrolPicks(army.rawText ?? '', box)
+  const picked = picks.flatMap(({ unitId, enhancement, warlord }) => {
+    const datasheet = sheets.find(({ id }) => id === unitId)
+    return datasheet
+      ? [unitOf({ name: datasheet.name, ...(warlord && { warlord }) }, datasheet, enhancement)]
+      : []
+  })
+  const named = army.units.map((parsed) => {
+    const key = nameKey(parsed.name)
+    const find = (suits: (sheetKey: string) => boolean) => sheets.find(({ name }) => suits(nameKey(name)))
+    const datasheet = key
+      ? (find((other) => other === key) ?? find((other) => other.endsWith(key) || key.endsWith(other)))
+      : undefined
+    const enhancement = enhancements.find((name) => name === parsed.enhancement?.trim())
+    return unitOf(parsed, datasheet, datasheet && enhancement)
+  })
+  const units = picked.length ? picked : named
+  return {
+    name: army.name?.trim() || box.name,
+    factionId: faction.id,
+    factionName: faction.name,
+    factionMatched: true,
+    edition: PATROL.edition,
+    detachmentNames: [box.detachment.name],
+    pointsLimit: PATROL.points,
+    gameType: PATROL_TYPE,
+    patrolId: box.id,
+    units,
+    unmatched: unmatchedNames(units),
+  }
+}
+
+const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
+  units.flatMap((unit) => (unit.matched ? [] : [unit.parsed.name]))
+
+// ---- The list ----
+
+/** Unit by unit, so that a long list need not hold up the screen. */
+function* matchedUnits(units: readonly ParsedUnit[], sources: Sources): Generator<void, MatchedUnit[]> {
+  const { faction, factions, allies } = sources
+  if (!units.every(({ name }) => resolveNearby(name, faction, allies))) {
+    for (const other of factions) {
+      factionNames(other)
+      yield
+    }
+  }
+  const matched: MatchedUnit[] = []
+  for (const unit of units) {
+    matched.push(matchedUnit(unit, sources))
+    yield
+  }
+  return matched
+}
+
+/** `matchArmy` in steps. */
+export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
+  const factions = getEditionFactions(edition)
+  const faction = factionOf(army, factions)
+  if (faction && army.gameType === PATROL_TYPE && edition === PATROL.edition) {
+    const box = patrolFromLine(`Combat Patrol: ${army.patrolName ?? ''}`, faction.id)
+    if (box) return matchPatrol(army, faction, box)
+  }
+
+  const offered = offeredDetachments(faction, {})
+  const detachmentNames = detachmentsNamed(army.detachments, offered)
+  let units = army.units.map(unmatchedUnit)
+  if (faction) {
+    const allyIds = alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
+    const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
+    units = yield* matchedUnits(army.units, { edition, faction, factions, allies, detachmentNames })
+  }
+  const kotc = army.gameType === 'kotc' && edition === KOTC.edition
+  const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit
+  const factionName = faction?.name ?? army.factionName
+  const disposition = canonDisposition(army.disposition)
+  return {
+    name:
+      titleCaseName(army.name) ||
+      [factionName, detachmentNames[0]].filter(Boolean).join(' · ') ||
+      tr('Imported list'),
+    factionId: faction?.id,
+    factionName,
+    factionMatched: faction !== undefined,
+    edition,
+    detachmentNames,
+    pointsLimit: kotc ? KOTC.points : limitOf(army.pointsLimit),
+    ...(kotc && { gameType: 'kotc' }),
+    ...(army.openPlay && { openPlay: true }),
+    disposition:
+      disposition && offeredDispositions(offered, detachmentNames).includes(disposition)
+        ? disposition
+        : undefined,
+    units,
+    unmatched: unmatchedNames(units),
+  }
+}
+
+/** Ties a parsed list to the data of an edition. */
+export function matchArmy(army: ParsedArmy, edition: EditionId): MatchedArmy {
+  const steps = matchingArmy(army, edition)
+  for (;;) {
+    const step = steps.next()
+    if (step.done) return step.value
+  }
+}

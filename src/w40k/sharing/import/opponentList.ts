@@ -1,0 +1,107 @@
+import { tr, trn } from '@/i18n/tr'
+import { inPauses } from '@/platform/idle'
+import type { EditionId } from '@/w40k/data/records'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { Roster } from '@/w40k/lists/records'
+import { type CompactList, compactToRoster, decodeRosterShare, shareEditionOf } from '@/w40k/lists/shareCode'
+import { migrateRosterToBook } from '@/w40k/lists/upkeep'
+import { rosterToShared } from '../sharedArmy'
+import { buildImportedRoster } from './importedRoster'
+import { parseArmyInLanguage } from './language/parseInLanguage'
+import { detectListLanguage, type LocalNames } from './language/readingRules'
+import { matchingArmy } from './matchArmy'
+import type { ListFormat } from './parsedArmy'
+
+/** Battles are tracked in this edition alone. */
+export const BATTLE_EDITION: EditionId = '11e'
+
+export type OpponentListResult =
+  | { kind: 'empty' | 'other-edition' | 'heresy' | 'no-units' | 'no-faction' }
+  | {
+      kind: 'army'
+      army: SharedArmy
+      format: ListFormat | 'code'
+      /** Names of units without a datasheet. */
+      unmatched: string[]
+      /** How many units of a code this version does not know. */
+      leftOut?: number
+    }
+
+interface OpponentListOptions {
+  displayName?: string
+  loadNames?: (language: string) => Promise<LocalNames | undefined>
+}
+
+/** How many of a code's units are not in the list made from it. A boxed force always comes whole. */
+export const unitsLeftOut = (code: CompactList, roster: Roster): number =>
+  isPatrol(roster) ? 0 : code.u.length - roster.units.length
+
+/** Reads the opponent's army from whatever the player has of it. */
+export async function readOpponentList(
+  pasted: string,
+  { displayName, loadNames }: OpponentListOptions = {},
+): Promise<OpponentListResult> {
+  const text = pasted.trim()
+  if (!text) return { kind: 'empty' }
+  const shared = (roster: Roster) => rosterToShared(roster, displayName?.trim())
+
+  const code = decodeRosterShare(text)
+  if (code) {
+    if (shareEditionOf(code) !== BATTLE_EDITION) return { kind: 'other-edition' }
+    const roster = migrateRosterToBook(compactToRoster(code))
+    if (!roster.units.length) return { kind: 'no-units' }
+    const leftOut = unitsLeftOut(code, roster)
+    return {
+      kind: 'army',
+      army: shared(roster),
+      format: 'code',
+      unmatched: [],
+      ...(leftOut > 0 && { leftOut }),
+    }
+  }
+  if (text.startsWith('QVH1')) return { kind: 'heresy' }
+
+  const language = detectListLanguage(text)
+  const names = language === 'en' ? undefined : await loadNames?.(language).catch(() => undefined)
+  const { format, army } = parseArmyInLanguage(text, language, names, BATTLE_EDITION)
+  // The units of a boxed force have no points, and are only found with its datasheets.
+  if (!army.units.length && !army.patrolName) return { kind: 'no-units' }
+  const matched = await inPauses(matchingArmy(army, BATTLE_EDITION))
+  const roster = buildImportedRoster(matched)
+  if (!roster) return { kind: 'no-faction' }
+  if (!roster.units.length) return { kind: 'no-units' }
+  return { kind: 'army', army: shared(roster), format, unmatched: [...matched.unmatched] }
+}
+
+export const noUnitsMessage = (): string =>
+  tr(
+    'Couldn’t find any units. Paste a list exported from Quorvel (text or share code), the official army app, New Recruit, ListForge, or War Organ.',
+  )
+
+/** What to tell the player; null when there is an army, or nothing to read. */
+export function opponentListProblem({ kind }: OpponentListResult): string | null {
+  switch (kind) {
+    case 'no-units':
+      return noUnitsMessage()
+    case 'no-faction':
+      return tr(
+        'The units read, but not the army they belong to. Paste the whole list, with the line that names its faction.',
+      )
+    case 'heresy':
+      return tr('That is a Horus Heresy force code. Switch to The Horus Heresy to track that battle.')
+    case 'other-edition':
+      return tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
+    default:
+      return null
+  }
+}
+
+export const leftOutLine = (count: number | undefined): string | null =>
+  count
+    ? trn(
+        count,
+        '{n} unit in their list is not in this version of Quorvel and was left out.',
+        '{n} units in their list are not in this version of Quorvel and were left out.',
+      )
+    : null

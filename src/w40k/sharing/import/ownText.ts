@@ -1,0 +1,136 @@
+import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
+import { attachedGroups } from './attachedGroups'
+import { isIndented, labelledText, listLines, numberIn, SIZE_LABEL, withoutAddedPoints } from './listLines'
+import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { addWeaponTokens } from './weaponTokens'
+
+interface UnitLine {
+  unit: ParsedUnit
+  label: string
+  tags: string
+  glyph: string
+}
+
+/** "(95 pts)", or "— 95 pts" as older lists have it. */
+const POINTS = /—\s*(\d[\d,]*)\s*pts\b|\((\d[\d,]*)\s*pts\)/g
+const TAGS = /^\s*(?:$|\[[^\]]*\]$|[★·]\s*\S)/
+
+export function unitLineOf(text: string): UnitLine | undefined {
+  const line = text.trimEnd()
+  for (const match of line.matchAll(POINTS)) {
+    const tags = line.slice(match.index + match[0].length)
+    const before = line.slice(0, match.index)
+    const [start = '', glyph = '', label = ''] =
+      /^\s{0,4}(?:([┌├└↳◆─›])\s*)?(?:(Led by\b|Leads\b|Supports\b|\+)\s*:?\s*)?/.exec(before) ?? []
+    const named = before.slice(start.length).trim()
+    const [times = '', size] = /×(\d+)$/.exec(named) ?? []
+    const name = named.slice(0, named.length - times.length).trim()
+    const inParentheses = match[2] !== undefined
+    if (!name || !TAGS.test(tags) || (inParentheses && name.includes(':'))) continue
+    const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!) }
+    if (size) unit.size = Number(size)
+    if (/\bwarlord\b/i.test(tags)) unit.warlord = true
+    return { unit, label, tags, glyph }
+  }
+  return undefined
+}
+
+const isSquad = ({ label, glyph, tags }: UnitLine): boolean =>
+  label === 'Leads' || label === 'Supports' || glyph === '↳' || /\bbodyguard\b/i.test(tags)
+
+/** Lines that follow each other without a blank line are one attached unit. */
+function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
+  if (block.length < 2) return
+  const groupId = newGroup()
+  const squads = block.some(isSquad)
+  for (const line of block) {
+    const attached = squads ? !isSquad(line) : line.label === 'Led by'
+    line.unit.groupId = groupId
+    if (!attached) line.unit.attachKind = 'bodyguard'
+    else line.unit.attachKind = /\bsupport\b/i.test(line.tags) ? 'support' : 'leader'
+  }
+}
+
+const RULE = /^[─━]+$/
+const DETAIL = /^[│├└┌▪·]/
+
+/** The list as the app itself writes it. */
+export function parseQuorvel(text: string): ParsedArmy {
+  const army = emptyArmy()
+  const groups = attachedGroups(army.units)
+  const leaders: [squad: ParsedUnit, name: string][] = []
+  const squads: [leader: ParsedUnit, name: string][] = []
+  let unit: ParsedUnit | undefined
+  let block: UnitLine[] = []
+  const closeBlock = () => {
+    groupBlock(block, groups.newGroup)
+    block = []
+  }
+
+  const readDetail = (host: ParsedUnit, body: string): void => {
+    const leader = labelledText(body, /^led by:/i)
+    const squad = labelledText(body, /^↳?\s*(?:leads|supports):/i)
+    const enhancement = labelledText(body, /^(?:enhancements?|upgrade)\s*:/i)
+    const keyword = labelledText(body, /^(?:daemonic allegiance|mark of chaos)\s*:/i)
+    if (leader) leaders.push([host, leader])
+    else if (squad) squads.push([host, squad])
+    else if (enhancement) host.enhancement = withoutAddedPoints(enhancement)
+    else if (keyword) host.keywordChoice = keyword
+    else if (!body.startsWith('↳')) {
+      const items = body.split(/(?<=\s)·(?=\s)/).map((item) => item.trim())
+      addWeaponTokens(host, items.join(', ').replace(/(\d)×\s*/g, '$1x '))
+    }
+  }
+
+  const readHeader = (line: string): void => {
+    const faction = labelledText(line, /^faction:/i)
+    const detachments = labelledText(line, /^detachments?\s*:/i)
+    const size = labelledText(line, SIZE_LABEL)
+    const disposition = labelledText(line, /^disposition:/i)
+    if (faction) army.factionName = faction
+    else if (detachments) army.detachments.push(...detachments.split(',').map((name) => name.trim()))
+    else if (size !== undefined) {
+      const [, limit] = /\((\d[\d,]*)\s*pts\)/i.exec(size) ?? []
+      if (limit) {
+        army.pointsLimit = numberIn(limit)
+        army.pointsLimitDeclared = true
+      }
+      if (isKotcSizeName(size)) army.gameType = 'kotc'
+      if (/·\s*open play\b/i.test(size)) army.openPlay = true
+    } else if (disposition) army.disposition = disposition
+    else if (!army.name && !army.units.length && !/^(?:total|battle ready)\b|·/i.test(line)) army.name = line
+  }
+
+  for (const raw of listLines(text)) {
+    const line = raw.trim()
+    if (!line) {
+      closeBlock()
+      continue
+    }
+    if (RULE.test(line) || /^built with quorvel/i.test(line)) continue
+    const made = unitLineOf(raw)
+    if (made) {
+      if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
+        closeBlock()
+      block.push(made)
+      unit = made.unit
+      army.units.push(unit)
+    } else if (isIndented(raw) || DETAIL.test(line) || (unit && /^\d+×\s/.test(line))) {
+      if (unit) readDetail(unit, line.replace(/^[│├└┌▪·]/, '').trim())
+    } else {
+      closeBlock()
+      unit = undefined
+      readHeader(line)
+    }
+  }
+  closeBlock()
+
+  for (const member of army.units)
+    if (member.attachKind && member.attachKind !== 'bodyguard') groups.claim(member)
+  for (const [squad, name] of leaders) groups.attach({ bodyguard: squad, kind: 'leader', name })
+  for (const [leader, name] of squads) {
+    const squad = groups.isClaimed(leader) ? undefined : groups.named(name, (other) => other !== leader)
+    if (squad) groups.join(leader, squad, 'leader')
+  }
+  return army
+}

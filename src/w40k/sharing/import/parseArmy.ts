@@ -1,0 +1,81 @@
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
+import { parseBattleScribe } from './battleScribe'
+import { isDiscordTitle, isPartHeader, parseDiscord } from './discord'
+import { listForgeTitle, parseListForge } from './listForge'
+import { listLines, pricedLine } from './listLines'
+import { parseNewRecruit } from './newRecruit'
+import { parseGwArmy } from './officialApp'
+import { parseQuorvel, unitLineOf } from './ownText'
+import { emptyArmy, type ListFormat, type ParsedArmy } from './parsedArmy'
+import { parseRosterizer } from './rosterizer'
+import { parseWarOrgan } from './warOrgan'
+
+const READERS: Record<ListFormat, (text: string) => ParsedArmy> = {
+  gw: parseGwArmy,
+  nr: parseNewRecruit,
+  listforge: parseListForge,
+  warorgan: parseWarOrgan,
+  battlescribe: parseBattleScribe,
+  rosterizer: parseRosterizer,
+  quorvel: parseQuorvel,
+  discord: parseDiscord,
+}
+
+export const isBattleScribe = (text: string): boolean =>
+  /battlescribeversion=|net\/schema\/rosterschema/i.test(text)
+
+const isRosterizer = (text: string): boolean =>
+  text.trimStart().startsWith('{') && (text.includes('"Roster§Roster"') || /"classIdentity"\s*:/.test(text))
+
+function isOwnText(lines: readonly string[]): boolean {
+  const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
+  return (
+    some(/^\s*built with quorvel\b/i) ||
+    (some(/^Faction:\s/) && some(/^Battle Size:.*\(\d[\d,]*\s*pts\)/) && lines.some(unitLineOf))
+  )
+}
+
+/** The tool that wrote a text. */
+export function detectFormat(text: string): ListFormat {
+  if (isRosterizer(text)) return 'rosterizer'
+  if (isBattleScribe(text)) return 'battlescribe'
+  const lines = listLines(text)
+  const first = lines.find((line) => line.trim()) ?? ''
+  const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
+  if (isPartHeader(first) || isDiscordTitle(first)) return 'discord'
+  if (isOwnText(lines)) return 'quorvel'
+  if (some(/^\+\s*faction keyword:/i)) return 'nr'
+  const priced = pricedLine(first, { brackets: true })
+  const bracketed = priced && first.trimEnd().endsWith(']')
+  if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
+    return 'warorgan'
+  return listForgeTitle(first) ? 'listforge' : 'gw'
+}
+
+/** The boxed force that a text names. */
+export function patrolNameIn(text: string): string | undefined {
+  for (const line of listLines(text)) {
+    const name = patrolNameFromLine(line.replace(/^\s*\+?\s*battle size\s*:?\s*/i, ''))
+    if (name) return name
+  }
+  return undefined
+}
+
+export interface ParsedText {
+  format: ListFormat
+  army: ParsedArmy
+}
+
+/** Reads a list from any of the tools. A text that nobody can read is a list without units. */
+export function parseArmy(text: string): ParsedText {
+  const format = detectFormat(text)
+  let army: ParsedArmy
+  try {
+    army = READERS[format](text)
+  } catch {
+    return { format, army: emptyArmy() }
+  }
+  const patrolName = patrolNameIn(text)
+  return { format, army: patrolName ? { ...army, gameType: PATROL_TYPE, patrolName, rawText: text } : army }
+}

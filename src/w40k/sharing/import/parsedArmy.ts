@@ -1,0 +1,83 @@
+import { plainWords } from '@/basics/names'
+import { trk } from '@/i18n/tr'
+
+/** What a text or a file names, before anybody knows whether the game has it. */
+export interface ParsedArmy {
+  name?: string
+  factionName?: string
+  /** Names that may be the faction's, the most specific last. */
+  factionCandidates?: string[]
+  detachments: string[]
+  disposition?: string
+  pointsLimit?: number
+  /** The limit was declared as such, and is no total that happens to be near it. */
+  pointsLimitDeclared?: true
+  gameType?: 'kotc' | 'combat-patrol'
+  openPlay?: true
+  patrolName?: string
+  /** Kept with a boxed force, whose units are read from it. */
+  rawText?: string
+  units: ParsedUnit[]
+}
+
+export type AttachKind = 'leader' | 'support' | 'bodyguard'
+
+export interface ParsedUnit {
+  name: string
+  /** Mostly with what its Enhancement costs. */
+  points?: number
+  size?: number
+  weapons?: WeaponToken[]
+  enhancement?: string
+  warlord?: true
+  /** Units of one number fight as one. */
+  groupId?: number
+  attachKind?: AttachKind
+  keywordChoice?: string
+}
+
+export interface WeaponToken {
+  name: string
+  count: number
+  /** Tokens of one line of the text share its number. */
+  line?: number
+  /** Names models whose own wargear follows. */
+  model?: true
+}
+
+export const emptyArmy = (): ParsedArmy => ({ detachments: [], units: [] })
+
+/** The tools whose lists are read. */
+export const FORMAT_LABELS = {
+  gw: trk('Official army app'),
+  nr: trk('New Recruit'),
+  listforge: trk('ListForge'),
+  warorgan: trk('War Organ'),
+  battlescribe: trk('BattleScribe'),
+  rosterizer: trk('Rosterizer'),
+  quorvel: trk('Quorvel'),
+  discord: trk('Discord'),
+} as const
+
+export type ListFormat = keyof typeof FORMAT_LABELS
+
+export const BATTLE_SIZE_POINTS: ReadonlyMap<string, number> = new Map([
+  ['combat patrol', 500],
+  ['incursion', 1000],
+  ['strike force', 2000],
+  ['onslaught', 3000],
+])
+
+/** Names that tools spell in their own way are equal when their keys are. An empty key is no name. */
+export const nameKey = (text: string): string => plainWords(text.replace(/\bthe\b/gi, ' '))
+
+/** A detachment's name without its cost and other notes. */
+export const detachmentNameFrom = (text: string): string =>
+  text
+    .replace(/\((?!codex\))[^)]*\)/gi, '')
+    .replace(/\[[^\]]*\]/g, '')
+    .replace(/\s{2,}/g, ' ')
+    .trim()
+
+export const detachmentNamesIn = (text: string): string[] =>
+  text.split(',').map(detachmentNameFrom).filter(Boolean)

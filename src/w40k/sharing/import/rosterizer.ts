@@ -1,0 +1,108 @@
+import { isKotcSizeName, KOTC } from '@/w40k/lists/formats/kotc'
+import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
+import { BATTLE_SIZE_POINTS, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+
+const records = (value: unknown): Fields[] =>
+  Array.isArray(value) ? value.flatMap<Fields>((entry) => asRecord(entry) ?? []) : []
+
+/** What is in an asset: its traits, then what it includes. */
+function childrenOf(asset: Fields): Fields[] {
+  const assets = asRecord(asset.assets)
+  return [...records(assets?.traits), ...records(assets?.included)]
+}
+
+const hasKind = (asset: Fields, kind: string): boolean =>
+  asset.classIdentity === kind || asset.classification === kind
+const isGear = (asset: Fields): boolean =>
+  asset.classIdentity === 'Weapon' ||
+  asset.classification === 'Wargear' ||
+  /weapon$/i.test(asText(asset.classification) ?? '')
+
+const nameOf = (asset: Fields): string => (asText(asset.designation) ?? asText(asset.name) ?? '').trim()
+const quantityOf = (asset: Fields): number => {
+  const quantity = Number(asset.quantity)
+  return quantity > 0 && Number.isFinite(quantity) ? quantity : 1
+}
+
+/** A stat as the tool shows it. */
+function statOf(asset: Fields, name: string): string | undefined {
+  const stat = asRecord(asRecord(asset.stats)?.[name])
+  const shown = asRecord(asRecord(stat?.processed)?.format)?.current
+  const text = String((shown === '' ? undefined : shown) ?? stat?.value ?? '').trim()
+  return ['', 'n/a', '-'].includes(text.toLowerCase()) ? undefined : text
+}
+
+function numberOf(text: string | undefined): number | undefined {
+  const figure = text === undefined ? Number.NaN : Number(text.replace(/[^\d.-]/g, ''))
+  return Number.isFinite(figure) ? figure : undefined
+}
+
+function countGear(asset: Fields, counts: Map<string, number>, times: number): void {
+  for (const child of childrenOf(asset)) {
+    if (hasKind(child, 'Model') || hasKind(child, 'Enhancement')) continue
+    if (!isGear(child)) {
+      countGear(child, counts, times)
+      continue
+    }
+    const name = nameOf(child)
+    if (name) counts.set(name, (counts.get(name) ?? 0) + quantityOf(child) * times)
+  }
+}
+
+function enhancementIn(asset: Fields): string | undefined {
+  for (const child of childrenOf(asset)) {
+    if (hasKind(child, 'Enhancement') && nameOf(child)) return nameOf(child)
+    const inner = isGear(child) ? undefined : enhancementIn(child)
+    if (inner) return inner
+  }
+  return undefined
+}
+
+function unitOf(asset: Fields): ParsedUnit {
+  const name = nameOf(asset)
+  const marked = /^WL\s+/.exec(name)
+  const warlord = statOf(asset, 'Warlord') ?? ''
+  const counts = new Map<string, number>()
+  const models = childrenOf(asset).filter((child) => hasKind(child, 'Model'))
+  let size = 0
+  for (const model of models) {
+    size += quantityOf(model)
+    countGear(model, counts, quantityOf(model))
+  }
+  size ||= quantityOf(asset)
+  countGear(asset, counts, models.length ? 1 : size)
+  return {
+    name: name.slice(marked?.[0].length ?? 0),
+    points: numberOf(statOf(asset, 'Points')),
+    size,
+    enhancement: enhancementIn(asset),
+    ...((marked || /checkbox-marked|^(?:true|1)$/i.test(warlord)) && { warlord: true }),
+    weapons: [...counts].map(([item, count]) => ({ name: item, count })),
+  }
+}
+
+/** Rosterizer's file, as text or as read from it. Throws when it is broken. */
+export function parseRosterizer(input: unknown): ParsedArmy {
+  const roster = asRecord(typeof input === 'string' ? JSON.parse(input) : input)
+  if (!roster) throw new Error('no roster')
+  const army = emptyArmy()
+  army.name = asText(roster.name)?.trim() || undefined
+  const names = [statOf(roster, 'Faction'), asText(asRecord(roster.info)?.name)?.trim()]
+  const candidates = names.flatMap((name) => name || [])
+  if (candidates.length) {
+    army.factionCandidates = candidates
+    army.factionName = candidates.at(-1)
+  }
+  const detachment = statOf(roster, 'Detachment')
+  if (detachment) army.detachments.push(detachment)
+  army.disposition = statOf(roster, 'Force Disposition')
+
+  const size = statOf(roster, 'Battle Size')
+  const most = numberOf(String(asRecord(roster.tracked)?.maxPoints ?? '')) ?? 0
+  const limit = most > 0 ? most : BATTLE_SIZE_POINTS.get(size?.toLowerCase() ?? '')
+  if (isKotcSizeName(size)) army.gameType = 'kotc'
+  army.pointsLimit = army.gameType ? KOTC.points : limit
+  if (army.pointsLimit) army.pointsLimitDeclared = true
+  for (const child of childrenOf(roster)) if (hasKind(child, 'Unit')) army.units.push(unitOf(child))
+  return army
+}

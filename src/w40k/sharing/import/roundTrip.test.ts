@@ -1,0 +1,167 @@
+import { afterEach, expect, test } from 'vitest'
+import { contentKey, installContent, shownName } from '@/i18n/content'
+import { installDataLanguage, type Lang } from '@/i18n/tr'
+import { getFactionData } from '@/w40k/data/registry'
+import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
+import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
+import { loadoutSummary } from '@/w40k/lists/loadout/summary'
+import { rosterShape, shapeOf } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { rosterToText } from '@/w40k/lists/rules/listText'
+import { list } from '@/w40k/lists/testing'
+import { unitData } from '@/w40k/lists/unitData'
+import { buildImportedRoster } from './importedRoster'
+import { wargearNames } from './language/nameIndex'
+import { parseArmyInLanguage } from './language/parseInLanguage'
+import { detectListLanguage } from './language/readingRules'
+import { matchArmy } from './matchArmy'
+
+afterEach(() => {
+  installDataLanguage('en', new Map())
+  installContent(null)
+})
+
+/** Gives the names of the game made-up names in a language. */
+function speak(lang: Lang, names: readonly string[]) {
+  installDataLanguage(lang, new Map())
+  installContent({ t: Object.fromEntries(names.map((name) => [contentKey(name), `${name}é`])) })
+}
+
+const sheetNamed = (factionId: string, name: string) => {
+  const datasheet = getFactionData('11e', factionId)?.units.find((unit) => unit.name === name)
+  if (!datasheet) throw new Error(`no ${name}`)
+  return datasheet
+}
+
+function unit(factionId: string, name: string, more: Partial<RosterUnit> = {}): RosterUnit {
+  const datasheet = sheetNamed(more.alliedFactionId ?? factionId, name)
+  return {
+    uid: name,
+    ...unitAsAdded(datasheet, more.alliedFactionId, { edition: '11e', factionId }),
+    ...more,
+  }
+}
+
+const gearOf = (roster: Roster, unit: RosterUnit) => {
+  const { composition, size } = shapeOf(unitData(roster, unit), unit)
+  return loadoutSummary(composition, size, unit.comp, true)
+}
+
+/** What a player would miss if it did not come back. */
+const seen = (roster: Roster) => ({
+  name: roster.name,
+  detachments: roster.detachmentNames,
+  format: [roster.pointsLimit, roster.gameType, roster.patrolId],
+  disposition: roster.disposition,
+  units: roster.units
+    .map((unit) => ({
+      id: unit.unitId,
+      tier: unit.tierIndex,
+      picks: [unit.alliedFactionId, unit.enhancementName, unit.upgradeName, unit.keywordChoice, unit.warlord],
+      joined: roster.units.find(({ uid }) => uid === unit.attachedToUid)?.name,
+      gear: gearOf(roster, unit),
+    }))
+    .sort((a, b) => a.id.localeCompare(b.id)),
+})
+
+function readAgain(roster: Roster): Roster {
+  const text = rosterToText(roster, { localized: true })
+  const language = detectListLanguage(text)
+  const { army } = parseArmyInLanguage(text, language, language === 'en' ? undefined : shownName, '11e')
+  return buildImportedRoster(matchArmy(army, '11e'))!
+}
+
+const GUARD = 'astra-militarum'
+const guard = list(
+  [
+    unit(GUARD, 'Cadian Castellan', { warlord: true, attachedToUid: 'Cadian Command Squad' }),
+    unit(GUARD, 'Commissar', { attachedToUid: 'Cadian Command Squad' }),
+    unit(GUARD, 'Cadian Command Squad'),
+    unit(GUARD, 'Ogryn Bodyguard', { attachedToUid: 'Cadian Command Squad' }),
+    unit(GUARD, 'Bullgryn Squad', { upgradeName: 'Exemplar of Duty', upgradePoints: 10 }),
+    unit(GUARD, 'Callidus Assassin', { alliedFactionId: 'imperial-agents' }),
+  ],
+  {
+    factionId: GUARD,
+    factionName: 'Astra Militarum',
+    name: 'The Old Guard',
+    detachmentNames: ['Abhuman Auxiliaries'],
+  },
+)
+
+test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text in %s', (lang) => {
+  const names = guard.units.flatMap((unit) => [unit.name, ...wargearNames(unitData(guard, unit)!)])
+  speak(lang, lang === 'en' ? [] : [...names, 'Astra Militarum', 'Abhuman Auxiliaries', 'Exemplar of Duty'])
+  expect(seen(readAgain(guard))).toEqual(seen(guard))
+})
+
+const [box] = patrolBoxes()
+test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => {
+  let made = 0
+  const empty = list([], {
+    name: 'Patrol',
+    factionId: box!.factionId,
+    factionName: getFactionData('11e', box!.factionId)!.name,
+  })
+  const boxed = patrolRosterTx(empty, box!, () => `u${made++}`)
+  const { name: enhancementName } = box!.detachment.enhancements!.at(-1)!
+  const [other, leader] = [
+    boxed.units.find((unit) => !unit.warlord)!,
+    boxed.units.find((unit) => unit.warlord)!,
+  ]
+  const roster = {
+    ...boxed,
+    units: boxed.units.map((unit) => {
+      const { warlord: _, ...plain } = unit
+      return {
+        ...plain,
+        ...(unit === other && { warlord: true }),
+        ...(unit === leader && { enhancementName }),
+      }
+    }),
+  }
+  speak(lang, lang === 'en' ? [] : [box!.name, enhancementName, ...box!.units.map((sheet) => sheet.name)])
+  expect(seen(readAgain(roster))).toEqual(seen(roster))
+})
+
+/** The unit as a player might arm it: every second model takes the last option of each group. */
+function rearmed(roster: Roster, unit: RosterUnit): RosterUnit {
+  const { composition, size } = rosterShape(unitData(roster, unit), unit.tierIndex)
+  let comp = defaultComp(composition!, size)
+  for (const { name: model, max, perModel, weaponGroups } of composition!.models) {
+    if (perModel) continue
+    comp = setCount({ composition: composition!, size, comp }, model, Math.ceil((max ?? size) / 2))
+    const models = comp.counts[model] ?? 0
+    for (const group of models ? weaponGroups : []) {
+      const { key, name } = group.options.at(-1)!
+      const place = { model, group, key: key ?? name }
+      comp = setWeaponCount({ composition: composition!, size, comp }, place, Math.ceil(models / 2))
+    }
+  }
+  return { ...unit, comp }
+}
+
+test.each([
+  ['one model', 'space-marines', 'Captain', 0],
+  ['a sergeant and a squad', 'space-marines', 'Intercessor Squad', 1],
+  ['models told apart by their weapons', GUARD, 'Catachan Command Squad', 0],
+  ['many kinds of models', 'adepta-sororitas', 'Battle Sisters Squad', 0],
+  ['several picks a model', 'aeldari', 'War Walkers', 1],
+  ['one weapon in several numbers', 'tau-empire', 'Crisis Battlesuits', 0],
+  ['wargear with a price', 'adepta-sororitas', 'Retributor Squad', 0],
+  ['two make-ups of one size', 'space-wolves', 'Wolf Guard Headtakers', 1],
+  ['two make-ups of one size, the other', 'space-wolves', 'Wolf Guard Headtakers', 2],
+  ['a model beyond the size', 'space-marines', 'Outrider Squad', 0],
+  ['names with a number and a comma', GUARD, 'Leman Russ Battle Tank', 0],
+])('a loadout comes back as it was chosen: %s', (_, factionId, name, tierIndex) => {
+  const factionName = getFactionData('11e', factionId)!.name
+  const roster = list([unit(factionId, name, { tierIndex })], { factionId, factionName })
+  const chosen = rearmed(roster, roster.units[0]!)
+  expect(gearOf(roster, chosen)).not.toEqual(gearOf(roster, { ...chosen, comp: undefined }))
+  const [back] = readAgain({ ...roster, units: [chosen] }).units
+  expect(back?.tierIndex).toBe(tierIndex)
+  expect(gearOf(roster, back!)).toEqual(gearOf(roster, chosen))
+})
