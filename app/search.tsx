@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function SearchScreen() {
-  return <ComingLater title={tr('Search')} />
-}
+export { SearchScreen as default } from '@/w40k/screens/search/SearchScreen'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function SettingsScreen() {
-  return <ComingLater title={tr('Settings')} />
-}
+export { SettingsScreen as default } from '@/w40k/screens/settings/SettingsScreen'

@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { onSystemChosen, systemQuestionOpen } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
 import { lookChoiceOf } from '@/theme/appearance'
+import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { lookChosen } from '@/theme/themePrefs'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
@@ -12,7 +13,6 @@ import { Modal } from '@/ui/Modal'
 import { OptionRowBody } from '@/ui/OptionRowBody'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetBackdrop } from '@/ui/SwipeSheet'
-import { applyLookChoice, lookChoiceRows } from './lookChoices'
 
 /** Whether the look has still to be chosen: not before the game system is, and never again on any device. */
 function useLookQuestion(): [open: boolean, close: () => void] {

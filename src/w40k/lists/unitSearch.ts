@@ -67,6 +67,12 @@ function weaponsOf(datasheet: Datasheet): Labelled[] {
   return texts.weapons
 }
 
+/** Says that a former name answers the query. */
+export function formerNameHit(datasheet: Datasheet, query: string): string | null {
+  const former = searchable(datasheet).formerNames.find(({ text }) => text.includes(query))
+  return former ? tr('{name} counts as this', { name: tg(former.label) }) : null
+}
+
 export interface UnitMatch {
   kind: 'name' | 'counts-as' | 'role' | 'keyword' | 'ability' | 'weapon'
   label: string
@@ -78,8 +84,8 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const hit = (rows: readonly Labelled[]): string | undefined =>
     rows.find((row) => row.text.includes(query))?.label
   if (!query || texts.name.includes(query)) return { kind: 'name', label: tg(datasheet.name) }
-  const former = hit(texts.formerNames)
-  if (former) return { kind: 'counts-as', label: tr('{name} counts as this', { name: tg(former) }) }
+  const former = formerNameHit(datasheet, query)
+  if (former) return { kind: 'counts-as', label: former }
   if (texts.role.includes(query)) return { kind: 'role', label: tg(datasheet.role ?? '') }
   const keyword = hit(texts.keywords)
   if (keyword) return { kind: 'keyword', label: tg(keyword) }

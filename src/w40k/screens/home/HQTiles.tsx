@@ -24,6 +24,13 @@ export function HQTiles() {
       icon: 'forces',
       path: '/explore',
     },
+    {
+      key: 'search',
+      title: tr('Search'),
+      sub: tr('Units, rules, stratagems'),
+      icon: 'search',
+      path: '/search',
+    },
   ] as const
   const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)
   return (

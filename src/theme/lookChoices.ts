@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
-import { type LookChoice, lookChoiceSets } from '@/theme/appearance'
-import type { ThemeState } from '@/theme/ThemeProvider'
+import { type LookChoice, lookChoiceSets } from './appearance'
+import type { ThemeState } from './ThemeProvider'
 
 export interface LookChoiceRow {
   key: LookChoice

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { list } from '../src/w40k/lists/testing'
+import { SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+test('a search over all armies unfolds rules and opens units as those of the active list', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  const wolves = { ...list([], { id: 'w', name: 'Wolves' }), factionId: 'space-wolves' }
+  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([wolves]) })
+  await open()
+  await page.getByText('Units, rules, stratagems').click()
+  await page.getByText('All Armies').waitFor()
+  // The field has the focus.
+  await page.keyboard.type('land raider')
+  await page.getByText('Space Wolves · Black Templars · +5 more').first().waitFor()
+  await shot('search-units')
+
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.fill(',,')
+  await page.getByText('Nothing matches “,,”.').waitFor()
+
+  await field.fill('fly')
+  const more = page.getByRole('button', { name: /^Show All/ }).first()
+  const showAll = page.getByText((await more.textContent()) ?? '', { exact: true })
+  await showAll.click()
+  await showAll.waitFor({ state: 'hidden' })
+
+  await field.fill('oath of moment')
+  const rule = page.getByRole('button', { name: /^Oath of Moment/ }).first()
+  await rule.click()
+  await expect.poll(() => rule.getAttribute('aria-expanded')).toBe('true')
+  await shot('search-rule')
+
+  await field.fill('land raider')
+  await page
+    .getByRole('button', { name: /^Land Raider\b/ })
+    .first()
+    .click()
+  await page.waitForURL(/\/unit\/land-raider\?.*faction=space-wolves/)
+  expect(errors).toEqual([])
+})

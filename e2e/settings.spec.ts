@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const SMALL_PHONE = { width: 360, height: 740 }
+
+/** One choice of each setting, by the name that is read out. */
+const RADIOS = [
+  'Light appearance',
+  'Largest text size',
+  'Lock Layout On',
+  'Legends Units Off',
+  'Priorities On',
+]
+const ROWS = [/^No Art/, /^Necrons$/]
+
+const chosen = async (page: Page) => [
+  ...(await Promise.all(
+    RADIOS.map((name) => page.getByRole('radio', { name }).getAttribute('aria-checked')),
+  )),
+  ...(await Promise.all(ROWS.map((name) => page.getByRole('button', { name }).getAttribute('aria-pressed')))),
+]
+const ALL = [...RADIOS, ...ROWS].map(() => 'true')
+
+test.each([
+  ['phone', SMALL_PHONE],
+  ['tablet', TABLET],
+])('every setting holds at once and after a restart: %s', async (size, viewport) => {
+  const { page, seed, open, shot, errors } = await product.device(viewport)
+  await seed(SETTLED)
+  await open('/settings')
+  for (const name of ROWS) await page.getByRole('button', { name }).click()
+  for (const name of RADIOS) await page.getByRole('radio', { name }).click()
+  await expect.poll(() => chosen(page)).toEqual(ALL)
+  // The accent is stored when it has rested.
+  await page.waitForTimeout(500)
+  await open('/settings')
+  await expect.poll(() => chosen(page)).toEqual(ALL)
+  await shot(`settings-${size}`)
+  expect(errors).toEqual([])
+})
+
+test('a new appearance leaves the page where it is, and the focus on its control', async () => {
+  const { page, seed, open, shot } = await product.device()
+  await seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await open('/settings')
+  const control = page.getByRole('radio', { name: 'Legends Units Off' })
+  await control.focus()
+  const top = async () => Math.round((await control.boundingBox())?.y ?? Number.NaN)
+  const before = await top()
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.getByText('Following this phone: Light').waitFor({ state: 'attached' })
+  expect(await top()).toBe(before)
+  expect(await control.evaluate((element) => element === document.activeElement)).toBe(true)
+  await shot('settings-light')
+})

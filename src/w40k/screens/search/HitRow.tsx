@@ -1,0 +1,68 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import type { HitTexts } from './hitTexts'
+
+interface HitRowProps {
+  /** Made only for rows that are drawn. */
+  texts: () => HitTexts
+  id: string
+  open: boolean
+  onToggle: (id: string) => void
+  onOpenUnit: (target: NonNullable<HitTexts['opens']>) => void
+}
+
+/** A result: a unit leads to its datasheet, everything else unfolds its rules. */
+export const HitRow = memo(function HitRow({ texts, id, open, onToggle, onOpenUnit }: HitRowProps) {
+  const { accent } = useFactionTheme().faction
+  const { title, caption, chips, opens, body } = texts()
+  return (
+    <View style={styles.row}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityState={opens ? undefined : { expanded: open }}
+        onPress={() => (opens ? onOpenUnit(opens) : onToggle(id))}
+        style={styles.head}
+      >
+        <View style={styles.texts}>
+          <Text variant="subheading" tone="accent" numberOfLines={2}>
+            {title}
+          </Text>
+          {caption ? (
+            <Text variant="caption" tone="muted" numberOfLines={2}>
+              {caption}
+            </Text>
+          ) : null}
+        </View>
+        {chips && <View style={styles.chips}>{chips}</View>}
+        <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />
+      </Pressable>
+      {open && body && <View style={styles.body}>{body()}</View>}
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({
+  row: { paddingHorizontal: Spacing.twoAndHalf },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    minHeight: 48,
+    paddingVertical: Spacing.two,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  chips: {
+    flexShrink: 1,
+    maxWidth: '50%',
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: Spacing.one,
+  },
+  body: { gap: Spacing.two, paddingBottom: Spacing.three },
+}))

@@ -1,0 +1,156 @@
+import { useRouter } from 'expo-router'
+import { useCallback, useMemo, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { ListScreen } from '@/ui/ListScreen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SearchBox } from '@/ui/SearchField'
+import { SectionLabel } from '@/ui/SectionLabel'
+import { Text } from '@/ui/Text'
+import { useEdition } from '@/w40k/data/edition'
+import { editionReady } from '@/w40k/data/registry'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { type Findable, globalSearch, MIN_QUERY } from './globalSearch'
+import { HitRow } from './HitRow'
+import type { HitTexts } from './hitTexts'
+import { useSearchedFactions } from './searchedFactions'
+import { hitCount, type SearchRow, searchRows } from './searchRows'
+
+interface Search {
+  query: string
+  /** The one row that is unfolded. */
+  open?: string
+  /** Groups that show all their hits. */
+  whole: ReadonlySet<keyof Findable>
+}
+
+const newSearch = (query: string): Search => ({ query, whole: new Set() })
+
+/** Finds units and rules in all armies of the edition. */
+export function SearchScreen() {
+  const router = useRouter()
+  const { edition } = useEdition()
+  const own = useRosters(({ activeRoster }) => activeRoster?.factionId)
+  const factions = useSearchedFactions(edition)
+  const [{ query, open, whole }, setSearch] = useState(() => newSearch(''))
+
+  const results = useMemo(() => globalSearch(factions, query), [factions, query])
+  const rows = useMemo(() => searchRows(results, whole, own), [results, whole, own])
+  const total = hitCount(results)
+  const searching = query.trim().length >= MIN_QUERY
+  const ready = factions.length > 0
+
+  const toggle = useCallback(
+    (id: string) => setSearch((search) => ({ ...search, open: search.open === id ? undefined : id })),
+    [],
+  )
+  const showAll = useCallback(
+    (kind: keyof Findable) => setSearch((search) => ({ ...search, whole: new Set([...search.whole, kind]) })),
+    [],
+  )
+  const openUnit = useCallback(
+    ({ unit, army }: NonNullable<HitTexts['opens']>) =>
+      router.push({ pathname: '/unit/[id]', params: { id: unit.id, faction: army?.id, edition } }),
+    [router, edition],
+  )
+  const renderRow = useCallback(
+    (row: SearchRow) => (
+      <GroupPart row={row}>
+        {row.type === 'group' && <SectionLabel>{row.title}</SectionLabel>}
+        {row.type === 'hit' && (
+          <HitRow
+            id={row.key}
+            texts={row.texts}
+            open={row.key === open}
+            onToggle={toggle}
+            onOpenUnit={openUnit}
+          />
+        )}
+        {row.type === 'more' && (
+          <AccentButton
+            variant="ghost"
+            size="sm"
+            title={tr('Show All {n}', { n: row.count })}
+            onPress={() => showAll(row.kind)}
+            style={styles.more}
+          />
+        )}
+      </GroupPart>
+    ),
+    [open, toggle, openUnit, showAll],
+  )
+
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={
+        <View style={styles.head}>
+          <ScreenHeader title={tr('Search')} overline={tr('All Armies')} />
+          <SearchBox
+            autoFocus
+            sought={query}
+            onSearch={(text) => setSearch(newSearch(text))}
+            placeholder={tr('Units, rules, detachments, stratagems…')}
+            hint={searching && total > 0 ? trn(total, '{n} result', '{n} results') : undefined}
+          />
+          {!searching && (
+            <Text variant="bodySm" tone="muted">
+              {tr(
+                'Units are found by name or keyword. Separate terms with a comma to find what has them all, like “Canoptek, Fly”.',
+              )}
+            </Text>
+          )}
+          {!ready && (searching || !editionReady(edition)) && (
+            <Text tone="muted">{tr('This edition is still loading.')}</Text>
+          )}
+          {ready && searching && total === 0 && (
+            <Text tone="muted">{tr('Nothing matches “{query}”.', { query })}</Text>
+          )}
+        </View>
+      }
+    />
+  )
+}
+
+const keyOf = (row: SearchRow) => row.key
+const typeOf = (row: SearchRow) => row.type
+
+/** The rows of a group look like one panel, though each is drawn by itself. */
+function GroupPart({ row, children }: { row: SearchRow; children: React.ReactNode }) {
+  useThemeRepaint()
+  return (
+    <View style={[styles.part, row.type === 'group' ? styles.first : styles.next, row.last && styles.last]}>
+      {children}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  part: {
+    borderColor: Palette.lineStrong,
+    borderLeftWidth: StyleSheet.hairlineWidth,
+    borderRightWidth: StyleSheet.hairlineWidth,
+    backgroundColor: Palette.surface,
+  },
+  first: {
+    padding: Spacing.twoAndHalf,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopLeftRadius: Radius.md,
+    borderTopRightRadius: Radius.md,
+  },
+  more: { minHeight: 40 },
+  next: { borderTopWidth: StyleSheet.hairlineWidth },
+  last: {
+    marginBottom: Spacing.three,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomLeftRadius: Radius.md,
+    borderBottomRightRadius: Radius.md,
+  },
+}))

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { datasheet } from '@/w40k/data/testing'
+import { globalSearch, type SearchHit } from './globalSearch'
+
+const faction = (id: string, units: Datasheet[], detachments: Detachment[] = []): Faction => ({
+  id,
+  name: id,
+  edition: '11e',
+  hasDatasheets: true,
+  units,
+  detachments,
+})
+
+const ability = (name: string, description: string) => ({ name, description }) as Datasheet['abilities'][0]
+const brief = (hits: SearchHit<{ name: string }>[]) =>
+  hits.map(({ item, rank, via }) => `${rank} ${item.name}${via ? ` (${via})` : ''}`)
+
+const units = [
+  datasheet('Tomb Marshal', { keywords: ['Infantry'] }),
+  datasheet('Marauders', { keywords: ['Fly', 'Infantry'] }),
+  datasheet('Nightmare', { keywords: ['Canoptek', 'Fly'] }),
+  datasheet('T’au Scout', { keywords: ['Marked One'], legacyNames: ['Pathfinder'] }),
+  datasheet('Walker', {
+    role: 'Marine',
+    abilities: [ability('Markerlight', 'marks')],
+    keywords: ['Summary'],
+  }),
+  datasheet('Marked Preview', { codexPreview: 'Codex' }),
+]
+
+test.each([
+  ['mar', ['0 Marauders', '1 Tomb Marshal', '2 Nightmare', '3 T’au Scout (Marked One)']],
+  ['canoptek, fly', ['3 Nightmare (Canoptek · Fly)']],
+  ['Fly;CANOPTEK', ['3 Nightmare (Fly · Canoptek)']],
+  ['marauders, fly', ['3 Marauders (Fly)']],
+  ['tau', ['0 T’au Scout']],
+  ['pathf', ['2 T’au Scout (Pathfinder counts as this)']],
+  ['markerlight', []],
+  ['a, b', []],
+])('units found by "%s"', (query, found) => {
+  expect(brief(globalSearch([faction('one', units)], query).units)).toEqual(found)
+})
+
+test('rules are found in their texts, and those of boxed forces and coming books are not', () => {
+  const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({
+    name,
+    rules: [{ name: 'Old Oath', description: 'Units may advance and zap.' }],
+    stratagems: [{ name: 'Zap!', cost: 1, category: '', when: '', target: '', effect: name }],
+    enhancements: [{ name: 'Coil', text: 'Lets the bearer zap.' }],
+    upgrades: [{ name: 'Zapper' }],
+    ...more,
+  })
+  const own = [detachment('Host'), detachment('Box', { combatPatrol: 'b' })]
+  const results = globalSearch(
+    [faction('one', [], [...own, detachment('Next', { codexPreview: 'Codex' })])],
+    'zap',
+  )
+  expect(brief(results.detachments)).toEqual(['3 Host (Old Oath)'])
+  expect(results.stratagems.map(({ item }) => item.detachment)).toEqual(['Host'])
+  expect(brief(results.enhancements)).toEqual(['0 Zapper', '3 Coil'])
+})
+
+test('a datasheet of several armies is one hit that names them all', () => {
+  const raiders = globalSearch(getEditionFactions('11e'), 'land raider').units
+  const [first] = raiders
+  expect(first?.item.name).toBe('Land Raider')
+  expect(first?.armies).toHaveLength(7)
+  expect(new Set(raiders.map(({ item }) => item.name)).size).toBe(raiders.length)
+})

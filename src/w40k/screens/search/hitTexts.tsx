@@ -1,0 +1,101 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { accentOnPage } from '@/theme/tokens'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
+import { STRAT_TURN } from '@/w40k/data/turns'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import type { Findable, SearchHit } from './globalSearch'
+
+/** What a row of the results shows. */
+export interface HitTexts {
+  title: string
+  caption?: string
+  chips?: ReactNode
+  /** Where a tap leads to; every other row unfolds. */
+  opens?: { unit: Datasheet; army: Faction | undefined }
+  /** Drawn once the row is open. */
+  body?: () => ReactNode
+}
+
+const ARMIES_SHOWN = 2
+
+/** The player's own army is named first. */
+function armiesLine(armies: readonly Faction[], own: string | undefined): string {
+  const ordered = [...armies.filter(({ id }) => id === own), ...armies.filter(({ id }) => id !== own)]
+  const names = ordered.slice(0, ARMIES_SHOWN).map(({ name }) => tg(name))
+  const more = armies.length - names.length
+  return joined(...names, more > 0 && tr('+{n} more', { n: more }))
+}
+
+const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')
+
+/** `own` is the faction of the active list. */
+export const HIT_TEXTS: {
+  [Kind in keyof Findable]: (hit: SearchHit<Findable[Kind]>, own: string | undefined) => HitTexts
+} = {
+  units: ({ item, armies, via }, own) => ({
+    title: tg(item.name),
+    caption: joined(armiesLine(armies, own), via, item.legends && tr('Legends')),
+    opens: { unit: item, army: armies.find(({ id }) => id === own) ?? armies[0] },
+  }),
+  detachments: ({ item, armies, via }, own) => ({
+    title: tg(item.name),
+    caption: joined(armiesLine(armies, own), via && tg(via)),
+    body: () =>
+      item.rules?.map(({ name, description }, at) => <Line key={at} label={tg(name)} text={description} />),
+  }),
+  stratagems: ({ item, armies }, own) => {
+    const turn = item.turn && STRAT_TURN[item.turn]
+    const phase = stratagemPhaseTag(item)
+    return {
+      title: tg(item.name),
+      caption: joined(armiesLine(armies, own), tg(item.detachment)),
+      chips: (
+        <>
+          {turn && <Tag label={tr(turn.label)} color={accentOnPage(turn.tag)} />}
+          {phase && <Tag label={phase} />}
+          <Tag accent label={tr('{cost} CP', { cost: item.cost })} />
+        </>
+      ),
+      body: () => (
+        <>
+          <Line label={tr('When')} text={item.when} />
+          <Line label={tr('Target')} text={item.target} />
+          <Line label={tr('Effect')} text={item.effect} />
+          <Line label={tr('Restrictions')} text={item.restrictions} />
+        </>
+      ),
+    }
+  },
+  enhancements: ({ item, armies }, own) => ({
+    title: tg(item.name),
+    caption: joined(armiesLine(armies, own), tg(item.detachment)),
+    chips: (
+      <Tag accent label={item.pointsTbd ? tr('pts TBD') : tr('{points} pts', { points: item.points ?? 0 })} />
+    ),
+    body: () => <RulesText text={item.text} />,
+  }),
+  armyRules: ({ item, armies }, own) => ({
+    title: tg(item.name),
+    caption: armiesLine(armies, own),
+    body: () => <RulesText text={item.description} />,
+  }),
+  coreRules: ({ item }) => ({ title: tg(item.title), body: () => <RulesText text={item.text} /> }),
+}
+
+function Line({ label, text }: { label: string; text: string | undefined }) {
+  if (!text) return null
+  return (
+    <View>
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+      <RulesText text={text} />
+    </View>
+  )
+}

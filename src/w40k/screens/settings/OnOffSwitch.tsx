@@ -1,0 +1,31 @@
+import { tr } from '@/i18n/tr'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { Setting } from './Setting'
+
+interface OnOffSwitchProps {
+  title: string
+  on: boolean
+  onChange: (on: boolean) => void
+  /** What the present choice means. */
+  note: string
+  /** What is read out for "On" and for "Off". */
+  spoken: (label: string) => string
+}
+
+/** A setting with its name, its two choices and what the chosen one does. */
+export function OnOffSwitch({ title, on, onChange, note, spoken }: OnOffSwitchProps) {
+  const option = (value: 'on' | 'off', label: string) => ({ value, label, accessibilityLabel: spoken(label) })
+  return (
+    <Setting title={title}>
+      <Segments
+        options={[option('on', tr('On')), option('off', tr('Off'))]}
+        value={on ? 'on' : 'off'}
+        onChange={(value) => onChange(value === 'on')}
+      />
+      <Text variant="caption" tone="muted">
+        {note}
+      </Text>
+    </Setting>
+  )
+}

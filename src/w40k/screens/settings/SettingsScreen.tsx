@@ -1,0 +1,85 @@
+import { memo, useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { appVersion } from '@/platform/environment'
+import { useLegendsShown } from '@/prefs/commonPrefs'
+import { LanguagePanel } from '@/ui/LanguagePanel'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
+import { OnOffSwitch } from './OnOffSwitch'
+import { ThemePanel } from './ThemePanel'
+
+/** Every choice that holds for the whole app; each is stored by whom it belongs to. */
+export function SettingsScreen() {
+  const [mixing, setMixing] = useState(false)
+  return (
+    <Screen scrollEnabled={!mixing}>
+      <ScreenHeader title={tr('Settings')} overline={tr('Command Console')} />
+      <ThemePanel onMixing={setMixing} />
+      <Text variant="caption" tone="muted" style={CENTRED}>
+        {tr(
+          'The theme accents every screen. Automatically follows whichever force is active; a manual theme stays put no matter what you browse.',
+        )}
+      </Text>
+      <Languages />
+      <ListsPanel />
+      <BattlePanel />
+      <AboutPanel />
+    </Screen>
+  )
+}
+
+const CENTRED = { textAlign: 'center' } as const
+
+const Languages = memo(LanguagePanel)
+
+const ListsPanel = memo(function ListsPanel() {
+  const [shown, setShown] = useLegendsShown()
+  return (
+    <Panel title={tr('Lists')}>
+      <OnOffSwitch
+        title={tr('Legends Units')}
+        on={shown}
+        onChange={setShown}
+        note={
+          shown
+            ? tr('Listed last when you add units, each with its Legends tag.')
+            : tr('Left out when you add units. A list keeps the Legends units it has.')
+        }
+        spoken={(label) => tr('Legends Units {label}', { label })}
+      />
+    </Panel>
+  )
+})
+
+const BattlePanel = memo(function BattlePanel() {
+  const { on } = useRowPriorities()
+  return (
+    <Panel title={tr('Battle Mode')}>
+      <OnOffSwitch
+        title={tr('Priority Numbers')}
+        on={on}
+        onChange={setRowPrioritiesOn}
+        note={
+          on
+            ? tr('Hold a row to move it. Open one to hide it.')
+            : tr('Move and hide the actions and reactions.')
+        }
+        spoken={(label) => tr('Priorities {label}', { label })}
+      />
+    </Panel>
+  )
+})
+
+const AboutPanel = memo(function AboutPanel() {
+  return (
+    <Panel title={tr('About')}>
+      <Text variant="subheading">Quorvel</Text>
+      <Text variant="caption" tone="secondary">
+        {tr('Army builder & battle companion{v}', { v: appVersion ? ` · v${appVersion}` : '' })}
+      </Text>
+    </Panel>
+  )
+})

@@ -1,0 +1,237 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
+import { hexToRgba } from '@/theme/colour'
+import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
+import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { CUSTOM_THEME } from '@/theme/themePrefs'
+import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
+import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
+import { ColorWheel } from '@/ui/ColourWheel'
+import type { IconName } from '@/ui/Icon'
+import { OptionRowBody } from '@/ui/OptionRowBody'
+import { Panel } from '@/ui/Panel'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { OnOffSwitch } from './OnOffSwitch'
+import { Setting } from './Setting'
+
+interface ThemePanelProps {
+  /** A finger is on the colour wheel, or has left it. */
+  onMixing: (mixing: boolean) => void
+}
+
+/** How the app looks. */
+export function ThemePanel({ onMixing }: ThemePanelProps) {
+  const theme = useFactionTheme()
+  const choice = lookChoiceOf(theme.look, theme.artOn)
+  return (
+    <Panel accent title={tr('App Theme')}>
+      <View style={styles.settings}>
+        <Setting title={tr('Theme')}>
+          {lookChoiceRows().map(({ key, label, sub }) => (
+            <OptionRowBody
+              key={key}
+              label={label}
+              sub={sub}
+              selected={key === choice}
+              onPress={() => applyLookChoice(key, theme)}
+            />
+          ))}
+        </Setting>
+        <ModeSwitch />
+        <TextSizeSwitch />
+        <LayoutLockSwitch />
+        <AccentChoice />
+        <CustomColour onMixing={onMixing} />
+      </View>
+    </Panel>
+  )
+}
+
+function ModeSwitch() {
+  const { mode, modePref, setModePref } = useFactionTheme()
+  const option = (value: ModePref, label: string, icon: IconName) => ({
+    value,
+    label,
+    icon,
+    accessibilityLabel: tr('{label} appearance', { label }),
+  })
+  return (
+    <Setting title={tr('Appearance')}>
+      <Segments
+        options={[
+          option('dark', tr('Dark'), 'moon'),
+          option('light', tr('Light'), 'sun'),
+          option('auto', tr('Automatic'), 'mode-auto'),
+        ]}
+        value={modePref}
+        onChange={(value) => {
+          if (value !== modePref) setModePref(value)
+        }}
+      />
+      {modePref === 'auto' && (
+        <Text variant="caption" tone="muted">
+          {tr('Following this phone: {mode}', { mode: mode === 'light' ? tr('Light') : tr('Dark') })}
+        </Text>
+      )}
+    </Setting>
+  )
+}
+
+function TextSizeSwitch() {
+  const { textScale, setTextScale } = useFactionTheme()
+  const option = (value: TextScale, label: string) => ({
+    value,
+    label,
+    labelStyle: { ...scaledType('subheading', value), textTransform: 'none' as const },
+    accessibilityLabel: tr('{label} text size', { label }),
+  })
+  return (
+    <Setting title={tr('Text Size')}>
+      <Segments
+        options={[
+          option('default', tr('Default')),
+          option('large', tr('Large')),
+          option('largest', tr('Largest')),
+        ]}
+        value={textScale}
+        onChange={setTextScale}
+      />
+    </Setting>
+  )
+}
+
+function LayoutLockSwitch() {
+  const [locked, setLocked] = useLayoutLock()
+  return (
+    <OnOffSwitch
+      title={tr('Lock Layout')}
+      on={locked}
+      onChange={setLocked}
+      note={
+        locked
+          ? tr('Panels, sections and cards stay where they are.')
+          : tr('Hold a panel, section or card to move it.')
+      }
+      spoken={(label) => tr('Lock Layout {label}', { label })}
+    />
+  )
+}
+
+function AccentChoice() {
+  const { themePref, setThemePref } = useFactionTheme()
+  return (
+    <>
+      <Setting title={tr('Accent')}>
+        <OptionRowBody
+          label={tr('Automatic')}
+          sub={tr('Match your active force')}
+          selected={themePref === 'auto'}
+          onPress={() => setThemePref('auto')}
+        />
+      </Setting>
+      <Setting title={tr('Faction Themes')}>
+        <View style={styles.pills}>
+          {FactionList.map(({ id, name, accent }) => (
+            <FactionPill
+              key={id}
+              name={tg(name)}
+              accent={accentOnPage(accent)}
+              selected={themePref === id}
+              onPress={() => setThemePref(id)}
+            />
+          ))}
+        </View>
+        <OptionRowBody
+          label="Quorvel"
+          sub={tr('The neutral console theme')}
+          swatch={accentOnPage(DEFAULT_FACTION.accent)}
+          selected={themePref === 'default'}
+          onPress={() => setThemePref('default')}
+        />
+      </Setting>
+    </>
+  )
+}
+
+interface FactionPillProps {
+  name: string
+  accent: string
+  selected: boolean
+  onPress: () => void
+}
+
+function FactionPill({ name, accent, selected, onPress }: FactionPillProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected }}
+      hitSlop={4}
+      onPress={onPress}
+      style={[styles.pill, selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) }]}
+    >
+      <View style={[styles.dot, { backgroundColor: accent }]} />
+      <Text variant="bodySm" style={styles.pillName}>
+        {name}
+      </Text>
+    </Pressable>
+  )
+}
+
+function CustomColour({ onMixing }: ThemePanelProps) {
+  const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
+  const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
+  // The colour on offer while another theme is chosen. A new appearance has other accents, so it starts anew.
+  const appearance = `${mode} ${look}`
+  const [offer, setOffer] = useState({ appearance, colour: chosen ?? faction.accent })
+  if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen ?? faction.accent })
+  const swatch = chosen ?? offer.colour
+
+  function choose(colour: string) {
+    setOffer({ appearance, colour })
+    setThemePref(CUSTOM_THEME + colour)
+  }
+
+  return (
+    <Setting title={tr('Custom Colour')}>
+      <OptionRowBody
+        label={tr('Custom')}
+        sub={tr('Pick any accent with the wheel below')}
+        swatch={swatch}
+        selected={chosen !== undefined}
+        onPress={() => choose(swatch)}
+      />
+      <ColorWheel
+        color={swatch}
+        onChange={choose}
+        onDragStart={() => onMixing(true)}
+        onDragEnd={() => onMixing(false)}
+      />
+    </Setting>
+  )
+}
+
+const styles = themedSheet(() => ({
+  settings: { gap: Spacing.four },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    maxWidth: '100%',
+    minHeight: 36,
+    paddingVertical: Spacing.one,
+    paddingHorizontal: Spacing.three,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.pill,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  dot: { width: 10, height: 10, borderRadius: 5 },
+  pillName: { flexShrink: 1 },
+}))
