@@ -134,12 +134,12 @@ describe('rows', () => {
     }
   })
 
-  test('procedures that act with the rights of the schema are closed to the signed-out', async () => {
+  test('procedures that act with the rights of the schema are closed to the signed-out, but for links to lists', async () => {
     const { rows } = await server.db.query(
       `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
-      and has_function_privilege('anon', oid, 'execute')`,
+      and has_function_privilege('anon', oid, 'execute') order by proname`,
     )
-    expect(rows).toEqual([])
+    expect(rows).toEqual([{ proname: 'create_list_link' }, { proname: 'list_link' }])
   })
 
   test('2,500 lists are read in pages', async () => {
@@ -199,6 +199,59 @@ describe('rows', () => {
     await client.from('rosters').update(tombstone).eq('id', 'shared')
     expect((await client.from('roster_shares').select()).data).toEqual([])
     expect((await share()).error?.code).toBe('42501')
+  })
+
+  test('a share code is parked under one id, which anybody can open and nobody can list', async () => {
+    const [ann, nobody] = [connect(server), connect(server)]
+    await signUp(server, ann, 'links@example.com')
+    const park = (client: typeof ann, p_share: string) => client.rpc('create_list_link', { p_share })
+    const { data: id } = await park(ann, 'QVR1abc')
+    expect(id).toMatch(/^[A-HJ-NP-Z2-9]{10}$/)
+    expect((await park(nobody, 'QVR1abc')).data).toBe(id)
+    expect((await park(nobody, 'QVR1abd')).data).not.toBe(id)
+    expect((await nobody.rpc('list_link', { p_code: id })).data).toBe('QVR1abc')
+    expect((await nobody.rpc('list_link', { p_code: 'AAAAAAAAAA' })).data).toBeNull()
+    for (const refused of ['<script>', `QVR1${'x'.repeat(65533)}`])
+      expect((await park(ann, refused)).error?.code).toBe('22023')
+    for (const client of [ann, nobody])
+      expect((await client.from('list_links').select()).error?.code).toBe('42501')
+  })
+
+  test('friends read the lists that are shared with them, and nobody else does', async () => {
+    const [ann, bob] = [connect(server), connect(server)]
+    const me = await signUp(server, ann, 'friend-ann@example.com')
+    await signUp(server, bob, 'friend-bob@example.com')
+    const share = { user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1, points: 5 }
+    for (const id of ['for-friends', 'deleted-later', 'kept-back']) {
+      await ann.from('rosters').upsert(list(me, id))
+      await ann
+        .from('roster_shares')
+        .upsert({ ...share, roster_id: id, code: `QVR1${id}`, list_updated_at: time(0) })
+    }
+    const shown = async () =>
+      (await bob.rpc('friend_shared_lists', { p_friend: me })).data.map(
+        (row: { roster_id: string }) => row.roster_id,
+      )
+    const codeOf = async (p_roster: string) =>
+      (await bob.rpc('friend_shared_list', { p_roster })).data[0]?.code
+    expect(await shown()).toEqual([])
+    expect(await codeOf('for-friends')).toBeUndefined()
+
+    const friends = (answer: boolean) =>
+      server.db.exec(`create or replace function public.are_friends(one uuid, other uuid) returns boolean
+        language sql stable set search_path = '' as $$ select ${answer} $$`)
+    await friends(true)
+    expect((await shown()).sort()).toEqual(['deleted-later', 'for-friends', 'kept-back'])
+    await ann
+      .from('rosters')
+      .update({ deleted: true, updated_at: time(1) })
+      .eq('id', 'deleted-later')
+    await ann.from('roster_shares').delete().eq('roster_id', 'kept-back')
+    expect(await shown()).toEqual(['for-friends'])
+    expect(await codeOf('for-friends')).toBe('QVR1for-friends')
+    expect(await codeOf('kept-back')).toBeUndefined()
+    expect((await connect(server).rpc('friend_shared_lists')).error?.code).toBe('42501')
+    await friends(false)
   })
 
   test.each([

@@ -10,16 +10,25 @@ interface DialogProps {
   visible: boolean
   /** Runs on a press beside the dialog and on the system's back action. */
   onClose: () => void
+  /** Runs once the dialog has gone. */
+  onDismiss?: () => void
   children?: ReactNode
   testID?: string
 }
 
 /** A window that holds a card in the middle of the darkened page. */
-export function Dialog({ visible, onClose, children, testID }: DialogProps) {
+export function Dialog({ visible, onClose, onDismiss, children, testID }: DialogProps) {
   useThemeRepaint()
   const { top, bottom } = useSafeAreaInsets()
   return (
-    <Modal visible={visible} transparent animationType="fade" statusBarTranslucent onRequestClose={onClose}>
+    <Modal
+      visible={visible}
+      transparent
+      animationType="fade"
+      statusBarTranslucent
+      onRequestClose={onClose}
+      onDismiss={onDismiss}
+    >
       <KeyboardAvoidingView
         behavior="padding"
         style={[styles.page, { paddingTop: top + Spacing.three, paddingBottom: bottom + Spacing.three }]}

@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 vi.mock('@/platform/webService', () => ({ webService: 'https://lists.example.org' }))
 const rpc = vi.fn()
 vi.mock('@/backend/client', () => ({ backend: { rpc } }))
-const { readListPointer, resolveShortLink } = await import('./listLinks')
+const { listLinks, qrPayloadFor, readListPointer, resolveShortLink } = await import('./listLinks')
+type Backend = Parameters<typeof listLinks>[0]
 
 const ID = 'ABCDEFGH23'
 const short = { kind: 'short', id: ID }
@@ -42,5 +43,52 @@ test('no answer, or none in time, is no connection', async () => {
   const answer = resolveShortLink(ID)
   await vi.advanceTimersByTimeAsync(5000)
   expect(await answer).toEqual({ error: 'offline' })
+  vi.useRealTimers()
+})
+
+const linksOver = (answers: unknown[]) => {
+  const calls: string[] = []
+  const ask = (procedure: string) => {
+    calls.push(procedure)
+    return Promise.resolve(answers.shift())
+  }
+  return { calls, links: listLinks({ rpc: ask } as unknown as Backend) }
+}
+const yes = { data: null, error: null }
+
+test('a code is parked once', async () => {
+  const { calls, links } = linksOver([yes, { data: ID, error: null }])
+  expect([await links.create('QVR1a'), await links.create('QVR1a')]).toEqual([ID, ID])
+  expect(calls).toEqual(['list_link', 'create_list_link'])
+})
+
+test('a backend without links is asked once, one that failed again', async () => {
+  const without = linksOver([{ error: { code: '42883' } }])
+  expect([await without.links.create('QVR1a'), await without.links.create('QVR1a')]).toEqual([null, null])
+  expect(without.calls).toHaveLength(1)
+  const failing = linksOver([{ error: { message: 'busy' } }, yes, { data: ID, error: null }])
+  expect([await failing.links.create('QVR1a'), await failing.links.create('QVR1a')]).toEqual([null, ID])
+})
+
+test.each([ID.toLowerCase(), `${ID}A`, 'ABCDEFGHIO', 7])('%j is no id of a link', async (data) => {
+  expect(await linksOver([yes, { data, error: null }]).links.create('QVR1a')).toBeNull()
+})
+
+test('a QR code does not wait for a slow backend, and has the short link the next time', async () => {
+  vi.useFakeTimers()
+  rpc.mockImplementation(
+    (procedure: string) =>
+      new Promise((resolve) =>
+        setTimeout(resolve, 2000, { data: procedure === 'create_list_link' ? ID : null, error: null }),
+      ),
+  )
+  const first = qrPayloadFor('QVR1slow')
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(await first).toEqual({ value: 'QVR1slow', short: false })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await qrPayloadFor('QVR1slow')).toEqual({
+    value: `https://lists.example.org/l/${ID}`,
+    short: true,
+  })
   vi.useRealTimers()
 })

@@ -1,5 +1,8 @@
 import { backend } from '@/backend/client'
+import { remember } from '@/basics/remember'
 import { webService } from '@/platform/webService'
+import type { Roster } from '@/w40k/lists/records'
+import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
 
 /** A list's share code travels as it is, in a long link, or parked at the backend under a short id. */
 
@@ -40,19 +43,86 @@ export function readListPointer(text: string | null | undefined): ListPointer | 
 
 export type ResolvedLink = { code: string } | { error: 'offline' | 'dead' }
 
+export interface QrPayload {
+  value: string
+  /** A short link, which any camera opens, and not the share code itself. */
+  short: boolean
+}
+
+type LinkBackend = Pick<typeof backend, 'rpc'>
+
 /** The backend has no such procedure, and so no links. */
 const NO_PROCEDURE = ['PGRST202', '42883']
+/** Never the id of a link. */
+const PROBE_ID = 'AAAAAAAAAA'
 
-/** Asks for the share code behind a short link. Never rejects. */
-export async function resolveShortLink(id: string): Promise<ResolvedLink> {
-  const tooLate = new Promise<undefined>((resolve) => setTimeout(resolve, ANSWER_MS, undefined))
-  try {
-    const reply = await Promise.race([backend.rpc('list_link', { p_code: id }), tooLate])
+const after = (ms: number): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, ms, undefined))
+
+/** Parks share codes at a backend under short ids, and asks for them again. Nothing here rejects. */
+export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
+  const ids = new Map<string, string>()
+  let offered: Promise<boolean> | undefined
+
+  /** Nothing when no answer came in time. */
+  async function ask(procedure: string, args: Record<string, string>) {
+    try {
+      return await Promise.race([client.rpc(procedure, args), after(timeLimitMs)])
+    } catch {
+      return undefined
+    }
+  }
+
+  /** Whether the backend has links. A failure that doesn't say so is not remembered. */
+  function available(): Promise<boolean> {
+    offered ??= ask('list_link', { p_code: PROBE_ID }).then((reply) => {
+      const answered = reply && (!reply.error || NO_PROCEDURE.includes(reply.error.code))
+      if (!answered) offered = undefined
+      return Boolean(answered && !reply.error)
+    })
+    return offered
+  }
+
+  async function create(shareCode: string): Promise<string | null> {
+    const known = ids.get(shareCode)
+    if (known) return known
+    if (!(await available())) return null
+    const reply = await ask('create_list_link', { p_share: shareCode })
+    const id: unknown = reply?.error ? undefined : reply?.data
+    if (typeof id !== 'string' || !SHORT_ID_RE.test(id)) return null
+    ids.set(shareCode, id)
+    return id
+  }
+
+  async function resolve(id: string): Promise<ResolvedLink> {
+    const reply = await ask('list_link', { p_code: id })
     if (!reply) return { error: 'offline' }
     if (reply.error) return { error: NO_PROCEDURE.includes(reply.error.code) ? 'dead' : 'offline' }
     const code: unknown = reply.data
     return typeof code === 'string' && code.startsWith(CODE_PREFIX) ? { code } : { error: 'dead' }
-  } catch {
-    return { error: 'offline' }
   }
+
+  return { available, create, resolve }
+}
+
+export const { create: createShortLink, resolve: resolveShortLink } = listLinks(backend)
+
+/** Without a web service there is no page that a link could open. */
+export const LINKS_OFFERED = webService !== ''
+
+export const shortLinkUrl = (id: string): string => `${webService}/l/${id}`
+
+/** The code of a list, made once for each version of it. */
+export const shareCodeOf = remember(encodeRosterShare)
+
+/** The address of a page that shows the list: a short one when it can be had. */
+export async function shareLinkFor(roster: Roster): Promise<string> {
+  const code = shareCodeOf(roster)
+  const id = await createShortLink(code)
+  return id ? shortLinkUrl(id) : LIST_LINK_BASE + encodeURIComponent(code)
+}
+
+/** What a QR code is to hold. A link that comes too late is there for the next time. */
+export async function qrPayloadFor(shareCode: string, waitMs = 1500): Promise<QrPayload> {
+  const id = LINKS_OFFERED ? await Promise.race([createShortLink(shareCode), after(waitMs)]) : null
+  return id ? { value: shortLinkUrl(id), short: true } : { value: shareCode, short: false }
 }

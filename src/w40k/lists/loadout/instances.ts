@@ -138,7 +138,7 @@ function oneModel(
   return boost === undefined ? instance : { ...instance, boost }
 }
 
-function groupModelInstances(instances: readonly ModelInstance[]): ModelGroup[] {
+export function groupModelInstances(instances: readonly ModelInstance[]): ModelGroup[] {
   const groups = new Map<string, ModelGroup>()
   for (const inst of instances) {
     const weapons = [...inst.weapons].map(([key, weapon]) => `${key}=${weapon.n}`).sort()

@@ -18,6 +18,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
+import type { ShareDialog } from '../share/ShareDialogs'
 import { ValidationSummary } from './ValidationSummary'
 
 /** Below this width the actions stand without their icons. */
@@ -26,14 +27,15 @@ const ICONS_FROM = 344
 interface HeaderPanelProps {
   roster: Roster
   onGameSize: () => void
+  onShare: (dialog: ShareDialog) => void
 }
 
 /** Points, size and findings of the list, with the actions on the whole of it. */
-export function HeaderPanel({ roster, onGameSize }: HeaderPanelProps) {
+export function HeaderPanel({ roster, onGameSize, onShare }: HeaderPanelProps) {
   const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
   const box = rosterPatrol(roster)
   return (
-    <Panel accent headerRight={<Actions roster={roster} />}>
+    <Panel accent headerRight={<Actions roster={roster} onShare={onShare} />}>
       {box ? (
         <PatrolHead name={box.name} onPress={onGameSize} />
       ) : (
@@ -45,7 +47,7 @@ export function HeaderPanel({ roster, onGameSize }: HeaderPanelProps) {
   )
 }
 
-function Actions({ roster }: { roster: Roster }) {
+function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare'>) {
   const { id } = roster
   const router = useRouter()
   const icons = useLayout().width >= ICONS_FROM
@@ -77,6 +79,12 @@ function Actions({ roster }: { roster: Roster }) {
         onPress={() => setRosterLocked(id, !locked)}
       />
       <HeaderAction
+        icon={icons ? 'qr' : undefined}
+        title="QR"
+        accessibilityLabel="QR"
+        onPress={() => onShare('qr')}
+      />
+      <HeaderAction
         icon={icons ? 'copy' : undefined}
         title={tr('COPY')}
         accessibilityLabel={tr('Duplicate list')}
@@ -84,6 +92,12 @@ function Actions({ roster }: { roster: Roster }) {
           const copy = duplicateRoster(id)
           if (copy) router.replace(`/roster/${copy}`)
         }}
+      />
+      <HeaderAction
+        icon={icons ? 'share' : undefined}
+        title={tr('SHARE')}
+        accessibilityLabel={tr('Share Army List')}
+        onPress={() => onShare('share')}
       />
     </View>
   )

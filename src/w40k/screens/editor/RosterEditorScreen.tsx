@@ -24,6 +24,7 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
+import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
 import { DetachmentReference } from '../sheets/ArmyReferences'
 import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
@@ -62,7 +63,7 @@ export function RosterEditorScreen() {
   )
 }
 
-type EditorDialog = 'rename' | 'colour' | 'size' | 'leave'
+type EditorDialog = 'rename' | 'colour' | 'size' | 'leave' | ShareDialog
 
 const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const { id, factionId, colour, name, factionName } = roster
@@ -110,7 +111,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
-      <HeaderPanel roster={roster} onGameSize={() => setDialog('size')} />
+      <HeaderPanel roster={roster} onGameSize={() => setDialog('size')} onShare={setDialog} />
       <DetachmentPicker id={id} onOpenChange={setPicking} />
       {!rosterPatrol(roster) && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
@@ -200,6 +201,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         onClose={closeDialog}
         onRename={(next) => renameRoster(id, next)}
       />
+      <ShareDialogs roster={roster} open={dialog} onOpen={setDialog} />
       <GameSizeDialog id={id} visible={dialog === 'size'} onClose={closeDialog} />
       <ListColourSheet
         visible={dialog === 'colour'}

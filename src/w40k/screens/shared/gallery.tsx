@@ -5,6 +5,8 @@ import { Boards } from '@/w40k/boards/gallery'
 import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { FriendsShareRow } from '../share/FriendsShareRow'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
 import { ModelCount } from './ModelCount'
@@ -14,6 +16,7 @@ import { UseToggle } from './UseToggle'
 export const SHARED_SECTIONS = {
   'added-in-battle': AddedInBattle,
   'codex-view': CodexView,
+  'friends-share': FriendsShare,
   'model-count': Models,
   'use-toggle': UseToggles,
   boards: Boards,
@@ -56,6 +59,12 @@ function AddedInBattle() {
 function CodexView() {
   const [view, setView] = useState<'all' | 'codex' | 'current'>('all')
   return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
+}
+
+/** Shows nothing to whoever is signed out. */
+function FriendsShare() {
+  const roster = useRosters((state) => state.activeRoster)
+  return roster ? <FriendsShareRow roster={roster} /> : <Text>No active list</Text>
 }
 
 function Models() {

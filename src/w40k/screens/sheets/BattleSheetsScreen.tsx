@@ -9,6 +9,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
+import { BannerButton } from '@/ui/BannerButton'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
@@ -24,6 +25,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
 import { normalizeSearch } from '@/w40k/lists/unitSearch'
+import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
 import { FamilySections } from '../shared/FamilySections'
 import { stratagemView } from '../shared/sheetPrefs'
@@ -142,16 +144,29 @@ function Sheets({ roster }: { roster: Roster }) {
   )
 }
 
-function ArmyBanner({ roster: { factionId, factionName, name } }: { roster: Roster }) {
+function ArmyBanner({ roster }: { roster: Roster }) {
+  const { factionId, factionName, name } = roster
+  const [sharing, setSharing] = useState<ShareDialog>()
   const { image } = useFactionArt(factionId)
   return (
-    <FactionBanner
-      overline={tg(factionName)}
-      title={trc('nav', 'Battle Sheets')}
-      subtitle={tg(name)}
-      image={image}
-      showBack={false}
-    />
+    <>
+      <FactionBanner
+        overline={tg(factionName)}
+        title={trc('nav', 'Battle Sheets')}
+        subtitle={tg(name)}
+        image={image}
+        showBack={false}
+        right={
+          <BannerButton
+            icon="share"
+            label={tr('Share Army List')}
+            onArt={image !== undefined}
+            onPress={() => setSharing('share')}
+          />
+        }
+      />
+      <ShareDialogs roster={roster} open={sharing} onOpen={setSharing} />
+    </>
   )
 }
 

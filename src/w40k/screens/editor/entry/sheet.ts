@@ -1,12 +1,9 @@
 import { withoutFactionKeywords } from '@/w40k/data/codex'
-import type { Datasheet } from '@/w40k/data/records'
-import { rosterEdition } from '@/w40k/data/registry'
 import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/records'
-import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
-import { unitData } from '@/w40k/lists/unitData'
 import { memoByUnit } from './memoByUnit'
 import { standingOf } from './standing'
 
@@ -34,16 +31,8 @@ const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
   a.keyword === b.keyword && a.kind === b.kind && a.source === b.source
 
 export const sheetOf = memoByUnit((roster, unit): SheetModel | undefined => {
-  const data: Datasheet | undefined = unitData(roster, unit) ?? undefined
-  if (!data) return undefined
-  const view = deriveUnitView({
-    edition: rosterEdition(roster),
-    factionId: unit.alliedFactionId ?? roster.factionId,
-    unit: data,
-    roster,
-    rosterUnit: unit,
-  })
-  const member = view.members.find(({ ru }) => ru?.uid === unit.uid)
+  const view = viewInList(roster, unit)
+  const member = view && memberOf(view, unit)
   if (!member) return undefined
   const { abilityRows, grantedKeywords } = member.state
   const own = [unit.enhancementName, unit.upgradeName]

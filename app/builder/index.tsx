@@ -1,0 +1,1 @@
+export { SharedListScreen as default } from '@/w40k/screens/share/SharedListScreen'

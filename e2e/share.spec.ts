@@ -1,0 +1,69 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+const UNITS = ['Boyz', 'Nobz', 'Gretchin', 'Meganobz', 'Deff Dread']
+const CAMP = 'of the great camp beyond the burning hills, as their scribe has it'
+const unit = (name: string, uid: string) =>
+  entry(uid, { unitId: name.toLowerCase().replace(' ', '-'), name: `${name} ${CAMP}`, points: 80 })
+/** Too long for one Discord message, and a fine-grained code. */
+const horde = list(
+  Array.from({ length: 25 }, (_, at) => unit(UNITS[at % 5]!, `u${at}`)),
+  { id: 'horde', name: 'The Horde' },
+)
+
+type Shared = { text?: string; files?: string[] }
+
+/** Stands in for the browser's share menu and notes what it is given. */
+function noteShares() {
+  const shared: Shared[] = []
+  const share = async ({ text, files }: ShareData) => {
+    shared.push({ text, files: files?.map((file) => file.name) })
+  }
+  Object.assign(window, { shared })
+  Object.defineProperty(navigator, 'share', { value: share })
+  Object.defineProperty(navigator, 'canShare', { value: () => true })
+}
+const sharesOf = (page: Page) => page.evaluate(() => (window as unknown as { shared: Shared[] }).shared)
+
+test('each row of the share sheet hands its form over once; the link opens the list anywhere', async () => {
+  const { page, context, seed, open, shot, errors } = await product.device()
+  await context.addInitScript(noteShares)
+  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([horde]) })
+  await open('/roster/horde')
+  const press = async (row: string) => {
+    await page.getByRole('button', { name: 'Share Army List', exact: true }).click()
+    await page.getByRole('button', { name: row, exact: true }).click()
+    await page.getByTestId('share-sheet').waitFor({ state: 'hidden' })
+  }
+  const rows = ['Quorvel', 'Simple', 'Official app', 'New Recruit (WTC)', 'ListForge', 'Yellowscribe (.ros)']
+  for (const [at, row] of [...rows, 'Web link'].entries()) {
+    await press(row)
+    await expect.poll(async () => (await sharesOf(page)).length, { timeout: 5000 }).toBe(at + 1)
+  }
+  const shares = await sharesOf(page)
+  expect(shares[5]?.files).toEqual(['The Horde.ros'])
+  const link = shares[6]!.text!
+  expect(link).toMatch(/\/l\/[A-Z2-9]{10}$/)
+
+  await press('Discord')
+  await page.getByText('Part 1 of 2').waitFor()
+  await shot('share/discord')
+  await page.getByRole('button', { name: 'Done' }).click()
+  await press('Quorvel QR code')
+  await page.getByTestId('qr-code').waitFor()
+  await shot('share/qr')
+  expect(errors).toEqual([])
+
+  const stranger = await product.device()
+  for (const address of [link, `/builder/#/pretty?l=${link.slice(-10)}`]) {
+    await stranger.open(address)
+    await expect.poll(() => stranger.page.getByTestId('shared-list').innerText()).toContain('The Horde')
+  }
+  await stranger.shot('share/page')
+  await stranger.open('/l/BBBBBBBBBB')
+  await stranger.page.getByText('This link does not open a list.').waitFor()
+})

@@ -1,0 +1,53 @@
+import { useRef } from 'react'
+import { ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { choiceListStyle } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { handOverText } from './handOver'
+import { ShareRow } from './ShareRow'
+
+/** The first unit of a part: below its number and, in the first part, the head of the list. */
+export function firstUnitLine(part: string): string {
+  const lines = part.split('\n').slice(1)
+  return lines.slice(lines.indexOf('') + 1).find((line) => line.trim()) ?? ''
+}
+
+interface DiscordPartsSheetProps {
+  /** The sheet shows while there are any. */
+  parts: readonly string[] | undefined
+  onClose: () => void
+}
+
+/** A list too long for one message, to be sent part by part. */
+export function DiscordPartsSheet({ parts, onClose }: DiscordPartsSheetProps) {
+  // The sheet keeps its rows while it fades away.
+  const latest = useRef<readonly string[]>([])
+  if (parts) latest.current = parts
+  const shown = latest.current
+  const n = shown.length
+  return (
+    <Dialog visible={parts !== undefined} onClose={onClose} testID="discord-parts">
+      <SheetHeader
+        eyebrow={tr('EXPORT · DISCORD')}
+        title={tr('Post In {n} Parts', { n })}
+        caption={tr('A Discord message holds 2,000 characters. Share the parts in order.')}
+      />
+      <ScrollView style={styles.rows} contentContainerStyle={choiceListStyle}>
+        {shown.map((part, at) => (
+          <ShareRow
+            key={part}
+            label={tr('Part {i} of {n}', { i: at + 1, n })}
+            hint={firstUnitLine(part)}
+            onPress={() => void handOverText(part)}
+          />
+        ))}
+      </ScrollView>
+      <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
+    </Dialog>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { flexShrink: 1, flexGrow: 0 } }))

@@ -1,0 +1,115 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useMemo, useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { gameSystem, systemOffered } from '@/prefs/gameSystems'
+import { AccentButton } from '@/ui/AccentButton'
+import { EmptyState } from '@/ui/EmptyState'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { editionReady } from '@/w40k/data/registry'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { rosterToText } from '@/w40k/lists/rules/listText'
+import {
+  compactToRoster,
+  decodeRosterShare,
+  otherEditionCodeMessage,
+  shareEditionOf,
+} from '@/w40k/lists/shareCode'
+import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from '@/w40k/sharing/listLinks'
+
+type Opened = { kind: 'list'; roster: Roster } | { kind: 'problem'; message: string }
+
+const deadLink = (): Opened => ({
+  kind: 'problem',
+  message: tr('This link does not open a list. Ask whoever sent it for the link again.'),
+})
+
+function readCode(text: string): Opened {
+  const code = decodeRosterShare(text)
+  if (!code) return deadLink()
+  const edition = shareEditionOf(code)
+  if (!editionReady(edition)) {
+    const offered = systemOffered(gameSystem('w40k-10e'))
+    return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
+  }
+  return { kind: 'list', roster: compactToRoster(code) }
+}
+
+async function openPointer(pointer: ListPointer | null): Promise<Opened> {
+  if (!pointer) return deadLink()
+  if (pointer.kind === 'code') return readCode(pointer.code)
+  const answer = await resolveShortLink(pointer.id)
+  if ('code' in answer) return readCode(answer.code)
+  if (answer.error === 'dead') return deadLink()
+  return {
+    kind: 'problem',
+    message: tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.'),
+  }
+}
+
+/** The list that the page's address names: by the id of a short link, or behind the "#". */
+function usePointer(): ListPointer | null {
+  const { id, '#': rest = '' } = useLocalSearchParams<{ id?: string; '#'?: string }>()
+  return useMemo(() => {
+    if (id === undefined) return readListPointer(`#${rest}`)
+    const short = id.toUpperCase()
+    return SHORT_ID_RE.test(short) ? { kind: 'short', id: short } : null
+  }, [id, rest])
+}
+
+/** The page behind a link to a list. It takes nothing in unless the visitor asks for it. */
+export function SharedListScreen() {
+  const pointer = usePointer()
+  const [opened, setOpened] = useState<Opened>()
+  useEffect(() => {
+    let wanted = true
+    void openPointer(pointer).then((found) => {
+      if (wanted) setOpened(found)
+    })
+    return () => {
+      wanted = false
+    }
+  }, [pointer])
+  if (opened?.kind === 'list') return <SharedList roster={opened.roster} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Shared List')} />
+      {opened ? (
+        <EmptyState accent title={tr('No List Here')} text={opened.message} />
+      ) : (
+        <Text tone="muted">{tr('Opening the list…')}</Text>
+      )}
+    </Screen>
+  )
+}
+
+function SharedList({ roster }: { roster: Roster }) {
+  const router = useRouter()
+  const { importRoster, loaded } = useRosters((state) => ({
+    importRoster: state.importRoster,
+    loaded: state.loaded,
+  }))
+  const text = useMemo(() => rosterToText(roster, { localized: true }), [roster])
+  usePageFaction(roster.factionId)
+  return (
+    <Screen>
+      <ScreenHeader overline={tg(roster.factionName)} title={tg(roster.name)} />
+      <AccentButton
+        fullWidth
+        disabled={!loaded}
+        title={tr('Import This List')}
+        onPress={() => router.replace({ pathname: '/roster/[id]', params: { id: importRoster(roster) } })}
+      />
+      <Panel>
+        <Text selectable testID="shared-list">
+          {text}
+        </Text>
+      </Panel>
+    </Screen>
+  )
+}

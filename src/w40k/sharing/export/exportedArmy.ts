@@ -1,0 +1,109 @@
+import { groupBy } from '@/basics/grouping'
+import { remember } from '@/basics/remember'
+import { type ListVoice, listSizeName } from '@/i18n/listWords'
+import { canonDisposition } from '@/w40k/data/missions'
+import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { sectionRank } from '@/w40k/lists/listItems'
+import { pickPrice, rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { modelsFielded } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
+import { rosterRole } from '@/w40k/lists/rules/roles'
+import { gameSizeName } from '@/w40k/lists/rules/sizes'
+import { unitData } from '@/w40k/lists/unitData'
+
+/** What the layouts write of one unit. */
+export interface ExportRow {
+  ru: RosterUnit
+  name: string
+  points: number
+  models: number
+  role: string
+  gear: string[]
+  /** The name of its Enhancement or Upgrade. */
+  pick?: string
+  pickPoints: number
+  warlord: boolean
+}
+
+/** Attached units: whoever leads or supports, and the unit that they are attached to. */
+export interface ExportFamily {
+  leaders: ExportRow[]
+  anchor: ExportRow
+}
+
+export interface ExportedArmy {
+  roster: Roster
+  /** The name of the Combat Patrol box; such a list shows no points. */
+  box?: string
+  total: number
+  disposition?: string
+  /** In the order of the list. */
+  rows: ExportRow[]
+  families: ExportFamily[]
+  solo: ExportRow[]
+}
+
+function rowOf(roster: Roster, ru: RosterUnit): ExportRow {
+  const datasheet = unitData(roster, ru)
+  const size = datasheet?.pricing[ru.tierIndex]?.models
+  const { enhancementName, upgradeName } = ru
+  return {
+    ru,
+    name: ru.name,
+    points: unitPointsInRoster(roster, ru),
+    models: size === undefined ? 1 : modelsFielded(datasheet, ru, size),
+    role: rosterRole(roster, ru, datasheet),
+    gear: loadoutParts(ru, datasheet),
+    pick: enhancementName || upgradeName || undefined,
+    pickPoints: enhancementName
+      ? pickPrice(roster, ru, 'Enhancement')
+      : upgradeName
+        ? pickPrice(roster, ru, 'Upgrade')
+        : 0,
+    warlord: Boolean(ru.warlord),
+  }
+}
+
+export function exportedArmy(roster: Roster): ExportedArmy {
+  const row = remember((unit: RosterUnit) => rowOf(roster, unit))
+  const clusters = clusterByAttachment(roster, roster.units).map((units) => units.map(row))
+  return {
+    roster,
+    box: rosterPatrol(roster)?.name,
+    total: rosterPoints(roster),
+    disposition: dispositionOf(roster),
+    rows: roster.units.map(row),
+    families: clusters
+      .filter((rows) => rows.length > 1)
+      .map((rows) => ({ leaders: rows.slice(0, -1), anchor: rows.at(-1)! })),
+    solo: clusters.flatMap((rows) => (rows.length === 1 ? rows : [])),
+  }
+}
+
+export const dispositionOf = ({ disposition }: Roster): string | undefined =>
+  canonDisposition(disposition) ?? (disposition || undefined)
+
+/** The units by role, in the order in which lists are read. */
+export const byRole = (rows: readonly ExportRow[]): [role: string, rows: ExportRow[]][] =>
+  [...groupBy(rows, ({ role }) => role)].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
+
+/** Units that stand alone, then the attached ones. */
+export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
+  ...solo,
+  ...families.flatMap(({ leaders, anchor }) => [...leaders, anchor]),
+]
+
+/** "5× Bolt Rifle" as other tools write it. */
+export const plainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
+
+/** The size of the game in the words of the list's language. */
+export function voicedSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
+  if (box) return `${listSizeName(voice, PATROL.name)}: ${voice.name(box)}`
+  return `${listSizeName(voice, gameSizeName(roster))} (${voice.count('points', roster.pointsLimit)})`
+}
+
+/** The size of the game as English tools read it. */
+export const englishSize = (roster: Roster, box = rosterPatrol(roster)?.name): string =>
+  box ? `${PATROL.name}: ${box}` : `${gameSizeName(roster)} (${roster.pointsLimit} point limit)`

@@ -1,0 +1,39 @@
+import type { ListVoice } from '@/i18n/listWords'
+import type { Roster } from '@/w40k/lists/records'
+import { byRole, englishSize, exportedArmy, plainCount, readingOrder } from './exportedArmy'
+
+/** The layout of ListForge. */
+export function listForgeText(roster: Roster): string {
+  const army = exportedArmy(roster)
+  const { box, total, disposition } = army
+  const sections = byRole(readingOrder(army)).flatMap(([role, rows]) => [
+    '',
+    `${role}:`,
+    ...rows.flatMap((row) => [
+      `${row.name}${box ? '' : ` (${row.points} pts)`}`,
+      ...(row.warlord ? ['• Warlord'] : []),
+      ...(row.pick ? [`• E: ${row.pick}`] : []),
+      ...(row.gear.length ? [`• B: ${row.gear.map(plainCount).join(', ')}`] : []),
+    ]),
+  ])
+  const head = [roster.name, roster.factionName, roster.detachmentNames.join(', ')].join(' - ')
+  return [
+    `${head}${box ? '' : ` (${total} Points)`}`,
+    '',
+    `Battle Size: ${englishSize(roster, box)}`,
+    ...(disposition ? [`Force Disposition: ${disposition}`] : []),
+    ...sections,
+  ].join('\n')
+}
+
+/** Units and their points, nothing else. */
+export function simpleText(roster: Roster, { name, count }: ListVoice): string {
+  const army = exportedArmy(roster)
+  const price = (points: number) => (army.box ? '' : ` (${count('points', points)})`)
+  const head = [roster.name, name(roster.factionName), roster.detachmentNames.map(name).join(', ')]
+  return [
+    head.filter(Boolean).join(' - ') + price(army.total),
+    '',
+    ...readingOrder(army).map((row) => name(row.name) + price(row.points)),
+  ].join('\n')
+}

@@ -1,0 +1,64 @@
+import { rosterEdition } from '@/w40k/data/registry'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { dispositionOf, englishSize } from './exportedArmy'
+import { unitSelection } from './unitXml'
+import { element, NEW_ID, type XmlElement, xmlDocument } from './xml'
+import { costs, upgrade } from './xmlParts'
+
+export const BS_11E_SYSTEM_ID = 'sys-352e-adc2-7639-d610'
+export const BS_10E_SYSTEM_ID = 'sys-352e-adc2-7639-d6a9'
+
+const SYSTEMS = {
+  '11e': { id: BS_11E_SYSTEM_ID, name: 'Warhammer 40,000 11th Edition' },
+  '10e': { id: BS_10E_SYSTEM_ID, name: 'Warhammer 40,000 10th Edition' },
+}
+
+const configuration = (name: string, values: readonly string[]): XmlElement =>
+  upgrade(name, 1, [
+    element(
+      'selections',
+      {},
+      values.map((value) => upgrade(value)),
+    ),
+  ])
+
+/** The list as a roster file, each unit with the datasheet that it has in the list. */
+export function rosterXml(roster: Roster): string {
+  const system = SYSTEMS[rosterEdition(roster)]
+  const disposition = dispositionOf(roster)
+  const selections = [
+    configuration('Detachment', roster.detachmentNames),
+    ...(disposition ? [configuration('Force Disposition', [disposition])] : []),
+    configuration('Battle Size', [englishSize(roster)]),
+    ...roster.units.map((unit) => unitSelection(roster, unit)),
+  ]
+  const force = element(
+    'force',
+    {
+      id: NEW_ID,
+      name: roster.detachmentNames.join(' & ') || 'Army',
+      entryId: NEW_ID,
+      catalogueId: NEW_ID,
+      catalogueRevision: 1,
+      catalogueName: roster.factionName,
+    },
+    [element('selections', {}, selections)],
+  )
+  return xmlDocument(
+    element(
+      'roster',
+      {
+        id: NEW_ID,
+        name: roster.name,
+        battleScribeVersion: '2.03',
+        gameSystemId: system.id,
+        gameSystemName: system.name,
+        gameSystemRevision: 1,
+        xmlns: 'http://www.battlescribe.net/schema/rosterSchema',
+      },
+      [costs(rosterPatrol(roster) ? 0 : rosterPoints(roster)), element('forces', {}, [force])],
+    ),
+  )
+}

@@ -1,0 +1,229 @@
+import { backend } from '@/backend/client'
+import { messageOf } from '@/backend/errors'
+import { cutText } from '@/i18n/cutText'
+import { formatDateLocal, tr } from '@/i18n/tr'
+import type { FriendListSource } from '@/w40k/battle/store/setupDraft'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { canShareWithFriends, rosterShareRow, SHAREABLE_EDITION } from '@/w40k/lists/friendShares'
+import type { Roster } from '@/w40k/lists/records'
+import { type OpponentListResult, readOpponentList } from './import/opponentList'
+
+/** Lists that friends may use: what the player shares, and what others share with the player. */
+
+export type Result<T> = { data: T; error: null } | { data: null; error: string }
+
+export interface MySharedList {
+  rosterId: string
+  name: string
+  factionId: string
+  edition: string
+  points: number
+  units: number
+  updatedAt: string
+}
+
+export interface FriendSharedList extends MySharedList {
+  ownerId: string
+  codeSha: string
+}
+
+interface Reply {
+  data?: unknown
+  error: { message: string; code?: string } | null
+}
+
+/** A request that never arrived fails as a refused one does. */
+async function answer(request: PromiseLike<Reply>): Promise<Reply> {
+  try {
+    return await request
+  } catch (error) {
+    return { error: { message: messageOf(error) } }
+  }
+}
+
+const failed = (error: unknown): { data: null; error: string } => ({
+  data: null,
+  error: error ? messageOf(error) : 'unknown error',
+})
+
+async function done(request: PromiseLike<Reply>): Promise<Result<true>> {
+  const { error } = await answer(request)
+  return error ? failed(error) : { data: true, error: null }
+}
+
+// ---- What the player shares ----
+
+export type ShareResult = Result<true> & { deletedElsewhere?: true }
+
+export async function shareListWithFriends(userId: string, roster: Roster): Promise<ShareResult> {
+  if (!canShareWithFriends(roster)) return { data: null, error: 'not an 11th Edition list' }
+  const { id, updatedAt } = roster
+  // A list that has not been sent yet can be shared at once; one that is there stays as it is.
+  const listed = await answer(
+    backend
+      .from('rosters')
+      .upsert(
+        { id, user_id: userId, data: roster, updated_at: updatedAt, deleted: false },
+        { onConflict: 'id', ignoreDuplicates: true },
+      ),
+  )
+  if (listed.error) return failed(listed.error)
+  const { error } = await answer(
+    backend.from('roster_shares').upsert(rosterShareRow(userId, roster), { onConflict: 'roster_id' }),
+  )
+  if (!error) return { data: true, error: null }
+  if (error.code !== '42501') return failed(error)
+  const { data } = await answer(backend.from('rosters').select('deleted').eq('id', id).maybeSingle())
+  const deleted = (data as { deleted?: boolean } | null | undefined)?.deleted
+  return { ...failed(error), ...(deleted && { deletedElsewhere: true as const }) }
+}
+
+export const listsEligibleToShare = (rosters: readonly Roster[], shared: ReadonlySet<string>): Roster[] =>
+  rosters.filter((roster) => canShareWithFriends(roster) && roster.units.length > 0 && !shared.has(roster.id))
+
+/** One after another; a list that fails keeps none of the others back. */
+export async function shareAllListsWithFriends(
+  userId: string,
+  rosters: readonly Roster[],
+  alreadyShared: ReadonlySet<string>,
+): Promise<{ shared: number; skipped: number; failed: number }> {
+  const counts = { shared: 0, skipped: 0, failed: 0 }
+  for (const roster of listsEligibleToShare(rosters, alreadyShared)) {
+    const { data, deletedElsewhere } = await shareListWithFriends(userId, roster)
+    counts[data ? 'shared' : deletedElsewhere ? 'skipped' : 'failed']++
+  }
+  return counts
+}
+
+export const stopSharingList = (rosterId: string): Promise<Result<true>> =>
+  done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
+
+export const stopSharingAllLists = (userId: string): Promise<Result<true>> =>
+  done(backend.from('roster_shares').delete().eq('user_id', userId))
+
+interface SharedRow {
+  roster_id: string
+  name: string
+  faction_id: string
+  edition: string
+  points: number
+  units: number
+  updated_at: string
+}
+
+const sharedList = (row: SharedRow): MySharedList => ({
+  rosterId: row.roster_id,
+  name: row.name,
+  factionId: row.faction_id,
+  edition: row.edition,
+  points: row.points,
+  units: row.units,
+  updatedAt: row.updated_at,
+})
+
+/** The latest first. */
+export async function listMySharedLists(userId: string): Promise<Result<MySharedList[]>> {
+  const { data, error } = await answer(
+    backend
+      .from('roster_shares')
+      .select('roster_id, name, faction_id, edition, points, units, updated_at')
+      .eq('user_id', userId)
+      .order('updated_at', { ascending: false }),
+  )
+  return error ? failed(error) : { data: ((data ?? []) as SharedRow[]).map(sharedList), error: null }
+}
+
+// ---- What friends share ----
+
+type FriendRow = SharedRow & { owner_id: string; code_sha: string }
+
+/** The lists of one friend, or of all. */
+export async function listFriendLists(friendId?: string): Promise<Result<FriendSharedList[]>> {
+  const { data, error } = await answer(
+    backend.rpc('friend_shared_lists', friendId ? { p_friend: friendId } : {}),
+  )
+  if (error) return failed(error)
+  const rows = (data ?? []) as FriendRow[]
+  return {
+    data: rows.map((row) => ({ ...sharedList(row), ownerId: row.owner_id, codeSha: row.code_sha })),
+    error: null,
+  }
+}
+
+export type FriendList =
+  | { kind: 'army'; army: SharedArmy; source: FriendListSource }
+  | { kind: 'gone' }
+  | { kind: 'problem' | 'error'; message: string }
+
+/** A friend's list as an army to play against. */
+export async function fetchFriendList(rosterId: string, ownerName = ''): Promise<FriendList> {
+  try {
+    const { data, error } = await backend.rpc('friend_shared_list', { p_roster: rosterId })
+    if (error) throw error
+    const row: (FriendRow & { code?: string }) | undefined | null = Array.isArray(data) ? data[0] : data
+    if (!row?.code) return { kind: 'gone' }
+    const read = await readOpponentList(row.code, { displayName: ownerName })
+    if (read.kind !== 'army') return { kind: 'problem', message: friendListProblem(read) }
+    return {
+      kind: 'army',
+      army: { ...read.army, keepOffArchive: true },
+      source: {
+        kind: 'friend',
+        ownerId: row.owner_id,
+        ownerName,
+        rosterId: row.roster_id,
+        codeSha: row.code_sha,
+        armyListId: read.army.listId ?? '',
+        ...(read.leftOut && { leftOut: read.leftOut }),
+      },
+    }
+  } catch {
+    return {
+      kind: 'error',
+      message: tr('Couldn’t open that list. Check your connection and try again.'),
+    }
+  }
+}
+
+export const friendListProblem = ({ kind }: Pick<OpponentListResult, 'kind'>): string =>
+  kind === 'other-edition'
+    ? tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
+    : tr("This version of Quorvel doesn't include any unit from this list.")
+
+/** Those that a battle can use. */
+export const pickableLists = (lists: readonly FriendSharedList[]): FriendSharedList[] =>
+  lists.filter(({ edition, units }) => edition === SHAREABLE_EDITION && units > 0)
+
+/** How a friend's list has fared since its copy was taken into a battle; `lists` are the friend's present ones. */
+export function friendListChange(
+  source: FriendListSource | undefined,
+  lists: readonly FriendSharedList[] | null | undefined,
+  armyListId: string | undefined,
+): 'none' | 'same' | 'changed' | 'gone' {
+  if (!source || !armyListId || source.armyListId !== armyListId || !lists) return 'none'
+  const now = lists.find(
+    ({ rosterId, ownerId }) => rosterId === source.rosterId && ownerId === source.ownerId,
+  )
+  if (!now) return 'gone'
+  return now.codeSha === source.codeSha ? 'same' : 'changed'
+}
+
+// ---- How friends and dates are shown ----
+
+const NAME_MAX = 40
+
+export function friendNameFor(profile: {
+  displayName?: string | null
+  username?: string | null
+}): string | undefined {
+  const name = profile.displayName?.trim() || (profile.username && `@${profile.username}`)
+  return name ? cutText(name, NAME_MAX) : undefined
+}
+
+/** "5 Mar", never broken across lines. */
+export function sharedListDate(text: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return ''
+  const options = { day: 'numeric', month: 'short' } as const
+  return (formatDateLocal(date, options) ?? date.toLocaleDateString('en-GB', options)).replace(/ /g, '\u00a0')
+}
