@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function MissionsScreen() {
-  return <ComingLater title={tr('Missions')} />
-}
+export { MissionsScreen as default } from '@/w40k/screens/missions/MissionsScreen'

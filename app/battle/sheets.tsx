@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleSheetsOverBattle() {
-  return <ComingLater title={tr('Battle Sheets')} />
-}
+export { BattleSheetsOverBattle as default } from '@/w40k/screens/sheets/BattleSheetsOverBattle'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function RosterMissionsScreen() {
-  return <ComingLater title={tr('Missions')} />
-}
+export { RosterMissionsScreen as default } from '@/w40k/screens/missions/RosterMissionsScreen'

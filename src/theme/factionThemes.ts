@@ -47,22 +47,17 @@ export const DEFAULT_FACTION = themeOf(['default', 'Quorvel', 'QV', '#37C6E8', '
 export const customTheme = (colour: string): FactionTheme =>
   themeOf(['custom', 'Custom', 'CST', colour, deriveBright(colour)])
 
-/** The accents are raised until they can be read: points, chosen marks and names are drawn in them. */
+/** The accent, raised until it can be read: points, chosen marks and names are drawn in it. */
+export const accentForMode = (accent: string, mode: ColourMode): string =>
+  mode === 'dark' ? accentOnDarkPanel(accent) : accentOnLightPage(accent)
+
 export function themeForMode(theme: FactionTheme, mode: ColourMode): FactionTheme {
-  if (mode === 'dark') {
-    const accent = accentOnDarkPanel(theme.accent)
-    return accent === theme.accent
-      ? theme
-      : { ...theme, accent, accentBright: accentOnDarkPanel(theme.accentBright) }
-  }
-  const accent = accentOnLightPage(theme.accent)
-  return {
-    ...theme,
-    accent,
-    accentBright: accentOnLightPage(theme.accentBright),
-    accentSoft: hexToRgba(accent, 0.13),
-    glow: hexToRgba(accent, 0.3),
-  }
+  const accent = accentForMode(theme.accent, mode)
+  if (mode === 'dark' && accent === theme.accent) return theme
+  const raised = { ...theme, accent, accentBright: accentForMode(theme.accentBright, mode) }
+  return mode === 'dark'
+    ? raised
+    : { ...raised, accentSoft: hexToRgba(accent, 0.13), glow: hexToRgba(accent, 0.3) }
 }
 
 export function factionPairOf(factionId: string): AccentPair | undefined {

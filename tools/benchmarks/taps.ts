@@ -89,11 +89,12 @@ interface Run {
   note: (what: string, time: number) => void
 }
 
-/** Opens a list in its editor, on a processor that is 4 times slower, does the same several times and tells the medians. */
+/** Opens a list in its editor or another page, on a processor that is 4 times slower, does the same several times and tells the medians. */
 export async function measureList(
   list: { id: string },
   ready: (page: Page) => Locator,
   act: (run: Run) => Promise<void>,
+  { path = `/roster/${list.id}`, texts = {} }: { path?: string; texts?: Record<string, string> } = {},
 ) {
   const server = await startServer({ port: 0, webDir })
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
@@ -110,11 +111,12 @@ export async function measureList(
       'quorvel.gameSystem.v1': 'w40k-11e',
       'quorvel.prefs.lookChosen': '1',
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
+      ...texts,
     })
     // The runner wraps named functions in a helper of its own, which the page lacks.
     await page.addInitScript('globalThis.__name = (named) => named')
     await page.addInitScript(watchPage)
-    await page.goto(`/roster/${list.id}`)
+    await page.goto(path)
     await ready(page).waitFor()
     await page.waitForTimeout(2000)
     const slow = await context.newCDPSession(page)

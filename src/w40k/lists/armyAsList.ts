@@ -4,6 +4,7 @@ import type { SharedArmy, SharedArmyUnit } from './armyRecord'
 import { isKotc } from './formats/kotc'
 import { isPatrol } from './formats/patrolLists'
 import { PATROL_TYPE } from './formats/patrols'
+import { memoByRecord } from './memo'
 import type { Roster, RosterUnit } from './records'
 import { withFields } from './transactions'
 
@@ -23,7 +24,7 @@ export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
 })
 
 /** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
-export function sharedArmyToRoster(army: SharedArmy): Roster {
+export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
   const edition = rosterEdition(army)
   const sheets = getFactionData(edition, army.faction)?.units ?? []
   const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
@@ -56,4 +57,4 @@ export function sharedArmyToRoster(army: SharedArmy): Roster {
     createdAt: '',
     updatedAt: '',
   })
-}
+})

@@ -160,17 +160,21 @@ export function weaponsLeft(
   return Math.max(0, copies - gone.reduce((sum, count) => sum + count, 0))
 }
 
+/** `otherNames`: what the unit's other models are called. A name that no loadout has stands for all the rest. */
 export function modelsLeftNamed(
   models: number,
   name: string,
   loadouts: readonly ModelLoadout[],
   rows: Standing['rows'],
   unit?: Standing,
+  otherNames: readonly string[] = [],
 ): number {
   if (unit && models === unit.total) return unit.left
-  const gone = loadouts
-    .filter((loadout) => norm(loadout.name) === norm(name))
-    .map((loadout) => lostIn(loadout, rows))
+  const isCalled = (names: readonly string[]) => (loadout: ModelLoadout) =>
+    names.some((other) => norm(other) === norm(loadout.name))
+  const named = loadouts.filter(isCalled([name]))
+  const rest = otherNames.length ? loadouts.filter((loadout) => !isCalled(otherNames)(loadout)) : []
+  const gone = (named.length ? named : rest).map((loadout) => lostIn(loadout, rows))
   return Math.max(0, models - gone.reduce((sum, count) => sum + count, 0))
 }
 

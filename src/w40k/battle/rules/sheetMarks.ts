@@ -6,7 +6,7 @@ import type { BattleSession, Side } from '../records'
 /** How a datasheet that was opened in a battle reads and writes the marks of destroyed units. */
 
 /** From the address of the sheet. */
-export interface SheetRoute {
+export type SheetRoute = {
   /** "1" when opened from a battle. */
   battle?: string
   /** "1" for an army from another phone. */

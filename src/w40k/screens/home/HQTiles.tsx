@@ -31,6 +31,17 @@ export function HQTiles() {
       icon: 'search',
       path: '/search',
     },
+    ...(edition === '10e'
+      ? []
+      : [
+          {
+            key: 'missions',
+            title: tr('Missions'),
+            sub: tr('Primaries & battlefields'),
+            icon: 'laurel',
+            path: '/missions',
+          } as const,
+        ]),
   ] as const
   const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)
   return (

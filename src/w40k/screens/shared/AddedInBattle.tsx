@@ -3,12 +3,13 @@ import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup } from '@/ui/Collapsible'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statRows'
+import { StatChip } from './StatChip'
 import { FigureLines, UnitRow } from './UnitRow'
 
 /** The key by which screens remember whether the group is open. */
@@ -161,26 +162,6 @@ function StatChips({ reference, tint }: { reference: SpawnedUnitRef; tint: strin
   ))
 }
 
-function StatChip({ text, tint, strong = false }: { text: string; tint: string; strong?: boolean }) {
-  return (
-    <View
-      style={[
-        styles.chip,
-        {
-          borderColor: hexToRgba(tint, strong ? 0.55 : 0.3),
-          backgroundColor: hexToRgba(tint, strong ? 0.14 : 0.07),
-        },
-      ]}
-    >
-      <Text variant="caption" tone={strong ? 'primary' : 'secondary'} style={styles.chipText}>
-        {text}
-      </Text>
-    </View>
-  )
-}
-
 const styles = themedSheet(() => ({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one, marginVertical: 2 },
-  chip: { paddingHorizontal: 5, paddingVertical: 1, borderWidth: 1, borderRadius: Radius.xs },
-  chipText: { fontFamily: FontFamily.mono, fontSize: 11, lineHeight: 15 },
 }))

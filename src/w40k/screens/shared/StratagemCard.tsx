@@ -50,16 +50,19 @@ interface StratagemCardProps {
   strat: Stratagem
   /** The first of its section has no line above it. */
   first: boolean
+  /** Spends it, on the datasheet of a unit in battle. */
+  control?: ReactNode
 }
 
 /** A stratagem on a datasheet. */
-export function StratagemCard({ strat, first }: StratagemCardProps) {
+export function StratagemCard({ strat, first, control }: StratagemCardProps) {
   return (
     <StratagemFrame
       strat={strat}
       first={first}
       cost={tr('{cost}CP', { cost: strat.cost })}
       tags={<Tag label={tg(strat.category)} accent={strat.category !== 'Core'} />}
+      control={control}
       text={stratagemText}
     />
   )

@@ -20,12 +20,14 @@ interface StratagemFrameProps {
   cost: string
   /** Beside those of turn and phase. */
   tags?: ReactNode
+  /** Stands under the head, open or not. */
+  control?: ReactNode
   /** Drawn once the stratagem is opened. */
   text: (strat: Stratagem) => ReactNode
 }
 
 /** One stratagem: when it is used and what it costs at a glance, and its whole text on a tap. */
-export function StratagemFrame({ strat, first, cost, tags, text }: StratagemFrameProps) {
+export function StratagemFrame({ strat, first, cost, tags, control, text }: StratagemFrameProps) {
   const { accent } = useFactionTheme().faction
   const [open, setOpen] = useState(false)
   const turn = strat.turn && STRAT_TURN[strat.turn]
@@ -57,6 +59,7 @@ export function StratagemFrame({ strat, first, cost, tags, text }: StratagemFram
           </View>
           <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />
         </Pressable>
+        {control}
         {open && <View style={styles.body}>{text(strat)}</View>}
       </View>
     </View>

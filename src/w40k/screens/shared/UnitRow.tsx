@@ -13,7 +13,8 @@ import { Text } from '@/ui/Text'
 
 interface UnitRowProps {
   name: string
-  points: string | number
+  /** Absent where the army is not played by points. */
+  points?: string | number
   /** For screen readers, in place of what the row shows. */
   label?: string
   /** Its datasheet is shown beside the list. */
@@ -58,14 +59,16 @@ export function UnitRow(props: UnitRowProps) {
         </View>
         {children}
       </View>
-      <View style={styles.points}>
-        <Text variant="stat" tone="accent" color={props.pointsColor}>
-          {points}
-        </Text>
-        <Text variant="label" tone="muted">
-          {tr('PTS')}
-        </Text>
-      </View>
+      {points !== undefined && (
+        <View style={styles.points}>
+          <Text variant="stat" tone="accent" color={props.pointsColor}>
+            {points}
+          </Text>
+          <Text variant="label" tone="muted">
+            {tr('PTS')}
+          </Text>
+        </View>
+      )}
       {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
     </Pressable>
   )

@@ -1,10 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { hexToRgba } from '@/theme/colour'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { Text } from '@/ui/Text'
+import { MarkToggle } from './MarkToggle'
 
 interface UseToggleProps {
   /** Of the ability or the piece of wargear. */
@@ -20,25 +16,20 @@ interface UseToggleProps {
 
 /** Marks what can be used once as used, and takes the mark back. */
 export function UseToggle({ name, used, writes, per, accent, onPress }: UseToggleProps) {
-  useThemeRepaint()
   const ability = tg(name)
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ selected: used, disabled: !writes }}
-      accessibilityLabel={
+    <MarkToggle
+      text={wordsFor(used, writes, per)}
+      label={
         used
           ? tr('{name} is used. Tap to restore it.', { name: ability })
           : tr('Mark {name} used', { name: ability })
       }
+      on={used}
       disabled={!writes}
+      accent={accent}
       onPress={onPress}
-      style={[styles.button, used && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) }]}
-    >
-      <Text variant="label" tone={used ? 'accent' : 'muted'}>
-        {wordsFor(used, writes, per)}
-      </Text>
-    </Pressable>
+    />
   )
 }
 
@@ -53,14 +44,3 @@ function wordsFor(used: boolean, writes: boolean, per: UseToggleProps['per']): s
       return writes ? tr('USED - TAP TO RESTORE') : tr('USED')
   }
 }
-
-const styles = themedSheet(() => ({
-  button: {
-    alignItems: 'center',
-    justifyContent: 'center',
-    minHeight: 36,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-  },
-}))

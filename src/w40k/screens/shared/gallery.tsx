@@ -6,6 +6,7 @@ import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { Armies } from '../army/gallery'
 import { FriendsShareRow } from '../share/FriendsShareRow'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
@@ -15,6 +16,7 @@ import { UseToggle } from './UseToggle'
 /** Samples for the gallery of components. */
 export const SHARED_SECTIONS = {
   'added-in-battle': AddedInBattle,
+  armies: Armies,
   'codex-view': CodexView,
   'friends-share': FriendsShare,
   'model-count': Models,

@@ -6,7 +6,7 @@ import { tr, trc } from '@/i18n/tr'
 import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { inkOn, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { BannerButton } from '@/ui/BannerButton'
@@ -14,12 +14,14 @@ import { useCollapsedGroups } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
+import { Icon } from '@/ui/Icon'
 import type { HoldHandlers } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { SearchField } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { type Family, familyKey } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -50,16 +52,29 @@ import {
 } from './sheetGroups'
 
 /** The army as it is read at the table: each unit's datasheet, and the rules that all of them play with. */
-export function BattleSheetsScreen() {
-  const roster = useRosters((state) => state.activeRoster)
-  return roster ? <Sheets key={roster.id} roster={roster} /> : <NoForce />
+export function BattleSheetsScreen({ fromBattle = false }: { fromBattle?: boolean }) {
+  const played = useBattleEngine(({ session }) => session?.rosterId)
+  const roster = useRosters((state) => {
+    const ofBattle = fromBattle ? state.rosters.find(({ id }) => id === played) : undefined
+    return ofBattle ?? state.activeRoster
+  })
+  return roster ? (
+    <Sheets
+      key={roster.id}
+      roster={roster}
+      fromBattle={fromBattle}
+      inBattle={played !== undefined && roster.id === played}
+    />
+  ) : (
+    <NoForce fromBattle={fromBattle} />
+  )
 }
 
-function NoForce() {
+function NoForce({ fromBattle }: { fromBattle: boolean }) {
   const router = useRouter()
   return (
     <Screen>
-      <FactionBanner title={trc('nav', 'Battle Sheets')} showBack={false} />
+      <FactionBanner title={trc('nav', 'Battle Sheets')} showBack={fromBattle} />
       <EmptyState
         accent
         title={tr('No active force')}
@@ -76,7 +91,15 @@ function NoForce() {
 /** By the key of a unit or reference. */
 type OpenSheet = (key: string, params: SheetParams & { id: string }) => void
 
-function Sheets({ roster }: { roster: Roster }) {
+interface SheetsProps {
+  roster: Roster
+  /** Opened over the running battle, to which its banner leads back. */
+  fromBattle: boolean
+  /** The list is the one that is being played. */
+  inBattle: boolean
+}
+
+function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const { id, factionId, colour, units } = roster
   const router = useRouter()
   const split = useSplit()
@@ -98,7 +121,7 @@ function Sheets({ roster }: { roster: Roster }) {
   const detail = () => {
     const item = sheets.items.find(({ ru }) => ru.uid === selected)
     const reference = sheets.references.find(({ key }) => key === selected)
-    const params = item ? unitParams(roster, item) : reference && referenceParams(roster, reference)
+    const params = item ? unitParams(roster, item, inBattle) : reference && referenceParams(roster, reference)
     return params && <UnitDatasheet key={selected} embedded {...params} />
   }
 
@@ -106,6 +129,7 @@ function Sheets({ roster }: { roster: Roster }) {
     opened && (
       <ArmyList
         roster={roster}
+        inBattle={inBattle}
         sheets={sheets}
         selected={split ? selected : undefined}
         onOpen={open}
@@ -127,9 +151,14 @@ function Sheets({ roster }: { roster: Roster }) {
   )
   return (
     <Screen wide={split} scroll={!split} scrollEnabled={!dragging}>
-      <ArmyBanner roster={roster} />
+      <ArmyBanner roster={roster} showBack={fromBattle} />
       <SplitView
-        list={list}
+        list={
+          <>
+            {!fromBattle && <BackToBattle />}
+            {list}
+          </>
+        }
         listScrollEnabled={!dragging}
         detail={split && detail()}
         placeholder={
@@ -144,7 +173,23 @@ function Sheets({ roster }: { roster: Roster }) {
   )
 }
 
-function ArmyBanner({ roster }: { roster: Roster }) {
+/** Leads to the round that is being played. */
+function BackToBattle() {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const round = useBattleEngine(({ session }) => session?.round)
+  if (round === undefined) return null
+  return (
+    <AccentButton
+      fullWidth
+      left={<Icon name="battle" size={17} color={inkOn(accent)} />}
+      title={tr('Back to the Battle')}
+      onPress={() => router.push({ pathname: '/battle/round/[n]', params: { n: String(round) } })}
+    />
+  )
+}
+
+function ArmyBanner({ roster, showBack }: { roster: Roster; showBack: boolean }) {
   const { factionId, factionName, name } = roster
   const [sharing, setSharing] = useState<ShareDialog>()
   const { image } = useFactionArt(factionId)
@@ -155,7 +200,7 @@ function ArmyBanner({ roster }: { roster: Roster }) {
         title={trc('nav', 'Battle Sheets')}
         subtitle={tg(name)}
         image={image}
-        showBack={false}
+        showBack={showBack}
         right={
           <BannerButton
             icon="share"
@@ -172,13 +217,14 @@ function ArmyBanner({ roster }: { roster: Roster }) {
 
 interface ArmyListProps {
   roster: Roster
+  inBattle: boolean
   sheets: ReturnType<typeof armySheets>
   selected: string | undefined
   onOpen: OpenSheet
   onDragging: (dragging: boolean) => void
 }
 
-function ArmyList({ roster, sheets, selected, onOpen, onDragging }: ArmyListProps) {
+function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDragging }: ArmyListProps) {
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
@@ -187,13 +233,17 @@ function ArmyList({ roster, sheets, selected, onOpen, onDragging }: ArmyListProp
   const asked = useDeferredValue(search)
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
+  // As text: the battle changes with every tap, the destroyed units seldom.
+  const dead = useBattleEngine(({ deadListRows }) =>
+    inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
+  )
   const { sections, references, count, hints } = useMemo(
-    () => findSheets(roster, sheets, query),
-    [roster, sheets, query],
+    () => findSheets(roster, sheets, query, new Set(dead.split('\n'))),
+    [roster, sheets, query, dead],
   )
   const openUnit = useCallback(
-    (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item)),
-    [onOpen, roster],
+    (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item, inBattle)),
+    [onOpen, roster, inBattle],
   )
 
   const familyOf = (family: Family, hold?: HoldHandlers) => (

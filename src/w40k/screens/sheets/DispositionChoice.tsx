@@ -1,4 +1,8 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import type { Disposition } from '@/w40k/data/missions'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
@@ -10,11 +14,22 @@ const battleSheetDispositions = (roster: Roster): Disposition[] =>
   roster.tournament || rosterPatrol(roster) ? [] : dispositionsOf(roster)
 
 export function DispositionChoice({ roster }: { roster: Roster }) {
+  const router = useRouter()
   const offered = battleSheetDispositions(roster)
   if (!offered.length) return null
   return (
     <Panel title={tr('Force Disposition')}>
-      <DispositionChips id={roster.id} offered={offered} />
+      <View style={styles.choice}>
+        <DispositionChips id={roster.id} offered={offered} />
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Primary Missions')}
+          onPress={() => router.push({ pathname: '/roster/missions', params: { id: roster.id } })}
+        />
+      </View>
     </Panel>
   )
 }
+
+const styles = themedSheet(() => ({ choice: { gap: Spacing.three } }))

@@ -1,7 +1,13 @@
 import { rosterEdition } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
-import { groupRosterByRole, type ListItem, rosterItems, type Section } from '@/w40k/lists/listItems'
+import {
+  groupRosterByRole,
+  type ListItem,
+  rosterItems,
+  type Section,
+  sinkDestroyed,
+} from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
@@ -29,8 +35,16 @@ export interface FoundSheets {
   hints: ReadonlyMap<string, string>
 }
 
-/** The sheets that answer a query, which comes in search form; an empty one finds them all. */
-export function findSheets(roster: Roster, { items, references }: ArmySheets, query: string): FoundSheets {
+/**
+ * The sheets that answer a query, which comes in search form; an empty one finds them all. Units that the battle has
+ * destroyed come last.
+ */
+export function findSheets(
+  roster: Roster,
+  { items, references }: ArmySheets,
+  query: string,
+  destroyed: ReadonlySet<string> = new Set(),
+): FoundSheets {
   const hints = searchHints(
     [
       ...items.map(({ ru, data }) => [ru.uid, data] as const),
@@ -41,7 +55,7 @@ export function findSheets(roster: Roster, { items, references }: ArmySheets, qu
   const found = (key: string) => !query || hints.has(key)
   const shown = items.filter(({ ru }) => found(ru.uid))
   return {
-    sections: groupRosterByRole(roster, shown),
+    sections: sinkDestroyed(groupRosterByRole(roster, shown), ({ ru }) => destroyed.has(ru.uid)),
     references: references.filter(({ key }) => found(key)),
     count: shown.length,
     hints,
@@ -50,12 +64,13 @@ export function findSheets(roster: Roster, { items, references }: ArmySheets, qu
 
 // ---- With what a datasheet of the army is opened ----
 
-export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem) => ({
+export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem, inBattle = false) => ({
   id: data.id,
   faction: factionId,
   edition: rosterEdition(roster),
   roster: roster.id,
   uid: ru.uid,
+  ...(inBattle && { battle: '1' }),
 })
 
 export const referenceParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef) => ({

@@ -15,6 +15,8 @@ import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { foldsRule, RuleFold } from '@/w40k/screens/shared/RuleFold'
 import { coreNames } from '../shared/sheetPrefs'
+import { ClaimButton, claimOf, LimitedUse, SpawnButtons, useLimitedUse } from './AbilityActions'
+import { Faded, useDowned } from './downed'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
 import { forceRuleRows, ownAbilityRows, type Sheet } from './sheet'
@@ -24,7 +26,7 @@ export function AbilityPanel({ sheet, hold }: SectionProps) {
   const [asNames] = usePref(coreNames)
   const rows = ownAbilityRows(sheet)
   const asName = ({ name, attachedTo }: UnitAbilityRow) =>
-    asNames && !attachedTo && isWellKnownCoreAbility(name)
+    asNames && !attachedTo && isWellKnownCoreAbility(name) && !claimOf(sheet, name)
   const named = rows.filter(asName)
   const firstNamed = rows.findIndex(asName)
   const full = (part: readonly UnitAbilityRow[]) =>
@@ -84,42 +86,51 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
   const { mode } = useFactionTheme()
   const { name, description, tag, attachedTo } = row
   const relic = isEnhancementRow(row)
+  const downed = useDowned(sheet)
+  const use = useLimitedUse(sheet, row)
+  const faded = use?.used || (row.memberName !== undefined && downed(row.memberIdx))
   return (
     <View
-      style={
+      style={[
+        styles.row,
         relic && [
           styles.relic,
           { borderColor: hexToRgba(relicGold(mode), 0.5), borderLeftColor: relicGold(mode) },
-        ]
-      }
+        ],
+      ]}
     >
-      <View style={styles.head}>
-        <Text
-          variant="subheading"
-          tone="accent"
-          color={relic ? relicGoldBright(mode) : undefined}
-          style={styles.name}
-        >
-          {tgRule(name)}
-        </Text>
-        <View style={styles.tags}>
-          {carriers(row).map((names) => (
-            <Tag key={names} small lines={3} label={names} />
-          ))}
-          {relic ? <RelicTag row={row} sheet={sheet} /> : tag && <Tag accent label={tg(tag)} />}
+      <Faded when={faded}>
+        <View style={styles.head}>
+          <Text
+            variant="subheading"
+            tone="accent"
+            color={relic ? relicGoldBright(mode) : undefined}
+            style={styles.name}
+          >
+            {tgRule(name)}
+          </Text>
+          <View style={styles.tags}>
+            {carriers(row).map((names) => (
+              <Tag key={names} small lines={3} label={names} />
+            ))}
+            {relic ? <RelicTag row={row} sheet={sheet} /> : tag && <Tag accent label={tg(tag)} />}
+          </View>
         </View>
-      </View>
-      {description !== '' &&
-        (foldsRule(tag) ? (
-          <FoldedRule text={description} />
-        ) : (
-          <RulesText text={description} tone="primary" />
-        ))}
+        {description !== '' &&
+          (foldsRule(tag) ? (
+            <FoldedRule text={description} />
+          ) : (
+            <RulesText text={description} tone="primary" />
+          ))}
+      </Faded>
+      <LimitedUse sheet={sheet} use={use} />
+      <SpawnButtons sheet={sheet} ability={name} />
       {attachedTo && (
         <Text variant="bodySm" tone="accent">
           {tr('Attached to: {name}.', { name: tg(attachedTo) })}
         </Text>
       )}
+      <ClaimButton sheet={sheet} ability={name} />
     </View>
   )
 }
@@ -138,6 +149,7 @@ function FoldedRule({ text }: { text: string }) {
 
 const styles = themedSheet(() => ({
   rows: { gap: Spacing.three },
+  row: { gap: Spacing.one },
   granted: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
   grow: { flex: 1 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 },

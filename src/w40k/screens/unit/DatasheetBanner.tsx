@@ -24,11 +24,12 @@ interface DatasheetBannerProps {
 }
 
 export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProps) {
-  const { edition, factionId, unit, reference, view } = sheet
+  const { edition, factionId, unit, reference, view, play } = sheet
   const { faction } = useFactionTheme()
   const ownArt = useFactionArt(factionId).image
   const image = shared ? getFactionBanner(factionId) : ownArt
-  const link = reference || edition !== LINKED_EDITION ? undefined : datasheetLink(factionId, unit.id)
+  const linked = !reference && !play.own && edition === LINKED_EDITION
+  const link = linked ? datasheetLink(factionId, unit.id) : undefined
   const points = reference ? 0 : (view.totalPoints ?? tr('n/a'))
   const ink = image ? faction.accentOnArt : faction.accent
   return (

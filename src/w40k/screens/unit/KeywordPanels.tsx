@@ -6,11 +6,21 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
+import { Faded, useDowned } from './downed'
 import type { SectionProps } from './sheet'
 import { ruleRefs } from './sheet'
 
-export function KeywordPanel({ sheet: { view }, hold }: SectionProps) {
+export function KeywordPanel({ sheet, hold }: SectionProps) {
+  const { view } = sheet
+  const downed = useDowned(sheet)
+  /** Nobody who carries it is left. */
+  const gone = (keyword: string, ofMember: (member: UnitViewMember) => readonly string[]) => {
+    const carriers = view.members.flatMap((member, at) => (ofMember(member).includes(keyword) ? at : []))
+    return carriers.length > 0 && carriers.every(downed)
+  }
+  const isGone = (keyword: string) => gone(keyword, ({ unit }) => unit.keywords)
   const { shownKeywords, shownExtraKeywords, factionKeywords, factionGranted } = view
   const own = shownKeywords.length + shownExtraKeywords.length > 0
   return (
@@ -18,10 +28,10 @@ export function KeywordPanel({ sheet: { view }, hold }: SectionProps) {
       {own && (
         <Chips>
           {shownKeywords.map((keyword) => (
-            <Keyword key={keyword} keyword={keyword} />
+            <Keyword key={keyword} keyword={keyword} gone={isGone(keyword)} />
           ))}
           {shownExtraKeywords.map((keyword) => (
-            <Keyword key={keyword} keyword={keyword} gained />
+            <Keyword key={keyword} keyword={keyword} gained gone={isGone(keyword)} />
           ))}
         </Chips>
       )}
@@ -35,7 +45,12 @@ export function KeywordPanel({ sheet: { view }, hold }: SectionProps) {
           </Text>
           <Chips>
             {factionKeywords.map((keyword) => (
-              <Keyword key={keyword} keyword={keyword} gained={factionGranted.includes(keyword)} />
+              <Keyword
+                key={keyword}
+                keyword={keyword}
+                gained={factionGranted.includes(keyword)}
+                gone={gone(keyword, ({ factionKeywords: own }) => own)}
+              />
             ))}
           </Chips>
           {view.factionKeywordMembers.map(({ keyword, members }) => (
@@ -49,13 +64,15 @@ export function KeywordPanel({ sheet: { view }, hold }: SectionProps) {
 
 const Chips = ({ children }: { children: ReactNode }) => <View style={styles.chips}>{children}</View>
 
-function Keyword({ keyword, gained }: { keyword: string; gained?: boolean }) {
+function Keyword({ keyword, gained, gone }: { keyword: string; gained?: boolean; gone: boolean }) {
   return (
-    <KeywordChip
-      label={keyword}
-      accent={gained}
-      color={keyword === 'Summoned' ? Palette.summoned : undefined}
-    />
+    <Faded when={gone}>
+      <KeywordChip
+        label={keyword}
+        accent={gained}
+        color={keyword === 'Summoned' ? Palette.summoned : undefined}
+      />
+    </Faded>
   )
 }
 

@@ -5,26 +5,51 @@ import { isCompact } from '@/theme/appearance'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { loadoutKey } from '@/w40k/battle/rules/modelLosses'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
+import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
+import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import { tierMakeupParts, tierOrder } from '@/w40k/lists/loadout/tiers'
-import type { SectionProps } from './sheet'
+import { gearAbility, LimitedUse, useLimitedUse } from './AbilityActions'
+import { Faded, useDowned } from './downed'
+import { LoadoutCount } from './MemberMarks'
+import type { SectionProps, Sheet } from './sheet'
 
 /** What each group of models carries, where they differ. */
-export function LoadoutPanel({ sheet: { view }, hold }: SectionProps) {
+export function LoadoutPanel({ sheet, hold }: SectionProps) {
+  const downed = useDowned(sheet)
   return (
     <Panel title={tr('Weapons by model')} hold={hold}>
       <View style={styles.rows}>
-        {view.modelLoadouts.map(({ name, count, ranged, melee, gear }, at) => (
-          <View key={`${name} ${at}`} style={styles.loadout}>
-            <Text variant="subheading">{(count > 1 ? `${count}× ` : '') + tg(modelLabel(name))}</Text>
-            <Carried label={tr('RANGED')} names={ranged} />
-            <Carried label={tr('MELEE')} names={melee} />
-            <Carried label={tr('WARGEAR')} names={gear} />
-          </View>
-        ))}
+        {sheet.view.members.flatMap(({ state }, at) =>
+          state.modelLoadouts.map((loadout) => (
+            <Faded key={`${at} ${loadoutKey(loadout)}`} when={downed(at)}>
+              <Loadout sheet={sheet} at={at} loadout={loadout} />
+            </Faded>
+          )),
+        )}
       </View>
     </Panel>
+  )
+}
+
+function Loadout({ sheet, at, loadout }: { sheet: Sheet; at: number; loadout: ModelLoadout }) {
+  const { count, ranged, melee, gear } = loadout
+  const name = tg(modelLabel(loadout.name))
+  return (
+    <View style={styles.loadout}>
+      <LoadoutCount
+        sheet={sheet}
+        at={at}
+        loadout={loadoutKey(loadout)}
+        name={name}
+        head={<Text variant="subheading">{(count > 1 ? `${count}× ` : '') + name}</Text>}
+      />
+      <Carried label={tr('RANGED')} names={ranged} />
+      <Carried label={tr('MELEE')} names={melee} />
+      <Carried label={tr('WARGEAR')} names={gear} />
+    </View>
   )
 }
 
@@ -65,8 +90,8 @@ export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
 }
 
 /** The wargear that is no weapon. */
-export function BattlegearPanel({ sheet: { view }, hold }: SectionProps) {
-  const { battlegear } = view
+export function BattlegearPanel({ sheet, hold }: SectionProps) {
+  const { battlegear } = sheet.view
   return (
     <Panel
       title={tr('Battlegear')}
@@ -80,22 +105,34 @@ export function BattlegearPanel({ sheet: { view }, hold }: SectionProps) {
       }
     >
       <View style={styles.rows}>
-        {battlegear.map(({ name, count, text }) => (
-          <View key={name}>
-            <Text variant="subheading" tone="accent">
-              {tg(name) + (count > 1 ? ` ×${count}` : '')}
-            </Text>
-            <RulesText text={text} tone="primary" />
-          </View>
+        {battlegear.map((item) => (
+          <Gear key={item.name} sheet={sheet} item={item} />
         ))}
       </View>
     </Panel>
   )
 }
 
+function Gear({ sheet, item }: { sheet: Sheet; item: BattlegearItem }) {
+  const { name, count, text } = item
+  const use = useLimitedUse(sheet, gearAbility(sheet, item))
+  return (
+    <View style={styles.gear}>
+      <Faded when={use?.used === true}>
+        <Text variant="subheading" tone="accent">
+          {tg(name) + (count > 1 ? ` ×${count}` : '')}
+        </Text>
+        <RulesText text={text} tone="primary" />
+      </Faded>
+      <LimitedUse sheet={sheet} use={use} />
+    </View>
+  )
+}
+
 const styles = themedSheet(() => ({
   rows: { gap: Spacing.twoAndHalf },
   loadout: { gap: 2 },
+  gear: { gap: Spacing.one },
   tier: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
   next: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: Palette.lineStrong },
   grow: { flex: 1 },

@@ -5,6 +5,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { modelsLeftNamed } from '@/w40k/battle/rules/modelLosses'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { BaseSize, StatLine } from '@/w40k/datasheets/StatLine'
@@ -12,11 +13,15 @@ import { attachRoleLabel } from '@/w40k/lists/rules/attachment'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
+import { Faded, useDowned } from './downed'
+import { MemberMarks, useStanding } from './MemberMarks'
 import type { SectionProps } from './sheet'
-import { memberName } from './sheet'
+import { memberName, type Sheet } from './sheet'
 
 /** The characteristics: of each member, where characters are attached. */
-export function ProfilePanel({ sheet: { view }, hold }: SectionProps) {
+export function ProfilePanel({ sheet, hold }: SectionProps) {
+  const { view } = sheet
+  const downed = useDowned(sheet)
   const [first] = view.members
   if (!view.family && !first?.unit.statlines.length) {
     return (
@@ -33,8 +38,11 @@ export function ProfilePanel({ sheet: { view }, hold }: SectionProps) {
     <Panel accent title={tr('Profile')} hold={hold}>
       {view.members.map((member, at) => (
         <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
-          {view.family && <MemberHead member={member} />}
-          <StatBlocks member={member} />
+          <Faded when={downed(at)}>
+            {view.family && <MemberHead member={member} />}
+            <BlocksInPlay sheet={sheet} at={at} />
+          </Faded>
+          <MemberMarks sheet={sheet} at={at} />
         </View>
       ))}
     </Panel>
@@ -75,7 +83,27 @@ function uniformBase(blocks: readonly StatBlock[]): string | undefined {
   return others.length ? undefined : base
 }
 
-export function StatBlocks({ member: { unit, state } }: { member: UnitViewMember }) {
+/** With the models that still stand in the battle. */
+function BlocksInPlay({ sheet, at }: { sheet: Sheet; at: number }) {
+  const member = sheet.view.members[at]!
+  const now = useStanding(sheet, at)
+  const { modelLoadouts, statBlocks } = member.state
+  const left = (block: StatBlock) => {
+    const { count, label = member.unit.name } = block
+    if (!now || now.left === now.total) return count
+    const others = statBlocks.flatMap((other) => (other !== block && other.label) || [])
+    return modelsLeftNamed(count, label, modelLoadouts, now.rows, now, others)
+  }
+  return <StatBlocks member={member} left={left} />
+}
+
+interface StatBlocksProps {
+  member: UnitViewMember
+  /** How many of a block's models are left. */
+  left?: (block: StatBlock) => number
+}
+
+export function StatBlocks({ member: { unit, state }, left = ({ count }) => count }: StatBlocksProps) {
   const { statBlocks, abilityRows } = state
   const base = uniformBase(statBlocks)
   const invuln = invulnFromRows(abilityRows)
@@ -89,7 +117,7 @@ export function StatBlocks({ member: { unit, state } }: { member: UnitViewMember
           <View key={at} style={styles.block}>
             {titled && (
               <Text variant="caption" tone="secondary">
-                {(count > 0 ? `${count}× ` : '') +
+                {(count > 0 ? `${left(block)}× ` : '') +
                   [modelLabel(label ?? unit.name), ...new Set(notes)].map(tg).join('  ·  ')}
               </Text>
             )}

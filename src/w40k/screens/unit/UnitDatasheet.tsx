@@ -21,6 +21,8 @@ import { Text } from '@/ui/Text'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
 import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
+import { DimmedContext, useDimmedMembers } from './downed'
+import { EmbeddedContext } from './embedded'
 import { SECTION_BODIES } from './sectionBodies'
 import { presentSections, type SectionKey } from './sections'
 import { type SectionProps, type Sheet, sheetThemeFaction } from './sheet'
@@ -39,12 +41,14 @@ interface UnitDatasheetProps extends SheetParams {
 /** A unit's datasheet in full. */
 export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
   const { setFaction } = useFactionTheme()
-  const { sheet, own, army } = useSheet(params)
+  const { sheet, own, army, fromShare } = useSheet(params)
   const [dragging, setDragging] = useState(false)
+  const { id, uid, roster, army: whose, view } = params
+  const dimmed = useDimmedMembers([id, uid, roster, whose, view].join())
 
   const theme = sheetThemeFaction({
     unitFaction: params.faction,
-    fromShare: army !== undefined,
+    fromShare,
     sharedArmyFaction: army?.faction,
     listFaction: own?.factionId,
   })
@@ -65,8 +69,12 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   return (
     <Frame scrollEnabled={!dragging} contentStyle={styles.content}>
       <SheetAbilitiesContext value={sheet.view.abilityRows}>
-        <DatasheetBanner sheet={sheet} shared={army !== undefined} showBack={!embedded} />
-        <Sections sheet={sheet} onDragging={setDragging} />
+        <EmbeddedContext value={embedded}>
+          <DimmedContext value={dimmed}>
+            <DatasheetBanner sheet={sheet} shared={fromShare} showBack={!embedded} />
+            <Sections sheet={sheet} onDragging={setDragging} />
+          </DimmedContext>
+        </EmbeddedContext>
       </SheetAbilitiesContext>
     </Frame>
   )

@@ -8,32 +8,36 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { WeaponKind } from '@/w40k/data/records'
+import { weaponsLeft } from '@/w40k/battle/rules/modelLosses'
+import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import { grantNotePlacement } from '@/w40k/datasheets/derived/grantNotes'
-import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { useDatasheetFolds } from '../shared/sheetPrefs'
+import { Faded, useDowned } from './downed'
+import { useStanding } from './MemberMarks'
 import type { SectionProps } from './sheet'
-import { memberName } from './sheet'
+import { memberName, type Sheet } from './sheet'
 import { WeaponCard, WeaponLabelStrip } from './WeaponCard'
 
-export function WeaponPanels({ sheet: { view }, hold }: SectionProps) {
+export function WeaponPanels({ sheet, hold }: SectionProps) {
   return (
     <View style={styles.panels}>
-      <WeaponPanel kind="ranged" view={view} hold={hold} />
-      <WeaponPanel kind="melee" view={view} hold={hold} />
+      <WeaponPanel kind="ranged" sheet={sheet} hold={hold} />
+      <WeaponPanel kind="melee" sheet={sheet} hold={hold} />
     </View>
   )
 }
 
 interface WeaponPanelProps {
   kind: WeaponKind
-  view: UnitView
+  sheet: Sheet
   hold: HoldHandlers
 }
 
 /** The weapons of one kind; the player's choice to fold them holds on every datasheet. */
-function WeaponPanel({ kind, view, hold }: WeaponPanelProps) {
+function WeaponPanel({ kind, sheet, hold }: WeaponPanelProps) {
+  const { view } = sheet
+  const downed = useDowned(sheet)
   const [folds, setFolds] = useDatasheetFolds()
   const armed = view.members.filter(({ state }) => state[kind].length > 0)
   if (!armed.length) return null
@@ -53,13 +57,18 @@ function WeaponPanel({ kind, view, hold }: WeaponPanelProps) {
         </Text>
       }
     >
-      {armed.map((member, at) => (
-        <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
-          {view.family && <MemberHead name={memberName(member)} />}
-          <Weapons kind={kind} member={member} />
-          <GrantNotes grants={under.get(member)} />
-        </View>
-      ))}
+      {armed.map((member, place) => {
+        const at = view.members.indexOf(member)
+        return (
+          <View key={member.ru?.uid ?? at} style={place > 0 && styles.next}>
+            <Faded when={downed(at)}>
+              {view.family && <MemberHead name={memberName(member)} />}
+              <Weapons kind={kind} sheet={sheet} at={at} />
+              <GrantNotes grants={under.get(member)} />
+            </Faded>
+          </View>
+        )
+      })}
       <GrantNotes grants={foot} />
     </Panel>
   )
@@ -77,13 +86,21 @@ function MemberHead({ name }: { name: string }) {
   )
 }
 
-function Weapons({ kind, member: { state } }: { kind: WeaponKind; member: UnitViewMember }) {
+function Weapons({ kind, sheet, at: member }: { kind: WeaponKind; sheet: Sheet; at: number }) {
+  const { state } = sheet.view.members[member]!
+  const now = useStanding(sheet, member)
   const compact = isCompact()
   const counted = kind === 'ranged' ? state.rangedCount : state.meleeCount
   const cards = useMemo(
     () => state[kind].map((weapon) => ({ weapon, buffed: state.buffWeapon(weapon) })),
     [state, kind],
   )
+  const carried = (weapon: WeaponProfile) => {
+    const copies = counted.has(weapon.name) ? state.badge(weapon) : undefined
+    return copies !== undefined && now && now.left < now.total
+      ? weaponsLeft(copies, weapon.name, state.modelLoadouts, now.rows)
+      : copies
+  }
   return (
     <>
       {compact && <WeaponLabelStrip kind={kind} />}
@@ -92,7 +109,7 @@ function Weapons({ kind, member: { state } }: { kind: WeaponKind; member: UnitVi
           key={`${weapon.name} ${at}`}
           buffed={buffed}
           first={at === 0}
-          count={counted.has(weapon.name) ? state.badge(weapon) : undefined}
+          count={carried(weapon)}
           compact={compact}
         />
       ))}

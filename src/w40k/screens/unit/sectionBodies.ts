@@ -3,6 +3,7 @@ import { AbilityPanel, ForceRulePanel } from './AbilityPanels'
 import { CanLeadPanel, LeadingPanel } from './AttachPanels'
 import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
 import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
+import { OnTablePanel } from './OnTablePanel'
 import { OptionsSection } from './OptionsSection'
 import { ProfilePanel } from './ProfilePanel'
 import { StratagemPanel } from './StratagemPanel'
@@ -12,6 +13,7 @@ import { WeaponPanels } from './WeaponPanels'
 
 /** How each section is drawn. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
+  table: OnTablePanel,
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,
   points: PointsPanel,

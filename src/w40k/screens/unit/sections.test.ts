@@ -34,7 +34,8 @@ function sheet(id: string, uid?: string, reference = false): Sheet {
   const view = reference
     ? spawnedView({ ...PLACE, data: unit })
     : deriveUnitView({ ...PLACE, unit, roster: list, rosterUnit: listUnit })
-  return { ...PLACE, unit, list, listUnit, reference, view }
+  const play = { side: 'me', list: undefined, reads: false, writes: false, own: false } as const
+  return { ...PLACE, unit, list, listUnit, reference, play, view }
 }
 
 test.each<[string, Sheet, string[], string[]]>([

@@ -25,6 +25,7 @@ const leadsSomeone = (sheet: Sheet) => {
 
 /** The parts of a datasheet below its banner. */
 const SECTIONS = {
+  table: { label: trk('On the Table'), present: ({ onTable }) => onTable !== undefined },
   profile: { label: trk('Profile'), present: () => true },
   weaponsByModel: {
     label: trk('Weapons by model'),

@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { SpawnedUnit } from '@/w40k/battle/records'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
 import type {
@@ -12,6 +13,7 @@ import type {
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment'
+import type { SheetPlay } from './sheetBattle'
 
 /** The datasheet that a screen shows, in its place. */
 export interface Sheet {
@@ -23,6 +25,10 @@ export interface Sheet {
   listUnit?: RosterUnit
   /** A unit that lists can create during a battle, rather than buy. */
   reference: boolean
+  /** How it takes part in the running battle. */
+  play: SheetPlay
+  /** The unit that a rule has put on the table, where the sheet is opened for it. */
+  onTable?: SpawnedUnit
   view: UnitView
 }
 

@@ -1,4 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { dataVersion, getUnit, subscribeEditions } from '@/w40k/data/registry'
@@ -10,9 +12,10 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
 import type { Sheet } from './sheet'
+import { type BattleRoute, choicesIn, sheetBattle } from './sheetBattle'
 
 /** What a datasheet is opened with: the parameters of its route. */
-export type SheetParams = {
+export type SheetParams = BattleRoute & {
   id?: string
   faction?: string
   /** The edition on the screen, when absent. */
@@ -20,8 +23,6 @@ export type SheetParams = {
   /** One of the user's lists, and the unit's entry in it. */
   roster?: string
   uid?: string
-  /** "1" for what a list can create during a battle. */
-  spawned?: string
   /** The key of another player's army, which then stands in the place of the list. */
   view?: string
 }
@@ -32,26 +33,68 @@ interface Opened {
   own?: Roster
   /** Another player's army. */
   army?: SharedArmy
+  /** The sheet reads another player's army, even where that is not there any more. */
+  fromShare: boolean
 }
 
-export function useSheet({ id, faction, edition: asked, roster, uid, spawned, view }: SheetParams): Opened {
+export function useSheet(params: SheetParams): Opened {
+  const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
   const edition = asked ?? shown
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
-  const army = viewedArmy(view)
-  const own = useRosters((state) => (roster && !army ? state.getRoster(roster) : undefined))
+  const viewed = viewedArmy(view)
+  const inBattle = useBattleEngine(({ session }) =>
+    opp === '1' ? sheetShareFor(session, params.army) : undefined,
+  )
+  const army = viewed ?? inBattle
+  const fromShare = opp === '1' || viewed !== undefined
+  const own = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
+  const list = army ? sharedArmyToRoster(army) : own
+
+  const battle = useBattleEngine((engine) => sheetBattle(params, engine, list))
+  const { side, list: markList, reads, writes, own: ownBattle, onTable } = battle
+  const play = useMemo(
+    () => ({ side, list: markList, reads, writes, own: ownBattle }),
+    [side, markList, reads, writes, ownBattle],
+  )
+  const { round, twist, destroyed, choices } = battle
   // biome-ignore lint/correctness/useExhaustiveDependencies: the data that is read changes with its version
   const sheet = useMemo(() => {
     const unit = id && faction ? getUnit(edition, faction, id) : undefined
     if (!unit || !faction) return undefined
-    const list = army ? sharedArmyToRoster(army) : own
-    const reference = isReferenceRoute({ spawned })
+    const reference = isReferenceRoute(params)
     const listUnit = reference ? undefined : list?.units.find((entry) => entry.uid === uid)
-    const place = { edition, factionId: faction, unit, list, listUnit, reference }
+    const place = { edition, factionId: faction, unit, list, listUnit, reference, play, onTable }
     const derived = reference
       ? spawnedView({ edition, factionId: faction, data: unit })
-      : deriveUnitView({ edition, factionId: faction, unit, roster: list, rosterUnit: listUnit })
+      : deriveUnitView({
+          edition,
+          factionId: faction,
+          unit,
+          roster: list,
+          rosterUnit: listUnit,
+          battleChoices: choicesIn(choices),
+          round,
+          twist,
+          destroyed,
+          destroyedList: play.list,
+          settled: params.battle === '1' || opp === '1',
+        })
     return { ...place, view: derived }
-  }, [edition, faction, id, uid, spawned, army, own, version])
-  return { sheet, own, army }
+  }, [
+    edition,
+    faction,
+    id,
+    uid,
+    params.spawned,
+    list,
+    play,
+    onTable,
+    round,
+    twist,
+    destroyed,
+    choices,
+    version,
+  ])
+  return { sheet, own, army, fromShare }
 }

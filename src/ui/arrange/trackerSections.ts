@@ -1,0 +1,37 @@
+/** The sections of the screens that track a battle, in their usual order. */
+
+export const TRACKER_SECTIONS_11E = [
+  'turn',
+  'boards',
+  'phase',
+  'reactive',
+  'stratagems',
+  'rules',
+  'detachments',
+  'battlefield',
+  'primary',
+  'crusade',
+  'secondary',
+  'destroyed',
+  'log',
+  'threat',
+] as const
+
+/** Of a battle tracked by hand. */
+export const TRACKER_SECTIONS_MANUAL = ['turn', 'boards', 'scoring', 'sheet', 'stratagems', 'log'] as const
+
+export const TRACKER_SECTIONS_HH3 = [
+  'linked',
+  'verdict',
+  'turn',
+  'reactions',
+  'remember',
+  'objectives',
+  'victory',
+  'reserves',
+  'psychic',
+  'challenges',
+  'statuses',
+  'armies',
+  'log',
+] as const

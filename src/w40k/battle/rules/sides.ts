@@ -1,0 +1,34 @@
+import type { Side } from '../records'
+import { flip } from './positions'
+
+/** Which side comes first on a screen, and whose turn two phones say it is. */
+
+/** Anything but the name of a side says nothing. */
+export const statedSide = (value: unknown): Side | undefined =>
+  value === 'me' || value === 'opponent' ? value : undefined
+
+/** The side whose colour marks the turn; an earlier round belongs to no one's turn. */
+export const turnColourSide = (turn: Side | undefined, earlierRound: boolean): Side =>
+  turn === 'opponent' && !earlierRound ? 'opponent' : 'me'
+
+export function trackerSideOrder(turn: Side | undefined, earlierRound: boolean): [Side, Side] {
+  const first = turnColourSide(turn, earlierRound)
+  return [first, flip(first)]
+}
+
+interface FirstTurnLines {
+  theirPick?: 'they-first' | 'you-first'
+  clash?: 'each-themselves' | 'each-the-other'
+  /** Both phones name the same player. */
+  agree: boolean
+}
+
+/** Compares who goes first as two phones say it, each from its own point of view. */
+export function firstTurnLines(mine: unknown, theirs: unknown): FirstTurnLines {
+  const [own, other] = [statedSide(mine), statedSide(theirs)]
+  return {
+    ...(other && { theirPick: other === 'me' ? 'they-first' : 'you-first' }),
+    ...(own && own === other && { clash: own === 'me' ? 'each-themselves' : 'each-the-other' }),
+    agree: own !== undefined && other !== undefined && own !== other,
+  }
+}

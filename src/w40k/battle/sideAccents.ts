@@ -1,0 +1,67 @@
+import {
+  accentForMode,
+  DEFAULT_FACTION,
+  FactionList,
+  Factions,
+  factionPairOf,
+  listPair,
+} from '@/theme/factionThemes'
+import {
+  accentsTooClose,
+  opponentOwnAccent,
+  separatedOpponent,
+  sharedThemeAccent,
+} from '@/theme/opponentAccent'
+import { type AccentPair, pairOf } from '@/theme/themeRecord'
+import { paletteMode } from '@/theme/tokens'
+import type { BattleSession } from './records'
+
+/** The colours by which the two sides of a battle are told apart, on this phone and on the other one. */
+
+type Opponent = Pick<BattleSession, 'opponentFactionId' | 'opponentArmy'>
+
+const PALETTE: readonly AccentPair[] = [...FactionList, DEFAULT_FACTION].map(pairOf)
+
+const readable = (accent: string) => accentForMode(accent, paletteMode())
+
+/** Both colours as they are drawn: lit or darkened like the player's own, so that the two can be compared. */
+export const sideAccentOnPage = ({ accent, bright }: AccentPair): AccentPair => ({
+  accent: readable(accent),
+  bright: readable(bright),
+})
+
+const ownAccent = ({ opponentFactionId, opponentArmy }: Opponent) =>
+  opponentOwnAccent(opponentFactionId, opponentArmy?.accent, factionPairOf, PALETTE)
+
+const separated = (mine: string, theirs: AccentPair) =>
+  separatedOpponent({ mine, theirs, palette: PALETTE, onPage: readable })
+
+/** `mine` is the accent of the theme in force; `fallback` colours an opponent of whom nothing is known. */
+export function opponentAccentOnPage(
+  battle: Opponent,
+  mine: string,
+  fallback: string,
+): AccentPair & { separated: boolean } {
+  const own = ownAccent(battle)
+  const plain = { accent: fallback, bright: fallback }
+  if (!own && !accentsTooClose(mine, fallback)) return { ...plain, separated: false }
+  const theirs = separated(mine, own ?? plain)
+  return { ...sideAccentOnPage(theirs), separated: theirs.separated }
+}
+
+/** As `sideAccentOnPage` takes it; nothing where the opponent has no colour yet. */
+export function opponentAccentRaw(battle: Opponent, mine: string): AccentPair | undefined {
+  const own = ownAccent(battle)
+  if (!own) return undefined
+  const { accent, bright } = separated(mine, own)
+  return { accent, bright }
+}
+
+/** What this phone tells the opponent's of its player's colour. */
+export const myShareAccent = (themePref: string | undefined, listColour?: string | null) =>
+  sharedThemeAccent(
+    themePref,
+    (factionId) => Factions[factionId]?.accent,
+    DEFAULT_FACTION.accent,
+    listPair(listColour)?.accent,
+  )

@@ -1,0 +1,298 @@
+import { type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
+import { Animated, ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { scrollArea } from '@/platform/touchArea'
+import { getFactionBanner } from '@/theme/banners'
+import { hexToRgba } from '@/theme/colour'
+import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
+import type { CoverSource } from '@/ui/CoverImage'
+import { Modal } from '@/ui/Modal'
+import { SheetBackdrop, useSwipeDismissHandlers } from '@/ui/SwipeSheet'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { ThemedGradient } from '@/ui/ThemedGradient'
+import { sideAccentOnPage } from '@/w40k/battle/sideAccents'
+import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { familyKey, type ListItem } from '@/w40k/lists/listItems'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { ADDED_IN_BATTLE_KEY, AddedInBattleRow, SpawnedUnitRow } from '../shared/AddedInBattle'
+import { ArmySheetHeader } from './ArmySheetHeader'
+import { ArmySheetFamily } from './ArmySheetRow'
+import {
+  armyDetachments,
+  armyIsReady,
+  armyReferences,
+  armySections,
+  armyShown,
+  sectionSize,
+} from './armyFigures'
+import { DetachmentChip } from './DetachmentChip'
+
+/** A unit that the running battle has created. */
+export interface SpawnedInBattle {
+  id: string
+  name: string
+  fromName: string
+  round: number
+  unitId: string
+  factionId: string
+}
+
+export interface ArmySheetProps {
+  visible: boolean
+  /** Called once the sheet is out of sight. */
+  onClose: () => void
+  roster?: Roster
+  /** An army from elsewhere, where there is no list. */
+  sharedArmy?: SharedArmy
+  factionId?: string
+  /** In place of the faction's art. */
+  image?: CoverSource
+  /** The colours of the side. */
+  tint: string
+  tintBright: string
+  playerName: string
+  /** The player's own list, at the prices of today. */
+  live?: boolean
+  onOpenUnit?: (item: ListItem) => void
+  onOpenReference?: (reference: SpawnedUnitRef) => void
+  spawned?: readonly SpawnedInBattle[]
+  onOpenSpawned?: (unit: SpawnedInBattle) => void
+  /** What a list of the log says that a unit carried, by uid. */
+  loadoutFor?: (uid: string) => readonly string[] | undefined
+  /** Which units are destroyed, by uid. */
+  deadRows?: (units: readonly RosterUnit[]) => ReadonlySet<string>
+  /** Buttons at its foot. */
+  actions?: ReactNode
+  /** A list that could not be read is shown as it came. */
+  rawText?: string
+  note?: string
+}
+
+/** One army as a reference card: who plays it, with what, and every unit with its datasheet a tap away. */
+export function ArmySheet({ visible, ...props }: ArmySheetProps) {
+  return visible ? <OpenSheet {...props} /> : null
+}
+
+type OpenSheetProps = Omit<ArmySheetProps, 'visible'>
+
+function OpenSheet(props: OpenSheetProps) {
+  const { onClose, tint, tintBright, actions } = props
+  useFactionTheme()
+  const { bottom } = useSafeAreaInsets()
+  const { panHandlers, translateY, dismiss, onLayout } = useSwipeDismissHandlers(onClose)
+  const leaving = useRef(false)
+  const close = () => {
+    if (!leaving.current) dismiss()
+    leaving.current = true
+  }
+  const { accent, bright } = sideAccentOnPage({ accent: tint, bright: tintBright })
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      <Modal visible transparent statusBarTranslucent navigationBarTranslucent onRequestClose={close}>
+        <View style={styles.page}>
+          <SheetBackdrop onPress={close} />
+          <Animated.View
+            testID="army-sheet"
+            onLayout={onLayout}
+            style={[styles.sheet, { borderColor: hexToRgba(accent, 0.5), transform: [{ translateY }] }]}
+          >
+            <Army {...props} panHandlers={panHandlers} />
+            {actions ? (
+              <View style={[styles.actions, { paddingBottom: bottom + Spacing.two }]}>{actions}</View>
+            ) : null}
+          </Animated.View>
+        </View>
+      </Modal>
+    </AccentScope>
+  )
+}
+
+type ArmyProps = OpenSheetProps & Pick<ReturnType<typeof useSwipeDismissHandlers>, 'panHandlers'>
+
+function Army({ panHandlers, ...props }: ArmyProps) {
+  const { roster, sharedArmy, factionId, image, playerName, live = false, note } = props
+  const { bottom } = useSafeAreaInsets()
+  const army = armyShown(roster, sharedArmy)
+  // The sheet answers the tap at once, and its rows follow.
+  const complete = useDeferredValue(true, false)
+  return (
+    <>
+      <ArmySheetHeader
+        army={army}
+        live={live}
+        playerName={playerName}
+        image={image ?? getFactionBanner(factionId)}
+        panHandlers={panHandlers}
+      />
+      {army && <Chips army={army} ready={armyIsReady(army, live, sharedArmy)} />}
+      {note && (
+        <Text variant="caption" tone="warning" style={styles.note}>
+          {note}
+        </Text>
+      )}
+      <View style={styles.list}>
+        <ScrollView style={scrollArea} contentContainerStyle={{ paddingBottom: bottom + Spacing.five }}>
+          {complete && <Content {...props} army={army} live={live} />}
+        </ScrollView>
+        <ThemedGradient colors={[hexToRgba(Palette.background, 0), Palette.background]} style={styles.fade} />
+      </View>
+    </>
+  )
+}
+
+function Chips({ army, ready }: { army: Roster; ready: boolean }) {
+  const { disposition } = army
+  const detachments = armyDetachments(army)
+  if (!detachments.length && !disposition && !ready) return null
+  return (
+    <View style={styles.chips}>
+      {detachments.map(({ name, rules }) => (
+        <DetachmentChip key={name} name={name} rules={rules} />
+      ))}
+      {disposition && <Tag small label={tg(disposition)} />}
+      {ready && <Tag small color={Palette.success} label={tr('Battle Ready')} />}
+    </View>
+  )
+}
+
+type ContentProps = Omit<OpenSheetProps, 'live'> & { army?: Roster; live: boolean }
+
+function Content(props: ContentProps) {
+  const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props
+  const { onOpenUnit, onOpenReference, onOpenSpawned } = props
+  const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
+  const sections = useMemo(() => (army ? armySections(army, new Set(dead.split('\n'))) : []), [army, dead])
+  // Rows are drawn once, whatever the page below hands down anew.
+  const latest = useRef(onOpenUnit)
+  latest.current = onOpenUnit
+  const openUnit = useRef((item: ListItem) => latest.current?.(item)).current
+
+  if (rawText)
+    return (
+      <Text variant="mono" selectable style={styles.raw}>
+        {rawText}
+      </Text>
+    )
+  const references = army ? armyReferences(army) : []
+  return (
+    <View style={styles.rows}>
+      {army &&
+        sections.map((section) => {
+          const [label, families] = section
+          return (
+            <Group key={label} label={tr(label)} count={sectionSize(section)}>
+              {families.map((family) => (
+                <ArmySheetFamily
+                  key={familyKey(family)}
+                  family={family}
+                  army={army}
+                  live={live}
+                  loadoutFor={loadoutFor}
+                  onPress={onOpenUnit && openUnit}
+                />
+              ))}
+            </Group>
+          )
+        })}
+      {references.length > 0 && (
+        <Group label={tr(ADDED_IN_BATTLE_KEY)} count={references.length}>
+          {references.map((reference) => (
+            <AddedInBattleRow
+              key={reference.key}
+              variant="sheet"
+              reference={reference}
+              onPress={onOpenReference && (() => onOpenReference(reference))}
+            />
+          ))}
+        </Group>
+      )}
+      {spawned.length > 0 && (
+        <Group label={tr('Spawned This Battle')} count={spawned.length}>
+          {spawned.map((unit) => (
+            <SpawnedUnitRow
+              key={unit.id}
+              unit={unit}
+              onPress={onOpenUnit && onOpenSpawned && (() => onOpenSpawned(unit))}
+            />
+          ))}
+        </Group>
+      )}
+      {!sections.length && (
+        <Text variant="bodySm" tone="muted" style={styles.none}>
+          {tr('No units to show.')}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+function Group({ label, count, children }: { label: string; count: number; children: ReactNode }) {
+  const { accent, accentBright } = useFactionTheme().faction
+  return (
+    <View style={styles.group}>
+      <View style={styles.heading}>
+        <View style={[styles.tick, { backgroundColor: accent }]} />
+        <Text variant="label" tone="secondary" accessibilityRole="header">
+          {label}
+        </Text>
+        <Text variant="label" color={accentBright}>
+          {count}
+        </Text>
+        <ThemedGradient
+          colors={[hexToRgba(accent, 0.5), hexToRgba(accent, 0)]}
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 0 }}
+          style={styles.rule}
+        />
+      </View>
+      {children}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, justifyContent: 'flex-end' },
+  sheet: {
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: SheetMaxWidth,
+    maxHeight: '86%',
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderBottomWidth: 0,
+    borderTopLeftRadius: Radius.lg,
+    borderTopRightRadius: Radius.lg,
+    backgroundColor: Palette.background,
+  },
+  chips: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: Spacing.one + 2,
+    paddingHorizontal: Spacing.three,
+    paddingTop: Spacing.two,
+  },
+  note: { paddingHorizontal: Spacing.three, paddingTop: Spacing.two },
+  list: { flexShrink: 1, minHeight: 120 },
+  rows: { gap: Spacing.three, padding: Spacing.three },
+  group: { gap: Spacing.one + 2 },
+  heading: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 20 },
+  tick: { width: 3, height: 12, borderRadius: 2 },
+  rule: { flex: 1, height: 1 },
+  raw: { padding: Spacing.three },
+  none: { textAlign: 'center' },
+  fade: { position: 'absolute', right: 0, bottom: 0, left: 0, height: 28, pointerEvents: 'none' },
+  actions: {
+    flexDirection: 'row',
+    gap: Spacing.two,
+    paddingTop: Spacing.two,
+    paddingHorizontal: Spacing.three,
+    borderTopWidth: 1,
+    borderTopColor: Palette.lineStrong,
+  },
+}))

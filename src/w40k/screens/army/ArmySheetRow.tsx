@@ -1,0 +1,126 @@
+import { memo } from 'react'
+import { View, type ViewStyle } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { Family, ListItem } from '@/w40k/lists/listItems'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
+import { StatChip } from '../shared/StatChip'
+import { UnitRow } from '../shared/UnitRow'
+import { type UnitFigures, unitFigures, unitPrice } from './armyFigures'
+
+interface InArmy {
+  army: Roster
+  live: boolean
+  loadoutFor?: (uid: string) => readonly string[] | undefined
+  onPress?: (item: ListItem) => void
+}
+
+/** A unit that stands alone, or those that fight as one in their frame. */
+export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family }) {
+  const { accent } = useFactionTheme().faction
+  const [first, ...others] = family
+  if (!first) return null
+  if (!others.length) return <ArmySheetRow item={first} {...inArmy} />
+  return (
+    <View
+      style={[
+        styles.family,
+        { borderColor: hexToRgba(accent, 0.45), backgroundColor: hexToRgba(accent, 0.06) },
+      ]}
+    >
+      <Text variant="label" tone="accent">
+        {tr('ATTACHED UNIT')}
+      </Text>
+      {family.map((item, at) => (
+        <ArmySheetRow
+          key={item.ru.uid}
+          item={item}
+          tag={attachRoleLabel(at === family.length - 1 ? 'Bodyguard' : attachRoleOf(inArmy.army, item.ru))}
+          {...inArmy}
+        />
+      ))}
+    </View>
+  )
+}
+
+/** One unit of an army sheet. */
+export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
+  const { item, army, live, tag, loadoutFor, onPress } = props
+  const { ru, data } = item
+  const { faction, mode } = useFactionTheme()
+  const figures = unitFigures(army, item)
+  const loadout = (loadoutFor?.(ru.uid) ?? figures.loadout).map(tg).join(' · ')
+  const frame = (pressed: boolean): ViewStyle => ({
+    borderColor: hexToRgba(faction.accent, pressed ? 0.6 : 0.22),
+    ...(pressed && { backgroundColor: hexToRgba(faction.accent, 0.1) }),
+    ...(!data && { opacity: 0.55 }),
+  })
+  return (
+    <UnitRow
+      name={ru.name}
+      points={isPatrol(army) ? undefined : (unitPrice(army, item, live) ?? tr('TBD'))}
+      rail={{ width: 3, backgroundColor: faction.accent }}
+      frame={frame}
+      pointsColor={faction.accentBright}
+      onPress={data && onPress && (() => onPress(item))}
+      tags={
+        <>
+          {tag && <Tag small accent label={tag} />}
+          {ru.warlord && <Tag small color={relicGold(mode)} label={tr('Warlord')} />}
+          {ru.alliedFactionId && <Tag small accent label={tr('Allied')} />}
+        </>
+      }
+    >
+      <StatChips {...figures} />
+      <Relic unit={ru} />
+      {loadout !== '' && (
+        <Text variant="caption" tone="muted" numberOfLines={2}>
+          {loadout}
+        </Text>
+      )}
+    </UnitRow>
+  )
+})
+
+function Relic({ unit: { enhancementName, upgradeName } }: { unit: RosterUnit }) {
+  const { mode } = useFactionTheme()
+  if (!enhancementName && !upgradeName) return null
+  const label = enhancementName ? tg(enhancementName) : `${tr('Upgrade')} · ${tg(upgradeName ?? '')}`
+  return <Tag small lines={2} color={relicGold(mode)} label={label} />
+}
+
+/** "×5" before the characteristics; with models of several kinds, each kind in a line of its own. */
+function StatChips({ size, rows }: UnitFigures) {
+  const models = size > 1 ? `×${size}` : ''
+  if (!rows.length) return models ? <ChipLine head={models} parts={[]} /> : null
+  const [first, ...others] = rows
+  if (first && !others.length) return <ChipLine head={models} parts={first.parts} />
+  return rows.map(({ label, count, parts }) => (
+    <ChipLine
+      key={`${label} ${parts}`}
+      head={count > 0 ? `${count}×${label ? ` ${label}` : ''}` : ''}
+      parts={parts}
+    />
+  ))
+}
+
+const ChipLine = ({ head, parts }: { head: string; parts: readonly string[] }) => (
+  <View style={styles.chips}>
+    {head !== '' && <StatChip strong text={head} />}
+    {parts.map((part) => (
+      <StatChip key={part} text={part} />
+    ))}
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  family: { gap: Spacing.one + 2, padding: Spacing.one + 2, borderWidth: 1, borderRadius: Radius.md },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one, marginVertical: 2 },
+}))

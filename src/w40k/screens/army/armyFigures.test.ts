@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { army } from '@/w40k/battle/testing'
+import { getUnit } from '@/w40k/data/registry'
+import { unitCount } from '@/w40k/lists/listItems'
+import { entry, list } from '@/w40k/lists/testing'
+import {
+  armyDetachments,
+  armyIsReady,
+  armyPoints,
+  armyReferences,
+  armySections,
+  armyShown,
+  sectionSize,
+  unitFigures,
+  unitPrice,
+} from './armyFigures'
+
+const squad = list([
+  entry('boss', { unitId: 'warboss', name: 'Warboss', attachedToUid: 'mob', points: 1 }),
+  entry('mob', { unitId: 'boyz', name: 'Boyz', points: 2 }),
+])
+
+test.each([
+  ['all alive', [], 'Attached Units'],
+  ['the squad destroyed, its leader alive', ['mob'], 'Attached Units'],
+  ['both destroyed', ['mob', 'boss'], 'Destroyed Units'],
+])('a leader with a squad: %s', (_, dead, label) => {
+  const sections = armySections(squad, new Set(dead))
+  expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
+  expect(unitCount(squad)).toBe(1)
+})
+
+test('my own army costs what it costs today, another one what it was shared for', () => {
+  const today = getUnit('11e', 'orks', 'boyz')!.points!
+  const mob = armySections(squad, new Set())
+    .flatMap(([, families]) => families.flat())
+    .at(-1)!
+  expect([unitPrice(squad, mob, true), unitPrice(squad, mob, false)]).toEqual([today, 2])
+  expect(armyPoints(squad, false)).toBe(3)
+  expect(armyPoints(squad, true)).toBeGreaterThan(today)
+})
+
+test('an army that does not say whether it is painted', () => {
+  const shared = army('orks', [{ name: 'Boyz' }])
+  expect([armyIsReady(squad, true, undefined), armyIsReady(squad, false, shared)]).toEqual([true, true])
+  expect(armyIsReady(squad, false, undefined)).toBe(false)
+})
+
+test('an army from a phone that knows other things opens all the same', () => {
+  const strange = {
+    ...army('constructor', [{ name: 'constructor', unitId: '__proto__', alliedFactionId: 'toString' }]),
+    detachments: ['constructor', 'Unheard Of'],
+  }
+  const shown = armyShown(undefined, strange)!
+  expect(armyDetachments(shown).map(({ rules }) => rules)).toEqual([[], []])
+  expect(armyReferences(shown)).toEqual([])
+  const [[label, [[item]]]] = armySections(shown, new Set()) as [[string, [[never]]]]
+  expect([label, unitFigures(shown, item)]).toEqual(['Allied', { size: 0, rows: [], loadout: [] }])
+  expect(armyShown(undefined, army('orks', []))).toBeUndefined()
+})

@@ -1,0 +1,83 @@
+import { remember } from '@/basics/remember'
+import { resolveDetachments } from '@/w40k/data/detachments'
+import { isBattleReady } from '@/w40k/data/missions'
+import { rosterFaction } from '@/w40k/data/registry'
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import {
+  groupRosterByRole,
+  type ListItem,
+  rosterItems,
+  type Section,
+  sinkDestroyed,
+} from '@/w40k/lists/listItems'
+import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { loadoutSummary } from '@/w40k/lists/loadout/summary'
+import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { type StatRow, unitStatRows } from '@/w40k/lists/stats/statRows'
+
+/** What an army sheet tells of an army: worked out once for each version of its list, and not while it is closed. */
+
+/** An army without units says no more than that there is none. */
+export const armyShown = (roster?: Roster, army?: SharedArmy): Roster | undefined =>
+  roster ?? (army?.units.length ? sharedArmyToRoster(army) : undefined)
+
+export const armyDetachments = memoByRecord((army: Roster) =>
+  resolveDetachments(rosterFaction(army), army.detachmentNames),
+)
+
+export const armyReferences = memoByRecord((army: Roster) =>
+  army.units.length ? spawnedReferences(army) : [],
+)
+
+const storedPoints = ({ points }: RosterUnit): number => points ?? 0
+
+/** `live`: at the prices of today, not those at which the units were stored. */
+export const armyPoints = (army: Roster, live: boolean): number =>
+  live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
+
+/** A list of the log counts as ready only if it says so; one that is played, unless it denies it. */
+export function armyIsReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
+  if (live) return isBattleReady(army.battleReady)
+  return shared ? isBattleReady(shared.battleReady) : army.battleReady === true
+}
+
+// ---- Units ----
+
+const byRole = memoByRecord((army: Roster) => groupRosterByRole(army, rosterItems(army)))
+
+/** The units by role; families that are destroyed whole come last. */
+export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[] =>
+  sinkDestroyed(byRole(army), ({ ru }) => dead.has(ru.uid))
+
+export const sectionSize = ([, families]: Section): number => families.flat().length
+
+export interface UnitFigures {
+  /** Models, as bought. */
+  size: number
+  rows: StatRow[]
+  loadout: string[]
+}
+
+const figuresIn = memoByRecord((army: Roster) =>
+  remember(({ ru, data }: ListItem): UnitFigures => {
+    if (!data) return { size: 0, rows: [], loadout: [] }
+    const { composition, size } = shapeOf(data, ru)
+    return {
+      size,
+      rows: unitStatRows({ data, roster: army, rosterUnit: ru, family: familyContextFor(army, ru) }),
+      loadout: composition ? loadoutSummary(composition, size, ru.comp, true) : [],
+    }
+  }),
+)
+
+export const unitFigures = (army: Roster, item: ListItem): UnitFigures => figuresIn(army)(item)
+
+export const unitPrice = (army: Roster, { ru, data }: ListItem, live: boolean): number | undefined => {
+  if (data?.pointsTbd) return undefined
+  return live ? unitPointsInRoster(army, ru) : storedPoints(ru)
+}

@@ -1,0 +1,114 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { ListItem } from '@/w40k/lists/listItems'
+import type { Roster } from '@/w40k/lists/records'
+import type { SpawnedInBattle } from './ArmySheet'
+
+/** The armies of a battle, as its dock and their sheets name them. */
+
+export type ArmyKey = 'me' | 'my-partner' | 'opponent' | 'opp-partner'
+
+export interface BattleArmy {
+  key: ArmyKey
+  side: Side
+  /** 1 for the army of the side's second player. */
+  place: 0 | 1
+  factionId?: string
+  /** On the button. */
+  title: string
+  sub: string
+  /** Over the sheet. */
+  playerName: string
+  disabled: boolean
+  roster?: Roster
+  sharedArmy?: SharedArmy
+}
+
+function sharedEntry(
+  session: BattleSession,
+  key: Exclude<ArmyKey, 'me'>,
+  name: string,
+  missing: string,
+): BattleArmy {
+  const army = sheetShareFor(session, key)
+  const known = army !== undefined && army.units.length > 0
+  return {
+    key,
+    side: key === 'my-partner' ? 'me' : 'opponent',
+    place: key === 'opponent' ? 0 : 1,
+    factionId: army?.faction ?? (key === 'opponent' ? session.opponentFactionId : undefined),
+    title: name,
+    sub: known ? tg(army.name) : missing,
+    playerName: name,
+    disabled: !known,
+    sharedArmy: army,
+  }
+}
+
+/** By side. A teammate has a place once the battle holds their army. */
+export function battleArmies(session: BattleSession, roster?: Roster): BattleArmy[][] {
+  const { doubles, myName, opponentName, myPartnerName, opponentPartnerName } = session
+  const me: BattleArmy = {
+    key: 'me',
+    side: 'me',
+    place: 0,
+    factionId: roster?.factionId ?? session.myFactionId,
+    title: myName || tr('You'),
+    sub: tg(roster?.name ?? session.rosterName ?? ''),
+    playerName: myName || tr('Your Army'),
+    disabled: false,
+    roster,
+  }
+  const noList = tr('No list imported')
+  const opponent = sharedEntry(session, 'opponent', opponentName || tr('Opponent'), noList)
+  if (!doubles) return [[me, opponent]]
+  const mate = session.myPartnerArmy
+    ? [sharedEntry(session, 'my-partner', myPartnerName || tr('Teammate'), tr('No list shared'))]
+    : []
+  const theirMate = session.opponentPartnerArmy
+    ? [sharedEntry(session, 'opp-partner', opponentPartnerName || tr('Their Teammate'), noList)]
+    : []
+  return [
+    [me, ...mate],
+    [opponent, ...theirMate],
+  ]
+}
+
+// ---- With what a datasheet is opened from the sheet of an army ----
+
+/** How the page of a datasheet finds the army again. */
+const sourceOf = ({ key, roster }: BattleArmy) =>
+  key === 'me' ? { roster: roster?.id ?? '' } : { opp: '1', ...(key !== 'opponent' && { army: key }) }
+
+const editionOf = ({ roster, sharedArmy }: BattleArmy) => rosterEdition(roster ?? sharedArmy)
+
+export const unitLink = (army: BattleArmy, { ru, factionId, data }: ListItem) => ({
+  id: data?.id ?? ru.unitId,
+  faction: factionId,
+  edition: editionOf(army),
+  uid: ru.uid,
+  ...sourceOf(army),
+  ...(army.key === 'me' && { battle: '1' }),
+})
+
+export const referenceLink = (army: BattleArmy, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+  id: unitId,
+  faction: factionId,
+  edition,
+  ...sourceOf(army),
+  spawned: '1',
+})
+
+export const spawnedLink = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
+  id: unitId,
+  faction: factionId,
+  edition: editionOf(army),
+  ...sourceOf(army),
+  spawned: '1',
+  spawnedId: id,
+})

@@ -1,0 +1,4 @@
+import { BattleSheetsScreen } from './BattleSheetsScreen'
+
+/** The datasheets of the list that is being played. */
+export const BattleSheetsOverBattle = () => <BattleSheetsScreen fromBattle />

@@ -1,0 +1,138 @@
+import { norm } from '@/basics/names'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { rowUseTarget } from '@/w40k/battle/rules/activations'
+import { unitTriggeredCp } from '@/w40k/battle/rules/cpSources'
+import { bonusUsed } from '@/w40k/battle/rules/ledger'
+import { claimableCpGrant } from '@/w40k/datasheets/derived/cpClaims'
+import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import { UseToggle } from '../shared/UseToggle'
+import type { Sheet } from './sheet'
+
+/** What players do with an ability on the sheet of a unit in battle. */
+
+type Ability = Parameters<typeof rowUseTarget>[0]
+
+/** Wargear counts as an ability of the one member that carries it. */
+export function gearAbility({ view }: Sheet, { name, text }: BattlegearItem): Ability | undefined {
+  const carries = view.members.map(({ state }) => state.battlegear.some((item) => item.name === name))
+  const memberIdx = carries.indexOf(true)
+  return memberIdx >= 0 && memberIdx === carries.lastIndexOf(true)
+    ? { name, description: text, memberIdx }
+    : undefined
+}
+
+/** Whether the ability was used up, and who uses it; nothing for one that can be used at will. */
+export function useLimitedUse({ play, view }: Sheet, ability: Ability | undefined) {
+  const target = play.reads && ability ? rowUseTarget(ability, view.members, play.list) : null
+  const used = useBattleEngine(
+    (engine) =>
+      target !== null &&
+      ability !== undefined &&
+      engine.unitAbilityUsed(play.side, target.uid, ability.name, ability.description),
+  )
+  return target && ability && (play.writes || used) ? { target, used, ability } : undefined
+}
+
+interface LimitedUseProps {
+  sheet: Sheet
+  use: ReturnType<typeof useLimitedUse>
+}
+
+export function LimitedUse({ sheet: { play }, use }: LimitedUseProps) {
+  const { accent } = useFactionTheme().faction
+  const toggle = useBattleEngine((engine) => engine.toggleUnitAbilityUsed)
+  if (!use) return null
+  const { target, used, ability } = use
+  const { name, description: text } = ability
+  return (
+    <UseToggle
+      name={name}
+      used={used}
+      writes={play.writes}
+      per={target.limit.kind}
+      accent={accent}
+      onPress={() => toggle(play.side, { uid: target.uid, name: target.name }, { name, text })}
+    />
+  )
+}
+
+// ---- Command points ----
+
+/** What the player can claim for the ability. */
+export function claimOf({ play, view, edition, list }: Sheet, ability: string) {
+  if (!play.own) return undefined
+  const hasWarlord = !list || list.units.some(({ warlord }) => warlord)
+  return claimableCpGrant(view, ability, (factionId, unit) =>
+    unitTriggeredCp(edition, factionId, unit, hasWarlord),
+  )
+}
+
+export function ClaimButton({ sheet, ability }: { sheet: Sheet; ability: string }) {
+  const { accent } = useFactionTheme().faction
+  const claim = claimOf(sheet, ability)
+  const { taken, claimAbilityCp } = useBattleEngine(({ session, claimAbilityCp }) => ({
+    taken: session !== null && bonusUsed(session.cpLog, 'me', session.round),
+    claimAbilityCp,
+  }))
+  if (!claim) return null
+  const { grant, unitName } = claim
+  return (
+    <AccentButton
+      fullWidth
+      size="sm"
+      variant="outline"
+      left={<Icon name="spark" size={13} color={accent} />}
+      title={taken ? tr('BONUS CP USED THIS ROUND') : tr('GAIN +{amount} CP', { amount: grant.amount })}
+      disabled={taken}
+      onPress={() => claimAbilityCp(`${unitName}: ${grant.ability}`, grant.amount)}
+    />
+  )
+}
+
+// ---- New units ----
+
+/** The units that this one's ability can put on the table. */
+function createdBy({ play, list, factionId, unit }: Sheet, ability: string) {
+  if (!play.own || !play.writes || !list) return []
+  return spawnedReferences(list).filter(({ sources }) =>
+    sources.some(
+      (source) =>
+        source.kind === 'unit' &&
+        source.factionId === factionId &&
+        source.unitId === unit.id &&
+        norm(source.ability) === norm(ability),
+    ),
+  )
+}
+
+export function SpawnButtons({ sheet, ability }: { sheet: Sheet; ability: string }) {
+  const { accent } = useFactionTheme().faction
+  const { play, unit, listUnit } = sheet
+  const { spawnedUnits, spawnUnit } = useBattleEngine(({ spawnedUnits, spawnUnit }) => ({
+    spawnedUnits,
+    spawnUnit,
+  }))
+  return createdBy(sheet, ability).map(({ key, factionId, unitId, data }) => {
+    const name = tg(data.name)
+    const n = spawnedUnits.filter((spawned) => spawned.side === play.side && spawned.unitId === unitId).length
+    const values = { name: name.toUpperCase(), n }
+    return (
+      <AccentButton
+        key={key}
+        fullWidth
+        size="sm"
+        variant="outline"
+        left={<Icon name="spark" size={13} color={accent} />}
+        title={n ? tr('SPAWN {name} ({n} ON THE TABLE)', values) : tr('SPAWN {name}', values)}
+        accessibilityLabel={tr('Spawn {name}', { name })}
+        onPress={() => spawnUnit(play.side, factionId, unitId, data.name, listUnit?.uid ?? '', unit.name)}
+      />
+    )
+  })
+}

@@ -1,0 +1,102 @@
+import { type ReactNode, use, useMemo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { lossRows, type Standing, standing } from '@/w40k/battle/rules/modelLosses'
+import { MarkToggle } from '../shared/MarkToggle'
+import { ModelCount } from '../shared/ModelCount'
+import { DimmedContext, keepsMarks, markOf, useDowned } from './downed'
+import { memberName, type Sheet } from './sheet'
+
+interface MemberProps {
+  sheet: Sheet
+  /** The member's place in the unit. */
+  at: number
+}
+
+const rowsOf = ({ view }: Sheet, at: number) => {
+  const { modelLoadouts, size } = view.members[at]!.state
+  return lossRows(modelLoadouts, size)
+}
+
+/** How many models of the member still stand in the battle; nothing for a single model. */
+export function useStanding(sheet: Sheet, at: number): Standing | undefined {
+  const { play } = sheet
+  const losses = useBattleEngine(({ modelsLost }) => (play.reads ? modelsLost[play.side] : undefined))
+  return useMemo(() => {
+    if (!sheet.play.reads) return undefined
+    const now = standing(losses, markOf(sheet, at), rowsOf(sheet, at), sheet.view.members[at]!.dead)
+    return now.total < 2 ? undefined : now
+  }, [sheet, at, losses])
+}
+
+/** Takes a model with the loadout off the table, or brings one back. */
+function useModelSteps(sheet: Sheet, at: number) {
+  const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
+  if (!keepsMarks(sheet, at)) return () => ({})
+  const step = (loadout: string, by: 1 | -1) => () =>
+    stepModelLoss(sheet.play.side, markOf(sheet, at), rowsOf(sheet, at), loadout, by)
+  return (loadout: string) => ({ onLose: step(loadout, 1), onRestore: step(loadout, -1) })
+}
+
+/** Under the member's characteristics: the models that are left, and whether it is destroyed. */
+export function MemberMarks(props: MemberProps) {
+  const { sheet } = props
+  return (
+    <View style={styles.marks}>
+      <MemberCount {...props} />
+      {(sheet.view.family || sheet.play.reads) && !sheet.reference && <DestroyedToggle {...props} />}
+    </View>
+  )
+}
+
+function MemberCount({ sheet, at }: MemberProps) {
+  const now = useStanding(sheet, at)
+  const steps = useModelSteps(sheet, at)
+  if (!now) return null
+  const [row, ...others] = now.rows
+  return (
+    <ModelCount
+      left={now.left}
+      total={now.total}
+      label={tr('MODELS LEFT')}
+      name={memberName(sheet.view.members[at]!)}
+      {...(row && !others.length && steps(row.key))}
+    />
+  )
+}
+
+/** The name of a group of models; where a unit has several, with how many of the group are left. */
+export function LoadoutCount(props: MemberProps & { loadout: string; name: string; head: ReactNode }) {
+  const { sheet, at, loadout, name, head } = props
+  const now = useStanding(sheet, at)
+  const steps = useModelSteps(sheet, at)
+  const row = now && now.rows.length > 1 ? now.rows.find(({ key }) => key === loadout) : undefined
+  if (!row) return head
+  return <ModelCount left={row.left} total={row.count} head={head} name={name} {...steps(loadout)} />
+}
+
+function DestroyedToggle({ sheet, at }: MemberProps) {
+  const { play, view } = sheet
+  const { toggle } = use(DimmedContext)
+  const downed = useDowned(sheet)(at)
+  const toggleUnitDestroyed = useBattleEngine((engine) => engine.toggleUnitDestroyed)
+  // Marked on the phone of the player whose unit it is.
+  const theirMark = play.reads && !play.writes && view.members[at]!.dead
+  const press = () => {
+    const { name, uid, list } = markOf(sheet, at)
+    if (keepsMarks(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
+    else toggle(at)
+  }
+  return (
+    <MarkToggle
+      text={theirMark ? tr('DESTROYED') : downed ? tr('DESTROYED - TAP TO RESTORE') : tr('MARK DESTROYED')}
+      on={downed}
+      disabled={theirMark}
+      onPress={press}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({ marks: { gap: Spacing.two, marginTop: Spacing.two } }))

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { Icon } from '@/ui/Icon'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { BattlePosition } from '@/w40k/battle/records'
+import { positionLabel } from '@/w40k/battle/rules/phaseTexts'
+
+interface MissedStratagemProps {
+  /** The phase that is recorded for. */
+  at?: BattlePosition
+  onChoose: (at: BattlePosition | undefined) => void
+}
+
+/** Lets the player enter a stratagem that was used in a phase already played, in this battle round. */
+export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
+  useThemeRepaint()
+  const [picking, setPicking] = useState(false)
+  const { earlierPositions, round } = useBattleEngine(({ earlierPositions, session }) => ({
+    earlierPositions,
+    round: session?.round,
+  }))
+  const positions = earlierPositions.filter((position) => position.round === round)
+  if (!positions.length) return null
+  const label = at && positionLabel(at)
+  return (
+    <>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={
+          label
+            ? tr('Stop recording for {lateAt}', { lateAt: label })
+            : tr('Choose a phase already played and record a stratagem used in it')
+        }
+        onPress={() => (at ? onChoose(undefined) : setPicking(true))}
+        style={[
+          styles.row,
+          at && {
+            borderColor: hexToRgba(Palette.warning, 0.7),
+            backgroundColor: hexToRgba(Palette.warning, 0.1),
+          },
+        ]}
+      >
+        <Icon name={at ? 'close' : 'edit'} size={15} color={at ? Palette.warning : Palette.textSecondary} />
+        <View style={styles.texts}>
+          <Text variant="label" tone={at ? 'warning' : 'secondary'}>
+            {label
+              ? tr('RECORDING FOR {toUpperCase}', { toUpperCase: label.toUpperCase() })
+              : tr('MISSED ONE?')}
+          </Text>
+          <Text variant="caption" tone="muted">
+            {at
+              ? tr(
+                  'Spends below are entered against that phase and marked out of phase in the event log. Tap to stop.',
+                )
+              : tr('Record a stratagem this unit used in a phase already played. Pick which one.')}
+          </Text>
+        </View>
+      </Pressable>
+      <Overlay visible={picking} onRequestClose={() => setPicking(false)}>
+        <BottomSheet onClose={() => setPicking(false)}>
+          <SheetHeader
+            eyebrow={tr('MISSED A STRATAGEM')}
+            title={tr('Which Phase Was It Used In?')}
+            caption={tr(
+              "Pick the phase it was actually used in. The spend is entered there, paid by that phase's player, and the event log says it was recorded late.",
+            )}
+          />
+          {positions.map((position) => (
+            <ChoiceRow
+              key={positionLabel(position)}
+              onPress={() => {
+                onChoose(position)
+                setPicking(false)
+              }}
+            >
+              <Text variant="subheading" style={styles.texts}>
+                {positionLabel(position)}
+              </Text>
+              <Icon name="chevron-right" size={16} color={Palette.textMuted} />
+            </ChoiceRow>
+          ))}
+          <AccentButton fullWidth variant="ghost" title={tr('CANCEL')} onPress={() => setPicking(false)} />
+        </BottomSheet>
+      </Overlay>
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    marginBottom: Spacing.two,
+    padding: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+  },
+  texts: { flex: 1 },
+}))

@@ -1,0 +1,92 @@
+import { tr } from '@/i18n/tr'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleSession, SpawnedUnit } from '@/w40k/battle/records'
+import { activePicks } from '@/w40k/battle/rules/armyChoicePicks'
+import {
+  type ArmyChoice,
+  armyChoicesFor,
+  cardChoicesFor,
+  choiceOptions,
+  choiceRow,
+  teamSharesRule,
+} from '@/w40k/battle/rules/armyChoices'
+import { forceKindOf } from '@/w40k/battle/rules/doubles'
+import { type SheetRoute, sheetMarkPlan } from '@/w40k/battle/rules/sheetMarks'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import type { BattleChoice } from '@/w40k/datasheets/derived/records'
+import type { Roster } from '@/w40k/lists/records'
+
+/** What of the running battle a datasheet shows and changes. */
+
+/** How the sheet marks its unit. */
+export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
+  /** Of the player's own army, opened from the battle. */
+  own: boolean
+}
+
+export interface SheetBattle extends SheetPlay {
+  round?: number
+  twist?: string
+  /** The side's destroyed units. */
+  destroyed?: readonly string[]
+  /** As text, so that the sheet is derived anew only when another choice is in force. */
+  choices: string
+  /** The unit that a rule has put on the table, where the sheet is opened for it. */
+  onTable?: SpawnedUnit
+}
+
+export type BattleRoute = SheetRoute & { spawnedId?: string }
+
+export function sheetBattle(route: BattleRoute, engine: BattleEngine, list: Roster | undefined): SheetBattle {
+  const { session, destroyedUnits, spawnedUnits, activationRows } = engine
+  const plan = sheetMarkPlan(route, session, engine.canMarkDestroyed, list?.id)
+  const onTable = route.spawnedId ? spawnedUnits.find(({ id }) => id === route.spawnedId) : undefined
+  if (!session || !plan.reads) return { ...plan, own: false, choices: '', onTable }
+  const own = route.opp !== '1'
+  const choices = [...pickedRows(route, session, list), ...(plan.side === 'me' ? activationRows : [])]
+  return {
+    ...plan,
+    own,
+    round: own ? session.round : undefined,
+    twist: session.twist,
+    destroyed: destroyedUnits[plan.side],
+    choices: choices.length ? JSON.stringify(choices) : '',
+  }
+}
+
+export const choicesIn = (choices: string): BattleChoice[] | undefined =>
+  choices ? JSON.parse(choices) : undefined
+
+/** What the sheet's player has picked where a rule of the army gives a choice. */
+function pickedRows(route: SheetRoute, session: BattleSession, list: Roster | undefined): BattleChoice[] {
+  const { myFactionId = '', myDetachments, myPartnerArmy, myPartnerName } = session
+  const ownChoices = armyChoicesFor(myFactionId, myDetachments)
+  const picks = activePicks(session, 'me')
+  if (route.opp !== '1') return rowsOf(ownChoices, picks, myFactionId, list)
+
+  if (route.army !== 'my-partner' || !myPartnerArmy) return []
+  const { faction, detachments } = myPartnerArmy
+  const choices = armyChoicesFor(faction, detachments)
+  const unified = forceKindOf([myFactionId, faction]) === 'unified'
+  const shared = choices
+    .filter((choice) => teamSharesRule(choice, unified, ownChoices))
+    .map(({ rule }) => rule)
+  const theirs = activePicks(session, 'me', myPartnerName || tr('Teammate'))
+  return rowsOf(choices, [...theirs, ...picks.filter(({ rule }) => shared.includes(rule))], faction, list)
+}
+
+function rowsOf(
+  ofArmy: readonly ArmyChoice[],
+  picks: ReturnType<typeof activePicks>,
+  factionId: string,
+  list: Roster | undefined,
+): BattleChoice[] {
+  const faction = getFactionData(rosterEdition(list), factionId)
+  const ofCards = cardChoicesFor(faction, list?.units.map(({ name }) => name) ?? [])
+  const choices = [...ofArmy, ...ofCards]
+  if (!choices.length) return []
+  return picks.map((pick) => {
+    const choice = choices.find(({ rule }) => rule === pick.rule)
+    return choiceRow(choice, pick, choice ? choiceOptions(choice, faction) : [], faction)
+  })
+}

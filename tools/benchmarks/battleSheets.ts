@@ -1,0 +1,91 @@
+// `npx tsx tools/benchmarks/battleSheets.ts`: army sheets and datasheets in a battle of two lists of 30 units, on a
+// processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { measureList, storedList, timed } from './taps'
+
+const SQUADS = [
+  'intercessor-squad',
+  'hellblaster-squad',
+  'eradicator-squad',
+  'redemptor-dreadnought',
+  'captain',
+]
+const ids = Array.from({ length: 30 }, (_, at) => SQUADS[at % SQUADS.length]!)
+const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
+const score = { primary: 0, secondary: 0, cp: 0 }
+const battle = {
+  startedAt: list.createdAt,
+  rosterId: list.id,
+  myName: 'Anna',
+  myFactionId: list.factionId,
+  myDetachments: list.detachmentNames,
+  opponentName: 'Ben',
+  opponentArmy: {
+    app: 'quorvel',
+    v: 1,
+    name: 'Theirs',
+    faction: list.factionId,
+    factionName: list.factionName,
+    points: 0,
+    limit: 2000,
+    detachments: list.detachmentNames,
+    units: list.units,
+  },
+  round: 2,
+  activeTurn: 'me',
+  firstTurn: 'me',
+  phase: 'shooting',
+  pointsLimit: 2000,
+  secondaryEvents: [],
+  dismissedTriggers: [],
+  me: score,
+  opponent: score,
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [],
+}
+const texts = { 'quorvel.battleSession.v1:anon': JSON.stringify(battle) }
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first()
+const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
+
+async function measure() {
+  await measureList(
+    list,
+    (page) => button(page, /^Anna/),
+    async ({ page, note }) => {
+      for (const name of ['Anna', 'Ben']) {
+        const open = () => button(page, new RegExp(`^${name}`)).click()
+        note(
+          `the sheet of ${name}`,
+          await timed(page, 'click', 'count(//*[@data-testid="army-sheet"]) > 0', open),
+        )
+        await page.waitForTimeout(2500)
+        await page.keyboard.press('Escape')
+        await page.getByTestId('army-sheet').waitFor({ state: 'detached' })
+        note(`… again`, await timed(page, 'click', shows('Battleline'), open))
+        await page.waitForTimeout(1000)
+        await page.keyboard.press('Escape')
+        await page.getByTestId('army-sheet').waitFor({ state: 'detached' })
+      }
+    },
+    { path: '/?gallery=armies', texts },
+  )
+  await measureList(
+    list,
+    (page) => button(page, /^Intercessor Squad/),
+    async ({ page, note }) => {
+      const tap = async (what: string, done: string, name: string | RegExp) => {
+        await button(page, name).scrollIntoViewIfNeeded()
+        await page.waitForTimeout(1500)
+        note(what, await timed(page, 'click', done, () => button(page, name).click()))
+      }
+      await tap('a datasheet', shows('MODELS LEFT'), /^Intercessor Squad/)
+      await tap('one lost model', shows('4/5'), 'One Intercessor destroyed')
+      await page.goBack()
+      await tap('the datasheet of a captain', shows('MARK DESTROYED'), /^Captain/)
+      await tap('one tick', shows('USED - TAP TO RESTORE'), /^Mark .* used$/)
+    },
+    { path: '/battle/sheets', texts },
+  )
+}
+
+void measure()
