@@ -19,8 +19,8 @@ const FLOORS = [
   ['w40k/lists'],
   ['w40k/datasheets'],
   ['w40k/boards'],
-  ['w40k/battle'],
   ['w40k/sharing'],
+  ['w40k/battle'],
   ['w40k/screens'],
   ['shell'],
 ]

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleSetupScreen() {
-  return <ComingLater title={tr('Battle Setup')} />
-}
+export { BattleSetupScreen as default } from '@/w40k/screens/setup/BattleSetupScreen'

@@ -2,11 +2,21 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { cutText } from '@/i18n/cutText'
 import { formatDateLocal, tr } from '@/i18n/tr'
-import type { FriendListSource } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { canShareWithFriends, rosterShareRow, SHAREABLE_EDITION } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
 import { type OpponentListResult, readOpponentList } from './import/opponentList'
+
+/** The friend's shared list that an army was taken from. */
+export interface FriendListSource {
+  kind: 'friend'
+  ownerId: string
+  ownerName: string
+  rosterId: string
+  codeSha: string
+  armyListId: string
+  leftOut?: number
+}
 
 /** Lists that friends may use: what the player shares, and what others share with the player. */
 

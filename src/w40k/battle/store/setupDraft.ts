@@ -1,23 +1,14 @@
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
+import type { TrackingMode } from '@/prefs/trackingMode'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { asRecord } from '@/w40k/lists/readers'
 import { withFields } from '@/w40k/lists/transactions'
+import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { BySide, GameType, LayoutLetter, SecondaryMode, Side, TournamentTag, UnitRef } from '../records'
 
 /** What the player has chosen for the next battle. Only a draft that is linked to a room outlives the app's run. */
-
-/** The friend's shared list that an army was taken from. */
-export interface FriendListSource {
-  kind: 'friend'
-  ownerId: string
-  ownerName: string
-  rosterId: string
-  codeSha: string
-  armyListId: string
-  leftOut?: number
-}
 
 export interface SetupDraft {
   army?: { id: string; name: string; factionId: string }
@@ -38,10 +29,11 @@ export interface SetupDraft {
   mode?: SecondaryMode
   /** Absent: as the player's own. */
   oppMode?: SecondaryMode
-  tracking?: 'automatic' | 'manual'
-  battlePoints?: true
-  manualDraws?: true
-  oppManualDraws?: true
+  /** Absent, like the next three: as the player's preferences say. */
+  tracking?: TrackingMode
+  battlePoints?: boolean
+  manualDraws?: boolean
+  oppManualDraws?: boolean
   fixed?: string[]
   oppFixed?: string[]
 

@@ -6,6 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { QuickAction } from '@/ui/home/QuickAction'
 import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { useLayout } from '@/ui/windowLayout'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
 
@@ -15,6 +16,7 @@ export function HQTiles() {
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const { columnsFor, gridCellWidth } = useLayout()
+  const round = useBattles(({ session }) => session?.round)
   const factions = getEditionFactions(edition).length
   const tiles = [
     {
@@ -34,6 +36,13 @@ export function HQTiles() {
     ...(edition === '10e'
       ? []
       : [
+          {
+            key: 'battle',
+            title: round === undefined ? tr('Start Battle') : tr('Resume Battle'),
+            sub: round === undefined ? tr('Track a game') : tr('In progress'),
+            icon: 'battle',
+            path: round === undefined ? '/battle/start' : `/battle/round/${round}`,
+          } as const,
           {
             key: 'missions',
             title: tr('Missions'),

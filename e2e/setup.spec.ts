@@ -1,0 +1,172 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+const LISTS = [
+  list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {
+    id: 'green',
+    name: 'Da Green Wave',
+    detachmentNames: ['War Horde'],
+  }),
+  list([entry('u2', { unitId: 'necron-warriors', name: 'Necron Warriors', points: 90 })], {
+    id: 'tomb',
+    name: 'Tomb Guard',
+    factionId: 'necrons',
+    factionName: 'Necrons',
+    detachmentNames: ['Awakened Dynasty'],
+    disposition: 'Take and Hold',
+  }),
+]
+
+/** At the HQ, with two lists. */
+async function atHome(more: Record<string, string> = {}) {
+  const device = await product.device()
+  device.page.setDefaultTimeout(30_000)
+  await device.seed({
+    ...SETTLED,
+    'quorvel.rosters.v1:anon': JSON.stringify(LISTS),
+    'quorvel.activeRoster.v1:anon': 'green',
+    ...more,
+  })
+  await device.open('/')
+  return device
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const next = (page: Page) => button(page, /^Next · /).click()
+
+/** From the armies on: both roll-offs, and the battle begins. */
+async function settleAndBegin(page: Page) {
+  for (let step = 0; step < 3; step++) await next(page)
+  await page.getByRole('radio', { name: 'Opponent' }).click()
+  await next(page)
+  await next(page)
+  await page.getByRole('radio', { name: 'You' }).click()
+}
+
+test('a battle against a typed opponent: told what is missing, begun once, and there after a restart', async () => {
+  const { page, shot, errors, open } = await atHome()
+  await button(page, /Start Battle/).click()
+  await page.getByText('BATTLE SETUP · STEP 1 OF 7').waitFor()
+  await shot('setup/size')
+  await button(page, 'Enter the opponent’s name').click()
+
+  await page.getByPlaceholder('Enter name').fill('Ana')
+  await button(page, 'Select opponent faction').click()
+  await shot('setup/factions')
+  await page.getByTestId('picker').getByRole('button', { name: 'Necrons' }).click()
+  await shot('setup/armies')
+
+  // Away and back again: nothing is lost.
+  await page.goBack()
+  await button(page, /Start Battle/).click()
+  await button(page, 'Pick the opponent’s detachment').click()
+  expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ana')
+  await button(page, 'Select detachment(s)').click()
+  await page
+    .getByTestId('picker')
+    .getByRole('button', { name: /Awakened Dynasty/ })
+    .click()
+  await shot('setup/detachments')
+  await page.keyboard.press('Escape')
+  await button(page, 'Select disposition').click()
+  await page.getByTestId('picker').getByRole('button').last().click()
+
+  await settleAndBegin(page)
+  await shot('setup/begin')
+  await page.getByTestId('begin-battle').dblclick()
+  await page.waitForURL('**/battle/round/1')
+  await page.goBack()
+  await button(page, /Resume Battle/).waitFor()
+
+  await page.waitForTimeout(300)
+  await open('/')
+  await button(page, /Resume Battle/).waitFor()
+  await shot('setup/resume-tile')
+  await open('/battle/start')
+  await page.getByText('STEP 7 · DEPLOY AND BEGIN').waitFor()
+  await shot('setup/running')
+  await button(page, 'Resume Battle').click()
+  await page.waitForURL('**/battle/round/1')
+  expect(errors).toEqual([])
+})
+
+const PASTED = `Silent Court (90 Points)
+
+Necrons
+Awakened Dynasty
+Strike Force (2,000 Points)
+
+BATTLELINE
+
+Necron Warriors (90 Points)
+  • 10x Necron Warrior
+`
+
+test('a pasted opponent gives way to one of the own lists, and the typed name stays', async () => {
+  const { page, shot, errors } = await atHome()
+  await button(page, /Start Battle/).click()
+  await next(page)
+  await button(page, 'Paste Their List').click()
+  await page.getByPlaceholder('Paste their army list here…').fill(PASTED)
+  await button(page, 'Use This List').click()
+  await page.getByText('Silent Court').first().waitFor()
+  await button(page, 'CLEAR').click()
+  await page.getByPlaceholder('Enter name').fill('Ben')
+  await button(page, 'Choose From My Lists').click()
+  await page
+    .getByTestId('picker')
+    .getByRole('button', { name: /Tomb Guard/ })
+    .click()
+  await page.getByText('CLEAR').waitFor()
+  expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ben')
+  await shot('setup/known-army')
+  await settleAndBegin(page)
+  await page.getByTestId('begin-battle').click()
+  await page.waitForURL('**/battle/round/1')
+  expect(errors).toEqual([])
+})
+
+test('two pairs: each partner stands with their army, and the pair picks one Warlord', async () => {
+  const army = (factionId: string, factionName: string, unitId: string, name: string) => ({
+    app: 'quorvel',
+    v: 1,
+    displayName: `${factionName} player`,
+    name: `${factionName} army`,
+    listId: factionId,
+    faction: factionId,
+    factionName,
+    edition: '11e',
+    points: 500,
+    limit: 1000,
+    detachments: [],
+    disposition: 'Disruption',
+    units: [{ name, points: 500, uid: 'w', unitId }],
+  })
+  const draft = {
+    linkedCode: 'ROOM',
+    doubles: true,
+    myPartnerArmy: army('drukhari', 'Drukhari', 'archon', 'Archon'),
+    opponentArmy: army('space-wolves', 'Space Wolves', 'ragnar-blackmane', 'Ragnar Blackmane'),
+    opponentPartnerArmy: army('dark-angels', 'Dark Angels', 'azrael', 'Azrael'),
+  }
+  const { page, shot, errors } = await atHome({ 'quorvel.battleSetup.v1:anon': JSON.stringify(draft) })
+  await button(page, /Start Battle/).click()
+  await next(page)
+  await page.getByText('FORCE OF CONVENIENCE').waitFor()
+  await page.getByText('UNIFIED FORCE').waitFor()
+  await page.getByText('No Warlord is marked. A team has one.').waitFor()
+  await button(page, 'Pick your Warlord').click()
+  await page
+    .getByTestId('picker')
+    .getByRole('button', { name: /Archon/ })
+    .click()
+  await button(page, 'Archon · Drukhari player').waitFor()
+  await page.getByText('No Warlord is marked. A team has one.').waitFor({ state: 'detached' })
+  await page.getByText('Team Disposition').scrollIntoViewIfNeeded()
+  await shot('setup/pair')
+  expect(errors).toEqual([])
+})

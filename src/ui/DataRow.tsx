@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from './Text'
+
+interface DataRowProps {
+  label: string
+  value?: string
+  /** Stands there without a value, in place of "n/a". */
+  none?: string
+  valueColor?: string
+  /** At the right end. */
+  right?: ReactNode
+}
+
+/** What is known of something, under its name. */
+export function DataRow({ label, value, none, valueColor, right }: DataRowProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.row}>
+      <View style={styles.texts}>
+        <Text variant="label" tone="muted">
+          {label}
+        </Text>
+        <Text
+          variant="subheading"
+          tone={value ? 'primary' : 'muted'}
+          color={value ? valueColor : undefined}
+          numberOfLines={2}
+        >
+          {value || (none ?? tr('n/a'))}
+        </Text>
+      </View>
+      {right}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+}))

@@ -1,0 +1,133 @@
+import { trackingForSession } from '@/prefs/trackingMode'
+import { isBattleReady, SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { withFields } from '@/w40k/lists/transactions'
+import { openBattle } from '../engine/opening'
+import type { BattleSession, BySide, Side } from '../records'
+import { newEvent, openingHand } from '../rules/secondaryDeck'
+import { myDisposition, primaryMissions } from './missions'
+import { opponentArmyAtBegin, opponentBox, opponentDisposition } from './opponent'
+import {
+  battlePointsOf,
+  drawsRealCards,
+  fixedMissionsOf,
+  playedGameType,
+  type Setup,
+  secondaryModeOf,
+  trackingOf,
+} from './setup'
+
+/** Only who goes first is dealt cards now; the other side gets them in its first Command phase. */
+function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; dealt: boolean } {
+  if (secondaryModeOf(setup, side) === 'fixed')
+    return { hand: fixedMissionsOf(setup, side), deck: [], dealt: false }
+  const deck = shuffle(SECONDARY_MISSIONS)
+  const deals =
+    setup.choices.firstTurn === side && trackingOf(setup) === 'automatic' && !drawsRealCards(setup, side)
+  return deals ? { ...openingHand(deck), dealt: true } : { hand: [], deck, dealt: false }
+}
+
+function cardFields(setup: Setup): Partial<BattleSession> {
+  const mine = cardsOf(setup, 'me')
+  // A linked phone deals for its own player.
+  const theirs = setup.choices.linkedCode ? undefined : cardsOf(setup, 'opponent')
+  const [mode, oppMode] = [secondaryModeOf(setup, 'me'), secondaryModeOf(setup, 'opponent')]
+  const [draws, oppDraws] = [drawsRealCards(setup, 'me'), drawsRealCards(setup, 'opponent')]
+  const drawn = { me: mine.dealt ? mine.hand : [], opponent: theirs?.dealt ? theirs.hand : [] }
+  return {
+    secondaryMode: mode,
+    oppSecondaryMode: oppMode === mode ? undefined : oppMode,
+    manualDraws: draws || undefined,
+    oppManualDraws: theirs && oppDraws !== draws ? oppDraws : undefined,
+    secondaries: mine.hand,
+    deck: mine.deck,
+    oppSecondaries: theirs?.hand,
+    oppDeck: theirs?.deck,
+    secondaryEvents: (['me', 'opponent'] as const).flatMap((side) =>
+      drawn[side].map((name) => newEvent(side, name, 1)),
+    ),
+  }
+}
+
+function formatFields(setup: Setup): Partial<BattleSession> {
+  const gameType = playedGameType(setup)
+  const { twistRollOff, kotcTable, layoutRoll } = setup.choices
+  if (gameType === 'kotc')
+    return { gameType, twistRollOff, kotcTable: kotcTable === 'other' ? 'other' : undefined }
+  if (!gameType) return {}
+  const boxes = { me: setup.list && rosterPatrol(setup.list)?.id, opponent: opponentBox(setup)?.id }
+  return { gameType, layoutRoll, patrols: withFields<Partial<BySide<string>>>(boxes) }
+}
+
+function doublesFields({ choices }: Setup): Partial<BattleSession> {
+  if (!choices.doubles) return {}
+  const { myPartnerArmy, opponentPartnerArmy, teamWarlord, oppTeamWarlord } = choices
+  return {
+    doubles: true,
+    myPartnerArmy,
+    myPartnerName: myPartnerArmy?.displayName ?? myPartnerArmy?.name,
+    opponentPartnerArmy,
+    opponentPartnerName: opponentPartnerArmy?.displayName ?? opponentPartnerArmy?.name,
+    teamWarlord:
+      teamWarlord || oppTeamWarlord
+        ? withFields<Partial<BySide<{ uid: string }>>>({ me: teamWarlord, opponent: oppTeamWarlord })
+        : undefined,
+    myRoomTeam: choices.linkedCode ? choices.myRoomTeam : undefined,
+  }
+}
+
+/** The battle as it is set up, with the first Command phase's points; undefined while it can't begin. */
+export function battleFromSetup(setup: Setup, startedAt: string): BattleSession | undefined {
+  const { choices, list } = setup
+  const { firstTurn, defender, linkedCode } = choices
+  if (!list || !firstTurn || !defender) return undefined
+  const missions = primaryMissions(setup)
+  const session = withFields<BattleSession>({
+    startedAt,
+    rosterId: list.id,
+    rosterName: list.name,
+    myFactionId: list.factionId,
+    myDetachments: list.detachmentNames,
+    myBattleReady: isBattleReady(list.battleReady),
+    myName: setup.myName,
+    myDisposition: myDisposition(setup),
+    opponentName: choices.opponentName.trim(),
+    opponentFactionId: choices.opponentFactionId,
+    opponentArmy: opponentArmyAtBegin(setup),
+    opponentDisposition: opponentDisposition(choices),
+    primaryMission: missions.me,
+    opponentPrimaryMission: missions.opponent,
+
+    eventId: choices.eventId,
+    eventPairingId: choices.eventPairingId,
+    eventName: choices.eventName,
+    eventKind: choices.eventKind,
+    eventOpponentId: choices.eventOpponentId,
+    tournament: choices.eventId ? undefined : choices.tournament,
+    roomCode: linkedCode,
+    linkRoomCode: linkedCode,
+
+    pointsLimit: choices.pointsLimit,
+    twist: choices.twist || undefined,
+    terrainLayout: choices.terrainLayout,
+    crusadeGame: choices.crusadeGame,
+    tracking: trackingForSession(trackingOf(setup)),
+    battlePoints: battlePointsOf(setup) || undefined,
+    ...formatFields(setup),
+    ...doublesFields(setup),
+
+    round: 1,
+    activeTurn: firstTurn,
+    firstTurn,
+    defender,
+    phase: 'command',
+    dismissedTriggers: [],
+    cpLog: [],
+    me: { primary: 0, secondary: 0, cp: 0 },
+    opponent: { primary: 0, secondary: 0, cp: 0 },
+    primaryByRound: { me: [], opponent: [] },
+    secondaryEvents: [],
+    ...cardFields(setup),
+  })
+  return openBattle(session, list)
+}

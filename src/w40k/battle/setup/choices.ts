@@ -1,0 +1,99 @@
+import { isBattleReady } from '@/w40k/data/missions'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { isKotc } from '@/w40k/lists/formats/kotc'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { Roster } from '@/w40k/lists/records'
+import { clampPointsLimit, DEFAULT_POINTS_LIMIT } from '@/w40k/lists/rules/sizes'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleCrusade, LayoutLetter, SecondaryMode } from '../records'
+import { gameSizeForList } from '../rules/doubles'
+import type { SetupDraft } from '../store/setupDraft'
+
+/**
+ * All that the player chooses for a battle, kept as the setup draft while the setup is closed. A choice not made yet is
+ * absent, or empty.
+ */
+export interface SetupChoices extends SetupDraft {
+  pointsLimit: number
+  kotcTable: 'colosseum' | 'other'
+  opponentName: string
+  opponentFactionId: string
+  opponentDetachments: string[]
+  opponentDisposition: string
+  opponentBattleReady: boolean
+  mode: SecondaryMode
+  fixed: string[]
+  oppFixed: string[]
+  terrainLayout: LayoutLetter
+  /** Not kept with the draft. */
+  crusadeGame?: BattleCrusade
+}
+
+const NOTHING_CHOSEN: SetupChoices = {
+  pointsLimit: DEFAULT_POINTS_LIMIT,
+  kotcTable: 'colosseum',
+  opponentName: '',
+  opponentFactionId: '',
+  opponentDetachments: [],
+  opponentDisposition: '',
+  opponentBattleReady: true,
+  mode: 'tactical',
+  fixed: [],
+  oppFixed: [],
+  terrainLayout: 'A',
+}
+
+/** What the setup opens with. A draft that names a size names the game type too, even as none. */
+export function firstChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
+  const { pointsLimit, gameType, ...others } = draft ?? {}
+  const blank = { ...NOTHING_CHOSEN, doubles: others.doubles }
+  return {
+    ...(active ? withList(blank, active) : blank),
+    ...withFields(others),
+    ...(pointsLimit !== undefined && { pointsLimit: clampPointsLimit(pointsLimit), gameType }),
+  }
+}
+
+// ---- Choices that bring others with them ----
+
+/** A list comes with its size and game type. */
+export const withList = (choices: SetupChoices, roster: Roster): SetupChoices => ({
+  ...choices,
+  army: { id: roster.id, name: roster.name, factionId: roster.factionId },
+  pointsLimit: gameSizeForList(roster.pointsLimit, choices.doubles === true),
+  gameType: isKotc(roster) ? 'kotc' : isPatrol(roster) ? 'combat-patrol' : undefined,
+})
+
+/** The name already typed stays where the army has none for its player. */
+export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): SetupChoices => ({
+  ...choices,
+  opponentArmy: army,
+  opponentListFrom: undefined,
+  opponentName: army.displayName ?? choices.opponentName,
+  opponentFactionId: army.faction,
+  opponentDetachments: army.detachments,
+  opponentDisposition: army.disposition ?? '',
+  opponentBattleReady: isBattleReady(army.battleReady),
+})
+
+export const withOpponentFaction = (choices: SetupChoices, factionId: string): SetupChoices => ({
+  ...choices,
+  opponentFactionId: factionId,
+  opponentDetachments: [],
+  opponentDisposition: '',
+})
+
+/** Forgets the opponent whose army was taken, and the link and the event that they came with. */
+export const withoutOpponent = (choices: SetupChoices): SetupChoices => ({
+  ...withOpponentFaction(choices, ''),
+  opponentArmy: undefined,
+  opponentListFrom: undefined,
+  opponentName: '',
+  opponentBattleReady: false,
+  linkedCode: undefined,
+  eventId: undefined,
+  eventPairingId: undefined,
+  eventName: undefined,
+  eventKind: undefined,
+  eventOpponentId: undefined,
+})

@@ -1,0 +1,76 @@
+import { isManualTracking } from '@/prefs/trackingMode'
+import { isBattleReady } from '@/w40k/data/missions'
+import { twistByName } from '@/w40k/data/twists'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { BattleSession } from '../records'
+import { asGameType } from '../rules/gameTypes'
+import { kotcTableOf } from '../rules/kotcBattle'
+import { sameArmyList } from '../rules/marks'
+import { secondaryModeFor } from '../rules/secondaryDeck'
+import type { SetupChoices } from './choices'
+
+/** While a battle runs, the setup shows it and keeps following it. */
+
+/** The battle's setup as choices. Armies and the first turn are followed on their own. */
+export function setupFromSession(battle: BattleSession) {
+  const { rosterId, rosterName, myFactionId, opponentArmy, firstTurn: _ } = battle
+  const mode = battle.secondaryMode ?? 'fixed'
+  const theirsFixed = !battle.roomCode && secondaryModeFor(battle, 'opponent') === 'fixed'
+  const shared = twistByName(battle.twist)?.affectsPrimary === 'mirror'
+  return {
+    army:
+      rosterId && rosterName && myFactionId
+        ? { id: rosterId, name: rosterName, factionId: myFactionId }
+        : undefined,
+    pointsLimit: battle.pointsLimit,
+    gameType: asGameType(battle.gameType),
+    kotcTable: kotcTableOf(battle.kotcTable),
+    opponentName: battle.opponentName ?? '',
+    opponentFactionId: battle.opponentFactionId ?? '',
+    opponentDetachments: opponentArmy?.detachments ?? [],
+    opponentDisposition: battle.opponentDisposition ?? '',
+    opponentBattleReady: isBattleReady(opponentArmy?.battleReady),
+    mode,
+    oppMode: battle.oppSecondaryMode,
+    tracking: isManualTracking(battle) ? 'manual' : 'automatic',
+    battlePoints: battle.battlePoints === true,
+    manualDraws: battle.manualDraws === true,
+    oppManualDraws: battle.oppManualDraws ?? battle.manualDraws === true,
+    fixed: mode === 'fixed' ? (battle.secondaries ?? []) : [],
+    oppFixed: theirsFixed ? (battle.oppSecondaries ?? []) : [],
+    defender: battle.defender,
+    twist: battle.twist,
+    twistMission: shared ? battle.primaryMission : undefined,
+    terrainLayout: battle.terrainLayout ?? 'A',
+    teamDisposition: battle.doubles ? battle.myDisposition : undefined,
+  } satisfies Partial<SetupChoices>
+}
+
+/** The battle's army, unless it is the list that the form has already, or has no units. */
+export const formListAfterBattleChange = (
+  form: SharedArmy | undefined,
+  battles: SharedArmy | undefined,
+): SharedArmy | undefined => (battles?.units.length && !sameArmyList(form, battles) ? battles : form)
+
+const ARMIES = ['opponentArmy', 'myPartnerArmy', 'opponentPartnerArmy'] as const
+
+const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
+
+/** Takes over what the battle itself has changed; what the player has changed since stays. */
+export function takeBattleSetup(
+  choices: SetupChoices,
+  before: BattleSession | null,
+  now: BattleSession,
+): SetupChoices {
+  const last = before && setupFromSession(before)
+  const changed = Object.entries(setupFromSession(now)).filter(
+    ([field, value]) => !last || !isSame(value, last[field as keyof typeof last]),
+  )
+  const next: SetupChoices = { ...choices, ...Object.fromEntries(changed) }
+  // A battle that names no list leaves the chosen one.
+  next.army ??= choices.army
+  for (const army of ARMIES)
+    if (now[army] !== before?.[army]) next[army] = formListAfterBattleChange(choices[army], now[army])
+  if (now.firstTurn !== before?.firstTurn) next.firstTurn = now.firstTurn
+  return next
+}

@@ -1,0 +1,49 @@
+import { primaryMissionFor } from '@/w40k/data/primaryMissions'
+import { applyTwistToMissions, twistByName } from '@/w40k/data/twists'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { BySide } from '../records'
+import { twistStillOwed } from '../rules/kotcBattle'
+import { opponentBox, opponentDisposition } from './opponent'
+import { playedGameType, type Setup } from './setup'
+
+/** The primary missions follow from what both sides bring. */
+
+export function myDispositionChoices({ choices, list }: Pick<Setup, 'choices' | 'list'>): string[] {
+  const partners = choices.doubles ? choices.myPartnerArmy?.disposition : undefined
+  return [...new Set([list?.disposition, partners])].flatMap((name) => name || [])
+}
+
+/** A pair plays one of its two. */
+export function myDisposition(setup: Setup): string | undefined {
+  const offered = myDispositionChoices(setup)
+  const { teamDisposition } = setup.choices
+  return teamDisposition && offered.includes(teamDisposition) ? teamDisposition : offered[0]
+}
+
+/** Empty where one is not settled yet. */
+export function primaryMissions(setup: Setup): BySide<string> {
+  const { choices, list } = setup
+  if (playedGameType(setup) === 'combat-patrol')
+    return {
+      me: (list && rosterPatrol(list)?.mission.name) ?? '',
+      opponent: opponentBox(setup)?.mission.name ?? '',
+    }
+  const [mine, theirs] = [myDisposition(setup), opponentDisposition(choices)]
+  const { myMission, oppMission } = applyTwistToMissions(
+    choices.twist,
+    choices.twistMission,
+    primaryMissionFor(mine, theirs) ?? '',
+    primaryMissionFor(theirs, mine) ?? '',
+  )
+  return { me: myMission, opponent: oppMission }
+}
+
+/** The twist has both play one mission, which is still to be picked. */
+export const owesSharedMission = ({ choices }: Setup): boolean =>
+  twistByName(choices.twist)?.affectsPrimary === 'mirror' && !choices.twistMission
+
+export function owesTwist(setup: Setup): boolean {
+  const { choices, battle } = setup
+  const agreedWithout = choices.noTwist === true || battle !== null
+  return twistStillOwed(playedGameType(setup) === 'kotc', choices.twist, agreedWithout)
+}

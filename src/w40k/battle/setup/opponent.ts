@@ -1,0 +1,112 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { DISPOSITIONS, type Disposition, offeredDispositions } from '@/w40k/data/missions'
+import type { Detachment } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { type CombatPatrol, offeredDetachments, patrolsFor } from '@/w40k/lists/formats/patrols'
+import { defaultDp } from '@/w40k/lists/loadout/points'
+import { withFields } from '@/w40k/lists/transactions'
+import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
+import type { SetupChoices } from './choices'
+import { playedGameType, type Setup } from './setup'
+
+/** The opponent as the battle will know them, from an army that was taken over or from what was typed. */
+
+export const opponentDetachments = ({ opponentDetachments: chosen, opponentArmy }: SetupChoices): string[] =>
+  chosen.length ? chosen : (opponentArmy?.detachments ?? [])
+
+export const opponentDisposition = (choices: SetupChoices): string | undefined =>
+  choices.opponentDisposition ||
+  choices.opponentArmy?.disposition ||
+  (choices.doubles && choices.opponentPartnerArmy?.disposition) ||
+  undefined
+
+/** In the order of the rules. A partner's disposition can be played too. */
+export function opponentDispositionChoices(choices: SetupChoices): Disposition[] {
+  const offered: string[] = offeredDispositions(
+    detachmentsOf(choices.opponentFactionId),
+    choices.opponentDetachments,
+  )
+  const partners = choices.doubles && choices.opponentPartnerArmy?.disposition
+  return DISPOSITIONS.filter((name) => offered.includes(name) || name === partners)
+}
+
+/** The Combat Patrol box that the opponent plays: their army's, the picked one, or the first of their faction. */
+export function opponentBox(setup: Setup): CombatPatrol | undefined {
+  const { opponentArmy, opponentFactionId, patrols } = setup.choices
+  const boxes = opponentBoxes(setup)
+  const id = opponentArmy ? opponentArmy.patrolId : patrols?.opponent
+  return boxes.find((box) => box.id === id) ?? (opponentFactionId ? boxes[0] : undefined)
+}
+
+export const opponentBoxes = (setup: Setup): CombatPatrol[] =>
+  playedGameType(setup) === 'combat-patrol' && setup.choices.opponentFactionId
+    ? patrolsFor('11e', setup.choices.opponentFactionId)
+    : []
+
+/** The army that the battle begins with. */
+export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
+  const { choices, list } = setup
+  const { opponentArmy, opponentFactionId: faction, opponentBattleReady: battleReady } = choices
+  const displayName = choices.opponentName.trim() || undefined
+  const detachments = opponentDetachments(choices)
+  const disposition = opponentDisposition(choices)
+
+  if (opponentArmy) {
+    // A linked player names themselves.
+    const typed = choices.linkedCode ? {} : { displayName, battleReady }
+    return withFields(opponentArmy, { detachments, disposition, ...typed })
+  }
+  const box = opponentBox(setup)
+  if (box) return { ...patrolSharedArmy(box, displayName), name: displayName ?? tg(box.name), battleReady }
+  if (!faction || !(detachments.length || disposition || battleReady)) return undefined
+  const factionName = Factions[faction]?.name
+  return withFields<SharedArmy>({
+    app: 'quorvel',
+    v: 1,
+    name: displayName ?? factionName ?? tr('Opponent'),
+    faction,
+    factionName: factionName ?? faction,
+    edition: rosterEdition(list),
+    points: 0,
+    limit: 0,
+    detachments,
+    disposition,
+    battleReady,
+    units: [],
+  })
+}
+
+// ---- Choosing their detachments ----
+
+export interface DetachmentOffer {
+  detachment: Detachment
+  chosen: boolean
+  /** The points left don't pay for it. */
+  locked: boolean
+}
+
+const detachmentsOf = (factionId: string): Detachment[] =>
+  factionId ? offeredDetachments(getFactionData('11e', factionId), {}) : []
+
+/** The first may cost what it likes; the budget counts from the second on. */
+export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffer[]; used: number } {
+  const { opponentFactionId, opponentDetachments: names, pointsLimit } = setup.choices
+  const offered = detachmentsOf(opponentFactionId)
+  const used = offered.filter(({ name }) => names.includes(name)).reduce((sum, { dp = 0 }) => sum + dp, 0)
+  const counts = playedGameType(setup) !== 'kotc' && names.length > 0
+  const offers = offered.map((detachment) => {
+    const chosen = names.includes(detachment.name)
+    const tooDear = used + (detachment.dp ?? 0) > defaultDp(pointsLimit)
+    return { detachment, chosen, locked: counts && !chosen && tooDear }
+  })
+  return { offers, used }
+}
+
+export function toggledDetachment(setup: Setup, name: string): string[] {
+  const chosen = setup.choices.opponentDetachments
+  if (chosen.includes(name)) return chosen.filter((other) => other !== name)
+  return playedGameType(setup) === 'kotc' ? [name] : [...chosen, name]
+}

@@ -1,0 +1,62 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import type { Side, UnitRef } from '../records'
+import { teamWarlordOf } from '../rules/cpSources'
+import {
+  doublesMusterIssues,
+  type MusterIssue,
+  teamWarlordOptions,
+  type WarlordOption,
+} from '../rules/doubles'
+import type { SetupChoices } from './choices'
+import { opponentArmyAtBegin } from './opponent'
+import type { Setup } from './setup'
+
+/** The two armies of each side in a doubles battle. */
+
+/** A list as an army that can stand beside another one. */
+const armyOfList = memoByRecord((list: NonNullable<Setup['list']>): SharedArmy => rosterToShared(list))
+const warlordsIn = memoByRecord((army: SharedArmy) => teamWarlordOptions([army]))
+
+export function pairOf(setup: Setup, side: Side): SharedArmy[] {
+  const { choices, list } = setup
+  const main = side === 'me' ? list && armyOfList(list) : (choices.opponentArmy ?? opponentArmyAtBegin(setup))
+  const partner = side === 'me' ? choices.myPartnerArmy : choices.opponentPartnerArmy
+  return [main, choices.doubles ? partner : undefined].flatMap((army) => army ?? [])
+}
+
+export const chosenWarlord = ({ choices }: Setup, side: Side): UnitRef | undefined =>
+  side === 'me' ? choices.teamWarlord : choices.oppTeamWarlord
+
+/** Those that a pair can choose its one Warlord from. */
+export const warlordOptions = (pair: readonly SharedArmy[]): WarlordOption[] =>
+  pair.length === 2 ? pair.flatMap(warlordsIn) : []
+
+export const teamWarlord = (pair: readonly SharedArmy[], chosen: UnitRef | undefined): UnitRef | null =>
+  teamWarlordOf(
+    pair.map(({ units, listId }) => ({ units, list: listId })),
+    chosen,
+  )
+
+export const isSameUnit = (a: UnitRef | null | undefined, b: UnitRef | null | undefined): boolean =>
+  a?.uid === b?.uid && a?.list === b?.list
+
+/** Whose army the unit is in. */
+export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: UnitRef): string {
+  const [own] = pair
+  if (side === 'me' && list === own?.listId) return tr('Your army')
+  const army = pair.find(({ listId }) => listId === list)
+  return army?.displayName ?? (army && tg(army.name)) ?? (side === 'me' ? tr('Your partner') : tr('Opponent'))
+}
+
+/** What keeps the player's pair from being one legal force. */
+export function musterIssues(
+  pair: readonly SharedArmy[],
+  { teamDisposition, teamWarlord: chosen }: Pick<SetupChoices, 'teamDisposition' | 'teamWarlord'>,
+): MusterIssue[] {
+  const settled = chosen && isSameUnit(chosen, teamWarlord(pair, chosen))
+  return doublesMusterIssues(pair, teamDisposition).filter(({ kind }) => !(kind === 'warlords' && settled))
+}

@@ -1,0 +1,127 @@
+import { trk } from '@/i18n/tr'
+import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { Side } from '../records'
+import { kotcTableOf } from '../rules/kotcBattle'
+import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
+import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
+import { fixedMissionsOf, playedFirstTurn, playedGameType, type Setup, secondaryModeOf } from './setup'
+import type { StepKey } from './steps'
+
+type Test = (setup: Setup) => boolean
+
+const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
+
+/** In a game without boxes both sides name detachments and a disposition. */
+const outsidePatrols =
+  (test: Test): Test =>
+  (setup) =>
+    !isPatrolGame(setup) && test(setup)
+
+const lacksList: Test = ({ list }) => !list
+const lacksUnits: Test = ({ list }) => !list?.units.length
+const lacksBox: Test = (setup) =>
+  isPatrolGame(setup) && !(setup.list && isPatrol(setup.list) && rosterPatrol(setup.list))
+const lacksDetachment = outsidePatrols(({ list }) => !list?.detachmentNames.length)
+const lacksDisposition = outsidePatrols(({ list }) => !list?.disposition)
+
+const lacksCards = (setup: Setup, side: Side) =>
+  secondaryModeOf(setup, side) === 'fixed' && !fixedMissionsOf(setup, side).length
+const lacksSecondaries: Test = (setup) =>
+  lacksCards(setup, 'me') || (!setup.choices.linkedCode && lacksCards(setup, 'opponent'))
+
+const clashes: Test = (setup) => playedFirstTurn(setup).clash !== undefined
+
+/** What the opponent still lacks, as the note under them lists it. */
+const OPPONENT_LACKS = [
+  {
+    word: trk('name'),
+    label: trk('Enter the opponent’s name'),
+    missing: ({ choices }: Setup) => !choices.opponentName.trim(),
+  },
+  {
+    word: trk('faction'),
+    label: trk('Pick the opponent’s faction'),
+    missing: ({ choices }: Setup) => !choices.opponentFactionId,
+  },
+  {
+    label: trk('Pick an army with a Combat Patrol'),
+    missing: (setup: Setup) => isPatrolGame(setup) && !opponentBox(setup),
+  },
+  {
+    word: trk('detachment(s)'),
+    label: trk('Pick the opponent’s detachment'),
+    missing: outsidePatrols(({ choices }) => !opponentDetachments(choices).length),
+  },
+  {
+    word: trk('disposition'),
+    label: trk('Pick the opponent’s disposition'),
+    missing: outsidePatrols(({ choices }) => !opponentDisposition(choices)),
+  },
+] as const
+
+/** The first thing that keeps the battle from beginning, and the step where it is settled. */
+export interface BeginNeed {
+  label: string
+  step: StepKey
+}
+
+/** In the order in which players are told. */
+const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
+  { label: trk('Resolve First Turn'), step: 'first-turn', missing: clashes },
+  { label: trk('Select an army'), step: 'muster', missing: lacksList },
+  { label: trk('Your army has no units'), step: 'muster', missing: lacksUnits },
+  { label: trk('Pick a Combat Patrol list'), step: 'muster', missing: lacksBox },
+  { label: trk('Set your detachment'), step: 'muster', missing: lacksDetachment },
+  { label: trk('Set your disposition'), step: 'muster', missing: lacksDisposition },
+  ...OPPONENT_LACKS.map(({ label, missing }) => ({ label, step: 'muster' as const, missing })),
+  {
+    label: trk('Pick who goes first'),
+    step: 'first-turn',
+    missing: ({ choices }) => !choices.firstTurn,
+  },
+  { label: trk('Pick the defender'), step: 'attacker', missing: ({ choices }) => !choices.defender },
+  { label: trk('Pick the shared mission'), step: 'mission', missing: owesSharedMission },
+  { label: trk('Choose the Twist'), step: 'mission', missing: owesTwist },
+  { label: trk('Pick a secondary'), step: 'secondaries', missing: lacksSecondaries },
+]
+
+/** Undefined once the battle can begin. */
+export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
+
+/** What the chosen list lacks that is set in the list itself, as words for `tr`. */
+export const listLacks = (setup: Setup): string[] => [
+  ...(lacksDetachment(setup) ? [trk('detachment')] : []),
+  ...(lacksDisposition(setup) ? [trk('disposition')] : []),
+]
+
+/** As words for `tr`. */
+export const opponentLacks = (setup: Setup): string[] =>
+  OPPONENT_LACKS.flatMap((row) => ('word' in row && row.missing(setup) ? row.word : []))
+
+// ---- Steps that are done ----
+
+const musterLacks = NEEDS.filter(({ step }) => step === 'muster')
+
+const missionSettled: Test = (setup) => {
+  if (isPatrolGame(setup)) return Object.values(primaryMissions(setup)).every(Boolean)
+  return hasPairing(setup) && !owesSharedMission(setup) && !owesTwist(setup)
+}
+
+/** Both dispositions are known. Each pairing has its missions and its layouts. */
+const hasPairing: Test = (setup) => Boolean(myDisposition(setup) && opponentDisposition(setup.choices))
+
+const playsInArena: Test = (setup) =>
+  playedGameType(setup) === 'kotc' && kotcTableOf(setup.choices.kotcTable) === 'colosseum'
+
+const DONE: Record<StepKey, Test> = {
+  size: () => true,
+  muster: (setup) => !musterLacks.some(({ missing }) => missing(setup)),
+  mission: missionSettled,
+  battlefield: (setup) => isPatrolGame(setup) || playsInArena(setup) || hasPairing(setup),
+  attacker: ({ choices }) => choices.defender !== undefined,
+  secondaries: (setup) => !lacksSecondaries(setup),
+  'first-turn': (setup) => setup.choices.firstTurn !== undefined && !clashes(setup),
+}
+
+/** A mark for the player; it holds nobody up. */
+export const stepDone = (setup: Setup, step: StepKey): boolean => DONE[step](setup)

@@ -1,0 +1,235 @@
+import { expect, test } from 'vitest'
+import { detachmentObjectives } from '@/w40k/data/missions'
+import { getFactionData } from '@/w40k/data/registry'
+import type { Roster } from '@/w40k/lists/records'
+import { entry, list } from '@/w40k/lists/testing'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { army, battle, told } from '../testing'
+import { battleFromSetup } from './begin'
+import { firstChoices, type SetupChoices, withList, withOpponentArmy } from './choices'
+import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
+import { primaryMissions } from './missions'
+import { opponentArmyAtBegin, opponentDetachmentOffers, toggledDetachment } from './opponent'
+import { beginNeed, opponentLacks, stepDone } from './readiness'
+import { settledChoices, withListThatExists } from './settling'
+import { IDLE_ROOM, type Setup } from './setup'
+import { stepIn, stepsFor } from './steps'
+
+const mine = list([entry('boyz')], {
+  id: 'mine',
+  detachmentNames: ['War Horde'],
+  disposition: 'Take and Hold',
+})
+
+const [theirs] = getFactionData('11e', 'necrons')!.detachments!
+
+/** Both sides and the turn order are settled. */
+const whole: Partial<SetupChoices> = {
+  opponentName: 'Ana',
+  opponentFactionId: 'necrons',
+  opponentDetachments: [theirs!.name],
+  opponentDisposition: detachmentObjectives(theirs!)[0],
+  firstTurn: 'me',
+  defender: 'opponent',
+}
+
+const setup = (choices: Partial<SetupChoices> = whole, more: Partial<Setup> = {}): Setup => ({
+  choices: { ...firstChoices(null, mine), ...choices },
+  list: mine,
+  battle: null,
+  room: IDLE_ROOM,
+  usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
+  ...more,
+})
+const begun = (choices: Partial<SetupChoices>) =>
+  battleFromSetup(setup({ ...whole, ...choices }), '2026-03-01T10:00:00.000Z')!
+
+// ---- Beginning ----
+
+test.each([
+  ['me', { hand: 2, deck: 16, oppHand: 0, oppDeck: 18 }],
+  ['opponent', { hand: 0, deck: 18, oppHand: 2, oppDeck: 16 }],
+] as const)('who begins holds cards, and both have their first points: %s', (firstTurn, expected) => {
+  const session = begun({ firstTurn })
+  expect({
+    hand: session.secondaries?.length,
+    deck: session.deck?.length,
+    oppHand: session.oppSecondaries?.length,
+    oppDeck: session.oppDeck?.length,
+  }).toEqual(expected)
+  expect(session.secondaryEvents.map(({ side, roundDrawn }) => [side, roundDrawn])).toEqual([
+    [firstTurn, 1],
+    [firstTurn, 1],
+  ])
+  expect(told(session.cpLog)).toBe('me +1, opponent +1')
+  expect(session).toMatchObject({ round: 1, phase: 'command', activeTurn: firstTurn, rosterId: 'mine' })
+})
+
+test('what each side draws by hand is kept, also where only the player does', () => {
+  expect(begun({ manualDraws: true, oppManualDraws: false })).toMatchObject({
+    manualDraws: true,
+    oppManualDraws: false,
+    secondaries: [],
+  })
+  const byHand = begun({ tracking: 'manual', firstTurn: 'opponent' })
+  expect(byHand).toMatchObject({ tracking: 'manual', secondaryEvents: [], cpLog: [] })
+  expect('manualDraws' in byHand).toBe(false)
+})
+
+test('fixed missions are the chosen ones, and the opponent may play the other mode', () => {
+  const session = begun({ mode: 'fixed', fixed: ['Assassination'], oppMode: 'tactical' })
+  expect(session).toMatchObject({
+    secondaryMode: 'fixed',
+    secondaries: ['Assassination'],
+    deck: [],
+    oppSecondaryMode: 'tactical',
+  })
+  expect(session.oppDeck).toHaveLength(18)
+})
+
+test('a linked phone keeps no cards for the other side, and an event comes before a tournament', () => {
+  const tournament = { id: 't', name: 'Cup', rounds: 3, round: 1 }
+  const session = begun({ linkedCode: 'R', oppMode: 'fixed', eventId: 'e', tournament })
+  expect(session).toMatchObject({ roomCode: 'R', linkRoomCode: 'R', eventId: 'e' })
+  for (const field of ['oppSecondaries', 'oppDeck', 'oppSecondaryMode', 'oppManualDraws', 'tournament'])
+    expect(field in session).toBe(false)
+})
+
+// ---- What is missing ----
+
+test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
+  ['a clash comes first', { firstTurn: 'me' }, { list: undefined }, 'Resolve First Turn', 'first-turn'],
+  ['no list', {}, { list: undefined }, 'Select an army', 'muster'],
+  [
+    'a name and a faction alone',
+    { opponentDetachments: [], opponentDisposition: '' },
+    {},
+    'Pick the opponent’s detachment',
+    'muster',
+  ],
+  ['no defender', { defender: undefined }, {}, 'Pick the defender', 'attacker'],
+  ['a shared mission owed', { twist: 'Mirrored World' }, {}, 'Pick the shared mission', 'mission'],
+  ['a twist owed', { gameType: 'kotc' }, {}, 'Choose the Twist', 'mission'],
+  ['the opponent’s cards', { oppMode: 'fixed' }, {}, 'Pick a secondary', 'secondaries'],
+])('the first thing missing: %s', (title, choices, more, label, step) => {
+  const room = title.includes('clash') ? { phase: 'connected', theirFirstTurn: 'me' } : IDLE_ROOM
+  const now = setup({ ...whole, ...choices }, { room: room as Setup['room'], ...more })
+  expect(beginNeed(now)).toMatchObject({ label, step })
+})
+
+test('nothing is missing once all is settled; a running battle owes no twist', () => {
+  expect(beginNeed(setup())).toBeUndefined()
+  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
+  expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
+  expect(opponentLacks(setup({ opponentName: ' Ana ' }))).toEqual(['faction', 'detachment(s)', 'disposition'])
+})
+
+test('a format belongs to the edition that has it', () => {
+  const old = { ...mine, edition: '10e' as const }
+  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
+})
+
+test('without the secondaries step the next one is shown', () => {
+  const steps = stepsFor('combat-patrol')
+  expect([steps.length, stepIn(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
+    6,
+    'first-turn',
+    ['primary'],
+  ])
+})
+
+// ---- The opponent ----
+
+test('the first detachment may cost anything, the budget counts from the second on', () => {
+  const offered = getFactionData('11e', 'necrons')!.detachments!.filter((each) => !each.combatPatrol)
+  const costing = (dp: number) => offered.find((each) => each.dp === dp)!.name
+  const offers = (opponentDetachments: string[], more = {}) =>
+    opponentDetachmentOffers(setup({ ...whole, pointsLimit: 1000, opponentDetachments, ...more }))
+  expect(offers([]).offers.every(({ locked }) => !locked)).toBe(true)
+
+  const two = offers([costing(2)])
+  expect(two.used).toBe(2)
+  for (const { detachment, chosen, locked } of two.offers)
+    expect([detachment.name, locked]).toEqual([detachment.name, !chosen && Boolean(detachment.dp)])
+
+  const colosseum = { ...whole, gameType: 'kotc' as const, opponentDetachments: [costing(2)] }
+  expect(toggledDetachment(setup(colosseum), costing(3))).toEqual([costing(3)])
+})
+
+test('an army taken over keeps a typed name, and plays what was picked here', () => {
+  const theirs = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: false }
+  const taken = withOpponentArmy(firstChoices({ opponentName: 'Ana' }, mine), theirs)
+  expect(taken).toMatchObject({ opponentName: 'Ana', opponentFactionId: 'orks', opponentBattleReady: false })
+  const picked = setup({ ...taken, opponentName: ' Ben ', opponentDisposition: 'Disruption' })
+  expect(opponentArmyAtBegin(picked)).toMatchObject({
+    displayName: 'Ben',
+    disposition: 'Disruption',
+    battleReady: false,
+    units: theirs.units,
+  })
+  const linked = { ...picked, choices: { ...picked.choices, linkedCode: 'R' } }
+  expect(opponentArmyAtBegin(linked)?.displayName).toBeUndefined()
+})
+
+test('a twist swaps the missions', () => {
+  const plain = primaryMissions(setup())
+  expect(primaryMissions(setup({ ...whole, twist: 'Scrambled Communications' }))).toEqual({
+    me: plain.opponent,
+    opponent: plain.me,
+  })
+})
+
+// ---- Opening, and what no longer fits ----
+
+test('a draft with a size is a plain game; without one, size and type are the list’s', () => {
+  const kotc: Roster = { ...mine, gameType: 'kotc', pointsLimit: 600 }
+  expect(firstChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({ pointsLimit: 1235, gameType: undefined })
+  expect(firstChoices({ pointsLimit: -5 }, kotc).pointsLimit).toBe(2000)
+  expect(firstChoices({ opponentName: 'Ana' }, kotc)).toMatchObject({ pointsLimit: 600, gameType: 'kotc' })
+  expect(firstChoices({ doubles: true }, mine).pointsLimit).toBe(4000)
+})
+
+test('a deleted list gives way to the active one, with its size and type', () => {
+  const active: Roster = { ...mine, id: 'other', gameType: 'kotc', pointsLimit: 600 }
+  const choices = withList(setup().choices, mine)
+  const lists = { getRoster: (id: string) => (id === 'other' ? active : undefined), active }
+  expect(withListThatExists(choices, lists, null)).toMatchObject({
+    army: { id: 'other' },
+    pointsLimit: 600,
+    gameType: 'kotc',
+  })
+  expect(withListThatExists(choices, { ...lists, active: null }, null).army).toBeUndefined()
+})
+
+test('a format ends doubles and fixed missions, but never in a running battle', () => {
+  const fixed = { ...whole, gameType: 'kotc', doubles: true, mode: 'fixed', oppMode: 'fixed' } as const
+  expect(settledChoices(setup(fixed))).toMatchObject({
+    doubles: undefined,
+    mode: 'tactical',
+    oppMode: undefined,
+  })
+  const running = setup({ ...fixed, opponentDisposition: '' }, { battle: battle() })
+  expect(settledChoices(running)).toBe(running.choices)
+})
+
+test('a disposition goes with the detachment that offered it', () => {
+  expect(settledChoices(setup()).opponentDisposition).toBe(whole.opponentDisposition)
+  expect(settledChoices(setup({ ...whole, opponentDetachments: [] })).opponentDisposition).toBe('')
+})
+
+// ---- A running battle ----
+
+test('an edit stays until the battle changes that very field', () => {
+  const now = battle({ opponentName: 'Ana', defender: 'me' })
+  const edited = { ...takeBattleSetup(setup().choices, null, now), opponentName: 'Ben' }
+  const other = takeBattleSetup(edited, now, { ...now, defender: 'opponent' })
+  expect(other).toMatchObject({ opponentName: 'Ben', defender: 'opponent' })
+  expect(takeBattleSetup(other, now, { ...now, opponentName: 'Cy' }).opponentName).toBe('Cy')
+})
+
+test('the battle’s list replaces another one, and no copy of itself', () => {
+  const form = rosterToShared(mine)
+  expect(formListAfterBattleChange(form, { ...form })).toBe(form)
+  expect(formListAfterBattleChange(form, { ...form, listId: 'x' })?.listId).toBe('x')
+  expect(formListAfterBattleChange(form, { ...form, listId: 'x', units: [] })).toBe(form)
+})

@@ -1,0 +1,70 @@
+import { type TrackingMode, trackingToOffer } from '@/prefs/trackingMode'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { Roster } from '@/w40k/lists/records'
+import type { BattleSession, GameType, SecondaryMode, Side } from '../records'
+import { firstTurnLines } from '../rules/sides'
+import type { SetupChoices } from './choices'
+
+/** How the player usually plays: stands in for what they have not chosen for this battle. */
+export interface UsualChoices {
+  tracking: TrackingMode
+  battlePoints: boolean
+  manualDraws: boolean
+  oppManualDraws: boolean
+}
+
+/** What the phones around the table have told each other. */
+export interface BattleRoom {
+  phase: 'idle' | 'waiting' | 'connected'
+  /** Who goes first, as the other phone sees the sides. */
+  theirFirstTurn?: Side
+}
+
+export const IDLE_ROOM: BattleRoom = { phase: 'idle' }
+
+/** A battle that is being set up: the choices, and what else the rules of the setup read. */
+export interface Setup {
+  choices: SetupChoices
+  /** The chosen list. */
+  list?: Roster
+  /** The battle that runs already. Its setup is corrected here. */
+  battle: BattleSession | null
+  usual: UsualChoices
+  room: BattleRoom
+  /** The player's name as others see it. */
+  myName?: string
+}
+
+/** A format of this edition is none for a list of another one. */
+export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
+  rosterEdition(list) === '11e' ? choices.gameType : undefined
+
+export const playedFirstTurn = ({ choices, room }: Setup) =>
+  firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
+
+// ---- Tracking and secondary missions ----
+
+export const trackingOf = ({ choices, usual }: Setup): TrackingMode =>
+  trackingToOffer(choices.tracking, usual.tracking)
+
+export const battlePointsOf = ({ choices, usual }: Setup): boolean =>
+  choices.battlePoints ?? usual.battlePoints
+
+/** The opponent's mode is the player's own until it is chosen; a linked opponent chooses on their phone. */
+export const secondaryModeOf = ({ choices }: Setup, side: Side): SecondaryMode =>
+  side === 'opponent' && !choices.linkedCode ? (choices.oppMode ?? choices.mode) : choices.mode
+
+/** The switch as it is set, whatever the mode. */
+export const realCardsSwitch = ({ choices, usual }: Setup, side: Side): boolean =>
+  side === 'me'
+    ? (choices.manualDraws ?? usual.manualDraws)
+    : (choices.oppManualDraws ?? usual.oppManualDraws)
+
+/** Whether the side draws its tactical cards from a deck on the table. */
+export const drawsRealCards = (setup: Setup, side: Side): boolean =>
+  !(side === 'opponent' && setup.choices.linkedCode) &&
+  secondaryModeOf(setup, side) === 'tactical' &&
+  realCardsSwitch(setup, side)
+
+export const fixedMissionsOf = ({ choices }: Setup, side: Side): string[] =>
+  side === 'me' ? choices.fixed : choices.oppFixed

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { list } from '@/w40k/lists/testing'
+import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
+import { battle } from '../testing'
+import { IDLE_ROOM } from './setup'
+import { createSetupStore, type Surroundings } from './setupStore'
+
+const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
+const around = (more: Partial<Surroundings> = {}): Surroundings => ({
+  battle: null,
+  room: IDLE_ROOM,
+  lists: { active: lists[0]!, getRoster: (id) => lists.find((one) => one.id === id) },
+  usual: { tracking: 'automatic', battlePoints: false, manualDraws: true, oppManualDraws: false },
+  ...more,
+})
+beforeEach(() => clearSetupDraft())
+
+test('what was chosen is there when the screen opens again, a switched-off preference too', () => {
+  createSetupStore(around()).change({ opponentName: 'Ana', manualDraws: false })
+  expect(createSetupStore(around()).data.getState().choices).toMatchObject({
+    army: { id: 'a' },
+    opponentName: 'Ana',
+    manualDraws: false,
+  })
+  // What was not chosen goes on following the preferences.
+  expect(getSetupDraft()?.tracking).toBeUndefined()
+})
+
+test('lists that are read late bring the active one; a letter leaves the list’s record alone', () => {
+  const store = createSetupStore(around({ lists: undefined }))
+  expect(store.data.getState().list).toBeUndefined()
+  store.surround(around())
+  expect(store.data.getState().list).toBe(lists[0])
+  const heard = vi.fn()
+  store.data.subscribe((now, before) => heard(now.list === before.list))
+  store.change({ opponentName: 'A' })
+  expect(heard).toHaveBeenCalledExactlyOnceWith(true)
+})
+
+test('a running battle is shown and followed', () => {
+  const running = battle({ rosterId: 'b', rosterName: 'B', myFactionId: 'orks', opponentName: 'Ana' })
+  const store = createSetupStore(around({ battle: running }))
+  expect(store.data.getState()).toMatchObject({ list: { id: 'b' }, choices: { opponentName: 'Ana' } })
+  store.change({ defender: 'me' })
+  store.surround(around({ battle: { ...running, opponentName: 'Ben' } }))
+  expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
+})

@@ -1,0 +1,61 @@
+import { createStore } from 'zustand/vanilla'
+import { getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
+import { firstChoices, type SetupChoices } from './choices'
+import { takeBattleSetup } from './followBattle'
+import { type Lists, settledChoices, withListThatExists } from './settling'
+import type { Setup } from './setup'
+
+/** What the setup is given from outside. */
+export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'room' | 'myName'> {
+  lists?: Lists
+}
+
+export type ChoiceChange = Partial<SetupChoices> | ((setup: Setup) => SetupChoices)
+
+const draftOf = ({ crusadeGame: _, ...choices }: SetupChoices): SetupDraft => choices
+
+/** The setup while its screen is open. Each change is kept as the draft at once. */
+export function createSetupStore(first: Surroundings) {
+  let surroundings = first
+
+  function setupWith(choices: SetupChoices): Setup {
+    const { lists, ...given } = surroundings
+    const chosen = lists ? withListThatExists(choices, lists, given.battle) : choices
+    const setup = { ...given, choices: chosen, list: chosen.army && lists?.getRoster(chosen.army.id) }
+    return { ...setup, choices: settledChoices(setup) }
+  }
+
+  const followed = (choices: SetupChoices, before: Surroundings | null) =>
+    surroundings.battle && surroundings.battle !== before?.battle
+      ? takeBattleSetup(choices, before?.battle ?? null, surroundings.battle)
+      : choices
+
+  const opening = firstChoices(getSetupDraft(), first.lists?.active ?? null)
+  const crusadeGame = first.battle?.crusadeGame
+  const data = createStore(() => setupWith(followed({ ...opening, crusadeGame }, null)))
+
+  function show(choices: SetupChoices): void {
+    const before = data.getState().choices
+    const setup = setupWith(choices)
+    data.setState(setup, true)
+    if (setup.choices !== before) setSetupDraft(draftOf(setup.choices))
+  }
+  setSetupDraft(draftOf(data.getState().choices))
+
+  return {
+    data,
+    change(next: ChoiceChange): void {
+      const setup = data.getState()
+      show(typeof next === 'function' ? next(setup) : { ...setup.choices, ...next })
+    },
+    /** To be called when the lists, the running battle or the preferences have changed. */
+    surround(next: Surroundings): void {
+      if (next === surroundings) return
+      const before = surroundings
+      surroundings = next
+      show(followed(data.getState().choices, before))
+    },
+  }
+}
+
+export type SetupStore = ReturnType<typeof createSetupStore>

@@ -1,0 +1,87 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import type { AccentPair } from '@/theme/themeRecord'
+import { useFactionArt } from '@/ui/factionArt'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Roster } from '@/w40k/lists/records'
+import { ArmyRefButton } from '../army/ArmyRefButton'
+import { ArmySheet } from '../army/ArmySheet'
+import { useReopenArmySheet } from '../army/reopenArmySheet'
+
+interface OpenerProps {
+  playerName: string
+  colours: AccentPair
+}
+
+/** Opens the sheet of the player's list, and from there its datasheets. */
+export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
+  const router = useRouter()
+  const [open, setOpen] = useState<boolean>()
+  const reopen = useReopenArmySheet(setOpen)
+  const { image } = useFactionArt(list.factionId)
+  const go = (id: string, faction: string, more: Record<string, string>) => {
+    const params = { id, faction, edition: rosterEdition(list), roster: list.id, ...more }
+    router.push({ pathname: '/unit/[id]', params })
+    reopen(true)
+  }
+  return (
+    <View style={ROW}>
+      <ArmyRefButton
+        factionId={list.factionId}
+        image={image}
+        accent={colours.accent}
+        accentBright={colours.bright}
+        title={playerName}
+        sub={tg(list.name)}
+        sub2={tg(list.factionName)}
+        onPress={() => setOpen(true)}
+      />
+      <ArmySheet
+        visible={open === true}
+        onClose={() => setOpen(false)}
+        live
+        roster={list}
+        factionId={list.factionId}
+        image={image}
+        tint={colours.accent}
+        tintBright={colours.bright}
+        playerName={playerName}
+        onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
+        onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+      />
+    </View>
+  )
+}
+
+/** The same for an army from elsewhere; one that was typed has no units to show. */
+export function SharedArmyOpener({ army, playerName, colours }: OpenerProps & { army: SharedArmy }) {
+  const [open, setOpen] = useState(false)
+  if (!army.units.length) return null
+  return (
+    <View style={ROW}>
+      <ArmyRefButton
+        factionId={army.faction}
+        accent={colours.accent}
+        accentBright={colours.bright}
+        title={playerName}
+        sub={tg(army.name)}
+        sub2={tg(army.factionName)}
+        onPress={() => setOpen(true)}
+      />
+      <ArmySheet
+        visible={open}
+        onClose={() => setOpen(false)}
+        sharedArmy={army}
+        factionId={army.faction}
+        tint={colours.accent}
+        tintBright={colours.bright}
+        playerName={playerName}
+      />
+    </View>
+  )
+}
+
+const ROW = { flexDirection: 'row' } as const

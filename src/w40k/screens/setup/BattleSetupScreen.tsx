@@ -1,0 +1,105 @@
+import { memo, useDeferredValue, useRef, useState } from 'react'
+import { type ScrollView, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { playedGameType } from '@/w40k/battle/setup/setup'
+import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
+import { useSettledDisposition } from '../editor/DispositionPanel'
+import { BeginButton } from './BeginButton'
+import { RunningBattle } from './RunningBattle'
+import { SetupProvider, useSetup } from './SetupProvider'
+import { SideColours } from './SideColours'
+import { StepBar } from './StepBar'
+import { StepTracker } from './StepTracker'
+import { SECTIONS } from './sections'
+
+/** Gathers all that a battle needs, step by step or at one look, and begins it. */
+export function BattleSetupScreen() {
+  const loaded = useBattles((state) => state.loaded)
+  const page = useRef<ScrollView>(null)
+  return (
+    <Screen scrollViewRef={page}>
+      <ScreenHeader title={tr('Battle Setup')} />
+      {loaded && (
+        <SetupProvider>
+          <SideColours>
+            <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
+          </SideColours>
+        </SetupProvider>
+      )}
+    </Screen>
+  )
+}
+
+function Steps({ onStep }: { onStep: () => void }) {
+  const { game, round } = useSetup((setup) => ({ game: playedGameType(setup), round: setup.battle?.round }))
+  useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
+  const isRunning = round !== undefined
+  const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
+  const steps = stepsFor(game)
+  const step = current === 'all' ? undefined : stepIn(steps, current)
+  const select = (key: StepKey | 'all') => {
+    setCurrent(key)
+    onStep()
+  }
+  return (
+    <>
+      <StepTracker steps={steps} step={step} onSelect={select} />
+      {/* The way answers a tap at once, and the sections follow. */}
+      <Sections steps={steps} step={useDeferredValue(step)} />
+      {isRunning ? (
+        <RunningBattle round={round} />
+      ) : step ? (
+        <StepBar steps={steps} step={step} onSelect={select} />
+      ) : (
+        <BeginButton />
+      )}
+    </>
+  )
+}
+
+interface SectionsProps {
+  steps: readonly SetupStep[]
+  /** Without one, all are shown. */
+  step?: SetupStep
+}
+
+const Sections = memo(function Sections({ steps, step }: SectionsProps) {
+  if (step) return <StepSections key={step.key} step={step} />
+  return steps.map((each, at) => <DividedStep key={each.key} n={at + 1} step={each} />)
+})
+
+const StepSections = ({ step }: { step: SetupStep }) =>
+  step.panels.flatMap((panel) =>
+    (SECTIONS[panel] ?? []).map((Section, at) => <Section key={`${panel} ${at}`} />),
+  )
+
+/** A step among all of them. */
+function DividedStep({ n, step }: { n: number; step: SetupStep }) {
+  useFactionTheme()
+  return (
+    <View style={styles.step}>
+      <View style={styles.divider}>
+        <Text variant="label" tone="accent" accessibilityRole="header">
+          {tr('STEP {num} · {toUpperCase}', { num: n, toUpperCase: tr(step.title).toUpperCase() })}
+        </Text>
+      </View>
+      {!step.panels.some((panel) => SECTIONS[panel]) && (
+        <Text variant="caption" tone="secondary">
+          {tr(step.blurb)}
+        </Text>
+      )}
+      <StepSections step={step} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  step: { gap: Spacing.three },
+  divider: { paddingTop: Spacing.two, borderTopWidth: 1, borderColor: Palette.lineStrong },
+}))

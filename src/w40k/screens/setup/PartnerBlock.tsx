@@ -1,0 +1,159 @@
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { DataRow } from '@/ui/DataRow'
+import { FieldButton } from '@/ui/FieldButton'
+import { Labelled } from '@/ui/Labelled'
+import { SectionLabel } from '@/ui/SectionLabel'
+import { Text } from '@/ui/Text'
+import type { Side } from '@/w40k/battle/records'
+import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/doubles'
+import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
+import {
+  chosenWarlord,
+  isSameUnit,
+  musterIssues,
+  pairOf,
+  teamWarlord,
+  warlordOptions,
+  warlordOwner,
+} from '@/w40k/battle/setup/pairs'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { SharedArmyOpener } from './ArmyOpener'
+import { ClearButton } from './ClearButton'
+import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
+import { useChangeSetup, useSetup } from './SetupProvider'
+import { useSideColours } from './SideColours'
+
+/** The second army of a side, and what the pair settles together. */
+export function PartnerBlock({ side }: { side: Side }) {
+  const { accent } = useSideColours()[side]
+  const pair = useSetup((setup) => pairOf(setup, side))
+  const { partner, linked } = useSetup(({ choices }) => ({
+    partner: side === 'me' ? choices.myPartnerArmy : choices.opponentPartnerArmy,
+    linked: choices.linkedCode !== undefined,
+  }))
+  const kind = forceKind(pair)
+  return (
+    <View style={styles.block}>
+      <View style={styles.head}>
+        <SectionLabel tone="muted">{tr('PARTNER')}</SectionLabel>
+        {kind !== 'single' && (
+          <Text variant="label" color={kind === 'unified' ? accent : Palette.warning}>
+            {tr(FORCE_KIND_LABEL[kind]).toUpperCase()}
+          </Text>
+        )}
+      </View>
+      <Partner side={side} army={partner} />
+      {kind !== 'single' && (
+        <Text variant="caption" tone="muted">
+          {tr(FORCE_KIND_NOTE[kind])}
+        </Text>
+      )}
+      {side === 'me' && <TeamDisposition />}
+      {!(linked && side === 'opponent') && <TeamWarlord side={side} pair={pair} />}
+      {side === 'me' && <MusterIssues pair={pair} />}
+    </View>
+  )
+}
+
+function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
+  const sides = useSideColours()
+  const change = useChangeSetup()
+  const theme = army && Factions[army.faction]
+  const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
+  const clear = () =>
+    change(side === 'me' ? { myPartnerArmy: undefined } : { opponentPartnerArmy: undefined })
+  return (
+    <>
+      {army && (
+        <>
+          <DataRow label={tr('Player')} value={army.displayName} right={<ClearButton onPress={clear} />} />
+          <DataRow label={tr('Army')} value={army.name} />
+        </>
+      )}
+      <DataRow
+        label={tr('Faction')}
+        value={army && tg(theme?.name ?? army.factionName)}
+        valueColor={theme && accentOnPage(theme.accent)}
+      />
+      <DataRow label={tr('Detachment(s)')} value={army?.detachments.map((name) => tg(name)).join(' · ')} />
+      <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
+      <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
+      {army && (
+        <SharedArmyOpener
+          army={army}
+          colours={colours}
+          playerName={army.displayName || (side === 'me' ? tr('Your Partner') : tr('Their Partner'))}
+        />
+      )}
+    </>
+  )
+}
+
+/** Only for a pair whose lists name two. */
+function TeamDisposition() {
+  const [picking, setPicking] = useState(false)
+  const { accent } = useSideColours().me
+  const { several, played } = useSetup((setup) => ({
+    several: myDispositionChoices(setup).length > 1,
+    played: myDisposition(setup),
+  }))
+  if (!several) return null
+  return (
+    <Labelled label={tr('Team Disposition')}>
+      <FieldButton
+        label={played ? tg(played) : tr('Select disposition')}
+        sub={tr('Your pair plays one. It sets both primary missions.')}
+        accentColor={accent}
+        placeholder={!played}
+        onPress={() => setPicking(true)}
+      />
+      <TeamDispositionPicker visible={picking} onClose={() => setPicking(false)} />
+    </Labelled>
+  )
+}
+
+function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }) {
+  const [picking, setPicking] = useState(false)
+  const { accent } = useSideColours()[side]
+  const chosen = useSetup((setup) => chosenWarlord(setup, side))
+  const options = useMemo(() => warlordOptions(pair), [pair])
+  if (!options.length) return null
+  const current = teamWarlord(pair, chosen)
+  const warlord = options.find((option) => isSameUnit(option, current))
+  return (
+    <Labelled label={tr('Team Warlord')}>
+      <FieldButton
+        label={
+          warlord ? `${tg(warlord.name)} · ${warlordOwner(pair, side, warlord)}` : tr('Pick your Warlord')
+        }
+        accentColor={accent}
+        placeholder={!warlord}
+        onPress={() => setPicking(true)}
+      />
+      <TeamWarlordPicker side={side} visible={picking} onClose={() => setPicking(false)} />
+    </Labelled>
+  )
+}
+
+function MusterIssues({ pair }: { pair: readonly SharedArmy[] }) {
+  const team = useSetup(({ choices }) => ({
+    teamDisposition: choices.teamDisposition,
+    teamWarlord: choices.teamWarlord,
+  }))
+  const issues = useMemo(() => musterIssues(pair, team), [pair, team])
+  return issues.map(({ level, message }) => (
+    <Text key={message} variant="caption" tone={level === 'error' ? 'danger' : 'warning'}>
+      {message}
+    </Text>
+  ))
+}
+
+const styles = themedSheet(() => ({
+  block: { gap: Spacing.two, paddingTop: Spacing.two, borderTopWidth: 1, borderColor: Palette.line },
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
+}))

@@ -1,0 +1,58 @@
+import { createContext, type ReactNode, use, useLayoutEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { useAuth } from '@/account/AuthProvider'
+import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
+import { usePref } from '@/prefs/usePref'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { IDLE_ROOM, type Setup } from '@/w40k/battle/setup/setup'
+import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+
+const SetupContext = createContext<SetupStore | null>(null)
+
+function useSurroundings(): Surroundings {
+  const battle = useBattles(({ session }) => session)
+  const myName = useAuth().profile?.displayName || undefined
+  const { loaded, rosters, active, getRoster } = useRosters((state) => ({
+    loaded: state.loaded,
+    rosters: state.rosters,
+    active: state.activeRoster,
+    getRoster: state.getRoster,
+  }))
+  const [tracking] = usePref(battleTracking)
+  const [points] = usePref(battlePoints)
+  const [mine] = usePref(manualDraws)
+  const [theirs] = usePref(oppManualDraws)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen list is looked up anew when lists change
+  return useMemo(
+    () => ({
+      battle,
+      myName,
+      room: IDLE_ROOM,
+      lists: loaded ? { getRoster, active } : undefined,
+      usual: { tracking, battlePoints: points, manualDraws: mine, oppManualDraws: theirs },
+    }),
+    [battle, myName, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
+  )
+}
+
+/** Holds the setup for as long as its screen is open. */
+export function SetupProvider({ children }: { children: ReactNode }) {
+  const surroundings = useSurroundings()
+  const [store] = useState(() => createSetupStore(surroundings))
+  useLayoutEffect(() => store.surround(surroundings), [store, surroundings])
+  return <SetupContext value={store}>{children}</SetupContext>
+}
+
+export function useSetupStore(): SetupStore {
+  const store = use(SetupContext)
+  if (!store) throw new Error('The setup is used outside its screen')
+  return store
+}
+
+/** The caller is redrawn only when what it selects changes. */
+export const useSetup = <T,>(select: (setup: Setup) => T): T =>
+  useStore(useSetupStore().data, useShallow(select))
+
+export const useChangeSetup = (): SetupStore['change'] => useSetupStore().change

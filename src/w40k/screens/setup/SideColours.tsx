@@ -1,0 +1,31 @@
+import { createContext, type ReactNode, use, useMemo } from 'react'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import type { AccentPair } from '@/theme/themeRecord'
+import type { BySide } from '@/w40k/battle/records'
+import { opponentAccentRaw, sideAccentOnPage } from '@/w40k/battle/sideAccents'
+import { useSetup } from './SetupProvider'
+
+const ColoursContext = createContext<BySide<AccentPair> | null>(null)
+
+/** Tells the two sides apart for all sections: finding a colour for the opponent takes a while. */
+export function SideColours({ children }: { children: ReactNode }) {
+  const { faction, mode } = useFactionTheme()
+  const { accent, accentBright: bright } = faction
+  const opponent = useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({
+    opponentFactionId,
+    opponentArmy,
+  }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: colours are raised for the mode of the page
+  const colours = useMemo(() => {
+    const me = { accent, bright }
+    return { me, opponent: sideAccentOnPage(opponentAccentRaw(opponent, accent) ?? me) }
+  }, [accent, bright, opponent, mode])
+  return <ColoursContext value={colours}>{children}</ColoursContext>
+}
+
+/** The colours of both sides, as the page shows them. An opponent of whom nothing is known has the player's. */
+export function useSideColours(): BySide<AccentPair> {
+  const colours = use(ColoursContext)
+  if (!colours) throw new Error('The colours of the sides are used outside the setup')
+  return colours
+}

@@ -1,0 +1,95 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { Side } from '@/w40k/battle/records'
+import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
+import {
+  chosenWarlord,
+  isSameUnit,
+  pairOf,
+  teamWarlord,
+  warlordOptions,
+  warlordOwner,
+} from '@/w40k/battle/setup/pairs'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
+
+/** Which of its two dispositions the player's pair plays. */
+export function TeamDispositionPicker(props: PickerProps) {
+  const { accent } = useSideColours().me
+  return (
+    <PickerSheet
+      {...props}
+      accent={accent}
+      eyebrow={tr('YOUR PAIR · MISSION')}
+      title={tr('Force Disposition')}
+    >
+      <TeamDispositions accent={accent} onClose={props.onClose} />
+    </PickerSheet>
+  )
+}
+
+interface RowsProps extends Pick<PickerProps, 'onClose'> {
+  accent: string
+}
+
+function TeamDispositions({ accent, onClose }: RowsProps) {
+  const change = useChangeSetup()
+  const setup = useSetup((whole) => whole)
+  const partner = setup.choices.myPartnerArmy
+  const partnerName = partner?.displayName || (partner && tg(partner.name)) || tr('Your partner')
+  const played = myDisposition(setup)
+  return myDispositionChoices(setup).map((name) => (
+    <PickerRow
+      key={name}
+      label={tg(name)}
+      sub={name === setup.list?.disposition ? tr('Your army') : partnerName}
+      colour={name === played ? accent : undefined}
+      chosen={name === played}
+      onPress={() => {
+        change({ teamDisposition: name })
+        onClose()
+      }}
+    />
+  ))
+}
+
+export function TeamWarlordPicker({ side, ...props }: PickerProps & { side: Side }) {
+  const { accent } = useSideColours()[side]
+  return (
+    <PickerSheet
+      {...props}
+      accent={accent}
+      eyebrow={side === 'me' ? tr('YOUR PAIR · WARLORD') : tr('THEIR PAIR · WARLORD')}
+      title={tr('Team Warlord')}
+    >
+      <Warlords side={side} accent={accent} onClose={props.onClose} />
+    </PickerSheet>
+  )
+}
+
+function Warlords({ side, accent, onClose }: RowsProps & { side: Side }) {
+  const change = useChangeSetup()
+  const pair = useSetup((setup) => pairOf(setup, side))
+  const current = teamWarlord(
+    pair,
+    useSetup((setup) => chosenWarlord(setup, side)),
+  )
+  return warlordOptions(pair).map((option) => {
+    const { uid, list, name } = option
+    const chosen = isSameUnit(option, current)
+    return (
+      <PickerRow
+        key={`${list} ${uid}`}
+        label={tg(name)}
+        sub={warlordOwner(pair, side, option)}
+        colour={chosen ? accent : undefined}
+        chosen={chosen}
+        onPress={() => {
+          change(side === 'me' ? { teamWarlord: { uid, list } } : { oppTeamWarlord: { uid, list } })
+          onClose()
+        }}
+      />
+    )
+  })
+}

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, themedSheet } from '@/theme/tokens'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { useFadingOut } from '@/ui/FadingLayer'
+import { Icon } from '@/ui/Icon'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+
+export interface PickerProps {
+  visible: boolean
+  onClose: () => void
+}
+
+interface PickerSheetProps extends PickerProps {
+  eyebrow: string
+  title: string
+  accent?: string
+  children: ReactNode
+}
+
+/** A sheet of rows to choose from. */
+export function PickerSheet({ visible, onClose, children, ...head }: PickerSheetProps) {
+  // A section has several, and most are never opened.
+  if (!useFadingOut(visible)) return null
+  return (
+    <Overlay visible={visible} onRequestClose={onClose}>
+      <BottomSheet onClose={onClose} testID="picker">
+        <SheetHeader {...head} />
+        <SheetScrollView contentContainerStyle={choiceListStyle}>{children}</SheetScrollView>
+      </BottomSheet>
+    </Overlay>
+  )
+}
+
+interface PickerRowProps {
+  label: string
+  sub?: string
+  /** Of the bar at the left, and of the row while it is chosen. */
+  colour?: string
+  chosen?: boolean
+  locked?: boolean
+  /** Before the mark at the right end. */
+  right?: ReactNode
+  onPress: () => void
+}
+
+export function PickerRow({ label, sub, colour, chosen = false, locked, right, onPress }: PickerRowProps) {
+  useThemeRepaint()
+  const tint = colour && accentOnPage(colour)
+  return (
+    <ChoiceRow selected={chosen} dim={locked} accent={tint} onPress={onPress}>
+      <View style={[styles.bar, tint !== undefined && { backgroundColor: tint }]} />
+      <View style={styles.texts}>
+        <Text numberOfLines={1}>{label}</Text>
+        {sub ? (
+          <Text variant="caption" tone="muted" numberOfLines={1}>
+            {sub}
+          </Text>
+        ) : null}
+      </View>
+      {right}
+      {chosen && <Icon name="check" size={16} color={tint ?? Palette.text} />}
+    </ChoiceRow>
+  )
+}
+
+const styles = themedSheet(() => ({
+  bar: { width: 4, alignSelf: 'stretch', borderRadius: 2, backgroundColor: Palette.lineStrong },
+  texts: { flex: 1, minWidth: 0 },
+}))

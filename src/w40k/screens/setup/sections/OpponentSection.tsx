@@ -1,0 +1,234 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { accentOnPage } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { DataRow } from '@/ui/DataRow'
+import { FieldButton } from '@/ui/FieldButton'
+import { Icon, type IconName } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { TextField } from '@/ui/TextField'
+import { withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
+import { opponentBox, opponentBoxes, opponentDispositionChoices } from '@/w40k/battle/setup/opponent'
+import { opponentLacks } from '@/w40k/battle/setup/readiness'
+import { playedGameType } from '@/w40k/battle/setup/setup'
+import { clearDraftLink } from '@/w40k/battle/store/setupDraft'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { BattleReadyRow } from '../../shared/BattleReadyRow'
+import { PasteListSheet } from '../../shared/PasteListSheet'
+import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
+import { SharedArmyOpener } from '../ArmyOpener'
+import { ClearButton } from '../ClearButton'
+import { PartnerBlock } from '../PartnerBlock'
+import { TheirListPicker } from '../pickers/ListPickers'
+import {
+  OpponentDetachmentPicker,
+  OpponentDispositionPicker,
+  OpponentFactionPicker,
+} from '../pickers/OpponentPickers'
+import { RequiredNote } from '../RequiredNote'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { sectionStyle } from './sectionStyle'
+
+const NAME_MAX = 40
+
+/** The opponent: typed, or with an army that was taken over. */
+export function OpponentSection() {
+  const { accent } = useSideColours().opponent
+  const { army, doubles } = useSetup(({ choices }) => ({
+    army: choices.opponentArmy,
+    doubles: choices.doubles,
+  }))
+  const lacks = useSetup(opponentLacks)
+  return (
+    <Panel title={tr('Opponent')} accentColor={accent}>
+      <View style={sectionStyle}>
+        {army ? <KnownArmy army={army} /> : <TypedOpponent />}
+        {lacks.length > 0 && (
+          <RequiredNote
+            text={tr('Required: the opponent’s {join} must be set before the battle can begin.', {
+              join: lacks.map((word) => tr(word)).join(', '),
+            })}
+          />
+        )}
+        {doubles && <PartnerBlock side="opponent" />}
+      </View>
+    </Panel>
+  )
+}
+
+function NameField({ right }: { right?: ReactNode }) {
+  const change = useChangeSetup()
+  const name = useSetup(({ choices }) => choices.opponentName)
+  return (
+    <TextField
+      label={tr('Opponent Name')}
+      placeholder={tr('Enter name')}
+      value={name}
+      onChangeText={(text) => change({ opponentName: cutText(text, NAME_MAX) })}
+      returnKeyType="done"
+      right={right}
+    />
+  )
+}
+
+function KnownArmy({ army }: { army: SharedArmy }) {
+  const change = useChangeSetup()
+  const colour = Factions[army.faction]?.accent
+  const clear = () => {
+    clearDraftLink()
+    change(({ choices }) => withoutOpponent(choices))
+  }
+  return (
+    <>
+      <NameField right={<ClearButton onPress={clear} />} />
+      <DataRow label={tr('Army')} value={army.name} />
+      <DataRow
+        label={tr('Faction')}
+        value={tg(army.factionName)}
+        valueColor={colour && accentOnPage(colour)}
+      />
+      <Details />
+      <TheirArmy army={army} />
+    </>
+  )
+}
+
+function TheirArmy({ army }: { army: SharedArmy }) {
+  const { opponent } = useSideColours()
+  const typed = useSetup(({ choices }) => choices.opponentName.trim())
+  const playerName = typed || army.displayName || tr('Opponent')
+  return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
+}
+
+type Sheet = 'paste' | 'lists' | 'faction'
+
+function TypedOpponent() {
+  const { accent } = useSideColours().opponent
+  const [open, setOpen] = useState<Sheet>()
+  const close = () => setOpen(undefined)
+  const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
+  const way = (sheet: Sheet, icon: IconName, title: string) => (
+    <AccentButton
+      fullWidth
+      variant="outline"
+      accentColor={accent}
+      left={<Icon name={icon} size={16} color={accent} />}
+      title={title}
+      onPress={() => setOpen(sheet)}
+    />
+  )
+  return (
+    <>
+      {way('paste', 'share', tr('Paste Their List'))}
+      {way('lists', 'rosters', tr('Choose From My Lists'))}
+      <NameField />
+      <Labelled label={tr('Faction')}>
+        <FieldButton
+          label={faction ? tg(faction.name) : tr('Select opponent faction')}
+          accentColor={faction && accent}
+          placeholder={!faction}
+          onPress={() => setOpen('faction')}
+        />
+      </Labelled>
+      {faction && <Details />}
+      {open === 'paste' && <PastedList onClose={close} />}
+      <TheirListPicker visible={open === 'lists'} onClose={close} />
+      <OpponentFactionPicker visible={open === 'faction'} onClose={close} />
+    </>
+  )
+}
+
+function PastedList({ onClose }: { onClose: () => void }) {
+  const change = useChangeSetup()
+  const name = useSetup(({ choices }) => choices.opponentName)
+  return (
+    <PasteListSheet
+      playerName={name}
+      onUse={(army) => change(({ choices }) => withOpponentArmy(choices, army))}
+      onClose={onClose}
+    />
+  )
+}
+
+/** What the opponent plays of their faction. */
+function Details() {
+  const { accent } = useSideColours().opponent
+  const change = useChangeSetup()
+  const { forPatrol, ready } = useSetup((setup) => ({
+    forPatrol: playedGameType(setup) === 'combat-patrol',
+    ready: setup.choices.opponentBattleReady,
+  }))
+  return (
+    <>
+      {forPatrol ? <Box /> : <Detachments />}
+      <BattleReadyRow on={ready} accent={accent} onToggle={() => change({ opponentBattleReady: !ready })} />
+    </>
+  )
+}
+
+function Box() {
+  const { accent } = useSideColours().opponent
+  const change = useChangeSetup()
+  const { box, army } = useSetup((setup) => ({
+    box: opponentBox(setup),
+    army: setup.choices.opponentArmy,
+  }))
+  const boxes = useSetup(opponentBoxes)
+  if (!army && boxes.length > 1)
+    return (
+      <PatrolBoxPicker
+        boxes={boxes}
+        value={box?.id}
+        accent={accent}
+        onChange={(opponent) => change({ patrols: { opponent } })}
+      />
+    )
+  return (
+    <DataRow
+      label={tr('Combat Patrol')}
+      value={box && tg(box.name)}
+      none={tr('No Combat Patrol for this army.')}
+    />
+  )
+}
+
+function Detachments() {
+  const { accent } = useSideColours().opponent
+  const [open, setOpen] = useState<'detachments' | 'disposition'>()
+  const close = () => setOpen(undefined)
+  const { names, disposition, offersDisposition } = useSetup(({ choices }) => ({
+    names: choices.opponentDetachments,
+    disposition: choices.opponentDisposition,
+    offersDisposition: opponentDispositionChoices(choices).length > 0,
+  }))
+  return (
+    <>
+      <Labelled label={tr('Detachment(s)')}>
+        <FieldButton
+          label={names.map((name) => tg(name)).join(' · ') || tr('Select detachment(s)')}
+          accentColor={names.length ? accent : undefined}
+          placeholder={!names.length}
+          onPress={() => setOpen('detachments')}
+        />
+      </Labelled>
+      {offersDisposition && (
+        <Labelled label={tr('Disposition')}>
+          <FieldButton
+            label={disposition ? tg(disposition) : tr('Select disposition')}
+            accentColor={disposition ? accent : undefined}
+            placeholder={!disposition}
+            onPress={() => setOpen('disposition')}
+          />
+        </Labelled>
+      )}
+      <OpponentDetachmentPicker visible={open === 'detachments'} onClose={close} />
+      <OpponentDispositionPicker visible={open === 'disposition'} onClose={close} />
+    </>
+  )
+}
