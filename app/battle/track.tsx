@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleTrackRedirect() {
-  return <ComingLater title={tr('Battle')} />
-}
+export { TrackRedirect as default } from '@/w40k/screens/tracker/TrackRedirect'

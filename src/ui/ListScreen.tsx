@@ -20,7 +20,7 @@ interface RowListProps<Row> {
   /** Rows of one type are drawn in each other's views. */
   typeOf: (row: Row) => string
   /** Scrolls away with the rows. */
-  head: React.ReactElement
+  head?: React.ReactElement
   contentStyle?: StyleProp<ViewStyle>
 }
 
@@ -81,14 +81,16 @@ export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyl
       keyExtractor={keyOf}
       getItemType={typeOf}
       ListHeaderComponent={
-        <View
-          style={{ paddingBottom: Spacing.three }}
-          onLayout={({ nativeEvent }) => {
-            headHeight.current = nativeEvent.layout.height
-          }}
-        >
-          {head}
-        </View>
+        head && (
+          <View
+            style={{ paddingBottom: Spacing.three }}
+            onLayout={({ nativeEvent }) => {
+              headHeight.current = nativeEvent.layout.height
+            }}
+          >
+            {head}
+          </View>
+        )
       }
       // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
       // filters begins below it.

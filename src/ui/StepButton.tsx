@@ -9,14 +9,15 @@ interface StepButtonProps {
   label: string
   size: number
   disabled: boolean
-  onPress: () => void
+  onPress?: () => void
+  onLongPress?: () => void
 }
 
 /** What a finger needs. */
 const TOUCH_SIZE = 44
 
 /** One end of a counter. */
-export function StepButton({ sign, label, size, disabled, onPress }: StepButtonProps) {
+export function StepButton({ sign, label, size, disabled, onPress, onLongPress }: StepButtonProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Pressable
@@ -26,6 +27,7 @@ export function StepButton({ sign, label, size, disabled, onPress }: StepButtonP
       disabled={disabled}
       hitSlop={(TOUCH_SIZE - size) / 2}
       onPress={onPress}
+      onLongPress={onLongPress}
       style={({ pressed }) => [
         styles.step,
         { width: size, height: size, borderColor: disabled ? Palette.lineStrong : hexToRgba(accent, 0.6) },

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleRoundScreen() {
-  return <ComingLater title={tr('Battle')} />
-}
+export { ManualRoundScreen as default } from '@/w40k/screens/tracker/ManualRoundScreen'

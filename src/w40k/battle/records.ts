@@ -163,6 +163,9 @@ export interface PeerChoice {
   at: string
 }
 
+/** How often each line of a scoring form is ticked, by `lineKey`. */
+export type TickCounts = Readonly<Record<string, number>>
+
 /**
  * The running battle. Never changed in place: the undo history holds earlier values. Optional fields are absent
  * rather than false or empty.
@@ -236,6 +239,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   cpLog: CpLogEntry[]
+  /** What is ticked on scoring forms whose score does not tell it, by form. It stays on this phone. */
+  ticks?: Readonly<Record<string, TickCounts>>
 
   deadCpUnits?: BySide<UnitMark[]>
   modelsLost?: Partial<BySide<ModelLossMap>>

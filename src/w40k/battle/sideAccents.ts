@@ -33,8 +33,15 @@ export const sideAccentOnPage = ({ accent, bright }: AccentPair): AccentPair => 
 const ownAccent = ({ opponentFactionId, opponentArmy }: Opponent) =>
   opponentOwnAccent(opponentFactionId, opponentArmy?.accent, factionPairOf, PALETTE)
 
-const separated = (mine: string, theirs: AccentPair) =>
-  separatedOpponent({ mine, theirs, palette: PALETTE, onPage: readable })
+let latest: { key: string; pair: ReturnType<typeof separatedOpponent> } | undefined
+
+/** Screens ask with every change of a battle, and comparing colours takes a while: the latest answer is kept. */
+function separated(mine: string, theirs: AccentPair) {
+  const key = [mine, theirs.accent, theirs.bright, paletteMode()].join()
+  if (latest?.key !== key)
+    latest = { key, pair: separatedOpponent({ mine, theirs, palette: PALETTE, onPage: readable }) }
+  return latest.pair
+}
 
 /** `mine` is the accent of the theme in force; `fallback` colours an opponent of whom nothing is known. */
 export function opponentAccentOnPage(

@@ -80,6 +80,8 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       store.updateSession(({ roomCode }) => ({ roomCode: undefined, linkRoomCode: roomCode }))
     },
     reconnect: () => battle().link.reconnect(),
+    answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
+    clearOutgoing: () => battle().link.clearOutgoing(),
     /** For a side that draws by hand. Gives the card, or null where there is none to draw. */
     drawRandomSecondary(side?: Side): string | null {
       const name = randomCard(battle(), side)

@@ -43,4 +43,7 @@ export const VIEWS = {
   connected: ({ link }: Battle) => link.connected,
   channelUp: ({ link }: Battle) => link.channelUp,
   relinking: ({ link }: Battle) => link.relinking,
+  incomingRequest: ({ link }: Battle) => link.incomingRequest,
+  outgoingRequest: ({ link }: Battle) => link.outgoingRequest,
+  outgoingDeclined: ({ link }: Battle) => link.outgoingDeclined,
 }

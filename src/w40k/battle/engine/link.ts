@@ -1,3 +1,13 @@
+/** What the other phone's player has to agree to. */
+export interface BattleChangeRequest {
+  id: string
+  /** To go back to an earlier phase, or to change what was set up. */
+  kind: 'rewind' | 'setup'
+  title: string
+  from: string
+  lines: readonly string[]
+}
+
 /** What the engine knows of a second phone that follows the battle, and tells it. */
 export interface BattleLink {
   /** The other phone is there. */
@@ -6,6 +16,11 @@ export interface BattleLink {
   relinking: boolean
   /** It has been gone for so long that this phone may move its turns too. */
   handBack: boolean
+  incomingRequest?: BattleChangeRequest
+  outgoingRequest?: BattleChangeRequest
+  outgoingDeclined: boolean
+  answerRequest(approved: boolean): void
+  clearOutgoing(): void
   reconnect(): void
   notifyEnd(): void
   notifyConcede(): void
@@ -20,6 +35,9 @@ export const IDLE_LINK: BattleLink = {
   channelUp: false,
   relinking: false,
   handBack: false,
+  outgoingDeclined: false,
+  answerRequest: nothing,
+  clearOutgoing: nothing,
   reconnect: nothing,
   notifyEnd: nothing,
   notifyConcede: nothing,

@@ -1,5 +1,5 @@
 import { DEFAULT_PRIMARY_CAP, FIXED_CARD_MAX, PRIMARY_MAX, PRIMARY_ROUND_MAX } from '@/w40k/data/missions'
-import type { BattleSession, SecondaryEvent, SessionPatch, Side } from '../records'
+import type { BattleSession, SecondaryEvent, SessionPatch, Side, TickCounts } from '../records'
 import { pushCp, pushPrimary } from '../rules/ledger'
 import { missionOf, primaryInfo } from '../rules/primaryMissions'
 import { secondaryPerTurnCap } from '../rules/secondaryCards'
@@ -116,4 +116,9 @@ function unscoreSecondary(
   }
 }
 
-export const scoringOperations = { scorePrimary, scoreSecondary, unscoreSecondary }
+/** Keeps what is ticked on a scoring form. In one event with the score that it makes, both are undone together. */
+const keepTicks = ({ session }: Battle, form: string, counts: TickCounts): Change => ({
+  ticks: { ...session.ticks, [form]: counts },
+})
+
+export const scoringOperations = { scorePrimary, scoreSecondary, unscoreSecondary, keepTicks }

@@ -1,4 +1,5 @@
 import { randomText } from '@/basics/ids'
+import { remember } from '@/basics/remember'
 import type { BattlePosition, CpLogEntry, Side } from '../records'
 
 /**
@@ -20,8 +21,15 @@ export const pushCp = (ledger: Ledger, entry: NewEntry): CpLogEntry[] => [
 // ---- Sums ----
 
 /** Entries of the kind "undo" show what came back; the flag of the undone entry is what brings it back. */
-const counted = (ledger: Ledger, side: Side) =>
+const countedOf = (ledger: Ledger, side: Side) =>
   ledger.filter((entry) => entry.side === side && !entry.undone && entry.kind !== 'undo')
+
+/** The screens of a battle ask for many sums of one ledger. */
+const countedBySide = remember((ledger: Ledger) => ({
+  me: countedOf(ledger, 'me'),
+  opponent: countedOf(ledger, 'opponent'),
+}))
+const counted = (ledger: Ledger, side: Side) => countedBySide(ledger)[side]
 
 const total = (entries: Ledger) =>
   Math.max(

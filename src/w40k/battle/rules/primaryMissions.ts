@@ -6,7 +6,7 @@ import {
 } from '@/w40k/data/missions'
 import { deckMission } from '@/w40k/data/primaryMissions'
 import { patrolMissionInfo } from '@/w40k/lists/formats/patrols'
-import type { BattleSession, Side } from '../records'
+import type { BattleSession, Side, TickCounts } from '../records'
 import { LAST_ROUND } from './positions'
 
 export const missionOf = (battle: BattleSession, side: Side): string =>
@@ -66,9 +66,6 @@ export const primaryBlocksAt = (
 
 // ---- What is ticked ----
 
-/** How often each line of a scoring window is ticked, by `lineKey`. */
-export type PrimaryCounts = Readonly<Record<string, number>>
-
 /** The places of the block in its window and of the line in its block. */
 export const lineKey = (block: number, line: number): string => `${block}-${line}`
 
@@ -79,13 +76,13 @@ export function primaryLineBase(lines: readonly PrimaryLine[], place: number): n
   return base < 0 ? undefined : base
 }
 
-const baseCount = (block: number, base: number, counts: PrimaryCounts) => counts[lineKey(block, base)] ?? 0
+const baseCount = (block: number, base: number, counts: TickCounts) => counts[lineKey(block, base)] ?? 0
 
 export function primaryLineOpen(
   block: PrimaryBlock,
   blockPlace: number,
   linePlace: number,
-  counts: PrimaryCounts,
+  counts: TickCounts,
 ): boolean {
   const base = primaryLineBase(block.lines, linePlace)
   return base === undefined || baseCount(blockPlace, base, counts) > 0
@@ -96,7 +93,7 @@ export function primaryLineMax(
   { lines }: PrimaryBlock,
   blockPlace: number,
   linePlace: number,
-  counts: PrimaryCounts,
+  counts: TickCounts,
   cap: number,
 ): number {
   const line = lines[linePlace]
@@ -109,9 +106,9 @@ export function primaryLineMax(
 /** The ticks that count. */
 export function effectivePrimaryCounts(
   blocks: readonly PrimaryBlock[],
-  counts: PrimaryCounts,
+  counts: TickCounts,
   cap: number = PRIMARY_ROUND_MAX,
-): PrimaryCounts {
+): TickCounts {
   const effective: Record<string, number> = {}
   blocks.forEach((block, b) => {
     block.lines.forEach((_, l) => {

@@ -23,12 +23,20 @@ export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): R
 
 export const playerTotal = ({ primary, secondary }: SideScore): number => primary + secondary
 
+/** Of two armies both have to be. */
+export const opponentBattleReady = ({
+  doubles,
+  opponentArmy,
+  opponentPartnerArmy,
+}: Pick<BattleSession, 'doubles' | 'opponentArmy' | 'opponentPartnerArmy'>): boolean =>
+  isBattleReady(opponentArmy?.battleReady) && (!doubles || isBattleReady(opponentPartnerArmy?.battleReady))
+
 /** Both sides' victory points, with what a battle-ready army earns. */
 export function finalScores(session: BattleSession): BySide<number> {
   const bonus = (ready: boolean) => (ready ? BATTLE_READY_VP : 0)
   return {
     me: playerTotal(session.me) + bonus(session.myBattleReady === true),
-    opponent: playerTotal(session.opponent) + bonus(isBattleReady(session.opponentArmy?.battleReady)),
+    opponent: playerTotal(session.opponent) + bonus(opponentBattleReady(session)),
   }
 }
 

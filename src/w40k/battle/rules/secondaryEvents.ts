@@ -35,6 +35,9 @@ const pointsOf = (events: readonly SecondaryEvent[]) =>
 export const secondaryTotal = (events: readonly SecondaryEvent[], side: Side): number =>
   Math.min(SECONDARY_MAX, pointsOf(counted(events, side)))
 
+export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
+  pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))
+
 /** What the side scored in a round with all cards but one. */
 export const otherCardsInRound = (
   events: readonly SecondaryEvent[],

@@ -82,14 +82,14 @@ export function followPhase(battle: string, position: string, side: Side, now = 
   if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, now))
 }
 
-/** The clock of a battle, which follows it to each new position. */
-export function useBattleClock(battle: string, activeTurn: Side, position: string): BattleClock {
+/** The clock of a battle. Where a position is given, it follows the battle to each new one. */
+export function useBattleClock(battle: string, activeTurn: Side, position?: string): BattleClock {
   const clock = useStore(store, (state) => state.clock)
   const ours = clock?.battle === battle
   useEffect(() => void hydrateClock(), [])
   // A clock that has just been read has to catch up too.
   useEffect(() => {
-    if (ours) followPhase(battle, position, activeTurn)
+    if (ours && position !== undefined) followPhase(battle, position, activeTurn)
   }, [ours, battle, position, activeTurn])
   return clockFor(clock, battle)
 }

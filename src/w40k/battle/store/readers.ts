@@ -1,5 +1,5 @@
 import { asRecord, type Fields } from '@/w40k/lists/readers'
-import type { BySide, Side, TournamentTag } from '../records'
+import type { BattleSession, BySide, Side, TournamentTag } from '../records'
 
 /** Readers for stored battles: a value of the right type, or a harmless one. */
 
@@ -27,6 +27,17 @@ export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> =
   me: readRounds(me),
   opponent: readRounds(opponent),
 })
+
+/** The very same record where all of it can be used. */
+export function readTicks(stored: Fields): BattleSession['ticks'] {
+  const isCounts = (value: unknown) => {
+    const counts = asRecord(value)
+    return counts !== undefined && Object.values(counts).every((count) => Number.isFinite(count))
+  }
+  const forms = Object.entries(stored)
+  const known = forms.filter(([, counts]) => isCounts(counts))
+  return (known.length === forms.length ? stored : Object.fromEntries(known)) as BattleSession['ticks']
+}
 
 // ---- Rows of the logs ----
 

@@ -15,6 +15,7 @@ import {
   isSide,
   keepOnly,
   readPrimaryByRound,
+  readTicks,
   within,
 } from './readers'
 import { loadUndo, sessionHead } from './undoHistory'
@@ -31,6 +32,7 @@ const repairs = {
     }),
   ),
   rounds: remember(readPrimaryByRound),
+  ticks: remember(readTicks),
   marks: remember(
     ({ me, opponent }: Fields): BySide<UnitMark[]> => ({
       me: keepOnly(me, isMark),
@@ -61,6 +63,7 @@ export function migrateSession(stored: Fields): BattleSession {
   const activeTurn = isSide(stored.activeTurn) ? stored.activeTurn : 'me'
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
   const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
+  const ticks = asRecord(stored.ticks)
   const repaired = {
     cpLog: keepOnly(stored.cpLog, isLedgerRow),
     secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
@@ -77,6 +80,7 @@ export function migrateSession(stored: Fields): BattleSession {
     maxTurn: isSide(stored.maxTurn) ? stored.maxTurn : activeTurn,
     maxPhase: isPhaseId(stored.maxPhase) ? stored.maxPhase : phase,
     dismissedTriggers: keepOnly(stored.dismissedTriggers, isMark),
+    ticks: ticks && repairs.ticks(ticks),
     deadCpUnits: repairs.marks(fieldsOf('deadCpUnits')),
     turnOrderAsk: readAsk(stored.turnOrderAsk),
     pointsLimit: stored.pointsLimit ?? 2000,
@@ -86,10 +90,10 @@ export function migrateSession(stored: Fields): BattleSession {
 
 /** The battle as it is stored. What changes with every tap stands last, so that its hash is soon made anew. */
 export const sessionText = remember((session: BattleSession): string => {
-  const { cpLog, round, activeTurn, phase, dismissedTriggers, me, opponent, ...rest } = session
+  const { cpLog, round, activeTurn, phase, dismissedTriggers, ticks, me, opponent, ...rest } = session
   const { maxRound, maxTurn, maxPhase, ...steady } = rest
   const position = { round, activeTurn, phase, maxRound, maxTurn, maxPhase }
-  return JSON.stringify({ ...steady, cpLog, ...position, dismissedTriggers, me, opponent })
+  return JSON.stringify({ ...steady, cpLog, ...position, dismissedTriggers, ticks, me, opponent })
 })
 
 /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */

@@ -22,14 +22,17 @@ interface StratagemFrameProps {
   tags?: ReactNode
   /** Stands under the head, open or not. */
   control?: ReactNode
+  /** Where the list decides which of its stratagems is open. */
+  fold?: { open: boolean; toggle: () => void }
   /** Drawn once the stratagem is opened. */
   text: (strat: Stratagem) => ReactNode
 }
 
 /** One stratagem: when it is used and what it costs at a glance, and its whole text on a tap. */
-export function StratagemFrame({ strat, first, cost, tags, control, text }: StratagemFrameProps) {
+export function StratagemFrame({ strat, first, cost, tags, control, fold, text }: StratagemFrameProps) {
   const { accent } = useFactionTheme().faction
-  const [open, setOpen] = useState(false)
+  const [opened, setOpened] = useState(false)
+  const { open, toggle } = fold ?? { open: opened, toggle: () => setOpened(!opened) }
   const turn = strat.turn && STRAT_TURN[strat.turn]
   const phase = stratagemPhaseTag(strat)
   return (
@@ -39,7 +42,7 @@ export function StratagemFrame({ strat, first, cost, tags, control, text }: Stra
         <Pressable
           accessibilityRole="button"
           accessibilityState={{ expanded: open }}
-          onPress={() => setOpen(!open)}
+          onPress={toggle}
           style={styles.head}
         >
           <View style={styles.names}>

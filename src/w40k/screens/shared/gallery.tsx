@@ -8,6 +8,7 @@ import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Armies } from '../army/gallery'
 import { FriendsShareRow } from '../share/FriendsShareRow'
+import { BattleLinks } from '../tracker/gallery'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
 import { ModelCount } from './ModelCount'
@@ -22,6 +23,7 @@ export const SHARED_SECTIONS = {
   'model-count': Models,
   'use-toggle': UseToggles,
   boards: Boards,
+  'battle-links': BattleLinks,
   profiles: Profiles,
   rules: Rules,
   keywords: Keywords,

@@ -1,0 +1,239 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { BattleSession } from '../src/w40k/battle/records'
+import { list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { readTexts } from './deviceTexts'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const SESSION = 'quorvel.battleSession.v1:anon'
+const nothing = { primary: 0, secondary: 0, cp: 0 }
+
+/** As the setup hands it over. */
+const battle = (fields: Partial<BattleSession>): BattleSession => ({
+  startedAt: '2026-03-01T10:00:00.000Z',
+  tracking: 'manual',
+  rosterId: 'mine',
+  rosterName: 'Green Tide',
+  myName: 'Ana',
+  myFactionId: 'orks',
+  myDetachments: ['War Horde'],
+  opponentName: 'Bo',
+  opponentFactionId: 'necrons',
+  myDisposition: 'Take and Hold',
+  opponentDisposition: 'Purge the Foe',
+  primaryMission: 'Immovable Object',
+  opponentPrimaryMission: 'Unstoppable Force',
+  round: 1,
+  activeTurn: 'me',
+  firstTurn: 'me',
+  phase: 'command',
+  pointsLimit: 2000,
+  secondaryMode: 'tactical',
+  deck: ['Assassination', 'Beacon', 'Cleanse', 'No Prisoners', 'Outflank', 'Plunder'],
+  secondaries: [],
+  oppSecondaryMode: 'fixed',
+  oppSecondaries: [],
+  secondaryEvents: [],
+  dismissedTriggers: [],
+  me: nothing,
+  opponent: nothing,
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [],
+  ...fields,
+})
+
+async function play(fields: Partial<BattleSession>, viewport = PHONE) {
+  const device = await product.device(viewport)
+  const roster = list([], { id: 'mine', name: 'Green Tide', detachmentNames: ['War Horde'] })
+  await device.seed({
+    ...SETTLED,
+    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
+    [SESSION]: JSON.stringify(battle(fields)),
+  })
+  await device.open('/battle/track')
+  await device.page.getByText('Manual Tracking').waitFor()
+  return device
+}
+
+const side = (page: Page, name: 'me' | 'opponent') => page.getByTestId(`side-${name}`)
+
+/** The points of all rounds, row by row, as the score sheet shows them. */
+const row = (page: Page, round: number) => page.getByRole('button', { name: `View round ${round}` }).last()
+
+const dialog = (page: Page) => page.getByRole('dialog')
+
+test('a game with tactical and fixed cards, corrected in earlier rounds', async () => {
+  const { page, open, shot, errors } = await play({})
+  const [me, them] = [side(page, 'me'), side(page, 'opponent')]
+
+  // Two cards drawn at the table.
+  await me.getByText('Add Secondary').click()
+  await shot('tracker-add-card')
+  await press(page, 'No Prisoners')
+  await press(page, 'Outflank')
+  await page.getByTestId('add-card').waitFor({ state: 'hidden' })
+
+  // A card that counts units, cut by its cap.
+  await press(page, 'No Prisoners: score this round')
+  for (let unit = 0; unit < 3; unit++) await page.getByRole('button', { name: /^More / }).click()
+  await page.waitForTimeout(300)
+  await shot('tracker-card')
+  await press(page, 'Done')
+  await me.getByText('5 VP this round').waitFor()
+
+  // The other card is discarded for a point, and comes back with it gone.
+  const discard = async (way: string) => {
+    await press(page, 'Outflank: score this round')
+    await press(page, 'Discard')
+    await press(page, way)
+  }
+  await discard('Discard for 1 CP')
+  await expect.poll(() => row(page, 1).innerText()).toBe('1\n0\n5\n1\n0\n0\n0')
+  await me.getByRole('button', { name: 'UNDO' }).click()
+  await expect.poll(() => row(page, 1).innerText()).toBe('1\n0\n5\n0\n0\n0\n0')
+  await me.getByRole('button', { name: 'CP Gained up' }).click()
+  await discard('New Orders: Redraw for 1 CP')
+  await press(page, 'Plunder')
+  await me.getByRole('button', { name: 'Plunder: score this round' }).waitFor()
+
+  // Bo's fixed cards are named once.
+  await them.getByText('Add Secondary').click()
+  await press(page, 'Assassination')
+  await press(page, 'Engage on All Fronts')
+  expect(await them.getByText('Add Secondary').count()).toBe(0)
+
+  for (let turn = 0; turn < 4; turn++) await press(page, 'End Turn')
+  await page.getByText('Round 3', { exact: true }).waitFor()
+
+  // A point that was forgotten in round 1 counts in all rounds since.
+  await row(page, 1).click()
+  await page.getByText('Round Complete').waitFor()
+  await them.getByRole('button', { name: 'CP Gained up' }).click()
+  await expect.poll(() => row(page, 3).innerText()).toBe('3\n0\n0\n0\n0\n0\n1')
+  await shot('tracker-earlier-round')
+
+  // The battle goes on: its turns leave the view alone, a new round brings it along.
+  await open(page.url())
+  await page.getByText('Round Complete').waitFor()
+  await press(page, 'Back to Round 3')
+  await press(page, 'End Turn')
+  await page.getByText('Bo’s Turn').waitFor()
+  for (let turn = 0; turn < 4; turn++) await press(page, 'End Turn')
+  await page.getByText('The last turn of the battle.').waitFor()
+
+  await press(page, 'End Battle')
+  const end = dialog(page).getByText('End at the Current Scores')
+  await shot('tracker-end')
+  await end.dblclick()
+  await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+  const texts = await page.evaluate(readTexts)
+  const log = JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')
+  expect(log).toMatchObject([{ myScore: 5, opponentScore: 10, completed: true, roundsPlayed: 5 }])
+  expect(page.url()).toContain(log[0].id)
+  expect(errors).toEqual([])
+})
+
+test('two Combat Patrol boxes are scored line by line; ticks outlive a restart and go with their score', async () => {
+  const boxes = {
+    gameType: 'combat-patrol',
+    patrols: { me: 'ardmob', opponent: 'sanctuary-guardians' },
+    opponentFactionId: 'adepta-sororitas',
+    primaryMission: 'On Holy Ground',
+    opponentPrimaryMission: 'Complete Annihilation',
+    terrainLayout: 'B',
+    layoutRoll: 4,
+    round: 2,
+    deck: [],
+  } as const
+  const { page, open, shot, errors } = await play({ ...boxes, deck: [] }, TABLET)
+  const me = side(page, 'me')
+  const score = () => press(page, 'On Holy Ground: score this round')
+  const lines = page.getByRole('checkbox')
+  const ticked = () => page.getByRole('checkbox', { checked: true }).count()
+  await page.getByText('Rolled 4: Layout B').waitFor()
+  await score()
+  await lines.nth(0).click()
+  await lines.nth(1).click()
+  await page.waitForTimeout(300)
+  await shot('tracker-patrol')
+  await press(page, 'Done')
+  await me.getByText('10 VP this round').waitFor()
+
+  await open(page.url())
+  await score()
+  await expect.poll(ticked).toBe(2)
+  await lines.nth(2).click()
+  await press(page, 'Done')
+  await me.getByText('15 VP this round').waitFor()
+  await press(page, 'UNDO LAST ACTION')
+  await me.getByText('10 VP this round').waitFor()
+  await score()
+  await expect.poll(ticked).toBe(2)
+  expect(await page.getByText('Secondary Missions').count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('in the Colosseum the clock runs on while the app is closed, and a player who concedes has lost', async () => {
+  const away = 10 * 60_000
+  const clock = { battle: '2026-03-01T10:00:00.000Z', used: { me: 0, opponent: 0 }, running: 'me' }
+  const { page, seed, open, shot, errors } = await play({ gameType: 'kotc', twist: 'Ruinscape' })
+  await seed({ 'quorvel.battleClock.v1': JSON.stringify({ ...clock, since: Date.now() - away }) })
+  // There is no round 9: the one that is played is shown.
+  await open('/battle/round/9')
+  await page.getByText(/^10:\d\d$/).waitFor()
+  await press(page, 'Pass the clock to Bo')
+  await press(page, 'Set a time limit for each player')
+  await page.getByText('60 minutes each').click()
+  await page.getByText(/^(50:00|49:\d\d)$/).waitFor()
+  // The window gives the focus back to the button that opened it, and the page follows.
+  await page.getByTestId('clock-limit').waitFor({ state: 'hidden' })
+  await page.waitForTimeout(500)
+  await page.getByText('Layout Key').scrollIntoViewIfNeeded()
+  await page.waitForTimeout(300)
+  await shot('tracker-kotc')
+
+  await press(page, 'End Battle')
+  await press(page, 'I Concede: I Take the Loss')
+  await press(page, 'Back')
+  await press(page, 'I Concede: I Take the Loss')
+  await press(page, 'Concede')
+  await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+  const texts = await page.evaluate(readTexts)
+  const [record] = JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')
+  expect(record).toMatchObject({ result: 'loss', conceded: 'me', completed: false })
+  expect(record.clock.me).toBeGreaterThanOrEqual(away)
+  expect(errors).toEqual([])
+})
+
+test('of two linked phones each enters its own side, also in doubles', async () => {
+  const doubles = { doubles: true, myPartnerName: 'Cy', opponentPartnerName: 'Di' } as const
+  const { page, shot, errors } = await play({ ...doubles, roomCode: 'ABCD', activeTurn: 'opponent' }, TABLET)
+  await page.getByText('Bo & Di’s Move').waitFor()
+  await shot('tracker-linked')
+  const them = side(page, 'opponent')
+  await them.getByText('Bo scores on their own device. Their scores arrive live.').waitFor()
+  expect(await them.getByRole('button').count()).toBe(1)
+  await page.getByText('● BO OFFLINE · TAP FOR OPTIONS').click()
+  await press(page, 'Continue Solo')
+  await press(page, 'Continue Solo')
+  await press(page, 'End Turn')
+  await page.getByText('Round 2', { exact: true }).waitFor()
+  await press(page, 'ABANDON')
+  await press(page, 'Abandon')
+  await page.waitForURL((url) => !url.pathname.startsWith('/battle'))
+  expect(errors).toEqual([])
+})
+
+test('what the other phone asks for waits for an answer', async () => {
+  const { page, open, shot } = await product.device()
+  await open('/?gallery=battle-links')
+  await press(page, 'Ask')
+  await page.waitForTimeout(300)
+  await shot('tracker-approval')
+  await page.keyboard.press('Escape')
+  await press(page, 'Approve')
+  await page.getByTestId('answer').getByText('approved').waitFor()
+})

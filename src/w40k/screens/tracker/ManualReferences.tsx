@@ -1,0 +1,23 @@
+import { View } from 'react-native'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/gameTypes'
+import { KotcBattlefield } from './battlefield/KotcBattlefield'
+import { PatrolBattlefield } from './battlefield/PatrolBattlefield'
+import { StratagemReference } from './stratagems/StratagemReference'
+import { useSession } from './useSession'
+import type { SectionProps } from './view'
+
+/** What is read up at the table: the stratagems, and in a format its battlefield. */
+export function ManualReferences({ view: { sides }, hold }: SectionProps) {
+  const isKotc = useSession(isKotcGame)
+  const isPatrol = useSession(isPatrolGame)
+  return (
+    <View style={styles.panels}>
+      {isKotc && <KotcBattlefield sides={sides} showTwist hold={hold} />}
+      {isPatrol && <PatrolBattlefield sides={sides} hold={hold} />}
+      <StratagemReference sides={sides} hold={hold} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({ panels: { gap: Spacing.two } }))

@@ -1,0 +1,109 @@
+import { useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { tr, trk } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { TRACKER_SECTIONS_MANUAL } from '@/ui/arrange/trackerSections'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { BattleArmies } from '../army/BattleArmies'
+import { BattleSheetsButton } from '../sheets/BattleSheetsButton'
+import { useBattleEnd } from './endBattle'
+import { Approval } from './link/Approval'
+import { EventLog } from './log/EventLog'
+import { ManualReferences } from './ManualReferences'
+import { Boards } from './scoreboard/Boards'
+import { ScoreSheet } from './scoreboard/ScoreSheet'
+import { RoundScoring } from './scoring/RoundScoring'
+import { TrackerSections } from './TrackerSections'
+import { TurnPanel } from './TurnPanel'
+import { useSession, useSessionFields } from './useSession'
+import { useTrackerView } from './view'
+import { useViewedRound } from './viewedRound'
+
+const SECTIONS = {
+  turn: { title: trk('Turn'), Body: TurnPanel },
+  boards: { title: trk('Scores'), Body: Boards },
+  scoring: { title: trk('Round Scoring'), Body: RoundScoring },
+  sheet: { title: trk('Score Sheet'), Body: ScoreSheet },
+  stratagems: { title: trk('Stratagems'), Body: ManualReferences },
+  log: { title: trk('Event Log'), Body: EventLog },
+} as const
+
+/** A battle of which the players keep the scores, cards and command points themselves, as on a paper sheet. */
+export function ManualRoundScreen() {
+  const router = useRouter()
+  const end = useBattleEnd()
+  const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
+  useEffect(() => {
+    if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')
+  }, [loaded, isOpen, end, router])
+  return isOpen ? (
+    <Tracker end={end} />
+  ) : (
+    <Screen>
+      <ScreenHeader title={tr('Battle')} />
+    </Screen>
+  )
+}
+
+function Tracker({ end }: { end: ReturnType<typeof useBattleEnd> }) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const { myFactionId, rosterId } = useSessionFields('myFactionId', 'rosterId')
+  const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
+  usePageFaction(myFactionId, colour)
+
+  const round = useSession((session) => session.round)
+  const [viewed, showRound] = useViewedRound(round)
+  const view = useTrackerView(viewed, { showRound, askEnd: end.askEnd })
+  const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)
+  const [dragging, setDragging] = useState(false)
+  return (
+    <Screen
+      scrollEnabled={!dragging}
+      overlays={<Approval />}
+      stickyFooter={<BattleArmies />}
+      stickyHeader={
+        <ScreenHeader
+          overline={tr('Manual Tracking')}
+          title={tr('Round {viewedRound}', { viewedRound: viewed })}
+          onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
+          right={
+            <>
+              <LayoutLockButton accent={accent} />
+              <BattleSheetsButton accent={accent} />
+              <Abandon onPress={end.askAbandon} />
+            </>
+          }
+        />
+      }
+    >
+      <TrackerSections
+        tracker="manual"
+        keys={TRACKER_SECTIONS_MANUAL}
+        sections={SECTIONS}
+        view={view}
+        onDragging={setDragging}
+      />
+      {!isLastTurn && !view.isPast && (
+        <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={end.askEnd} />
+      )}
+    </Screen>
+  )
+}
+
+const Abandon = ({ onPress }: { onPress: () => void }) => (
+  <Pressable accessibilityRole="button" hitSlop={12} onPress={onPress}>
+    <Text variant="label" tone="danger">
+      {tr('ABANDON')}
+    </Text>
+  </Pressable>
+)

@@ -1,0 +1,193 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { turnColourSide } from '@/w40k/battle/rules/sides'
+import { FormatMark } from './battlefield/FormatMark'
+import { GameClock } from './clock/GameClock'
+import { LinkState } from './link/LinkState'
+import { useSession, useSessionFields } from './useSession'
+import type { SectionProps, TrackerView } from './view'
+
+/** Whose turn it is, and how it ends. */
+export function TurnPanel({ view, hold }: SectionProps) {
+  useThemeRepaint()
+  const { sides, viewed, round, isPast, showRound } = view
+  const { activeTurn, startedAt, gameType, doubles } = useSessionFields(
+    'activeTurn',
+    'startedAt',
+    'gameType',
+    'doubles',
+  )
+  const tint = sides[turnColourSide(activeTurn, isPast)].accent
+  const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
+  const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
+  return (
+    <Panel accent accentColor={tint} hold={hold}>
+      <View style={styles.panel}>
+        <View style={styles.row}>
+          <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
+          <Text variant="label" tone="secondary">
+            {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
+          </Text>
+          <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
+          {gameType && !doubles && <FormatMark type={gameType} color={tint} />}
+          <View style={styles.end}>{!isPast && <TurnState view={view} />}</View>
+        </View>
+        <Text variant="title" color={isPast ? Palette.textSecondary : tint}>
+          {isPast ? tr('Round Complete') : title}
+        </Text>
+        <Caption view={view} />
+        <GameClock
+          battle={startedAt}
+          activeTurn={activeTurn}
+          at={`${round}:${activeTurn}`}
+          sides={sides}
+          disabled={isPast}
+        />
+        <MainButton view={view} tint={tint} />
+        {!isPast && <TakeBack view={view} />}
+      </View>
+    </Panel>
+  )
+}
+
+interface RoundStepProps {
+  sign: '‹' | '›'
+  round: number
+  /** Its place stays where there is no such round. */
+  shown: boolean
+  tint: string
+  onRound: (round: number) => void
+}
+
+const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={tr('View round {n}', { n: round })}
+    aria-hidden={!shown}
+    disabled={!shown}
+    hitSlop={10}
+    onPress={() => onRound(round)}
+    style={[styles.step, !shown && styles.gone]}
+  >
+    <Text variant="title" color={tint}>
+      {sign}
+    </Text>
+  </Pressable>
+)
+
+/** The state of the live link, or which of the round's two turns is played. */
+function TurnState({ view }: { view: TrackerView }) {
+  const link = useBattleEngine(({ linked, connected, relinking, reconnect, goSolo }) => ({
+    linked,
+    connected,
+    relinking,
+    reconnect,
+    goSolo,
+  }))
+  const isSecond = useSession(({ activeTurn, firstTurn }) => activeTurn !== firstTurn)
+  return link.linked ? (
+    <LinkState {...link} oppName={view.opponentName} />
+  ) : (
+    <Tag small label={tr('Turn {n} of 2', { n: isSecond ? 2 : 1 })} />
+  )
+}
+
+function Caption({ view: { sides, isPast } }: { view: TrackerView }) {
+  const { canAdvance, isLastTurn } = useBattleEngine(({ canAdvance, isLastTurn }) => ({
+    canAdvance,
+    isLastTurn,
+  }))
+  const text = () => {
+    if (isPast) return tr('A round already played. Its scores can still be corrected below.')
+    if (!canAdvance)
+      return tr('{oppTeam}’s tracker ends this turn. Your own scores are yours to enter meanwhile.', {
+        oppTeam: sides.opponent.name,
+      })
+    return isLastTurn && tr('The last turn of the battle. Enter the final scores, then end the battle.')
+  }
+  const shown = text()
+  return shown ? (
+    <Text variant="caption" tone="secondary">
+      {shown}
+    </Text>
+  ) : null
+}
+
+function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
+  const { canAdvance, isLastTurn, endTurn } = useBattleEngine(({ canAdvance, isLastTurn, endTurn }) => ({
+    canAdvance,
+    isLastTurn,
+    endTurn,
+  }))
+  const { round, isPast, sides, showRound, askEnd } = view
+  const common = { fullWidth: true, accentColor: tint }
+  if (isPast)
+    return (
+      <AccentButton
+        {...common}
+        variant="outline"
+        title={tr('Back to Round {round}', { round })}
+        onPress={() => showRound(round)}
+      />
+    )
+  if (!canAdvance)
+    return (
+      <AccentButton
+        {...common}
+        variant="outline"
+        disabled
+        title={tr('{oppTeam}’s Move', { oppTeam: sides.opponent.name })}
+      />
+    )
+  return isLastTurn ? (
+    <AccentButton {...common} title={tr('End Battle')} onPress={askEnd} />
+  ) : (
+    <AccentButton {...common} title={tr('End Turn')} onPress={endTurn} />
+  )
+}
+
+/** Takes the last action back, or the request that the other player has not answered. */
+function TakeBack({ view }: { view: TrackerView }) {
+  const engine = useBattleEngine(({ canUndo, undoLast, outgoingRequest, clearOutgoing }) => ({
+    canUndo,
+    undoLast,
+    outgoingRequest,
+    clearOutgoing,
+  }))
+  const { canUndo, undoLast, outgoingRequest, clearOutgoing } = engine
+  return (
+    <>
+      {canUndo && <LinkButton small quiet align="center" label={tr('UNDO LAST ACTION')} onPress={undoLast} />}
+      {outgoingRequest && (
+        <View style={styles.row}>
+          <Text variant="caption" tone="warning" style={styles.waiting}>
+            {tr('Waiting for {oppName} to approve: {title}', {
+              oppName: view.opponentName,
+              title: tg(outgoingRequest.title),
+            })}
+          </Text>
+          <LinkButton small label={tr('CANCEL')} onPress={clearOutgoing} />
+        </View>
+      )}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  panel: { gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  step: { width: 24, alignItems: 'center' },
+  gone: { opacity: 0 },
+  end: { flexShrink: 1, marginLeft: 'auto' },
+  waiting: { flex: 1 },
+}))

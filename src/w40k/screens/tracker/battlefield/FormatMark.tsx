@@ -1,0 +1,28 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Icon, type IconName } from '@/ui/Icon'
+import { Tag } from '@/ui/Tag'
+import type { GameType } from '@/w40k/battle/records'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+
+const MARKS: Record<GameType, { icon: IconName; label: () => string; name: string }> = {
+  'combat-patrol': { icon: 'banner', label: () => tr('Patrol'), name: PATROL.name },
+  kotc: { icon: 'laurel', label: () => KOTC.short, name: KOTC.name },
+}
+
+/** Marks a battle that is played by the rules of a format. */
+export function FormatMark({ type, color }: { type: GameType; color: string }) {
+  const { icon, label, name } = MARKS[type]
+  return (
+    <View accessible accessibilityLabel={tr(name)} style={styles.mark}>
+      <Icon name={icon} size={14} color={color} />
+      <Tag small label={label()} color={color} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  mark: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+}))

@@ -1,0 +1,31 @@
+import { useMemo } from 'react'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import type { BySide } from '@/w40k/battle/records'
+import { type BattleBoard, battleBoardFor } from '@/w40k/boards/battleBoard'
+import { useSessionFields } from '../useSession'
+import type { SideLook } from '../view'
+
+/** The table of the running battle in the colours of its sides; none while its dispositions are missing. */
+export function useBattleBoard({ me, opponent }: BySide<SideLook>, flipped = false): BattleBoard | undefined {
+  const { mode } = useFactionTheme()
+  const battle = useSessionFields(
+    'gameType',
+    'doubles',
+    'kotcTable',
+    'myDisposition',
+    'opponentDisposition',
+    'terrainLayout',
+    'defender',
+    'myName',
+    'opponentName',
+  )
+  return useMemo(() => {
+    const { defender, myName, opponentName } = battle
+    const names = { mine: myName, theirs: opponentName }
+    return battleBoardFor(
+      battle,
+      { mine: me.accent, theirs: opponent.accent, defender, mode, names },
+      { flipped },
+    )
+  }, [battle, me.accent, opponent.accent, mode, flipped])
+}

@@ -1,0 +1,125 @@
+import { useRouter } from 'expo-router'
+import { useMemo, useRef } from 'react'
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { Side } from '@/w40k/battle/records'
+import { playerNames } from './names'
+import { useSession } from './useSession'
+
+/** How a battle leaves its tracker: into the log, or without a trace. */
+
+/** What the questions tell of the battle. */
+type Ending = Pick<BattleEngine, 'isLastTurn' | 'linked' | 'connected'> & { oppName: string }
+
+type Finish = (conceded?: Side) => void
+
+export function useBattleEnd() {
+  const router = useRouter()
+  const oppName = useSession((session) => playerNames(session).opponent)
+  const { endBattle, abandonBattle, isLastTurn, linked, connected } = useBattleEngine((engine) => ({
+    endBattle: engine.endBattle,
+    abandonBattle: engine.abandonBattle,
+    isLastTurn: engine.isLastTurn,
+    linked: engine.linked,
+    connected: engine.connected,
+  }))
+  /** The page is on its way to another one, and the battle may go. */
+  const isLeaving = useRef(false)
+  return useMemo(() => {
+    const finish: Finish = (conceded) => {
+      if (isLeaving.current) return
+      isLeaving.current = true
+      const id = endBattle({ conceded, complete: !conceded })
+      if (id) router.replace({ pathname: '/battle/[id]', params: { id } })
+      else isLeaving.current = false
+    }
+    const abandon = () => {
+      isLeaving.current = true
+      abandonBattle()
+      router.replace('/(tabs)')
+    }
+    return {
+      isLeaving,
+      askEnd: () => askEnd({ isLastTurn, linked, connected, oppName }, finish),
+      askAbandon: () => askAbandon(abandon),
+    }
+  }, [router, endBattle, abandonBattle, isLastTurn, linked, connected, oppName])
+}
+
+function askEnd(ending: Ending, finish: Finish) {
+  const { isLastTurn, linked, connected, oppName } = ending
+  const lines = [
+    tr('The game will be saved to your Battle Log with the current scores.'),
+    !isLastTurn &&
+      tr(
+        'The battle hasn’t reached the end of the final round. The result is recorded as it stands right now.',
+      ),
+    linked &&
+      tr(
+        '{oppName}’s tracker will continue solo and can finish scoring. The community stats record each player’s own final score.',
+        { oppName },
+      ),
+  ]
+  const theyConceded = {
+    text: tr('{oppName} Conceded: I Take the Win', { oppName }),
+    onPress: () => askTheyConceded(ending, finish),
+  }
+  confirm({
+    eyebrow: tr('END BATTLE'),
+    title: tr('How does this game end?'),
+    message: lines.filter(Boolean).join('\n\n'),
+    buttons: [
+      { text: tr('End at the Current Scores'), onPress: () => finish() },
+      {
+        text: tr('I Concede: I Take the Loss'),
+        style: 'destructive',
+        onPress: () => askConcede(ending, finish),
+      },
+      // A player who is there concedes on their own phone.
+      ...(linked && connected ? [] : [theyConceded]),
+      { text: tr('Keep Playing'), style: 'cancel' },
+    ],
+  })
+}
+
+function askConcede(ending: Ending, finish: Finish) {
+  const { linked, oppName } = ending
+  const v = linked ? tr('\n\n{oppName} will be told, and the win is theirs.', { oppName }) : ''
+  confirm({
+    eyebrow: tr('CONCEDE THE BATTLE?'),
+    title: tr('I Concede'),
+    message: tr('You take the LOSS regardless of the score. The scores are saved as they stand.{v}', { v }),
+    buttons: [
+      { text: tr('Concede'), style: 'destructive', onPress: () => finish('me') },
+      { text: tr('Back'), style: 'cancel', onPress: () => askEnd(ending, finish) },
+    ],
+  })
+}
+
+function askTheyConceded(ending: Ending, finish: Finish) {
+  const { oppName } = ending
+  confirm({
+    eyebrow: tr('RECORD {toUpperCase} AS CONCEDED?', { toUpperCase: oppName.toUpperCase() }),
+    title: tr('{oppName} Conceded', { oppName }),
+    message: tr(
+      'For an opponent who left early or quit the game: the WIN is yours regardless of the score. Their device isn’t asked. This records your account of the game.',
+    ),
+    buttons: [
+      { text: tr('Record the Win'), onPress: () => finish('opponent') },
+      { text: tr('Back'), style: 'cancel', onPress: () => askEnd(ending, finish) },
+    ],
+  })
+}
+
+function askAbandon(abandon: () => void) {
+  confirm({
+    title: tr('Abandon Battle?'),
+    message: tr('This game will not be saved to your Battle Log.'),
+    buttons: [
+      { text: tr('Keep Playing'), style: 'cancel' },
+      { text: tr('Abandon'), style: 'destructive', onPress: abandon },
+    ],
+  })
+}

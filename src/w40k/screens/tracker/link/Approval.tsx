@@ -1,0 +1,81 @@
+import { useEffect } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { confirm } from '@/ui/confirm'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { BattleChangeRequest } from '@/w40k/battle/engine/link'
+import { useSession } from '../useSession'
+
+/** Asks for this player's word on what the other phone wants to change, and tells how theirs went. */
+export function Approval() {
+  const { incomingRequest, answerRequest } = useBattleEngine((engine) => ({
+    incomingRequest: engine.incomingRequest,
+    answerRequest: engine.answerRequest,
+  }))
+  useDeclined()
+  return <ApprovalSheet request={incomingRequest} onAnswer={answerRequest} />
+}
+
+function useDeclined() {
+  const { outgoingDeclined, clearOutgoing } = useBattleEngine((engine) => ({
+    outgoingDeclined: engine.outgoingDeclined,
+    clearOutgoing: engine.clearOutgoing,
+  }))
+  const opponent = useSession(({ opponentName }) => opponentName)
+  useEffect(() => {
+    if (!outgoingDeclined) return
+    clearOutgoing()
+    const v = opponent || tr('Your opponent')
+    confirm({
+      title: tr('Not Approved'),
+      message: tr('{v} declined the change. The game is exactly as it was.', { v }),
+    })
+  }, [outgoingDeclined, clearOutgoing, opponent])
+}
+
+interface ApprovalSheetProps {
+  request?: BattleChangeRequest
+  onAnswer: (approved: boolean) => void
+}
+
+/** Stays until it is answered. */
+export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
+  return (
+    <Overlay visible={request !== undefined} onRequestClose={() => {}}>
+      {request && (
+        <BottomSheet dismissible={false} onClose={() => {}} testID="approval">
+          <SheetHeader
+            accent={Palette.warning}
+            eyebrow={request.kind === 'rewind' ? tr('GO BACK A PHASE?') : tr('CHANGE THE BATTLE SETUP?')}
+            title={tg(request.title)}
+            caption={tr('{from} is asking. It only happens if you agree.', { from: request.from })}
+          />
+          {request.lines.map((line, at) => (
+            <Text key={at} variant="bodySm">{`• ${line}`}</Text>
+          ))}
+          <View style={styles.answers}>
+            <AccentButton
+              variant="outline"
+              title={tr('DECLINE')}
+              accentColor={Palette.danger}
+              onPress={() => onAnswer(false)}
+            />
+            <AccentButton title={tr('Approve')} onPress={() => onAnswer(true)} style={styles.approve} />
+          </View>
+        </BottomSheet>
+      )}
+    </Overlay>
+  )
+}
+
+const styles = themedSheet(() => ({
+  answers: { flexDirection: 'row', gap: Spacing.two, marginTop: Spacing.three },
+  approve: { flex: 1 },
+}))

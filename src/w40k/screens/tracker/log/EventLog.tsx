@@ -1,0 +1,144 @@
+import { type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { themedSheet } from '@/theme/tokens'
+import { Dialog } from '@/ui/Dialog'
+import { HeaderAction } from '@/ui/HeaderAction'
+import { LinkButton } from '@/ui/LinkButton'
+import { RowList } from '@/ui/ListScreen'
+import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { SheetEyebrow } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { CpLogEntry } from '@/w40k/battle/records'
+import { useSession } from '../useSession'
+import type { TrackerView } from '../view'
+import { EventRow } from './EventRow'
+import { entryAction } from './entryAction'
+
+interface EventLogProps {
+  view: TrackerView
+  hold?: HoldHandlers
+  /** Where the screen keeps the fold. */
+  collapsed?: boolean
+  onCollapsedChange?: (folded: boolean) => void
+}
+
+/** Everything that gave or cost points, the latest first. */
+export function EventLog({ view, hold, collapsed, onCollapsedChange }: EventLogProps) {
+  const log = useSession((session) => session.cpLog)
+  const renderEntry = useEntryRows(view, log)
+  const [whole, setWhole] = useState(false)
+  const n = log.length
+  const count = trn(n, '{n} event', '{n} events')
+  const showAll = (
+    <HeaderAction
+      title={`${count} · ${tr('SHOW ALL')}`}
+      accessibilityLabel={tr('Show the whole event log')}
+      disabled={!n}
+      onPress={() => setWhole(true)}
+    />
+  )
+  return (
+    <Panel
+      title={tr('Event Log')}
+      collapsible
+      collapsed={collapsed}
+      onCollapsedChange={onCollapsedChange}
+      collapsedSummary={
+        <Text variant="caption" tone="muted">
+          {count}
+        </Text>
+      }
+      hold={hold}
+    >
+      <View style={styles.head}>{showAll}</View>
+      {n ? (
+        <LatestEntries log={log} renderEntry={renderEntry} />
+      ) : (
+        <Text tone="muted">{tr('No events yet.')}</Text>
+      )}
+      <WholeLog open={whole} onClose={() => setWhole(false)} log={log} renderEntry={renderEntry} />
+    </Panel>
+  )
+}
+
+type RenderEntry = (entry: CpLogEntry) => ReactElement
+
+function useEntryRows({ sides, opponentName }: TrackerView, log: readonly CpLogEntry[]): RenderEntry {
+  const { undoCp, linked } = useBattleEngine(({ undoCp, linked }) => ({ undoCp, linked }))
+  return useCallback(
+    (entry) => (
+      <EventRow
+        key={entry.id}
+        entry={entry}
+        who={entry.side === 'me' ? tr('You') : opponentName}
+        tint={sides[entry.side].accent}
+        action={entryAction(entry, log, linked)}
+        onUndo={undoCp}
+      />
+    ),
+    [sides, opponentName, log, linked, undoCp],
+  )
+}
+
+interface EntriesProps {
+  log: readonly CpLogEntry[]
+  renderEntry: RenderEntry
+}
+
+/** As many as are scrolled to: the list lies in a page that is drawn anew with every tap. */
+const PAGE = 12
+const MORE_AHEAD = 200
+
+function LatestEntries({ log, renderEntry }: EntriesProps) {
+  const [shown, setShown] = useState(PAGE)
+  return (
+    <ScrollView
+      nestedScrollEnabled
+      persistentScrollbar
+      scrollEventThrottle={50}
+      onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
+        const below = contentSize.height - contentOffset.y - layoutMeasurement.height
+        if (below < MORE_AHEAD && shown < log.length) setShown(shown + PAGE)
+      }}
+      style={styles.latest}
+    >
+      {log.slice(-shown).reverse().map(renderEntry)}
+    </ScrollView>
+  )
+}
+
+const ROW_HEIGHT = 44
+
+function WholeLog({
+  open,
+  onClose,
+  log,
+  renderEntry,
+}: EntriesProps & { open: boolean; onClose: () => void }) {
+  // The window answers the tap at once, and its rows follow.
+  const filled = useDeferredValue(open)
+  return (
+    <Dialog visible={open} onClose={onClose} testID="whole-log">
+      <SheetEyebrow
+        label={tr('EVENT LOG · {entriesCount}', { entriesCount: log.length })}
+        trailing={<LinkButton small label={tr('CLOSE')} onPress={onClose} />}
+      />
+      <View style={[styles.whole, { height: log.length * ROW_HEIGHT }]}>
+        {filled && <AllEntries log={log} renderEntry={renderEntry} />}
+      </View>
+    </Dialog>
+  )
+}
+
+function AllEntries({ log, renderEntry }: EntriesProps) {
+  const rows = useMemo(() => [...log].reverse(), [log])
+  return <RowList rows={rows} renderRow={renderEntry} keyOf={({ id }) => id} typeOf={() => 'entry'} />
+}
+
+const styles = themedSheet(() => ({
+  head: { alignItems: 'flex-end' },
+  latest: { maxHeight: 340 },
+  whole: { flexShrink: 1 },
+}))

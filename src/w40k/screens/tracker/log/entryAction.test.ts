@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { CpKind, CpLogEntry, Side } from '@/w40k/battle/records'
+import { entryAction } from './entryAction'
+
+const entry = (kind: CpKind, fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
+  id: kind,
+  at: '',
+  undone: false,
+  side: 'me',
+  delta: 0,
+  reason: '',
+  kind,
+  round: 1,
+  ...fields,
+})
+
+const undoOf = (reason: string, kind: CpKind) => {
+  const target = entry(kind, { reason, undone: true })
+  return [entry('undo', { refId: kind }), target] as const
+}
+
+test.each<[string, readonly CpLogEntry[], Side, string | undefined]>([
+  ['a spend', [entry('stratagem')], 'me', 'undo'],
+  ['a spend of the other phone', [entry('stratagem')], 'opponent', undefined],
+  ['an undone one', [entry('manual', { undone: true })], 'me', undefined],
+  ['a Command phase', [entry('turn')], 'me', undefined],
+  ['a score', [entry('secondary')], 'me', undefined],
+  ['an undo', undoOf('Adjusted +', 'manual'), 'me', 'redo'],
+  ['the undo of New Orders', undoOf('New Orders: Beacon', 'stratagem'), 'me', undefined],
+  ['the undo of a swap', undoOf('Swapped back: Beacon', 'discard'), 'me', undefined],
+])('what can be done about %s', (_, log, side, action) => {
+  const [first] = log
+  expect(entryAction({ ...first!, side }, log, true)).toBe(action)
+})

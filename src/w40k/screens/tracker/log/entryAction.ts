@@ -1,0 +1,22 @@
+import { NEW_ORDERS, SWAPPED_BACK } from '@/w40k/battle/engine/discards'
+import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
+
+const NEVER_UNDONE: readonly CpKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
+
+/** Undone together with its cards, and so never redone. */
+const movedCards = ({ kind, reason }: CpLogEntry): boolean =>
+  (kind === 'discard' && reason.startsWith(SWAPPED_BACK)) ||
+  (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
+
+/** What the player can do about an entry of the log. Of two linked phones each has its own entries. */
+export function entryAction(
+  entry: CpLogEntry,
+  log: readonly CpLogEntry[],
+  linked: boolean,
+): 'undo' | 'redo' | undefined {
+  const { kind, undone, side, refId } = entry
+  if (undone || (linked && side !== 'me')) return undefined
+  if (kind !== 'undo') return NEVER_UNDONE.includes(kind) ? undefined : 'undo'
+  const target = log.find(({ id }) => id === refId)
+  return target && movedCards(target) ? undefined : 'redo'
+}

@@ -1,0 +1,34 @@
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import type { BattleSession, BySide } from '@/w40k/battle/records'
+import { teamLabel } from '@/w40k/battle/rules/teams'
+
+/** The fields of a battle that name its players. */
+export const NAMED = [
+  'doubles',
+  'myName',
+  'myPartnerName',
+  'opponentName',
+  'opponentPartnerName',
+  'opponentFactionId',
+] as const
+
+type Named = Pick<BattleSession, (typeof NAMED)[number]>
+
+/** Each player as the screens of a battle name them. */
+export const playerNames = (battle: Named) => ({
+  me: battle.myName || tr('You'),
+  myPartner: battle.myPartnerName || tr('Teammate'),
+  opponent: battle.opponentName || Factions[battle.opponentFactionId ?? '']?.name || tr('Opponent'),
+  theirPartner: battle.opponentPartnerName || tr('Their Teammate'),
+})
+
+/** "Ana & Bo" for two players of one side. */
+export function sideNames(battle: Named): BySide<string> {
+  const { me, opponent } = playerNames(battle)
+  if (!battle.doubles) return { me, opponent }
+  return {
+    me: teamLabel([me, battle.myPartnerName], tr('You')),
+    opponent: teamLabel([opponent, battle.opponentPartnerName], tr('Opponent')),
+  }
+}

@@ -1,0 +1,49 @@
+import { AccentScope } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { HoldSection } from '@/ui/arrange/ArrangeList'
+import type { Side } from '@/w40k/battle/records'
+import { secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { opponentBattleReady, sessionBattlePoints } from '@/w40k/battle/rules/results'
+import { useTrackerFold } from '../trackerFold'
+import { useSession } from '../useSession'
+import type { SectionProps, TrackerView } from '../view'
+import { Scoreboard } from './Scoreboard'
+
+/** Adjusts the command points of a side. */
+type AdjustCp = (side: Side, step: number) => void
+
+/** Both sides' scoreboards, the player's own first; they fold together. */
+export function Boards({ view, hold, onAdjustCp }: SectionProps & { onAdjustCp?: AdjustCp }) {
+  return (
+    <HoldSection hold={hold} style={styles.boards}>
+      <Board side="me" view={view} onAdjustCp={onAdjustCp} />
+      <Board side="opponent" view={view} onAdjustCp={onAdjustCp} />
+    </HoldSection>
+  )
+}
+
+function Board({ side, view, onAdjustCp }: { side: Side; view: TrackerView; onAdjustCp?: AdjustCp }) {
+  const [collapsed, toggle] = useTrackerFold('boards')
+  const board = useSession((session) => ({
+    score: session[side],
+    active: session.activeTurn === side && !view.isPast,
+    battleReady: side === 'me' ? session.myBattleReady === true : opponentBattleReady(session),
+    secondaries: secondariesPlayed(session),
+    battlePoints: sessionBattlePoints(session)?.[side],
+  }))
+  const { name, accent, bright } = view.sides[side]
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      <Scoreboard
+        {...board}
+        name={name}
+        tint={accent}
+        collapsed={collapsed}
+        onToggle={toggle}
+        onAdjustCp={onAdjustCp && ((step) => onAdjustCp(side, step))}
+      />
+    </AccentScope>
+  )
+}
+
+const styles = themedSheet(() => ({ boards: { flexDirection: 'row', gap: Spacing.two } }))

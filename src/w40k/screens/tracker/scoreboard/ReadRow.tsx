@@ -1,0 +1,39 @@
+import { View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+
+interface ReadRowProps {
+  label: string
+  value: number
+  max?: number
+}
+
+/** A value that is only read: "12 / 45". */
+export function ReadRow({ label, value, max }: ReadRowProps) {
+  useThemeRepaint()
+  return (
+    <View style={styles.row}>
+      <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
+      <Text variant="mono" style={styles.value}>
+        {max === undefined ? value : `${value} / ${max}`}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+  label: { flex: 1, fontSize: 10, letterSpacing: 1 },
+  value: {
+    minWidth: 44,
+    paddingHorizontal: Spacing.one + 2,
+    paddingVertical: 2,
+    textAlign: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.xs,
+    borderColor: Palette.line,
+  },
+}))

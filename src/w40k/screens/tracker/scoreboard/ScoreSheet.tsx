@@ -1,0 +1,163 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { BattleSession, BySide, Side } from '@/w40k/battle/records'
+import { secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { cpAfterRound } from '@/w40k/battle/rules/ledger'
+import { LAST_ROUND } from '@/w40k/battle/rules/positions'
+import { secondaryInRound } from '@/w40k/battle/rules/secondaryEvents'
+import { useSession } from '../useSession'
+import type { SectionProps, SideLook } from '../view'
+
+const SIDES: readonly Side[] = ['me', 'opponent']
+const ROUNDS = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
+
+/** Primary, secondary and command points of a round, one side after the other. */
+const roundCells = ({ primaryByRound, secondaryEvents, cpLog }: BattleSession, round: number) =>
+  SIDES.flatMap((side) => [
+    primaryByRound[side][round - 1] ?? 0,
+    secondaryInRound(secondaryEvents, side, round),
+    cpAfterRound(cpLog, side, round),
+  ])
+
+const cellsByRound = remember((session: BattleSession) => ROUNDS.map((round) => roundCells(session, round)))
+
+/** All five rounds at once; a tap on one shows it. */
+export function ScoreSheet({ view, hold }: SectionProps) {
+  const { sides, viewed, round: current, showRound } = view
+  return (
+    <Panel title={tr('Score Sheet')} headerRight={<Hint />} hold={hold}>
+      <Head sides={sides} />
+      {ROUNDS.map((round) => (
+        <RoundRow
+          key={round}
+          round={round}
+          played={round <= current}
+          tint={round === viewed ? sides.me.accent : undefined}
+          onRound={showRound}
+        />
+      ))}
+      <Totals />
+    </Panel>
+  )
+}
+
+const Hint = () => (
+  <Text variant="caption" tone="muted">
+    {tr('Tap a round to view it')}
+  </Text>
+)
+
+function Head({ sides }: { sides: BySide<SideLook> }) {
+  const withCards = useSession(secondariesPlayed)
+  const labels = [tr('PRI'), tr('SEC'), tr('CP')]
+  return (
+    <View style={styles.row}>
+      <Text variant="label" tone="muted" style={styles.round}>
+        {tr('RD')}
+      </Text>
+      {SIDES.map((side) => (
+        <View key={side} style={styles.side}>
+          <Text variant="label" color={sides[side].accent} numberOfLines={1} style={styles.name}>
+            {sides[side].name}
+          </Text>
+          <Cells cells={labels} withCards={withCards} muted />
+        </View>
+      ))}
+    </View>
+  )
+}
+
+interface RoundRowProps {
+  round: number
+  played: boolean
+  /** Of the round that is looked at. */
+  tint?: string
+  onRound: (round: number) => void
+}
+
+const RoundRow = memo(function RoundRow({ round, played, tint, onRound }: RoundRowProps) {
+  useThemeRepaint()
+  const withCards = useSession(secondariesPlayed)
+  const cells = useSession((session) => cellsByRound(session)[round - 1] ?? [])
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('View round {n}', { n: round })}
+      accessibilityState={{ selected: tint !== undefined, disabled: !played }}
+      disabled={!played}
+      onPress={() => onRound(round)}
+      style={[styles.row, styles.line, tint !== undefined && { backgroundColor: hexToRgba(tint, 0.12) }]}
+    >
+      <Text variant="mono" tone={tint === undefined ? 'secondary' : 'accent'} style={styles.round}>
+        {round}
+      </Text>
+      {SIDES.map((side, at) => (
+        <View key={side} style={styles.side}>
+          <Cells
+            cells={cells.slice(at * 3, at * 3 + 3).map((cell) => (played ? cell : '·'))}
+            withCards={withCards}
+            muted={!played}
+          />
+        </View>
+      ))}
+    </Pressable>
+  )
+})
+
+function Totals() {
+  const scores = useSession(({ me, opponent }) => ({ me, opponent }))
+  const withCards = useSession(secondariesPlayed)
+  return (
+    <View style={[styles.row, styles.line]}>
+      <Text variant="label" tone="muted" style={styles.round}>
+        {tr('ALL')}
+      </Text>
+      {SIDES.map((side) => {
+        const { primary, secondary, cp } = scores[side]
+        return (
+          <View key={side} style={styles.side}>
+            <Cells cells={[primary, secondary, cp]} withCards={withCards} />
+          </View>
+        )
+      })}
+    </View>
+  )
+}
+
+interface CellsProps {
+  cells: readonly (string | number)[]
+  /** Else the middle one is left out. */
+  withCards: boolean
+  muted?: boolean
+}
+
+const Cells = ({ cells, withCards, muted }: CellsProps) => (
+  <View style={styles.cells}>
+    {cells.map(
+      (cell, at) =>
+        (withCards || at !== 1) && (
+          <Text key={at} variant="mono" tone={muted ? 'muted' : 'primary'} style={styles.cell}>
+            {cell}
+          </Text>
+        ),
+    )}
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two, paddingHorizontal: Spacing.one },
+  line: { alignItems: 'center', minHeight: 40, borderTopWidth: 1, borderTopColor: Palette.line },
+  round: { width: 30 },
+  side: { flex: 1, minWidth: 0 },
+  name: { textAlign: 'center' },
+  cells: { flexDirection: 'row' },
+  cell: { flex: 1, textAlign: 'center' },
+}))

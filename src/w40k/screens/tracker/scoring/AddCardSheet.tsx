@@ -1,0 +1,85 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { Icon } from '@/ui/Icon'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import type { Side } from '@/w40k/battle/records'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { handAddList } from '@/w40k/battle/rules/secondaryHand'
+import { sideHeading } from '@/w40k/battle/rules/teams'
+import type { TrackerView } from '../view'
+import { useSideCards } from './useSideCards'
+
+interface AddCardSheetProps {
+  side: Side
+  view: TrackerView
+  /** The round in which the cards were drawn. */
+  drawnIn: number
+  onAdd: (name: string) => void
+  onRandom?: () => void
+  onClose: () => void
+}
+
+/** Where the cards are entered that a side drew at the table. */
+export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: AddCardSheetProps) {
+  const { accent } = useFactionTheme().faction
+  const battle = useSideCards(side)
+  const tactical = secondaryModeFor(battle, side) === 'tactical'
+  return (
+    <BottomSheet onClose={onClose} testID="add-card">
+      <SheetHeader
+        eyebrow={cardEyebrow(side, view, tr('SECONDARY MISSION'))}
+        title={tr('Add a Secondary Mission')}
+        caption={
+          tactical
+            ? tr('Tap the card drawn from the deck. Score it from its row when it is achieved.')
+            : tr('Tap a mission to add it to the hand.')
+        }
+      />
+      <SheetScrollView style={styles.list} contentContainerStyle={choiceListStyle}>
+        {handAddList(battle, side, drawnIn).map(({ name, buried }) => (
+          <ChoiceRow key={name} dim={buried} onPress={() => onAdd(name)}>
+            <View style={styles.card}>
+              <Text>{tg(name)}</Text>
+              {buried && (
+                <Text variant="caption" tone="muted">
+                  {tr('Round 1: shuffle it back into the deck and draw another')}
+                </Text>
+              )}
+            </View>
+            {!buried && <Icon name="chevron-right" size={16} color={accent} />}
+          </ChoiceRow>
+        ))}
+      </SheetScrollView>
+      <View style={styles.actions}>
+        {onRandom && (
+          <AccentButton
+            variant="outline"
+            title={tr('Draw Random')}
+            left={<Icon name="spark" size={15} color={accent} />}
+            onPress={onRandom}
+          />
+        )}
+        <AccentButton title={tr('DONE')} onPress={onClose} style={styles.done} />
+      </View>
+    </BottomSheet>
+  )
+}
+
+/** The opponent's cards are announced with their name. */
+export const cardEyebrow = (side: Side, { sides }: TrackerView, label: string): string =>
+  side === 'me' ? label : sideHeading(sides.opponent.name, label)
+
+const styles = themedSheet(() => ({
+  list: { maxHeight: 420 },
+  card: { flex: 1 },
+  actions: { flexDirection: 'row', gap: Spacing.two, marginTop: Spacing.two },
+  done: { flex: 1 },
+}))

@@ -1,0 +1,53 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/secondaryCards'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { cardInOtherRounds } from '@/w40k/battle/rules/secondaryEvents'
+import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import { FIXED_CARD_MAX } from '@/w40k/data/missions'
+import { ScoreRow } from './ScoreRow'
+import { secondaryForm } from './scoringForm'
+
+interface CardRowProps {
+  battle: BattleSession
+  side: Side
+  round: number
+  row: SecondaryRow
+  onOpen?: () => void
+  onUndo?: () => void
+}
+
+/** A secondary card in the round that is looked at. */
+export function CardRow({ battle, side, round, row, onOpen, onUndo }: CardRowProps) {
+  const { name, scored = 0, discarded } = row
+  return (
+    <ScoreRow
+      name={tg(name)}
+      sub={subLine(battle, side, round, row)}
+      vp={scored}
+      total={discarded ? undefined : totalOf(battle, side, round, row)}
+      discarded={discarded}
+      onOpen={discarded ? undefined : onOpen}
+      onUndo={onUndo}
+    />
+  )
+}
+
+function subLine(battle: BattleSession, side: Side, round: number, row: SecondaryRow): string | undefined {
+  const { name, discarded, roundDrawn = round } = row
+  if (discarded) return tr('Discarded')
+  if (roundDrawn < round) return tr('Held since round {n}', { n: roundDrawn })
+  const mode = secondaryModeFor(battle, side)
+  const when = whenText(name, mode)
+  if (when) return tg(when)
+  return secondaryForm(name, mode) && tr('How it scores')
+}
+
+/** "3/5": a fixed card counts over the whole battle. */
+function totalOf(battle: BattleSession, side: Side, round: number, { name, scored = 0 }: SecondaryRow) {
+  const mode = secondaryModeFor(battle, side)
+  return mode === 'fixed'
+    ? `${scored + cardInOtherRounds(battle.secondaryEvents, side, round, name)}/${FIXED_CARD_MAX}`
+    : `${scored}/${secondaryPerTurnCap(name, mode)}`
+}

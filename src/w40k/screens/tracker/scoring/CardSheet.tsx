@@ -1,0 +1,116 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/secondaryCards'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/secondaryEvents'
+import { type SecondaryRow, secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
+import { ActionBlock } from '../../missions/ActionBlock'
+import { useSession } from '../useSession'
+import type { TrackerView } from '../view'
+import { askDiscard } from './discardPrompt'
+import { FormLines } from './FormLines'
+import { PointsSheet } from './PointsSheet'
+import { impliedCounts, secondaryForm } from './scoringForm'
+import { ticksKey, useScoring } from './useScoring'
+import { useSideCards } from './useSideCards'
+
+interface SheetProps {
+  side: Side
+  view: TrackerView
+  onClose: () => void
+}
+
+interface CardSheetProps extends SheetProps {
+  row: SecondaryRow
+  /** Another card is to be drawn in its place. */
+  onNewOrders: () => void
+}
+
+/** Where the points of a secondary card are entered. */
+export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetProps) {
+  const { viewed: round, sides } = view
+  const { id, name, scored = 0 } = row
+  const engine = useBattleEngine()
+  const battle = useSideCards(side)
+  const mode = secondaryModeFor(battle, side)
+  const kept = useSession((session) => session.ticks?.[ticksKey(round, side, id)])
+  const scoring = useScoring(side, round)
+  const form = secondaryForm(name, mode)
+  const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
+  const max = activeVariant(secondaryInfo(name), mode)?.max
+  return (
+    <PointsSheet
+      eyebrow={tr('{v} · SECONDARY MISSION · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
+      title={tg(name)}
+      value={scored}
+      cap={Math.min(secondaryPerTurnCap(name, mode), secondaryRoundLeft(battle, side, round, name))}
+      onSet={(vp) => scoring.secondary(name, vp)}
+      onClose={onClose}
+      action={
+        mode === 'tactical' &&
+        row.active &&
+        !view.isPast && (
+          <AccentButton
+            variant="ghost"
+            title={tr('Discard')}
+            accentColor={Palette.textMuted}
+            left={<Icon name="trash" size={16} color={Palette.textMuted} />}
+            onPress={() => {
+              onClose()
+              askDiscard(engine, side, row, onNewOrders)
+            }}
+          />
+        )
+      }
+    >
+      {form && (
+        <>
+          {whenDrawn && <Muted text={`${tr('WHEN DRAWN:')} ${tg(whenDrawn)}`} />}
+          {note && <Muted text={tg(note)} />}
+          {action && <ActionBlock action={action} />}
+          <FormLines
+            form={form}
+            counts={impliedCounts(form, scored) ?? kept ?? {}}
+            onChange={(counts) => scoring.tickSecondary(form, counts, row)}
+          />
+          {max !== undefined && <Muted text={tr('Maximum {max} VP', { max })} />}
+        </>
+      )}
+    </PointsSheet>
+  )
+}
+
+/** Where secondary points without a card are entered. */
+export function FreePointsSheet({ side, view, onClose }: SheetProps) {
+  const { viewed: round, sides } = view
+  const battle = useSideCards(side)
+  const scoring = useScoring(side, round)
+  return (
+    <PointsSheet
+      eyebrow={tr('{v} · NO CARD · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
+      title={tr(FREE_SECONDARY)}
+      value={freePointsIn(battle, side, round)}
+      cap={secondaryRoundLeft(battle, side, round, FREE_SECONDARY)}
+      onSet={(vp) => scoring.secondary(FREE_SECONDARY, vp)}
+      onClose={onClose}
+    >
+      <Muted
+        text={tr(
+          'The secondary VP this round as one number, with no card drawn: for a mission of your own. They count toward the 15 a round like a card.',
+        )}
+      />
+    </PointsSheet>
+  )
+}
+
+const Muted = ({ text }: { text: string }) => (
+  <Text variant="caption" tone="muted">
+    {text}
+  </Text>
+)

@@ -1,0 +1,76 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { secondaryInRound } from '@/w40k/battle/rules/secondaryEvents'
+import { trackerSideOrder } from '@/w40k/battle/rules/sides'
+import { useSession } from '../useSession'
+import type { SectionProps, TrackerView } from '../view'
+import { CommandPoints } from './CommandPoints'
+import { PrimaryScore } from './PrimaryScore'
+import { SecondaryScores } from './SecondaryScores'
+
+/** What both sides scored in the round that is looked at. */
+export function RoundScoring({ view, hold }: SectionProps) {
+  const turn = useSession((session) => session.activeTurn)
+  return (
+    <Panel title={tr('Round {viewedRound} Scoring', { viewedRound: view.viewed })} hold={hold}>
+      <View style={styles.sides}>
+        {trackerSideOrder(turn, view.isPast).map((side) => (
+          <SideBlock key={side} side={side} view={view} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
+  useThemeRepaint()
+  const { name, accent, bright } = view.sides[side]
+  const editable = useBattleEngine((engine) => engine.canMarkDestroyed(side))
+  const withCards = useSession(secondariesPlayed)
+  const vp = useSession(
+    ({ primaryByRound, secondaryEvents }) =>
+      (primaryByRound[side][view.viewed - 1] ?? 0) + secondaryInRound(secondaryEvents, side, view.viewed),
+  )
+  const part = { side, view, editable }
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      <View style={[styles.side, { borderColor: hexToRgba(accent, 0.45) }]} testID={`side-${side}`}>
+        <View style={styles.head}>
+          <View style={[styles.bar, { backgroundColor: accent }]} />
+          <Text variant="subheading" tone="accent" numberOfLines={1} style={styles.name}>
+            {name}
+          </Text>
+          <Text variant="caption" tone="secondary">
+            {tr('{vp} VP this round', { vp })}
+          </Text>
+        </View>
+        <CommandPoints side={side} round={view.viewed} editable={editable} />
+        <PrimaryScore {...part} />
+        {withCards && <SecondaryScores {...part} />}
+        {!editable && (
+          <Text variant="caption" tone="muted">
+            {tr('{oppName} scores on their own device. Their scores arrive live.', {
+              oppName: view.opponentName,
+            })}
+          </Text>
+        )}
+      </View>
+    </AccentScope>
+  )
+}
+
+const styles = themedSheet(() => ({
+  sides: { gap: Spacing.three },
+  side: { gap: Spacing.three, padding: Spacing.two + 2, borderWidth: 1, borderRadius: Radius.md },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  bar: { width: 4, height: 16, borderRadius: 2 },
+  name: { flex: 1 },
+}))

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { impliedCounts, lineMax, pickLine, pointsOf, primaryForm, secondaryForm } from './scoringForm'
+
+const form = (name: string, mode: 'tactical' | 'fixed' = 'tactical') => secondaryForm(name, mode)!
+
+test.each([
+  ['alternatives', 'Centre Ground', 'tactical', true, 5, [1, 1]],
+  ['items up to a cap', 'No Prisoners', 'tactical', false, 5, [3]],
+  ['lines that add up', 'Assassination', 'tactical', false, 5, [1, 1]],
+  ['two counters', 'Assassination', 'fixed', false, 15, [5, 15]],
+  ['no fixed side', 'Display of Might', 'fixed', true, 5, [1, 1]],
+] as const)('a card as a form: %s', (_, name, mode, alt, cap, most) => {
+  const { blocks, ...rest } = form(name, mode)
+  expect(blocks[0]?.alt).toBe(alt)
+  expect(rest.cap).toBe(cap)
+  expect(blocks[0]?.lines.map((line) => lineMax(line, cap))).toEqual(most)
+})
+
+test('a score that the cap has cut reads back as the lower count', () => {
+  const card = form('No Prisoners')
+  expect(pointsOf(card, { '0-0': 3 })).toBe(5)
+  expect([5, 4, 1, 0].map((score) => impliedCounts(card, score)?.['0-0'])).toEqual([2, 2, 0, 0])
+  expect(impliedCounts(form('Centre Ground'), 3)).toEqual({ '0-0': 1, '0-1': 0 })
+  expect(impliedCounts(form('Assassination', 'fixed'), 3)).toBeUndefined()
+})
+
+test('of alternatives one counts, and a second tap clears it', () => {
+  const mission = primaryForm('Purge and Secure', 2)!
+  const first = pickLine(mission, { '1-0': 2 }, 0, 0)
+  expect(first).toEqual({ '0-0': 1, '0-1': 0, '1-0': 2 })
+  expect(pickLine(mission, first, 0, 1)).toEqual({ '0-0': 0, '0-1': 1, '1-0': 2 })
+  expect(pickLine(mission, first, 0, 0)).toEqual({ '0-0': 0, '0-1': 0, '1-0': 2 })
+  expect(pointsOf(mission, first)).toBe(3 + 2 * 4)
+})
+
+test('only the points of the end of the battle go past what a round gives', () => {
+  const caps = [4, 5].map((round) => primaryForm('Inescapable Dominion', round)?.cap)
+  expect([...caps, primaryForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
+  expect([primaryForm('', 1), primaryForm('constructor', 1), secondaryForm('Nothing', 'fixed')]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+})

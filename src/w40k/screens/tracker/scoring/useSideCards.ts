@@ -1,0 +1,25 @@
+import { useMemo } from 'react'
+import { NO_SESSION } from '@/w40k/battle/engine/battle'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { useSession, useSessionFields } from '../useSession'
+
+const FIELDS = {
+  me: ['secondaryMode', 'secondaries', 'deck', 'manualDraws', 'tracking', 'round'],
+  opponent: [
+    'secondaryMode',
+    'oppSecondaryMode',
+    'oppSecondaries',
+    'oppDeck',
+    'manualDraws',
+    'oppManualDraws',
+    'tracking',
+    'round',
+  ],
+} as const
+
+/** The battle as far as one side's cards go: the same value until something changes among them. */
+export function useSideCards(side: Side): BattleSession {
+  const fields = useSessionFields<keyof BattleSession>(...FIELDS[side])
+  const events = useSession(({ secondaryEvents }) => secondaryEvents.filter((card) => card.side === side))
+  return useMemo(() => ({ ...NO_SESSION, ...fields, secondaryEvents: events }), [fields, events])
+}

@@ -1,0 +1,34 @@
+import { useMemo } from 'react'
+import type { HoldHandlers } from '@/ui/Panel'
+import type { BySide } from '@/w40k/battle/records'
+import { isPatrolGame } from '@/w40k/battle/rules/gameTypes'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { NAMED, playerNames } from '../names'
+import { useSessionFields } from '../useSession'
+import type { SideLook } from '../view'
+import { StratagemGroups, StratagemsPanel } from './StratagemsPanel'
+import { ARMIES, battleArmiesForStratagems, stratagemGroups } from './stratagemGroups'
+
+interface StratagemReferenceProps {
+  sides: BySide<SideLook>
+  hold?: HoldHandlers
+}
+
+/** The stratagems of all armies of the battle, to read. */
+export const StratagemReference = ({ sides, hold }: StratagemReferenceProps) => (
+  <StratagemsPanel hold={hold}>
+    <Groups sides={sides} />
+  </StratagemsPanel>
+)
+
+function Groups({ sides }: Pick<StratagemReferenceProps, 'sides'>) {
+  const battle = useSessionFields(...ARMIES, ...NAMED, 'rosterId', 'gameType')
+  const mine = useRosters((state) => (battle.rosterId ? state.getRoster(battle.rosterId) : undefined))
+  const groups = useMemo(() => {
+    const armies = battleArmiesForStratagems(battle, mine, playerNames(battle))
+    const barredCore = isPatrolGame(battle) ? PATROL.barredCoreStratagems : []
+    return stratagemGroups(armies, { readOnlyAll: true, barredCore })
+  }, [battle, mine])
+  return <StratagemGroups groups={groups} sides={sides} />
+}

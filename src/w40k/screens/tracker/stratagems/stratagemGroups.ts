@@ -1,0 +1,101 @@
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import { resolveDetachments } from '@/w40k/data/detachments'
+import type { Stratagem } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { inTurnOrder } from '@/w40k/data/stratagemList'
+import type { Roster } from '@/w40k/lists/records'
+import type { playerNames } from '../names'
+
+/** An army as far as it brings stratagems. */
+export interface StratagemArmy {
+  side: Side
+  who: string
+  factionId?: string
+  edition?: string
+  detachments?: readonly string[]
+}
+
+/** The stratagems of a detachment, or those that all armies share. */
+export interface StratagemGroup {
+  key: string
+  /** Absent for the core stratagems. */
+  army?: StratagemArmy & { detachment: string }
+  stratagems: readonly Stratagem[]
+  openAtFirst: boolean
+  /** Nobody on this phone uses them. */
+  readOnly: boolean
+}
+
+/** The fields of a battle that tell of its armies. */
+export const ARMIES = [
+  'doubles',
+  'myFactionId',
+  'myDetachments',
+  'myPartnerArmy',
+  'opponentFactionId',
+  'opponentArmy',
+  'opponentPartnerArmy',
+] as const
+
+export function battleArmiesForStratagems(
+  battle: Pick<BattleSession, (typeof ARMIES)[number]>,
+  mine: Pick<Roster, 'edition' | 'detachmentNames'> | undefined,
+  names: ReturnType<typeof playerNames>,
+): StratagemArmy[] {
+  const shared = (side: Side, who: string, army: BattleSession['opponentArmy']) =>
+    battle.doubles && army
+      ? [{ side, who, factionId: army.faction, edition: army.edition, detachments: army.detachments }]
+      : []
+  const { opponentArmy } = battle
+  return [
+    {
+      side: 'me',
+      who: names.me,
+      factionId: battle.myFactionId,
+      edition: mine?.edition,
+      detachments: mine?.detachmentNames ?? battle.myDetachments,
+    },
+    ...shared('me', names.myPartner, battle.myPartnerArmy),
+    {
+      side: 'opponent',
+      who: names.opponent,
+      factionId: battle.opponentFactionId,
+      edition: opponentArmy?.edition,
+      detachments: opponentArmy?.detachments,
+    },
+    ...shared('opponent', names.theirPartner, battle.opponentPartnerArmy),
+  ]
+}
+
+interface GroupOptions {
+  /** Two phones follow the battle, so that this one uses its own side's alone. */
+  linked?: boolean
+  readOnlyAll?: boolean
+  /** Names of core stratagems that the game is played without. */
+  barredCore?: readonly string[]
+}
+
+/** The detachments of each army in their order, and the core stratagems last. */
+export function stratagemGroups(
+  armies: readonly StratagemArmy[],
+  { linked = false, readOnlyAll = false, barredCore = [] }: GroupOptions = {},
+): StratagemGroup[] {
+  const groups = armies.flatMap((army, place) => {
+    const { side, factionId = '', edition = '11e', detachments } = army
+    return resolveDetachments(getFactionData(edition, factionId), detachments)
+      .filter(({ stratagems }) => stratagems.length > 0)
+      .map(({ name, stratagems }) => ({
+        key: `det:${side}:${place}:${name}`,
+        army: { ...army, edition, detachment: name },
+        stratagems: inTurnOrder(stratagems),
+        openAtFirst: side === 'me',
+        readOnly: readOnlyAll || (linked && side !== 'me'),
+      }))
+  })
+  const core = CORE_STRATAGEMS.filter(({ name }) => !barredCore.includes(name))
+  return [...groups, { key: 'core', stratagems: inTurnOrder(core), openAtFirst: true, readOnly: readOnlyAll }]
+}
+
+export const groupsSpanBothSides = (groups: readonly StratagemGroup[]): boolean =>
+  new Set(groups.flatMap(({ army }) => army?.side ?? [])).size > 1

@@ -1,0 +1,14 @@
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { NO_SESSION } from '@/w40k/battle/engine/battle'
+import type { BattleSession } from '@/w40k/battle/records'
+
+/** Reads the running battle. Where it has just ended, its page reads an empty one until it gives way. */
+export const useSession = <T>(select: (session: BattleSession) => T): T =>
+  useBattleEngine(({ session }) => select(session ?? NO_SESSION))
+
+/** Some of its fields, as one value that stays the same while they do. */
+export const useSessionFields = <Name extends keyof BattleSession>(...names: Name[]) =>
+  useSession(
+    (session) =>
+      Object.fromEntries(names.map((name) => [name, session[name]])) as unknown as Pick<BattleSession, Name>,
+  )

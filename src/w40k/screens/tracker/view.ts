@@ -1,0 +1,69 @@
+import { useMemo } from 'react'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette } from '@/theme/tokens'
+import type { HoldHandlers } from '@/ui/Panel'
+import type { BySide, Side } from '@/w40k/battle/records'
+import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
+import { NAMED, playerNames, sideNames } from './names'
+import { useSession, useSessionFields } from './useSession'
+
+/** A side as the screen names and colours it. */
+export interface SideLook {
+  name: string
+  accent: string
+  bright: string
+}
+
+/** What the sections of a tracker have in common: whom they tell apart, and the round that is looked at. */
+export interface TrackerView {
+  sides: BySide<SideLook>
+  /** The opposing player alone, also where two play together. */
+  opponentName: string
+  viewed: number
+  /** The round being played. */
+  round: number
+  isPast: boolean
+  showRound: (round: number) => void
+  /** Asks how the battle ends. */
+  askEnd: () => void
+}
+
+export interface SectionProps {
+  view: TrackerView
+  hold: HoldHandlers
+}
+
+/** What one side scores in the round that is looked at. */
+export interface SideProps {
+  side: Side
+  view: TrackerView
+  /** Its points are entered on this phone. */
+  editable: boolean
+}
+
+type Actions = Pick<TrackerView, 'showRound' | 'askEnd'>
+
+export function useTrackerView(viewed: number, { showRound, askEnd }: Actions): TrackerView {
+  const { faction } = useFactionTheme()
+  const { accent, accentBright } = faction
+  const fallback = Palette.textSecondary
+  const round = useSession((session) => session.round)
+  const battle = useSessionFields(...NAMED, 'opponentArmy')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette gives another colour in another mode
+  return useMemo(() => {
+    const names = sideNames(battle)
+    const theirs = opponentAccentOnPage(battle, accent, fallback)
+    return {
+      sides: {
+        me: { name: names.me, accent, bright: accentBright },
+        opponent: { name: names.opponent, accent: theirs.accent, bright: theirs.bright },
+      },
+      opponentName: playerNames(battle).opponent,
+      viewed,
+      round,
+      isPast: viewed < round,
+      showRound,
+      askEnd,
+    }
+  }, [battle, accent, accentBright, fallback, viewed, round, showRound, askEnd])
+}
