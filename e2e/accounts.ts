@@ -29,3 +29,11 @@ export async function signUp(product: Product, page: Page, email: string, name: 
   await press(page, 'Continue')
   await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
 }
+
+export async function userId({ url }: Product, email: string): Promise<string> {
+  const answer = await fetch(`${url}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    body: JSON.stringify({ email, password: 'secret-1' }),
+  })
+  return (await answer.json()).user.id
+}

@@ -1,20 +1,12 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, signUp } from './accounts'
+import { createAccount, fill, press, signUp, userId } from './accounts'
 import { type Device, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
 const named = (name: string, day = 1) =>
   list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
-
-async function userId(email: string): Promise<string> {
-  const answer = await fetch(`${product.url}/auth/v1/token?grant_type=password`, {
-    method: 'POST',
-    body: JSON.stringify({ email, password: 'secret-1' }),
-  })
-  return (await answer.json()).user.id
-}
 
 async function signIn({ page, open }: Device, email: string) {
   await open('/account')
@@ -61,7 +53,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
 
   const names = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
   const [held, ...others] = names.map((name) => named(name))
-  const own = `quorvel.rosters.v1:${await userId('asked@example.com')}`
+  const own = `quorvel.rosters.v1:${await userId(product, 'asked@example.com')}`
   await seed({
     'quorvel.gameSystem.v1': '',
     'quorvel.prefs.lookChosen': '',

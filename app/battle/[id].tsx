@@ -1,6 +1,2 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleDetailScreen() {
-  return <ComingLater title={tr('Battle Report')} />
-}
+export { BattleReportScreen as default } from '@/w40k/screens/log/BattleReportScreen'
+export { ReportErrorPage as ErrorBoundary } from '@/w40k/screens/log/ReportErrorPage'

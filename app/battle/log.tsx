@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleLogScreen() {
-  return <ComingLater title={tr('Battle Log')} />
-}
+export { BattleLogScreen as default } from '@/w40k/screens/log/BattleLogScreen'

@@ -20,6 +20,10 @@ export async function readText(name: string): Promise<string> {
   return FileSystem.readAsStringAsync(place(name))
 }
 
+/** Any local file, by its address. */
+export const readUriAsBase64 = (uri: string): Promise<string> =>
+  FileSystem.readAsStringAsync(uri, { encoding: 'base64' })
+
 export async function writeText(name: string, text: string): Promise<void> {
   await FileSystem.writeAsStringAsync(place(name), text)
 }

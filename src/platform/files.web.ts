@@ -14,6 +14,18 @@ export async function readText(name: string): Promise<string> {
   return text
 }
 
+/** Any file of the app or picked by the user, by its address. */
+export async function readUriAsBase64(uri: string): Promise<string> {
+  const content = await (await fetch(uri)).blob()
+  const reader = new FileReader()
+  const address = await new Promise<string>((resolve, reject) => {
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(content)
+  })
+  return address.slice(address.indexOf(',') + 1)
+}
+
 export async function writeText(name: string, text: string): Promise<void> {
   await storage.set(place(name), text)
 }

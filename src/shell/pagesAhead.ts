@@ -3,5 +3,6 @@ import { eachWhenIdle } from '@/platform/idle'
 
 /** Reads the code of the pages: the first tap on the way to a page need not wait for it. */
 export function readPagesAhead(): void {
-  eachWhenIdle(pages.keys().reverse(), pages)
+  // Naming a page's screen is what reads its modules.
+  eachWhenIdle(pages.keys().reverse(), (path: string) => pages(path).default)
 }

@@ -277,12 +277,15 @@ export interface BattleRecord extends EventTags {
   opponentList?: ArchivedList
   opponentListPrivate?: true
   /** What the record held before a list was attached after the game. */
-  opponentListAdded?: object
+  opponentListAdded?: { factionId: string; detachments?: string[] }
   doubles?: true
   myPartnerFactionId?: string
   opponentPartnerFactionId?: string
 
   tournament?: TournamentTag
+  venueName?: string
+  organizerKind?: 'me' | 'friend' | 'club'
+  organizerName?: string
   roomCode?: string
   crusadeGame?: BattleCrusade
   /** Set when the battle was settled into its Crusade force. */

@@ -58,6 +58,8 @@ test('an archived list shows again, and knows its list while only prices have mo
   })
   expect(archivedLoadouts(archived)).toEqual(new Map([['arc-0', ['choppa']]]))
   expect(isSameList(roster, archived)).toBe(true)
-  expect(isSameList({ ...roster, units: [] }, archived)).toBe(false)
+  const dearer = { ...boyz, points: 95 }
+  expect(isSameList({ ...roster, units: [dearer] }, archived)).toBe(true)
+  expect(isSameList({ ...roster, units: [{ ...dearer, warlord: false }] }, archived)).toBe(false)
   expect(unitPointsInRoster(roster, boyz)).toBe(85)
 })

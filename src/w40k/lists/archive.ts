@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from './armyRecord'
-import { rosterPoints, unitPoints, unitPointsInRoster } from './loadout/points'
+import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { withFields } from './transactions'
 
@@ -164,14 +164,16 @@ export const canonicalForm = (list: Unsigned): string =>
 
 export const listId = (list: Unsigned): string => sha256(canonicalForm(list))
 
-/** Whether the archived list is this list as it stands, also where only prices have moved since. */
-export function isSameList(roster: Roster, list: Pick<ArchivedList, 'id'>): boolean {
-  const total = rosterPoints(roster)
-  return (
-    listId(toArchivedList(roster, total)) === list.id ||
-    listId(toArchivedList(roster, total, (unit) => unitPoints(unit))) === list.id
-  )
-}
+const priceless = (list: Unsigned): string =>
+  canonicalForm({
+    ...list,
+    points: 0,
+    units: sortedUnits(list.units.map((unit) => ({ ...unit, points: 0 }))),
+  })
+
+/** Whether the archived list is this list as it stands, also where prices have moved since. */
+export const isSameList = (roster: Roster, list: ArchivedList): boolean =>
+  priceless(toArchivedList(roster, 0, () => 0)) === priceless(list)
 
 // ---- Showing an archived list ----
 

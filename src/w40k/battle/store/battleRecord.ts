@@ -1,9 +1,9 @@
 import { genId } from '@/basics/ids'
 import { trk } from '@/i18n/tr'
-import { archiveRoster, archiveShared } from '@/w40k/lists/archive'
+import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { asRecord, type Fields } from '@/w40k/lists/readers'
+import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import type { Roster } from '@/w40k/lists/records'
 import { withFields } from '@/w40k/lists/transactions'
 import type { BattleRecord, BattleResult, BattleSession, BySide } from '../records'
@@ -12,7 +12,15 @@ import { finalScores, RESULT_ORDER, resultFromBattlePoints, resultFromScores } f
 import { teamLabel } from '../rules/teams'
 import { recordedTwistDp } from '../rules/twistPoints'
 import { healClockTotals } from './clock'
-import { finite, healTournamentTag, isSide, keepOnly, readPrimaryByRound, within } from './readers'
+import {
+  finite,
+  healTournamentTag,
+  isArchivedList,
+  isSide,
+  keepOnly,
+  readPrimaryByRound,
+  within,
+} from './readers'
 
 const LEDGER_KEPT = 1000
 
@@ -137,6 +145,27 @@ function readResult({ result, conceded }: Fields, mine: number, theirs: number):
   return resultFromScores(mine, theirs)
 }
 
+/** May be absent, and is a text where it is there. */
+const OPTIONAL_TEXTS = [
+  'title',
+  'notes',
+  'myName',
+  'rosterId',
+  'myPartnerFactionId',
+  'opponentPartnerFactionId',
+  'opponentPrimaryMission',
+  'twist',
+  'venueName',
+  'organizerName',
+] as const
+
+const optionalTexts = (stored: Fields): Partial<BattleRecord> =>
+  Object.fromEntries(OPTIONAL_TEXTS.map((field) => [field, asText(stored[field])]))
+
+const readNames = (value: unknown) => (Array.isArray(value) ? names(value) : undefined)
+
+const readList = (value: unknown) => (isArchivedList(value) ? (value as ArchivedList) : undefined)
+
 const isRow = (value: unknown) => asRecord(value) !== undefined
 
 const readLog = <T>(value: unknown): T[] | undefined =>
@@ -159,6 +188,11 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     opponentFactionId: textOr(stored.opponentFactionId, ''),
     rosterName: textOr(stored.rosterName, ''),
     myFactionId: textOr(stored.myFactionId, ''),
+    ...optionalTexts(stored),
+    myDetachments: readNames(stored.myDetachments),
+    myList: readList(stored.myList),
+    opponentDetachments: readNames(stored.opponentDetachments),
+    opponentList: readList(stored.opponentList),
     primaryMission: textOr(stored.primaryMission, ''),
     secondaryMission: textOr(stored.secondaryMission, ''),
     myScore,

@@ -76,6 +76,24 @@ export const isCardRow = rowOf({
 export const isPickRow = rowOf({ side: isSide, rule: isText, option: isText, round: isNumber })
 export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(isText), round: isNumber })
 
+// ---- Lists as they were played ----
+
+const isListOf =
+  (check: Check): Check =>
+  (value) =>
+    Array.isArray(value) && value.every(check)
+
+export const isArchivedList = rowOf({
+  id: isText,
+  faction: isText,
+  factionName: isText,
+  detachments: isListOf(isText),
+  points: isNumber,
+  units: isListOf(
+    rowOf({ name: isText, unitId: optional(isText), points: isNumber, wargear: optional(isListOf(isText)) }),
+  ),
+})
+
 // ---- Tournaments ----
 
 const isName = (value: unknown, longest: number): value is string =>

@@ -21,6 +21,7 @@ import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ActiveForce } from './ActiveForce'
+import { BattleLogPanel } from './BattleLogPanel'
 import { useEnterSystem } from './enterSystem'
 import { HQTiles } from './HQTiles'
 import { SystemPicker, useSystemTints } from './SystemPicker'
@@ -30,6 +31,7 @@ export function CommandScreen() {
   const router = useRouter()
   const { user } = useAuth()
   const { faction } = useFactionTheme()
+  const { edition } = useEdition()
   const active = useRosters((state) => state.activeRoster)
   const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
 
@@ -46,6 +48,7 @@ export function CommandScreen() {
       />
       <ActiveForce />
       <HQTiles />
+      {edition === '11e' && <BattleLogPanel />}
       <GameSystems />
       <Text variant="caption" tone="muted" style={styles.foot}>
         {tr('QUORVEL · {buildLabel} · {toUpperCase} THEME ACTIVE', {

@@ -1,0 +1,80 @@
+import { tr } from '@/i18n/tr'
+import {
+  type ArchivedList,
+  archivedListToRoster,
+  archivedLoadouts,
+  archiveShared,
+  isSameList,
+} from '@/w40k/lists/archive'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Roster } from '@/w40k/lists/records'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleRecord } from '../records'
+import { playerNames } from './facts'
+
+/** The two armies of a logged battle, and the opponent's list where the player adds it afterwards. */
+
+export interface PlayedArmy {
+  roster: Roster
+  /** The list as it stands today, at today's prices; else the copy that the battle keeps. */
+  live: boolean
+  loadoutFor?: (uid: string) => string[] | undefined
+}
+
+function copyOf(list: ArchivedList, name: string): PlayedArmy {
+  const loadouts = archivedLoadouts(list)
+  return {
+    roster: archivedListToRoster(list, { id: `arc:${list.id}`, name }),
+    live: false,
+    loadoutFor: (uid) => loadouts.get(uid),
+  }
+}
+
+/** `current`: the player's list as it stands, if it still does. */
+export function myArmy(
+  { myList, rosterName }: BattleRecord,
+  current: Roster | undefined,
+): { army?: PlayedArmy; note?: string } {
+  if (current && (!myList || isSameList(current, myList))) return { army: { roster: current, live: true } }
+  if (!myList) return {}
+  const note = current
+    ? tr('Shown as played. The list has changed since.')
+    : tr('Shown as played. The list no longer exists.')
+  return { army: copyOf(myList, rosterName), note }
+}
+
+export const opponentArmy = (battle: BattleRecord): PlayedArmy | undefined =>
+  battle.opponentList && copyOf(battle.opponentList, playerNames(battle).opponent)
+
+// ---- The opponent's list, added after the game ----
+
+export const canAddListAfterGame = ({ opponentList, doubles }: BattleRecord): boolean =>
+  !opponentList?.units.length && !doubles
+
+export const listAddedAfterGame = ({ opponentList, opponentListAdded }: BattleRecord): boolean =>
+  Boolean(opponentList && opponentListAdded)
+
+/** What changes in the record. The list fills in only what the record does not say itself. */
+export function withListAfterGame(battle: BattleRecord, army: SharedArmy): Partial<BattleRecord> {
+  const { opponentFactionId: factionId, opponentDetachments: detachments } = battle
+  const { battleReady: _, ...list } = army
+  return {
+    opponentList: archiveShared(list),
+    opponentListPrivate: true,
+    opponentListAdded: withFields({ factionId, detachments }),
+    opponentFactionId: factionId || army.faction,
+    opponentDetachments: detachments?.length ? detachments : army.detachments,
+  }
+}
+
+/** What changes in the record: it says again what it said before the list came. */
+export function withoutListAfterGame({ opponentListAdded }: BattleRecord): Partial<BattleRecord> {
+  if (!opponentListAdded) return {}
+  return {
+    opponentList: undefined,
+    opponentListPrivate: undefined,
+    opponentListAdded: undefined,
+    opponentFactionId: opponentListAdded.factionId ?? '',
+    opponentDetachments: opponentListAdded.detachments,
+  }
+}

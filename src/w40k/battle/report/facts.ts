@@ -1,0 +1,103 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import type { BattleRecord, BySide, Side } from '../records'
+import { battleSizeText, isKotcGame, isPatrolGame } from '../rules/gameTypes'
+import { playsInArena } from '../rules/kotcBattle'
+import { patrolLayoutText } from '../rules/patrolBattle'
+import { recordBattlePoints } from '../rules/results'
+import { twistReasonText } from '../rules/twistBattle'
+import { seatName } from './moves'
+
+/** What a record says of its players and its game, in the reader's language. */
+
+/** Undefined for a faction that this version does not know. */
+export const factionName = (id: string | undefined): string | undefined => {
+  const name = id && Factions[id]?.name
+  return name ? tg(name) : undefined
+}
+
+export const partnerFactionName = (id: string | undefined): string => factionName(id) ?? tr('Not recorded')
+
+export const myFactionName = ({ myFactionId }: BattleRecord): string =>
+  factionName(myFactionId) ?? myFactionId
+
+export const playerNames = (battle: BattleRecord): BySide<string> => ({
+  me: battle.myName || seatName('me'),
+  opponent: battle.opponentName || factionName(battle.opponentFactionId) || seatName('opponent'),
+})
+
+export function wtcLine(battle: BattleRecord): string | undefined {
+  const points = recordBattlePoints(battle)
+  return points && tr('WTC {me} to {opponent}', { ...points })
+}
+
+/** How the result came about, where the scores alone don't tell. */
+export function outcomeLines(battle: BattleRecord): string[] {
+  const { conceded, reconciledAt, disputeDismissedAt } = battle
+  const oppName = playerNames(battle).opponent
+  const lines: (string | undefined)[] = []
+  if (conceded === 'me') lines.push(tr('By concession: you conceded the battle.'))
+  if (conceded === 'opponent') lines.push(tr('By concession: {oppName} conceded the battle.', { oppName }))
+  if (reconciledAt) lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
+  else if (disputeDismissedAt)
+    lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
+  lines.push(wtcLine(battle))
+  return lines.filter((line) => line !== undefined)
+}
+
+/** Where it was played, and who organized it; empty when neither is known. */
+export function placeLine({ venueName, organizerKind, organizerName }: BattleRecord): string {
+  const parts: string[] = []
+  if (venueName) parts.push(tr('Played at {venue}', { venue: venueName }))
+  if (organizerKind === 'me') parts.push(tr('Organized by you'))
+  else if (organizerName) parts.push(tr('Organized by {name}', { name: organizerName }))
+  return parts.join(' · ')
+}
+
+export interface GameFact {
+  label: string
+  value: string
+  /** Says more about the value. */
+  sub?: string
+  /** Whose fact it is. */
+  side?: Side
+}
+
+/** What was played, and on what table. */
+export function gameFacts(battle: BattleRecord): GameFact[] {
+  const { pointsLimit: num, defender, firstTurn, terrainLayout, twist } = battle
+  const kotc = isKotcGame(battle)
+  const patrol = isPatrolGame(battle)
+  const facts: GameFact[] = []
+  const add = (label: string, value: string | undefined, more: Partial<GameFact> = {}) => {
+    if (value) facts.push({ label, value, ...more })
+  }
+
+  add(tr('Game size'), battleSizeText(battle), kotc && num ? { sub: tr('{num} pts', { num }) } : {})
+  if (defender) add(tr('Defender'), seatName(defender), { side: defender })
+  if (firstTurn) add(tr('First turn'), seatName(firstTurn), { side: firstTurn })
+  if (terrainLayout && !kotc && !patrol) add(tr('Terrain layout'), tr('Layout {v}', { v: terrainLayout }))
+  for (const { label, name, side } of primaryMissions(battle, seatName('opponent')))
+    add(label, name, { side })
+  if (twist) add(tr('Twist'), tg(twist), { sub: twistReasonText(battle, seatName('opponent')) })
+  else if (kotc) add(tr('Twist'), tr('No Twist'))
+  if (kotc) add(tr('Battlefield'), playsInArena(battle) ? tr('Colosseum') : tr('Other table'))
+  if (patrol) add(tr('Battlefield'), patrolLayoutText(battle))
+  return facts
+}
+
+/** One mission for both sides, or each side's own. */
+export function primaryMissions(
+  { primaryMission, opponentPrimaryMission }: BattleRecord,
+  oppName: string,
+): { side: Side; label: string; name: string }[] {
+  const missions: { side: Side; label: string; name: string }[] = []
+  const label = opponentPrimaryMission ? tr('Your primary') : tr('Primary mission')
+  if (primaryMission) missions.push({ side: 'me', label, name: tg(primaryMission) })
+  if (opponentPrimaryMission) {
+    const theirs = tr('{oppName}’s primary', { oppName })
+    missions.push({ side: 'opponent', label: theirs, name: tg(opponentPrimaryMission) })
+  }
+  return missions
+}

@@ -1,0 +1,270 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { DarkPalette } from '@/theme/tokens'
+import type { BattleRecord, BattleResult, BySide, Side } from '../records'
+import { battleSizeText, isKotcGame, isPatrolGame, secondariesPlayed } from '../rules/gameTypes'
+import { playsInArena } from '../rules/kotcBattle'
+import { patrolLayoutText } from '../rules/patrolBattle'
+import { formatBattleDate, RESULT_META } from '../rules/results'
+import { twistReasonText } from '../rules/twistBattle'
+import { factionName, myFactionName, playerNames, primaryMissions, wtcLine } from './facts'
+import { fitted, textWidth } from './pictureText'
+import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
+
+/** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
+
+export const PICTURE_WIDTH = 760
+export const BAND_HEIGHT = 300
+
+const SIDES: readonly Side[] = ['me', 'opponent']
+const EDGES: BySide<number> = { me: 40, opponent: 720 }
+const MIDDLE = PICTURE_WIDTH / 2
+const CELLS: BySide<number> = { me: 40, opponent: 392 }
+const CELL_WIDTH = 328
+const CELL_HEIGHT = 54
+const COLUMNS: BySide<number> = { me: 104, opponent: 424 }
+const COLUMN_WIDTH = 296
+const SCORE_LINE = 24
+const SMALL_LINE = 19
+const MOST_DETACHMENTS = 6
+
+const { textMuted, textSecondary, text: PLAIN, line: FINE, lineStrong: STRONG } = DarkPalette
+const RESULT_COLOURS: Record<BattleResult, string> = {
+  win: DarkPalette.success,
+  loss: DarkPalette.danger,
+  draw: DarkPalette.warning,
+}
+
+interface TextStyle {
+  size: number
+  colour: string
+  weight?: 600 | 700
+  spacing?: number
+  anchor?: 'middle' | 'end'
+}
+
+export interface PictureText extends TextStyle {
+  text: string
+  x: number
+  y: number
+}
+
+export interface SummaryPicture {
+  height: number
+  accents: BySide<string>
+  texts: PictureText[]
+  rules: { y: number; colour: string }[]
+}
+
+/** A picture in the making, with what its parts ask of the battle. */
+interface Draft extends Omit<SummaryPicture, 'height'> {
+  battle: BattleRecord
+  names: BySide<string>
+  factions: BySide<string>
+  withSecondaries: boolean
+}
+
+const accentOf = (factionId: string): string => Factions[factionId]?.accent ?? textSecondary
+
+export function summaryPicture(battle: BattleRecord): SummaryPicture {
+  const draft: Draft = {
+    battle,
+    names: playerNames(battle),
+    factions: { me: myFactionName(battle), opponent: factionName(battle.opponentFactionId) ?? '' },
+    accents: { me: accentOf(battle.myFactionId), opponent: accentOf(battle.opponentFactionId) },
+    withSecondaries: secondariesPlayed(battle),
+    texts: [],
+    rules: [],
+  }
+  drawBand(draft)
+  const foot = drawArmies(draft, drawMissions(draft, drawScores(draft, BAND_HEIGHT)))
+  write(draft, tr('Generated with Quorvel'), MIDDLE, foot, { size: 13, colour: textMuted, anchor: 'middle' })
+  const { accents, texts, rules } = draft
+  return { height: foot + 40, accents, texts, rules }
+}
+
+function write({ texts }: Draft, text: string | undefined, x: number, y: number, style: TextStyle): void {
+  if (text) texts.push({ text, x, y, ...style })
+}
+
+// ---- The band with both factions' art ----
+
+function drawBand(draft: Draft): void {
+  const { battle, names, factions, accents } = draft
+  const { result, myScore, opponentScore } = battle
+  write(draft, 'QUORVEL', EDGES.me, 44, { size: 30, weight: 700, colour: accents.me })
+  write(draft, tr('BATTLE REPORT'), EDGES.me, 72, { size: 16, spacing: 3, colour: textMuted })
+  const right = { size: 16, anchor: 'end' } as const
+  write(draft, formatBattleDate(battle.date), EDGES.opponent, 44, { ...right, colour: textSecondary })
+  write(draft, battleSizeText(battle), EDGES.opponent, 72, { ...right, colour: textMuted })
+
+  const middle = { anchor: 'middle' } as const
+  const headline = { ...middle, size: 34, weight: 700, spacing: 2, colour: RESULT_COLOURS[result] } as const
+  write(draft, tr(RESULT_META[result].label).toUpperCase(), MIDDLE, 150, headline)
+  write(draft, 'vs', MIDDLE, 256, { ...middle, size: 22, colour: textMuted })
+  const points = { ...middle, size: 16, weight: 600, spacing: 1, colour: textSecondary } as const
+  write(draft, wtcLine(battle), MIDDLE, 284, points)
+
+  for (const side of SIDES) {
+    const x = EDGES[side]
+    const anchor = side === 'me' ? undefined : 'end'
+    const name = fitted(names[side], 322, 20, { bold: true })
+    const score = String(side === 'me' ? myScore : opponentScore)
+    write(draft, name, x, 196, { anchor, size: 20, weight: 600, colour: PLAIN })
+    write(draft, fitted(factions[side], 322, 14), x, 218, { anchor, size: 14, colour: textSecondary })
+    write(draft, score, x, 272, { anchor, size: 56, weight: 700, colour: accents[side] })
+  }
+}
+
+// ---- Scores ----
+
+interface ScoreLine {
+  label: string
+  value: string | number
+  /** Stands back behind the scored cards. */
+  quiet?: true
+  /** The final score. */
+  strong?: true
+}
+
+function roundLines({ primary, secondaries }: SideRoundScore, withSecondaries: boolean): ScoreLine[] {
+  const lines: ScoreLine[] = [{ label: tr('Primary'), value: primary, quiet: true }]
+  if (!withSecondaries) return lines
+  if (!secondaries.length) return [...lines, { label: tr('Secondary'), value: 0, quiet: true }]
+  return [...lines, ...secondaries.map(({ name, points }) => ({ label: tg(name), value: points }))]
+}
+
+function totalLines(totals: SideTotals, withSecondaries: boolean): ScoreLine[] {
+  const lines: ScoreLine[] = [{ label: tr('Primary'), value: totals.primary, quiet: true }]
+  if (withSecondaries) lines.push({ label: tr('Secondary'), value: totals.secondary, quiet: true })
+  const bonus = bonusLabel(totals)
+  if (bonus) lines.push({ label: bonus, value: `+${totals.bonus}`, quiet: true })
+  return [...lines, { label: tr('TOTAL'), value: totals.score, quiet: true, strong: true }]
+}
+
+/** Gives the baseline of the last line. */
+function drawLines(draft: Draft, lines: BySide<ScoreLine[]>, first: number): number {
+  for (const side of SIDES) {
+    const x = COLUMNS[side]
+    for (const [at, { label, value, quiet, strong }] of lines[side].entries()) {
+      const y = first + at * SCORE_LINE
+      const [size, labelSize, spacing] = strong ? [24, 15, 2] : [17, 14, 0]
+      const room = COLUMN_WIDTH - textWidth(String(value), size, { bold: true }) - 14
+      const labelColour = quiet ? textMuted : textSecondary
+      const colour = quiet && value === 0 ? textMuted : draft.accents[side]
+      write(draft, fitted(label, room, labelSize, { spacing }), x, y, {
+        size: labelSize,
+        spacing,
+        colour: labelColour,
+      })
+      write(draft, String(value), x + COLUMN_WIDTH, y, { size, weight: 700, colour, anchor: 'end' })
+    }
+  }
+  return first + (Math.max(lines.me.length, lines.opponent.length) - 1) * SCORE_LINE
+}
+
+/** Each section is given where it begins, and gives where the next one does. */
+function drawScores(draft: Draft, top: number): number {
+  const { battle, names, accents, rules, withSecondaries } = draft
+  const { rounds, totals } = scoresByRound(battle)
+  if (!rounds.length) return top
+  rules.push({ y: top, colour: STRONG })
+  const heading = { size: 14, spacing: 2, colour: textMuted }
+  write(draft, tr('Scores by Round').toUpperCase(), EDGES.me, top + 32, heading)
+
+  const head = { size: 13, spacing: 1 }
+  write(draft, tr('RND'), EDGES.me, top + 62, { ...head, colour: textMuted })
+  for (const side of SIDES) {
+    const name = fitted(names[side].toUpperCase(), COLUMN_WIDTH, 13, { bold: true, spacing: 1 })
+    write(draft, name, COLUMNS[side], top + 62, { ...head, weight: 600, colour: accents[side] })
+  }
+
+  let y = top + 74
+  for (const { round, me, opponent } of rounds) {
+    rules.push({ y, colour: FINE })
+    write(draft, String(round), 44, y + 28, { size: 20, weight: 700, colour: textSecondary })
+    const lines = { me: roundLines(me, withSecondaries), opponent: roundLines(opponent, withSecondaries) }
+    y = drawLines(draft, lines, y + 26) + 16
+  }
+
+  rules.push({ y, colour: STRONG })
+  write(draft, tr('TOT'), EDGES.me, y + 26, { ...head, colour: textMuted })
+  const lines = {
+    me: totalLines(totals.me, withSecondaries),
+    opponent: totalLines(totals.opponent, withSecondaries),
+  }
+  return drawLines(draft, lines, y + 26) + 22
+}
+
+// ---- Missions and armies ----
+
+interface Cell {
+  label: string
+  value: string
+  colour: string
+  more?: string[]
+}
+
+function drawCell(draft: Draft, side: Side, y: number, { label, value, colour, more = [] }: Cell): void {
+  const x = CELLS[side]
+  const head = fitted(label.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
+  write(draft, head, x, y, { size: 13, spacing: 1, colour: textMuted })
+  write(draft, fitted(value, CELL_WIDTH, 17, { bold: true }), x, y + 23, { size: 17, weight: 600, colour })
+  for (const [at, line] of more.entries())
+    write(draft, fitted(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE, {
+      size: 13,
+      colour: textSecondary,
+    })
+}
+
+function drawMissions(draft: Draft, top: number): number {
+  const { battle, names, accents, rules } = draft
+  const kotc = isKotcGame(battle)
+  const primaries = primaryMissions(battle, names.opponent)
+  const layout = isPatrolGame(battle) ? patrolLayoutText(battle) : undefined
+  if (!primaries.length && !battle.twist && !kotc && !layout) return top
+  rules.push({ y: top, colour: STRONG })
+  let y = top + 32
+
+  for (const { side, label, name } of primaries)
+    drawCell(draft, side, y, { label, value: name, colour: accents[side] })
+  if (primaries.length) y += CELL_HEIGHT
+
+  if (battle.twist || kotc) {
+    const value = battle.twist ? tg(battle.twist) : tr('No Twist')
+    const reason = twistReasonText(battle, names.opponent)
+    drawCell(draft, 'me', y, { label: tr('Twist'), value, colour: PLAIN, more: reason ? [reason] : [] })
+    const table = playsInArena(battle) ? tr('Colosseum') : tr('Other table')
+    if (kotc) drawCell(draft, 'opponent', y, { label: tr('Battlefield'), value: table, colour: PLAIN })
+    y += CELL_HEIGHT + (reason ? SMALL_LINE : 0)
+  }
+
+  if (layout) {
+    drawCell(draft, 'me', y, { label: tr('Battlefield'), value: layout, colour: PLAIN })
+    y += CELL_HEIGHT
+  }
+  return y
+}
+
+function drawArmies(draft: Draft, top: number): number {
+  const { battle, names, factions, accents, rules } = draft
+  rules.push({ y: top - 6, colour: FINE })
+  const y = top + 26
+  const shown = (detachments: string[] = []) => detachments.slice(0, MOST_DETACHMENTS).map(tg)
+  const mine = [factions.me, ...shown(battle.myDetachments)]
+  const theirs = shown(battle.opponentDetachments)
+  drawCell(draft, 'me', y, {
+    label: tr('Your army'),
+    value: tg(battle.rosterName) || factions.me,
+    colour: accents.me,
+    more: mine,
+  })
+  drawCell(draft, 'opponent', y, {
+    label: tr('Opponent’s army'),
+    value: factions.opponent || names.opponent,
+    colour: accents.opponent,
+    more: theirs,
+  })
+  return y + 32 + Math.max(mine.length, theirs.length) * SMALL_LINE + 26
+}

@@ -1,0 +1,190 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { BattleRecord, SecondaryEvent, Side } from '../records'
+import { secondariesPlayed } from '../rules/gameTypes'
+import { formatBattleDate, RESULT_META } from '../rules/results'
+import {
+  factionName,
+  gameFacts,
+  myFactionName,
+  outcomeLines,
+  partnerFactionName,
+  placeLine,
+  playerNames,
+} from './facts'
+import {
+  fullReport,
+  groupTitle,
+  isUndone,
+  moveAmount,
+  moveDetail,
+  moveText,
+  type ReportMove,
+  seatName,
+  signed,
+} from './moves'
+import {
+  bonusLabel,
+  type SideRoundScore,
+  type SideTotals,
+  scoresByRound,
+  secDetail,
+  secondariesOf,
+  secStatus,
+} from './scores'
+
+/** The whole report as a text to send. Whoever gets it may read it anywhere, so its layout is fixed. */
+export const reportTranscript = (battle: BattleRecord): string =>
+  [
+    ...headline(battle),
+    ...block(tr('Game'), game(battle)),
+    ...block(tr('Matchup'), matchup(battle)),
+    ...block(tr('Scores by Round'), scores(battle)),
+    ...block(tr('Secondaries'), secondaries(battle)),
+    ...block(tr('Full Report'), moves(battle)),
+    '',
+    tr('Generated with Quorvel'),
+  ].join('\n')
+
+const SIDES: readonly Side[] = ['me', 'opponent']
+const vpText = (vp: number) => tr('{vp} VP', { vp })
+const joined = (parts: readonly (string | undefined)[], separator = ' · ') =>
+  parts.filter(Boolean).join(separator)
+
+const block = (heading: string, lines: readonly string[]): string[] =>
+  lines.length ? ['', heading, ...lines] : []
+
+const fact = (indent: string, label: string, value: string | undefined): string[] =>
+  value ? [`${indent}${label}: ${value}`] : []
+
+function headline(battle: BattleRecord): string[] {
+  const { me, opponent } = playerNames(battle)
+  const result = tr((RESULT_META[battle.result] ?? RESULT_META.draw).label)
+  const place = placeLine(battle)
+  return [
+    `${tr('Battle Report')} · ${formatBattleDate(battle.date)}`,
+    `${me} ${battle.myScore} : ${battle.opponentScore} ${opponent} · ${result}`,
+    ...outcomeLines(battle),
+    ...(place ? [place] : []),
+  ]
+}
+
+const game = (battle: BattleRecord): string[] =>
+  gameFacts(battle).flatMap(({ label, value, sub }) => fact('  ', label, sub ? `${value} (${sub})` : value))
+
+function matchup(battle: BattleRecord): string[] {
+  const names = playerNames(battle)
+  const sides = {
+    me: {
+      list: battle.myList,
+      faction: myFactionName(battle),
+      detachments: battle.myDetachments,
+      partner: [tr("Your partner's faction"), battle.myPartnerFactionId],
+    },
+    opponent: {
+      list: battle.opponentList,
+      faction: factionName(battle.opponentFactionId),
+      detachments: battle.opponentDetachments,
+      partner: [tr("Their partner's faction"), battle.opponentPartnerFactionId],
+    },
+  } as const
+  return [
+    ...(battle.doubles ? fact('  ', tr('Format'), tr('Doubles 2v2')) : []),
+    ...SIDES.flatMap((side) => {
+      const { list, faction, detachments, partner } = sides[side]
+      const seat = seatName(side)
+      const army = faction || tg(list?.factionName ?? '')
+      const played = detachments?.length ? detachments : (list?.detachments ?? [])
+      return [
+        names[side] === seat ? `  ${seat}` : `  ${seat}: ${names[side]}`,
+        ...fact('    ', tr('Army'), joined([side === 'me' ? tg(battle.rosterName) : '', army])),
+        ...fact('    ', tr('Detachments'), joined(played.map(tg), ' / ')),
+        ...fact('    ', tr('Force Disposition'), tg(list?.disposition ?? '')),
+        ...(battle.doubles ? fact('    ', partner[0], partnerFactionName(partner[1])) : []),
+      ]
+    }),
+  ]
+}
+
+function scores(battle: BattleRecord): string[] {
+  const { rounds, totals } = scoresByRound(battle)
+  if (!rounds.length) return []
+  const withSecondaries = secondariesPlayed(battle)
+  const line = (side: Side, points: number, items: string[]) =>
+    `    ${seatName(side)}: ${vpText(points)} (${items.join(' · ')})`
+  const inRound = ({ primary, secondaries }: SideRoundScore) => {
+    const cards = secondaries.map(({ name, points }) => `${tg(name)} ${points}`)
+    const shown = cards.length ? cards : [`${tr('Secondary')} 0`]
+    return [`${tr('Primary')} ${primary}`, ...(withSecondaries ? shown : [])]
+  }
+  const inTotal = (total: SideTotals) => {
+    const bonus = bonusLabel(total)
+    return [
+      `${tr('Primary')} ${total.primary}`,
+      ...(withSecondaries ? [`${tr('Secondary')} ${total.secondary}`] : []),
+      ...(bonus ? [`${bonus} +${total.bonus}`] : []),
+    ]
+  }
+  return [
+    ...rounds.flatMap((round) => [
+      `  ${tr('Round {v}', { v: round.round })}`,
+      ...SIDES.map((side) => line(side, round[side].total, inRound(round[side]))),
+    ]),
+    `  ${tr('Total')}`,
+    ...SIDES.map((side) => line(side, totals[side].score, inTotal(totals[side]))),
+  ]
+}
+
+function secondaries(battle: BattleRecord): string[] {
+  const [mine, theirs] = SIDES.map((side) => secondariesOf(battle, side)) as [
+    SecondaryEvent[],
+    SecondaryEvent[],
+  ]
+  if (!secondariesPlayed(battle) || !(mine.length || theirs.length)) return []
+  const card = (event: SecondaryEvent) => {
+    const points = secStatus(event) === 'scored' ? `${vpText(event.points ?? 0)} · ` : ''
+    return `    ${tg(event.name)}: ${points}${secDetail(event)}`
+  }
+  return [
+    `  ${seatName('me')}`,
+    ...(mine.length ? mine.map(card) : [`    ${tr('No secondaries recorded.')}`]),
+    ...(theirs.length ? [`  ${seatName('opponent')}`, ...theirs.map(card)] : []),
+  ]
+}
+
+export const noLogText = (): string =>
+  tr(
+    'This battle was recorded before the full report existed, so there is no move-by-move log for it. Battles tracked from now on keep one.',
+  )
+
+export function reportCounts(battle: BattleRecord): string {
+  const { moves, stratagems, destroyed } = fullReport(battle)
+  return tr('Moves {moves} · Stratagems {stratagems} · Units destroyed {destroyed}', {
+    moves,
+    stratagems,
+    destroyed,
+  })
+}
+
+function moves(battle: BattleRecord): string[] {
+  const { hasLog, rounds } = fullReport(battle)
+  if (!hasLog) return [noLogText()]
+  return [
+    reportCounts(battle),
+    ...rounds.flatMap(({ round, groups }) => [
+      '',
+      tr('Round {v}', { v: round }),
+      ...(groups.length
+        ? groups.flatMap((group) => [`  ${groupTitle(group)}`, ...group.moves.map(moveLine)])
+        : [`  ${tr('Nothing recorded this round.')}`]),
+    ]),
+  ]
+}
+
+function moveLine(move: ReportMove): string {
+  const amount = moveAmount(move)
+  const told = amount && ('vp' in amount ? vpText(amount.vp) : `${signed(amount.cp)} CP`)
+  const undone = isUndone(move) ? `(${tr('undone')}) ` : ''
+  const what = joined([moveText(move), moveDetail(move)])
+  return `    ${seatName(move.side)}: ${undone}${told ? `${told}  ` : ''}${what}`
+}

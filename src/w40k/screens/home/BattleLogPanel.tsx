@@ -1,0 +1,38 @@
+import { useRouter } from 'expo-router'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { BattleRow, tallyText } from '../shared/BattleRow'
+
+const NEWEST = 5
+
+/** The newest games, and the way to all of them. */
+export function BattleLogPanel() {
+  const router = useRouter()
+  const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
+  const open = (id: string) => router.push({ pathname: '/battle/[id]', params: { id } })
+  return (
+    <Panel title={tr('Battle Log')} headerRight={battles.length ? tallyText(battles) : undefined}>
+      {loaded && !battles.length && <NoBattles />}
+      {battles.slice(0, NEWEST).map((battle) => (
+        <BattleRow key={battle.id} battle={battle} onPress={open} />
+      ))}
+      {battles.length > NEWEST && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('See All {battlesCount} Games', { battlesCount: battles.length })}
+          onPress={() => router.push('/battle/log')}
+        />
+      )}
+    </Panel>
+  )
+}
+
+export const NoBattles = () => (
+  <Text tone="secondary">
+    {tr('No battles logged yet. Track a game in Battle Mode, or log one you played elsewhere.')}
+  </Text>
+)

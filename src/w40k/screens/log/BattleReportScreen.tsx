@@ -1,0 +1,195 @@
+import { useLocalSearchParams } from 'expo-router'
+import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { ListScreen } from '@/ui/ListScreen'
+import { NotesPanel } from '@/ui/NotesPanel'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { placeLine } from '@/w40k/battle/report/facts'
+import { fullReport } from '@/w40k/battle/report/moves'
+import { noLogText, reportCounts, reportTranscript } from '@/w40k/battle/report/transcript'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { GamePanel } from './GamePanel'
+import { MatchupPanel } from './MatchupPanel'
+import { type MoveRow, MoveRowView, moveRows } from './moveRows'
+import { ScoreCard } from './ScoreCard'
+import { ScoresByRoundPanel } from './ScoresByRoundPanel'
+import { SecondariesPanel } from './SecondariesPanel'
+import { SummaryExport } from './SummaryExport'
+import { sideColours } from './sideColours'
+
+/** One logged battle in full, with all that can be done with it. */
+export function BattleReportScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { battle, loaded } = useBattles(({ getBattle, loaded }) => ({ battle: getBattle(id), loaded }))
+  if (battle) return <BattleReport key={id} battle={battle} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Battle')} />
+      {loaded && <Text tone="muted">{tr('This battle could not be found.')}</Text>}
+    </Screen>
+  )
+}
+
+type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
+
+const keyOf = ({ key }: Row) => key
+const typeOf = ({ type }: Row) => type
+
+function BattleReport({ battle }: { battle: BattleRecord }) {
+  useThemeRepaint()
+  const colour = useRosters((state) => state.getRoster(battle.rosterId ?? '')?.colour)
+  usePageFaction(battle.myFactionId, colour)
+  const [unfolded, setUnfolded] = useState(false)
+  // The panel opens at once, and its rows follow.
+  const withMoves = useDeferredValue(unfolded)
+
+  const rows = useMemo<Row[]>(
+    () => [
+      { type: 'head', key: 'head' },
+      ...(withMoves ? moveRows(battle) : []),
+      { type: 'foot', key: 'foot' },
+    ],
+    [battle, withMoves],
+  )
+  const { me: mine, opponent: theirs } = sideColours(battle).inks
+  const renderRow = useCallback(
+    (row: Row) => {
+      if (row.type === 'head') return <MovesHead battle={battle} unfolded={unfolded} onUnfold={setUnfolded} />
+      if (row.type === 'foot') return <Actions battle={battle} unfolded={unfolded} />
+      return <MoveRowView row={row} mine={mine} theirs={theirs} />
+    },
+    [battle, unfolded, mine, theirs],
+  )
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={<Summary battle={battle} />}
+    />
+  )
+}
+
+/** All but the moves, and untouched when these are unfolded. */
+const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
+  useThemeRepaint()
+  const updateBattle = useBattles((state) => state.updateBattle)
+  const { id, title, notes, tournament } = battle
+  const place = placeLine(battle)
+  // The page answers the tap with what is in view; the rest follows.
+  const complete = useDeferredValue(true, false)
+  return (
+    <View style={styles.panels}>
+      <ScreenHeader
+        title={tr('Battle Summary')}
+        overline={tournament && tr('Round {n} · {name}', { n: tournament.round, name: tournament.name })}
+      />
+      <ScoreCard battle={battle} />
+      <NotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
+      {place ? (
+        <Text variant="caption" tone="secondary">
+          {place}
+        </Text>
+      ) : null}
+      {complete && (
+        <>
+          <ScoresByRoundPanel battle={battle} />
+          <SecondariesPanel battle={battle} />
+          <GamePanel battle={battle} />
+          <MatchupPanel battle={battle} />
+        </>
+      )}
+    </View>
+  )
+})
+
+interface MovesProps {
+  battle: BattleRecord
+  unfolded: boolean
+}
+
+function MovesHead({ battle, unfolded, onUnfold }: MovesProps & { onUnfold: (unfolded: boolean) => void }) {
+  const { hasLog } = fullReport(battle)
+  return (
+    <Panel
+      title={tr('Full Report')}
+      collapsible
+      collapsed={!unfolded}
+      onCollapsedChange={(collapsed) => onUnfold(!collapsed)}
+      collapsedSummary={
+        <Text variant="caption" tone="muted">
+          {hasLog
+            ? reportCounts(battle)
+            : tr('Recorded before the full report existed: no move-by-move log for this battle.')}
+        </Text>
+      }
+    >
+      <Text variant={hasLog ? 'caption' : 'bodySm'} tone="muted">
+        {hasLog
+          ? tr('Every move the tracker recorded, in order. A struck-through line was undone during the game.')
+          : noLogText()}
+      </Text>
+    </Panel>
+  )
+}
+
+function Actions({ battle, unfolded }: MovesProps) {
+  const goBack = useGoBack()
+  const deleteBattle = useBattles((state) => state.deleteBattle)
+  const [exporting, setExporting] = useState(false)
+  const askToDelete = () =>
+    confirm({
+      title: tr('Delete Battle?'),
+      message: tr('This battle report will be removed.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Delete'),
+          style: 'destructive',
+          onPress: () => {
+            deleteBattle(battle.id)
+            goBack()
+          },
+        },
+      ],
+    })
+  return (
+    <View style={styles.actions}>
+      {unfolded && fullReport(battle).hasLog && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Share Full Report')}
+          onPress={() => void shareMessage(reportTranscript(battle)).catch(() => {})}
+        />
+      )}
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Export as Image')}
+        disabled={exporting}
+        onPress={() => setExporting(true)}
+      />
+      <AccentButton fullWidth variant="ghost" title={tr('Delete')} onPress={askToDelete} />
+      {exporting && <SummaryExport battle={battle} onEnd={() => setExporting(false)} />}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  panels: { gap: Spacing.three },
+  actions: { gap: Spacing.two, paddingTop: Spacing.three },
+}))

@@ -1,0 +1,164 @@
+import { useRouter } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { genId } from '@/basics/ids'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { Panel } from '@/ui/Panel'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord, Side } from '@/w40k/battle/records'
+import {
+  canAddListAfterGame,
+  listAddedAfterGame,
+  myArmy,
+  opponentArmy,
+  withListAfterGame,
+  withoutListAfterGame,
+} from '@/w40k/battle/report/armies'
+import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
+import { formatBattleDate } from '@/w40k/battle/rules/results'
+import { archivedListToRoster } from '@/w40k/lists/archive'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { ArmySheet } from '../army/ArmySheet'
+import { PasteListSheet } from '../shared/PasteListSheet'
+import { ReportRow } from './ReportRow'
+import { sideColours } from './sideColours'
+
+/** Who played what. Both armies open as they were played. */
+export function MatchupPanel({ battle }: { battle: BattleRecord }) {
+  useThemeRepaint()
+  const { id, rosterId = '', rosterName, opponentName, opponentFactionId } = battle
+  const roster = useRosters((state) => state.getRoster(rosterId))
+  const updateBattle = useBattles((state) => state.updateBattle)
+  const saveAsNew = useSaveAsNew(battle)
+  const [open, setOpen] = useState<Side>()
+  const [pasting, setPasting] = useState(false)
+  const { army: mine, note } = useMemo(() => myArmy(battle, roster), [battle, roster])
+  const theirs = useMemo(() => opponentArmy(battle), [battle])
+
+  const { markOf, tints } = sideColours(battle)
+  const names = playerNames(battle)
+  const army = open === 'me' ? mine : theirs
+  const close = () => setOpen(undefined)
+
+  const removeList = () =>
+    confirm({
+      title: tr('Remove Their List?'),
+      message: tr('The list you added comes off this game. You can paste it again.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Remove'),
+          style: 'destructive',
+          onPress: () => {
+            close()
+            updateBattle(id, withoutListAfterGame(battle))
+          },
+        },
+      ],
+    })
+
+  const actions = {
+    me: battle.myList && !mine?.live && (
+      <AccentButton fullWidth variant="outline" title={tr('Save as a New List')} onPress={saveAsNew} />
+    ),
+    opponent: listAddedAfterGame(battle) && (
+      <AccentButton fullWidth variant="outline" title={tr('Remove This List')} onPress={removeList} />
+    ),
+  }
+
+  return (
+    <Panel title={tr('Matchup')}>
+      <View style={styles.rows}>
+        <ReportRow
+          label={tr('Your army')}
+          value={tg(rosterName)}
+          sub={myFactionName(battle)}
+          detachments={battle.myDetachments?.length ? battle.myDetachments : roster?.detachmentNames}
+          accent={markOf('me')}
+          note={note}
+          onPress={mine && (() => setOpen('me'))}
+        />
+        <ReportRow
+          label={tr('Opponent’s army')}
+          value={names.opponent}
+          sub={factionName(opponentFactionId)}
+          detachments={battle.opponentDetachments}
+          accent={markOf('opponent')}
+          onPress={theirs && (() => setOpen('opponent'))}
+        />
+        {canAddListAfterGame(battle) && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Add Their List')}
+            onPress={() => setPasting(true)}
+          />
+        )}
+        {battle.doubles && <Partners battle={battle} />}
+      </View>
+      {open && army && (
+        <ArmySheet
+          visible
+          onClose={close}
+          {...army}
+          note={open === 'me' ? note : undefined}
+          actions={actions[open]}
+          factionId={open === 'me' ? battle.myFactionId : opponentFactionId}
+          tint={tints[open]}
+          tintBright={tints[open]}
+          playerName={names[open]}
+        />
+      )}
+      {pasting && (
+        <PasteListSheet
+          playerName={opponentName}
+          afterGame={{ factionId: opponentFactionId || undefined }}
+          onUse={(pasted) => updateBattle(id, withListAfterGame(battle, pasted))}
+          onClose={() => setPasting(false)}
+        />
+      )}
+    </Panel>
+  )
+}
+
+/** Makes a list of the copy that the battle keeps, and opens it. */
+function useSaveAsNew({ myList, rosterName, date }: BattleRecord) {
+  const router = useRouter()
+  const importRoster = useRosters((state) => state.importRoster)
+  return () => {
+    if (!myList) return
+    const name = tr('{name} (as played {date})', { name: rosterName, date: formatBattleDate(date) })
+    const id = importRoster(archivedListToRoster(myList, { id: genId(), name }))
+    router.push({ pathname: '/roster/[id]', params: { id } })
+  }
+}
+
+function Partners({ battle: { myPartnerFactionId, opponentPartnerFactionId } }: { battle: BattleRecord }) {
+  const accentOf = (id = '') => {
+    const accent = Factions[id]?.accent
+    return accent && accentOnPage(accent)
+  }
+  return (
+    <>
+      <ReportRow label={tr('Format')} value={tr('Doubles 2v2')} />
+      <ReportRow
+        label={tr("Your partner's faction")}
+        value={partnerFactionName(myPartnerFactionId)}
+        accent={accentOf(myPartnerFactionId)}
+      />
+      <ReportRow
+        label={tr("Their partner's faction")}
+        value={partnerFactionName(opponentPartnerFactionId)}
+        accent={accentOf(opponentPartnerFactionId)}
+      />
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { gap: Spacing.three } }))

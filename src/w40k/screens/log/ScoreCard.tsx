@@ -1,0 +1,134 @@
+import { StyleSheet, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { Factions } from '@/theme/factionThemes'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { DarkPalette, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { CoverImage } from '@/ui/CoverImage'
+import { useFactionArt } from '@/ui/factionArt'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { BattleRecord, BattleResult, Side } from '@/w40k/battle/records'
+import { outcomeLines } from '@/w40k/battle/report/facts'
+import { seatName } from '@/w40k/battle/report/moves'
+import { formatBattleDate, RESULT_META } from '@/w40k/battle/rules/results'
+import { sideColours } from './sideColours'
+
+/** The card is dark in every mode. */
+const RESULT_COLOURS: Record<BattleResult, string> = {
+  win: DarkPalette.success,
+  loss: DarkPalette.danger,
+  draw: DarkPalette.warning,
+}
+
+/** How a battle ended, over the art of both factions. */
+export function ScoreCard({ battle }: { battle: BattleRecord }) {
+  useThemeRepaint()
+  const { scrim } = Palette
+  const { tints } = sideColours(battle)
+  return (
+    <Panel accent padded={false} testID="score-card">
+      <View style={[StyleSheet.absoluteFill, styles.art]}>
+        <SideArt side="me" factionId={battle.myFactionId} />
+        <SideArt side="opponent" factionId={battle.opponentFactionId} />
+        <ThemedGradient
+          colors={[hexToRgba(scrim, 0), hexToRgba(scrim, 0.92), hexToRgba(scrim, 0)]}
+          locations={[0.26, 0.5, 0.74]}
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 0 }}
+          style={StyleSheet.absoluteFill}
+        />
+      </View>
+      <View style={styles.content}>
+        <View style={styles.row}>
+          <Text variant="label" color={Palette.onArtDim} style={styles.shadow}>
+            {formatBattleDate(battle.date)}
+          </Text>
+          <Text
+            variant="label"
+            color={RESULT_COLOURS[battle.result]}
+            numberOfLines={2}
+            style={[styles.shadow, styles.headline]}
+          >
+            {tr(RESULT_META[battle.result].label).toUpperCase()}
+          </Text>
+        </View>
+        <View style={styles.row}>
+          <SideScore side="me" score={battle.myScore} tint={tints.me} />
+          <Text variant="title" color={Palette.onArtDim} style={styles.shadow}>
+            vs
+          </Text>
+          <SideScore side="opponent" score={battle.opponentScore} tint={tints.opponent} />
+        </View>
+        {outcomeLines(battle).map((line) => (
+          <Text key={line} variant="label" color={Palette.onArtDim} style={styles.shadow}>
+            {line}
+          </Text>
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+/** One half of the card; the right one is the mirror of the left. */
+function SideArt({ side, factionId }: { side: Side; factionId: string }) {
+  const { image, onError } = useFactionArt(factionId)
+  const { accent, accentBright } = Factions[factionId] ?? {
+    accent: Palette.onArtDim,
+    accentBright: Palette.onArtDim,
+  }
+  const { scrim } = Palette
+  const [strong, weak] = image ? [0.16, 0.06] : [0.42, 0.18]
+  return (
+    <View style={[styles.half, side === 'opponent' && styles.mirrored]}>
+      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} onError={onError} />}
+      <ThemedGradient
+        colors={[hexToRgba(accentBright, strong), hexToRgba(accent, weak), hexToRgba(accent, 0)]}
+        locations={[0, 0.55, 1]}
+        start={{ x: 0, y: 0 }}
+        end={{ x: 1, y: 1 }}
+        style={StyleSheet.absoluteFill}
+      />
+      {image && (
+        <ThemedGradient
+          colors={[hexToRgba(scrim, 0.82), hexToRgba(scrim, 0.52), hexToRgba(scrim, 0.32)]}
+          locations={[0, 0.55, 1]}
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 0 }}
+          style={StyleSheet.absoluteFill}
+        />
+      )}
+    </View>
+  )
+}
+
+function SideScore({ side, score, tint }: { side: Side; score: number; tint: string }) {
+  const atEnd = side === 'opponent' && styles.atEnd
+  return (
+    <View style={[styles.side, atEnd]}>
+      <Text variant="label" color={Palette.onArtDim} numberOfLines={1} style={styles.shadow}>
+        {seatName(side)}
+      </Text>
+      <Text variant="hero" color={tint} style={styles.shadow}>
+        {score}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  art: { flexDirection: 'row', pointerEvents: 'none' },
+  half: { flex: 1, overflow: 'hidden', backgroundColor: Palette.scrim },
+  mirrored: { transform: [{ scaleX: -1 }] },
+  content: { minHeight: 116, justifyContent: 'center', gap: Spacing.two, padding: Spacing.three },
+  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
+  headline: { flexShrink: 1, textAlign: 'right' },
+  side: { flex: 1 },
+  atEnd: { alignItems: 'flex-end' },
+  shadow: {
+    textShadowColor: 'rgba(0,0,0,0.7)',
+    textShadowOffset: { width: 0, height: 1 },
+    textShadowRadius: 5,
+  },
+}))

@@ -1,0 +1,121 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import type { BattleRecord } from '@/w40k/battle/records'
+import {
+  fullReport,
+  groupTitle,
+  isUndone,
+  moveAmount,
+  moveDetail,
+  moveText,
+  type ReportGroup,
+  type ReportMove,
+  signed,
+} from '@/w40k/battle/report/moves'
+
+/** The full report as rows of a long list: only those in view are drawn. */
+export type MoveRow = { key: string } & (
+  | { type: 'round'; round: number; empty: boolean }
+  | { type: 'group'; group: ReportGroup }
+  | { type: 'move'; move: ReportMove }
+)
+
+export const moveRows = (battle: BattleRecord): MoveRow[] =>
+  fullReport(battle).rounds.flatMap(({ round, groups }) => [
+    { type: 'round', key: `round-${round}`, round, empty: !groups.length } as const,
+    ...groups.flatMap((group) => [
+      { type: 'group', key: `group-${round}-${group.key}`, group } as const,
+      ...group.moves.map((move) => ({ type: 'move', key: `move-${move.id}`, move }) as const),
+    ]),
+  ])
+
+type Inks = { mine: string; theirs: string }
+
+export const MoveRowView = memo(function MoveRowView({ row, ...inks }: Inks & { row: MoveRow }) {
+  if (row.type === 'round') return <Round {...row} />
+  return row.type === 'group' ? <Group {...row} {...inks} /> : <Move {...row} {...inks} />
+})
+
+function Round({ round, empty }: { round: number; empty: boolean }) {
+  const { faction } = useFactionTheme()
+  return (
+    <View style={styles.round}>
+      <Text variant="label" accessibilityRole="header" color={faction.accent}>
+        {tr('Round {v}', { v: round })}
+      </Text>
+      {empty && (
+        <Text variant="caption" tone="muted">
+          {tr('Nothing recorded this round.')}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+function Group({ group, mine, theirs }: Inks & { group: ReportGroup }) {
+  useThemeRepaint()
+  const { place } = group
+  const turn = typeof place === 'string' ? undefined : place.turn
+  const ink = turn && (turn === 'me' ? mine : theirs)
+  return (
+    <Text variant="label" color={ink ?? Palette.textMuted} numberOfLines={2} style={styles.group}>
+      {groupTitle(group)}
+    </Text>
+  )
+}
+
+function Move({ move, mine, theirs }: Inks & { move: ReportMove }) {
+  useThemeRepaint()
+  const undone = isUndone(move) && styles.undone
+  return (
+    <View style={styles.move}>
+      <View style={[styles.bar, { backgroundColor: move.side === 'me' ? mine : theirs }]} />
+      <View style={styles.texts}>
+        <Text variant="bodySm" numberOfLines={2} style={undone}>
+          {moveText(move)}
+        </Text>
+        <Text variant="caption" tone="muted" numberOfLines={2}>
+          {moveDetail(move)}
+        </Text>
+      </View>
+      <Amount move={move} />
+    </View>
+  )
+}
+
+function Amount({ move }: { move: ReportMove }) {
+  const amount = moveAmount(move)
+  if (!amount) return null
+  if ('vp' in amount)
+    return (
+      <Text variant="stat" tone="accent">
+        {tr('{vp} VP', amount)}
+      </Text>
+    )
+  const undone = isUndone(move)
+  const tone = amount.cp > 0 ? 'success' : 'danger'
+  return (
+    <Text variant="stat" tone={undone ? 'muted' : tone} style={undone && styles.undone}>
+      {signed(amount.cp)}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  round: { gap: Spacing.one, paddingTop: Spacing.three, paddingHorizontal: Spacing.two },
+  group: { paddingTop: Spacing.two, paddingHorizontal: Spacing.two },
+  move: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    paddingVertical: Spacing.one,
+    paddingHorizontal: Spacing.two,
+  },
+  bar: { width: 3, borderRadius: 2, alignSelf: 'stretch' },
+  texts: { flex: 1, minWidth: 0 },
+  undone: { textDecorationLine: 'line-through' },
+}))

@@ -1,0 +1,28 @@
+import { Factions } from '@/theme/factionThemes'
+import { accentOnPage, Palette } from '@/theme/tokens'
+import type { BattleRecord, BySide, Side } from '@/w40k/battle/records'
+
+export interface SideColours {
+  /** On dark art. */
+  tints: BySide<string>
+  /** On the page. */
+  inks: BySide<string>
+  /** The ink of a side's facts; an opponent without a faction has none. */
+  markOf: (side: Side | undefined) => string | undefined
+}
+
+const tintOf = (factionId: string) => Factions[factionId]?.accent ?? Palette.onArtDim
+
+/** Read while drawing: they follow the mode. */
+export function sideColours({ myFactionId, opponentFactionId }: BattleRecord): SideColours {
+  const tints = {
+    me: tintOf(myFactionId),
+    opponent: opponentFactionId ? tintOf(opponentFactionId) : Palette.textSecondary,
+  }
+  const inks = { me: accentOnPage(tints.me), opponent: accentOnPage(tints.opponent) }
+  return {
+    tints,
+    inks,
+    markOf: (side) => (side === 'me' || (side && opponentFactionId) ? inks[side] : undefined),
+  }
+}
