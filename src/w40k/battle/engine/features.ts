@@ -8,6 +8,7 @@ import { lossOperations, lossViews } from './losses'
 import { markedUnitViews } from './markedUnits'
 import { scoringOperations } from './scoring'
 import { settingOperations } from './settings'
+import { setupOperations } from './setupChange'
 import { shownRowViews } from './shownRows'
 import { stratagemOperations, stratagemViews } from './stratagems'
 import { turnOperations, turnViews } from './turns'
@@ -21,6 +22,7 @@ import { turnOperations, turnViews } from './turns'
 export const OPERATIONS = {
   ...turnOperations,
   ...settingOperations,
+  ...setupOperations,
   ...scoringOperations,
   ...cardOperations,
   ...discardOperations,

@@ -22,6 +22,7 @@ export function setupFromSession(battle: BattleSession) {
       rosterId && rosterName && myFactionId
         ? { id: rosterId, name: rosterName, factionId: myFactionId }
         : undefined,
+    doubles: battle.doubles,
     pointsLimit: battle.pointsLimit,
     gameType: asGameType(battle.gameType),
     kotcTable: kotcTableOf(battle.kotcTable),

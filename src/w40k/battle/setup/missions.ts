@@ -1,9 +1,12 @@
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
+import { rosterEdition } from '@/w40k/data/registry'
 import { applyTwistToMissions, twistByName } from '@/w40k/data/twists'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { BySide } from '../records'
 import { twistStillOwed } from '../rules/kotcBattle'
-import { opponentBox, opponentDisposition } from './opponent'
+import { type TwistChooser, twistChooser } from '../rules/twistBattle'
+import { detachmentPoints } from '../rules/twistPoints'
+import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { playedGameType, type Setup } from './setup'
 
 /** The primary missions follow from what both sides bring. */
@@ -46,4 +49,14 @@ export function owesTwist(setup: Setup): boolean {
   const { choices, battle } = setup
   const agreedWithout = choices.noTwist === true || battle !== null
   return twistStillOwed(playedGameType(setup) === 'kotc', choices.twist, agreedWithout)
+}
+
+/** Who chooses the twist in King of the Colosseum. */
+export function twistChooserOf({ choices, list }: Setup): TwistChooser {
+  const { opponentFactionId, twistRollOff } = choices
+  return twistChooser(
+    detachmentPoints(rosterEdition(list), list?.factionId, list?.detachmentNames),
+    detachmentPoints('11e', opponentFactionId, opponentDetachments(choices)),
+    twistRollOff,
+  )
 }

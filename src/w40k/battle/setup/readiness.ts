@@ -1,8 +1,9 @@
 import { trk } from '@/i18n/tr'
 import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Side } from '../records'
-import { kotcTableOf } from '../rules/kotcBattle'
+import { playsInArena } from './battlefield'
 import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
+import { hasMovesLeft } from './moves'
 import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { fixedMissionsOf, playedFirstTurn, playedGameType, type Setup, secondaryModeOf } from './setup'
 import type { StepKey } from './steps'
@@ -83,6 +84,7 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Pick the shared mission'), step: 'mission', missing: owesSharedMission },
   { label: trk('Choose the Twist'), step: 'mission', missing: owesTwist },
   { label: trk('Pick a secondary'), step: 'secondaries', missing: lacksSecondaries },
+  { label: trk('Tick off the moves before the first turn'), step: 'first-turn', missing: hasMovesLeft },
 ]
 
 /** Undefined once the battle can begin. */
@@ -109,9 +111,6 @@ const missionSettled: Test = (setup) => {
 
 /** Both dispositions are known. Each pairing has its missions and its layouts. */
 const hasPairing: Test = (setup) => Boolean(myDisposition(setup) && opponentDisposition(setup.choices))
-
-const playsInArena: Test = (setup) =>
-  playedGameType(setup) === 'kotc' && kotcTableOf(setup.choices.kotcTable) === 'colosseum'
 
 const DONE: Record<StepKey, Test> = {
   size: () => true,

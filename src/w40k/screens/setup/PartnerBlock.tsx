@@ -4,8 +4,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
+import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
@@ -27,6 +29,7 @@ import { ClearButton } from './ClearButton'
 import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
 import { useChangeSetup, useSetup } from './SetupProvider'
 import { useSideColours } from './SideColours'
+import { TypedArmySheet } from './TypedArmySheet'
 
 /** The second army of a side, and what the pair settles together. */
 export function PartnerBlock({ side }: { side: Side }) {
@@ -65,13 +68,27 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const change = useChangeSetup()
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
-  const clear = () =>
-    change(side === 'me' ? { myPartnerArmy: undefined } : { opponentPartnerArmy: undefined })
+  const [typing, setTyping] = useState(false)
+  const put = (partner?: SharedArmy) =>
+    change(side === 'me' ? { myPartnerArmy: partner } : { opponentPartnerArmy: partner })
+  const title = side === 'me' ? tr('Your Partner') : tr('Their Partner')
   return (
     <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        accentColor={colours.bright}
+        left={<Icon name="edit" size={16} color={colours.bright} />}
+        title={army && !army.units.length ? tr('Edit Details') : tr('Fill In')}
+        onPress={() => setTyping(true)}
+      />
       {army && (
         <>
-          <DataRow label={tr('Player')} value={army.displayName} right={<ClearButton onPress={clear} />} />
+          <DataRow
+            label={tr('Player')}
+            value={army.displayName}
+            right={<ClearButton onPress={() => put()} />}
+          />
           <DataRow label={tr('Army')} value={army.name} />
         </>
       )}
@@ -83,13 +100,14 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
       <DataRow label={tr('Detachment(s)')} value={army?.detachments.map((name) => tg(name)).join(' · ')} />
       <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
       <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
-      {army && (
-        <SharedArmyOpener
-          army={army}
-          colours={colours}
-          playerName={army.displayName || (side === 'me' ? tr('Your Partner') : tr('Their Partner'))}
-        />
-      )}
+      {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
+      <TypedArmySheet
+        visible={typing}
+        title={title}
+        army={army}
+        onSave={put}
+        onClose={() => setTyping(false)}
+      />
     </>
   )
 }

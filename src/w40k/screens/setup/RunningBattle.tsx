@@ -1,22 +1,58 @@
 import { useRouter } from 'expo-router'
+import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
+import { correctionOf } from '@/w40k/battle/setup/correction'
+import { useSetup } from './SetupProvider'
 
-/** Leads back to the battle whose setup is shown. */
+/** Takes what was corrected into the battle, or leads back to it as it stands. */
 export function RunningBattle({ round }: { round: number }) {
   const router = useRouter()
+  const changeSetup = useBattleEngine((engine) => engine.changeSetup)
+  const setup = useSetup((whole) => whole)
+  const correction = useMemo(() => correctionOf(setup), [setup])
+  const resume = () => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })
   return (
     <>
       <Text variant="caption" tone="muted">
-        {tr(
-          'A battle is in progress. Change anything above and you can apply it to that game; Abandon from the tracker to start a new one.',
-        )}
+        {correction
+          ? tr(
+              'These changes aren’t in the battle yet. Apply them to the game in progress, or resume it as it stands.',
+            )
+          : tr(
+              'A battle is in progress. Change anything above and you can apply it to that game; Abandon from the tracker to start a new one.',
+            )}
       </Text>
+      {correction?.lines.map((line) => (
+        <Text key={line} variant="bodySm" tone="warning">
+          {`• ${line}`}
+        </Text>
+      ))}
+      {correction && (
+        <AccentButton
+          fullWidth
+          title={tr('Apply to This Battle')}
+          onPress={() => {
+            changeSetup(correction)
+            resume()
+          }}
+        />
+      )}
+      {setup.battle && !turnOrderEditable(setup.battle) && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Who goes first is fixed once the battle is under way. Every turn already played is numbered from it.',
+          )}
+        </Text>
+      )}
       <AccentButton
         fullWidth
+        variant={correction ? 'outline' : undefined}
         title={tr('Resume Battle')}
-        onPress={() => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })}
+        onPress={resume}
       />
     </>
   )

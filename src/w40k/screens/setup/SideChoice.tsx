@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { Segments } from '@/ui/Segments'
-import type { Side } from '@/w40k/battle/records'
+import type { BySide, Side } from '@/w40k/battle/records'
 import { useSideColours } from './SideColours'
 
 interface SideChoiceProps {
@@ -8,18 +8,21 @@ interface SideChoiceProps {
   onChange: (side: Side) => void
   /** The colour that the opponent is chosen in; without it, the player's. */
   opponentTinted?: boolean
+  labels?: BySide<string>
+  disabled?: boolean
 }
 
 /** "You" or "Opponent" */
-export function SideChoice({ value, onChange, opponentTinted = false }: SideChoiceProps) {
+export function SideChoice({ value, onChange, opponentTinted = false, labels, disabled }: SideChoiceProps) {
   const colours = useSideColours()
   return (
     <Segments<Side | ''>
       options={[
-        { value: 'me', label: tr('You') },
-        { value: 'opponent', label: tr('Opponent') },
+        { value: 'me', label: labels?.me ?? tr('You') },
+        { value: 'opponent', label: labels?.opponent ?? tr('Opponent') },
       ]}
       value={value ?? ''}
+      disabled={disabled}
       accent={colours[opponentTinted && value === 'opponent' ? 'opponent' : 'me'].accent}
       onChange={(side) => side && onChange(side)}
     />

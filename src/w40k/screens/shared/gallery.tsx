@@ -1,12 +1,14 @@
 import { useState } from 'react'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
+import type { BattleCrusade } from '@/w40k/battle/records'
 import { Boards } from '@/w40k/boards/gallery'
 import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Armies } from '../army/gallery'
+import { CrusadePanel } from '../setup/CrusadePanel'
 import { FriendsShareRow } from '../share/FriendsShareRow'
 import { BattleLinks } from '../tracker/gallery'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
@@ -19,6 +21,7 @@ export const SHARED_SECTIONS = {
   'added-in-battle': AddedInBattle,
   armies: Armies,
   'codex-view': CodexView,
+  'crusade-setup': CrusadeSetup,
   'friends-share': FriendsShare,
   'model-count': Models,
   'use-toggle': UseToggles,
@@ -69,6 +72,16 @@ function CodexView() {
 function FriendsShare() {
   const roster = useRosters((state) => state.activeRoster)
   return roster ? <FriendsShareRow roster={roster} /> : <Text>No active list</Text>
+}
+
+function CrusadeSetup() {
+  const [value, setValue] = useState<BattleCrusade>({ forceId: 'l', agendas: [], blessings: [], points: 30 })
+  const army = useRosters((state) => state.activeRoster)
+  if (!army) return <Text>No active list</Text>
+  const force = { ...army, name: 'The Long War' }
+  return (
+    <CrusadePanel setup={{ force, army }} value={value} onChange={setValue} linked={false} locked={false} />
+  )
 }
 
 function Models() {

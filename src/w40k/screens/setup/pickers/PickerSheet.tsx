@@ -40,6 +40,7 @@ export function PickerSheet({ visible, onClose, children, ...head }: PickerSheet
 interface PickerRowProps {
   label: string
   sub?: string
+  subLines?: number
   /** Of the bar at the left, and of the row while it is chosen. */
   colour?: string
   chosen?: boolean
@@ -49,7 +50,8 @@ interface PickerRowProps {
   onPress: () => void
 }
 
-export function PickerRow({ label, sub, colour, chosen = false, locked, right, onPress }: PickerRowProps) {
+export function PickerRow(props: PickerRowProps) {
+  const { label, sub, subLines = 1, colour, chosen = false, locked, right, onPress } = props
   useThemeRepaint()
   const tint = colour && accentOnPage(colour)
   return (
@@ -58,7 +60,7 @@ export function PickerRow({ label, sub, colour, chosen = false, locked, right, o
       <View style={styles.texts}>
         <Text numberOfLines={1}>{label}</Text>
         {sub ? (
-          <Text variant="caption" tone="muted" numberOfLines={1}>
+          <Text variant="caption" tone="muted" numberOfLines={subLines}>
             {sub}
           </Text>
         ) : null}

@@ -2,6 +2,7 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
 import { playedFirstTurn } from '@/w40k/battle/setup/setup'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SideChoice } from '../SideChoice'
@@ -10,11 +11,12 @@ import { sectionStyle } from './sectionStyle'
 export function FirstTurnSection() {
   const change = useChangeSetup()
   const firstTurn = useSetup(({ choices }) => choices.firstTurn)
+  const isFixed = useSetup(({ battle }) => battle !== null && !turnOrderEditable(battle))
   const { theirPick, clash, agree } = useSetup(playedFirstTurn)
   return (
     <Panel title={tr('First Turn')}>
       <View style={sectionStyle}>
-        <SideChoice value={firstTurn} onChange={(side) => change({ firstTurn: side })} />
+        <SideChoice disabled={isFixed} value={firstTurn} onChange={(side) => change({ firstTurn: side })} />
         {!firstTurn && (
           <Text variant="caption" tone="danger">
             {tr('Required: roll off and record who takes the first turn.')}

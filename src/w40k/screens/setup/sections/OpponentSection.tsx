@@ -23,6 +23,7 @@ import { PasteListSheet } from '../../shared/PasteListSheet'
 import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
 import { SharedArmyOpener } from '../ArmyOpener'
 import { ClearButton } from '../ClearButton'
+import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
 import { TheirListPicker } from '../pickers/ListPickers'
 import {
@@ -94,6 +95,7 @@ function KnownArmy({ army }: { army: SharedArmy }) {
         valueColor={colour && accentOnPage(colour)}
       />
       <Details />
+      <LegalityNote side="opponent" />
       <TheirArmy army={army} />
     </>
   )

@@ -18,6 +18,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { MyArmyOpener } from '../ArmyOpener'
+import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
 import { MyListPicker } from '../pickers/ListPickers'
 import { RequiredNote } from '../RequiredNote'
@@ -56,6 +57,7 @@ export function YouSection() {
           <DataRow label={tr('Disposition')} value={list?.disposition && tg(list.disposition)} />
         )}
         {list && <ListNotes list={list} forPatrol={forPatrol} />}
+        {list && <LegalityNote side="me" />}
         {list && <MyBattleReady list={list} />}
         {doubles && <PartnerBlock side="me" />}
         {list && list.units.length > 0 && <MyArmy list={list} />}

@@ -1,0 +1,181 @@
+import { lowerKey } from '@/basics/names'
+import type { Datasheet } from '@/w40k/data/records'
+import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachedTo, bodyguardOf } from '@/w40k/lists/rules/attachment'
+import { rosterDetachments } from '@/w40k/lists/rules/roles'
+import { crusadeScouts } from '@/w40k/lists/stats/crusadeEffects'
+import { unitData } from '@/w40k/lists/unitData'
+import { armyChoicesFor, preBattleChoicesFor } from '../rules/armyChoices'
+import { infiltratorsAbilityFor, scoutAbilityFor } from '../rules/preBattleAbilities'
+import {
+  actsInFormations,
+  choosesForBattle,
+  givesInfiltrators,
+  redeployTiming,
+  resolvedOncePerArmy,
+} from './moveTexts'
+
+export type MoveKind = 'formations' | 'infiltrators' | 'redeploy' | 'scouts'
+
+/** A move before the first turn that the rules of an army allow. */
+export interface ArmyMove {
+  /** Without the army: the same in every copy of the list. */
+  key: string
+  kind: MoveKind
+  /** Made once the first turn is settled. */
+  afterFirstTurn: boolean
+  /** The unit's label, or the name of an army's rule. */
+  unit: string
+  /** Units attached to it, which move along. */
+  riders: string[]
+  /** What allows the move. */
+  ability: string
+}
+
+interface Rule {
+  name: string
+  text: string
+}
+
+interface Entry {
+  unit: RosterUnit
+  datasheet: Datasheet | undefined
+  label: string
+  rules: Rule[]
+}
+
+const labelOf = ({ nickname, name }: RosterUnit, datasheet: Datasheet | undefined): string =>
+  nickname?.trim() || datasheet?.name || name
+
+function entriesOf(roster: Roster): Entry[] {
+  const items = rosterDetachments(roster).flatMap(({ enhancements = [], upgrades = [] }) => [
+    ...enhancements,
+    ...upgrades,
+  ])
+  return roster.units.map((unit) => {
+    const datasheet = unitData(roster, unit)
+    const carried = unit.enhancementName ?? unit.upgradeName
+    const item = carried === undefined ? undefined : items.find(({ name }) => name === carried)
+    const rules = (datasheet?.abilities ?? []).map(({ name, description }) => ({ name, text: description }))
+    if (datasheet && item) rules.push({ name: item.name, text: item.text ?? '' })
+    return { unit, datasheet, label: labelOf(unit, datasheet), rules }
+  })
+}
+
+/** The rules that the battle records by a choice of its own. */
+function recordedRules(roster: Roster, entries: readonly Entry[]): Set<string> {
+  const names = [...new Set(entries.flatMap(({ datasheet }) => datasheet?.name ?? []))]
+  const choices = [
+    ...armyChoicesFor(roster.factionId, roster.detachmentNames),
+    ...preBattleChoicesFor(rosterFaction(roster), names),
+  ]
+  return new Set(
+    choices.flatMap(({ rule, replacesRule, optionsFrom }) =>
+      [rule, replacesRule, optionsFrom].flatMap((name) => (name ? lowerKey(name) : [])),
+    ),
+  )
+}
+
+const keyOf = (kind: MoveKind, place: string, ability: string) => `${kind}|${place}|${lowerKey(ability)}`
+
+/** One move for each unit whose own rules allow it, but only one where the rule holds for the whole army. */
+function movesOfUnits(
+  entries: readonly Entry[],
+  kind: MoveKind,
+  allows: (rule: Rule) => false | { afterFirstTurn: boolean },
+): ArmyMove[] {
+  const resolved = new Set<string>()
+  return entries.flatMap(({ unit, label, rules }) =>
+    rules.flatMap((rule): ArmyMove[] => {
+      const move = allows(rule)
+      if (!move) return []
+      const isShared =
+        resolvedOncePerArmy(rule.text) || (kind === 'formations' && choosesForBattle(rule.text))
+      const name = lowerKey(rule.name)
+      if (isShared && resolved.has(name)) return []
+      if (isShared) resolved.add(name)
+      const key = keyOf(kind, unit.uid, rule.name)
+      return [{ key, kind, ...move, unit: label, riders: [], ability: rule.name }]
+    }),
+  )
+}
+
+function formationMoves(roster: Roster, entries: readonly Entry[]): ArmyMove[] {
+  const recorded = recordedRules(roster, entries)
+  const acts = ({ name, text }: Rule) => actsInFormations(text) && !recorded.has(lowerKey(name))
+  const faction = rosterFaction(roster)
+  const ofArmy = [
+    ...rosterDetachments(roster).flatMap(({ name: source, rules = [] }) =>
+      rules.map(({ name, description }) => ({ name, text: description, source })),
+    ),
+    ...armyRulesFor(faction, roster.detachmentNames).map(({ name, description }) => ({
+      name,
+      text: description,
+      source: faction?.name ?? roster.factionName,
+    })),
+  ]
+  return [
+    ...movesOfUnits(entries, 'formations', (rule) => acts(rule) && { afterFirstTurn: false }),
+    ...ofArmy.filter(acts).map(
+      ({ name, source }): ArmyMove => ({
+        key: keyOf('formations', 'rule', name),
+        kind: 'formations',
+        afterFirstTurn: false,
+        unit: name,
+        riders: [],
+        ability: source,
+      }),
+    ),
+  ]
+}
+
+const redeployMoves = (entries: readonly Entry[]): ArmyMove[] =>
+  movesOfUnits(entries, 'redeploy', ({ text }) => {
+    const timing = redeployTiming(text)
+    return timing !== undefined && { afterFirstTurn: timing === 'after-first-turn' }
+  })
+
+/** Scouts and Infiltrators: a unit moves with those that lead it. */
+function groupMoves(roster: Roster, entries: readonly Entry[]): ArmyMove[] {
+  const faction = rosterFaction(roster)
+  const abilityOf =
+    (find: typeof scoutAbilityFor) =>
+    ({ datasheet, unit }: Entry): string | undefined =>
+      find(datasheet, faction, roster.detachmentNames, unit.enhancementName, unit.upgradeName)
+  const infiltrators = abilityOf(infiltratorsAbilityFor)
+  const printedScouts = abilityOf(scoutAbilityFor)
+  const scouts = (entry: Entry) =>
+    printedScouts(entry) ?? (entry.unit.crusade && crusadeScouts(entry.unit.crusade))
+
+  const entryOf = new Map(entries.map((entry) => [entry.unit.uid, entry]))
+  return entries.flatMap((host) => {
+    if (bodyguardOf(roster, host.unit)) return []
+    const riders = attachedTo(roster, host.unit.uid).flatMap(({ uid }) => entryOf.get(uid) ?? [])
+    const group = [host, ...riders]
+    const first = (find: (entry: Entry) => string | undefined) => group.map(find).find(Boolean)
+    const row = (kind: MoveKind, ability: string): ArmyMove => ({
+      key: keyOf(kind, host.unit.uid, ability),
+      kind,
+      afterFirstTurn: kind === 'scouts',
+      unit: host.label,
+      riders: riders.map(({ label }) => label),
+      ability,
+    })
+    const scouting = first(scouts)
+    const infiltrating = first(infiltrators)
+    const allInfiltrate = group.every(
+      (entry) => infiltrators(entry) || entry.rules.some(({ text }) => givesInfiltrators(text)),
+    )
+    return [
+      ...(scouting ? [row('scouts', scouting)] : []),
+      ...(infiltrating && allInfiltrate ? [row('infiltrators', infiltrating)] : []),
+    ]
+  })
+}
+
+export const armyMoves = memoByRecord((roster: Roster): ArmyMove[] => {
+  const entries = entriesOf(roster)
+  return [...formationMoves(roster, entries), ...redeployMoves(entries), ...groupMoves(roster, entries)]
+})

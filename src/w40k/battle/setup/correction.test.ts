@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { patrolsFor } from '@/w40k/lists/formats/patrols'
+import type { Roster } from '@/w40k/lists/records'
+import { entry, list } from '@/w40k/lists/testing'
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { table } from '../engine/testing'
+import type { BattleSession } from '../records'
+import { applySessionPatch } from '../rules/sessionPatch'
+import { battleFromSetup } from './begin'
+import { firstChoices, type SetupChoices } from './choices'
+import { correctionOf } from './correction'
+import { takeBattleSetup } from './followBattle'
+import { IDLE_ROOM, type Setup } from './setup'
+
+const mine = list([entry('a', { name: 'Boyz' }), entry('b', { name: 'Nobz' })], {
+  id: 'mine',
+  detachmentNames: ['War Horde'],
+  disposition: 'Take and Hold',
+})
+const other: Roster = { ...mine, id: 'other', name: 'Other', units: [entry('c', { name: 'Nobz' })] }
+
+/** The setup as it opens over the battle that it has begun. */
+function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {
+  const before: Setup = {
+    choices: {
+      ...firstChoices(null, mine),
+      opponentName: 'Ana',
+      opponentFactionId: 'necrons',
+      opponentDetachments: ['Awakened Dynasty'],
+      opponentDisposition: 'Disruption',
+      firstTurn: 'me',
+      defender: 'opponent',
+      ...choices,
+    },
+    list: mine,
+    battle: null,
+    room: IDLE_ROOM,
+    usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
+  }
+  const battle = { ...battleFromSetup(before, '2026-03-01T10:00:00.000Z')!, ...more }
+  return { ...before, battle, choices: takeBattleSetup(firstChoices(null, mine), null, battle) }
+}
+
+const edited = (setup: Setup, choices: Partial<SetupChoices>, own = setup.list): Setup => ({
+  ...setup,
+  list: own,
+  choices: { ...setup.choices, ...choices },
+})
+
+test.each<[string, Partial<SetupChoices>]>([
+  ['typed opponent', {}],
+  ['known army', { opponentArmy: rosterToShared(other) }],
+  ['doubles', { doubles: true, myPartnerArmy: rosterToShared(other), opponentArmy: rosterToShared(mine) }],
+  ['King of the Colosseum', { gameType: 'kotc', twist: 'Ruinscape', kotcTable: 'other' }],
+  [
+    'Combat Patrol',
+    { gameType: 'combat-patrol', patrols: { opponent: patrolsFor('11e', 'necrons')[0]!.id } },
+  ],
+  ['fixed missions', { mode: 'fixed', fixed: ['Assassination'], oppMode: 'tactical', oppManualDraws: true }],
+  ['one shared mission', { twist: 'Mirrored World', twistMission: 'Sabotage' }],
+])('a battle that was just begun has nothing to correct: %s', (_, choices) => {
+  expect(correctionOf(running(choices))?.lines).toBeUndefined()
+})
+
+test('in round 3 a layout is corrected, and the turn order is not', () => {
+  const later = { round: 3, maxRound: 3 }
+  const setup = edited(running({}, later), { terrainLayout: 'C', firstTurn: 'opponent' })
+  const correction = correctionOf(setup)!
+  expect(correction.lines).toEqual(['The terrain layout becomes variant C.'])
+  const at = table(setup.battle!, mine)
+  expect(at.play('changeSetup', correction)).toMatchObject({ terrainLayout: 'C', firstTurn: 'me', round: 3 })
+  expect(at.session.cpLog.at(-1)).toMatchObject({ kind: 'change', delta: 0 })
+  expect(correctionOf({ ...setup, battle: at.session })).toBeUndefined()
+})
+
+test('before anything is played, the other side may still go first, with cards of its own', () => {
+  const setup = edited(running(), { firstTurn: 'opponent' })
+  const correction = correctionOf(setup)!
+  expect(correction.lines).toEqual(['Your opponent takes the first turn.'])
+  const session = table(setup.battle!, mine).play('changeSetup', correction)
+  expect(session).toMatchObject({ firstTurn: 'opponent', activeTurn: 'opponent', phase: 'command' })
+  expect(session.oppSecondaries).toHaveLength(2)
+})
+
+test('units that were destroyed stay so on the list that takes over', () => {
+  const setup = edited(running({}, { round: 2 }), {}, other)
+  const lost = { name: 'Nobz', uid: 'b', list: 'mine' }
+  const battle = applySessionPatch(setup.battle!, { deadCpUnits: { me: ['Nobz'], opponent: [] } })
+  expect(isMarkedDead(battle.deadCpUnits!.me, lost)).toBe(true)
+  const correction = correctionOf({ ...setup, battle })!
+  const { deadCpUnits, rosterId } = table(battle, mine).play('changeSetup', correction)
+  expect(rosterId).toBe('other')
+  expect(isMarkedDead(deadCpUnits!.me, { name: 'Nobz', uid: 'c', list: 'other' })).toBe(true)
+})

@@ -1,0 +1,29 @@
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import type { Side } from '../records'
+import { gameSizeOnSwitch } from '../rules/doubles'
+import { secondaryInfo } from '../rules/secondaryCards'
+import type { SetupChoices } from './choices'
+import type { Setup } from './setup'
+
+/** The game's format and the missions that are fixed for a whole battle. */
+
+export function withFormat({ choices, list }: Setup, doubles: boolean): SetupChoices {
+  if (doubles === (choices.doubles === true)) return choices
+  const pointsLimit = gameSizeOnSwitch(choices.pointsLimit, list?.pointsLimit, doubles)
+  return { ...choices, pointsLimit, doubles: doubles || undefined }
+}
+
+/** How many Fixed missions a side plays at most. */
+export const MAX_FIXED = 2
+
+export const FIXED_MISSIONS: readonly string[] = SECONDARY_MISSIONS.filter(
+  (name) => secondaryInfo(name)?.fixed,
+)
+
+/** Never takes in a third mission, nor pushes one out. */
+export function withFixedToggled({ choices }: Setup, side: Side, name: string): SetupChoices {
+  const field = side === 'me' ? 'fixed' : 'oppFixed'
+  const chosen = choices[field]
+  if (chosen.includes(name)) return { ...choices, [field]: chosen.filter((other) => other !== name) }
+  return chosen.length < MAX_FIXED ? { ...choices, [field]: [...chosen, name] } : choices
+}

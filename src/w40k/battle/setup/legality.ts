@@ -1,0 +1,200 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { defaultDp, rosterPoints } from '@/w40k/lists/loadout/points'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, ValidationIssue } from '@/w40k/lists/records'
+import { battleSizeFor, validationSummary } from '@/w40k/lists/rules/sizes'
+import { validateRoster } from '@/w40k/lists/rules/validate'
+import type { GameType, Side } from '../records'
+import { doublesMusterIssues } from '../rules/doubles'
+import { PATROL_SETUP_LINES } from '../rules/patrolBattle'
+import { opponentDetachments, opponentDisposition } from './opponent'
+import { pairOf } from './pairs'
+import { playedGameType, type Setup } from './setup'
+
+/** Whether armies are legal for the game that is set up. */
+
+type Finding = Pick<ValidationIssue, 'message' | 'detail'>
+
+interface Legality {
+  /** The army has units that can be checked. */
+  known: boolean
+  errors: Finding[]
+  warnings: Finding[]
+  points: number
+}
+
+export interface ArmyLegality extends Legality {
+  side: Side
+  /** Whose army it is. */
+  who: string
+  listName: string
+  limit: number
+  sizeName: string
+}
+
+const UNKNOWN: Legality = { known: false, errors: [], warnings: [], points: 0 }
+
+export const isIllegal = ({ errors }: Legality): boolean => errors.length > 0
+
+function sizeNameOf(limit: number, game: GameType | undefined): string {
+  if (game === 'kotc') return tr(KOTC.name)
+  return game === 'combat-patrol' ? tr(PATROL.name) : tr(battleSizeFor(limit, '11e').name)
+}
+
+// ---- One list ----
+
+function patrolLegality(list: Roster, game: GameType | undefined): Legality {
+  const isBox = isPatrol(list)
+  if (isBox && game === 'combat-patrol')
+    return { known: true, points: 0, ...validationSummary(validateRoster(list)) }
+  const message = isBox
+    ? tr('This list is a Combat Patrol and plays only Combat Patrol games.')
+    : tr(PATROL_SETUP_LINES.needsPatrol)
+  return { ...UNKNOWN, known: true, errors: [{ message }] }
+}
+
+function checkedList(list: Roster, limit: number, game: GameType | undefined): Legality {
+  if (!list.units.length) return UNKNOWN
+  if (game === 'combat-patrol' || isPatrol(list)) return patrolLegality(list, game)
+  const played: Roster = { ...list, pointsLimit: limit, dpLimit: defaultDp(limit) }
+  delete played.gameType
+  if (game) played.gameType = game
+  const points = rosterPoints(played)
+  const { errors, warnings } = validationSummary(validateRoster(played))
+  const tooMany: Finding = {
+    message: tr('{points} / {limit} pts, {v} over the limit for this game', {
+      points,
+      limit,
+      v: points - limit,
+    }),
+    detail: tr('{sizeName} is a {limit} pt game; this list is built for {pointsLimit}.', {
+      sizeName: sizeNameOf(limit, game),
+      limit,
+      pointsLimit: list.pointsLimit,
+    }),
+  }
+  return {
+    known: true,
+    points,
+    errors: errors.map((issue) => (issue.id === 'points-over' ? tooMany : issue)),
+    warnings,
+  }
+}
+
+const checksOf = memoByRecord((_: Roster) => new Map<string, Legality>())
+
+/** Worked out once for each list, size and game. */
+function legalityOf(list: Roster, limit: number, game?: GameType): Legality {
+  const checks = checksOf(list)
+  const key = `${limit} ${game}`
+  const known = checks.get(key) ?? checkedList(list, limit, game)
+  checks.set(key, known)
+  return known
+}
+
+const sharedLegality = (army: SharedArmy, limit: number, game?: GameType): Legality =>
+  army.units.length ? legalityOf(sharedArmyToRoster(army), limit, game) : UNKNOWN
+
+// ---- Both sides ----
+
+const copiesOf = memoByRecord((_: SharedArmy) => new Map<string, SharedArmy>())
+
+/** The opponent's army with what was picked for it here: the same record until that changes. */
+function opponentArmyPlayed({ choices }: Setup): SharedArmy | undefined {
+  const { opponentArmy } = choices
+  if (!opponentArmy) return undefined
+  const picked = {
+    detachments: opponentDetachments(choices),
+    disposition: opponentDisposition(choices),
+  }
+  const copies = copiesOf(opponentArmy)
+  const key = JSON.stringify(picked)
+  const copy = copies.get(key) ?? { ...opponentArmy, ...picked }
+  copies.set(key, copy)
+  return copy
+}
+
+/** Each army by itself. One that was typed has nothing to check. */
+export function armyLegality(setup: Setup, side: Side): ArmyLegality {
+  const { choices, list } = setup
+  const { pointsLimit: limit } = choices
+  const game = playedGameType(setup)
+  const head = { side, limit, sizeName: sizeNameOf(limit, game) }
+  if (side === 'me') {
+    const legality = list ? legalityOf(list, limit, game) : UNKNOWN
+    return { ...head, ...legality, who: tr('Your army'), listName: list?.name ?? '' }
+  }
+  const army = opponentArmyPlayed(setup)
+  const faction = Factions[choices.opponentFactionId]?.name
+  const v = choices.opponentName.trim() || (faction ? tg(faction) : tr('Your opponent'))
+  return {
+    ...head,
+    ...(army ? sharedLegality(army, limit, game) : UNKNOWN),
+    who: tr('{v}’s army', { v }),
+    listName: army?.name ?? '',
+  }
+}
+
+/** Two armies that share one limit. */
+function pairLegality(setup: Setup, side: Side): ArmyLegality {
+  const { choices } = setup
+  const { pointsLimit: limit } = choices
+  const [own, partner] = pairOf(setup, side)
+  const armies = [side === 'me' ? own : opponentArmyPlayed(setup), partner].flatMap((army) => army ?? [])
+  const checks = armies.map((army) => sharedLegality(army, Math.round(limit / 2)))
+  const named = (findings: 'errors' | 'warnings') =>
+    checks.flatMap((check, at) => {
+      const name = armies[at]?.name || (at === 0 ? tr('first army') : tr('second army'))
+      return check[findings].map(({ message, detail }) => ({
+        message,
+        detail: `${name}: ${detail ?? message}`,
+      }))
+    })
+  const disposition = side === 'me' ? choices.teamDisposition : choices.opponentDisposition
+  const muster = doublesMusterIssues(armies, disposition || undefined)
+  const mustered = (level: 'error' | 'warning') =>
+    muster.filter((issue) => issue.level === level).map(({ message }) => ({ message }))
+  const points = checks.reduce((sum, check) => sum + check.points, 0)
+  const tooMany: Finding = {
+    message: tr('{points} / {teamLimit} pts, {v} over the limit for this game', {
+      points,
+      teamLimit: limit,
+      v: points - limit,
+    }),
+    detail: tr('A Doubles team shares one limit; the two armies total {points}.', { points }),
+  }
+  return {
+    side,
+    limit,
+    sizeName: sizeNameOf(limit, undefined),
+    known: checks.length === 2 && checks.every(({ known }) => known),
+    errors: [...named('errors'), ...mustered('error'), ...(points > limit ? [tooMany] : [])],
+    warnings: [...named('warnings'), ...mustered('warning')],
+    points,
+    who:
+      side === 'me'
+        ? tr('Your force')
+        : tr('{v}’s force', { v: choices.opponentName.trim() || tr('Your opponent') }),
+    listName: armies.map(({ name }) => name).join(' + '),
+  }
+}
+
+/** What the sections say of a side's force. */
+export const forceLegality = (setup: Setup, side: Side): ArmyLegality =>
+  setup.choices.doubles ? pairLegality(setup, side) : armyLegality(setup, side)
+
+/** The first error, and how many more there are; undefined where all is well or nothing can be checked. */
+export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality): string | undefined {
+  if (!known || !first) return undefined
+  const { message } = first
+  return rest.length ? tr('{message} (+{rest} more)', { message, rest: rest.length }) : message
+}
+
+export const findingText = ({ message, detail }: Finding): string =>
+  detail ? `${message}: ${detail}` : message

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { FactionList } from '@/theme/factionThemes'
+import type { Faction } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { actsInFormations, givesInfiltrators, redeployTiming } from './moveTexts'
+
+/** Moves are found by fixed phrases in the texts of rules: a text that is worded anew would lose its move unseen. */
+
+const rulesOf = ({ units, detachments = [], armyRules = [] }: Faction) => [
+  ...units.flatMap(({ name: of, abilities }) =>
+    abilities.map(({ name, description }) => ({ of, name, text: description })),
+  ),
+  ...detachments.flatMap(({ name: of, rules = [], enhancements = [], upgrades = [] }) => [
+    ...rules.map(({ name, description }) => ({ of, name, text: description })),
+    ...[...enhancements, ...upgrades].map(({ name, text = '' }) => ({ of, name, text })),
+  ]),
+  ...armyRules.map(({ name, description }) => ({ of: 'army rule', name, text: description })),
+]
+
+const RULES = FactionList.flatMap(({ id }) => {
+  const faction = getFactionData('11e', id)
+  return faction ? rulesOf(faction).map((rule) => ({ faction: id, ...rule })) : []
+})
+
+const kindsOf = (text: string) => [
+  ...(actsInFormations(text) ? ['formations'] : []),
+  ...(redeployTiming(text) ? [`redeploy ${redeployTiming(text)}`] : []),
+  ...(givesInfiltrators(text) ? ['infiltrators'] : []),
+]
+
+test('every text that allows a move before the battle is found', async () => {
+  const found = RULES.flatMap(({ faction, of, name, text }) =>
+    kindsOf(text).map((kind) => `${faction} · ${kind} · ${of}: ${name}`),
+  )
+  await expect(`${found.sort().join('\n')}\n`).toMatchFileSnapshot('moveTexts.found.txt')
+})
+
+const GIVEN = 'gives an ability to a unit that joins another; the ability makes the move'
+const EXCHANGE = 'exchanges a model of the list for another one'
+
+/** What names the step or the ability, and asks for nothing at the table. */
+const WITHOUT_MOVE: Record<string, string> = {
+  'Noospheric Recon': 'names a unit called Infiltrators',
+  "Archon's Retinue": GIVEN,
+  'Rites of Teleportation': GIVEN,
+  'Attached Unit': GIVEN,
+  'Vanguard Protocols': GIVEN,
+  'Lord of the Eightbound': GIVEN,
+  'Shadow Assignment': EXCHANGE,
+  'Chapter Master of the Raven Guard': 'takes an ability away for the whole battle',
+}
+
+test('a text that only mentions such a move has a reason to allow none', () => {
+  const mentions = RULES.filter(
+    ({ text }) => /declare battle formations|redeploy|infiltrators/i.test(text) && !kindsOf(text).length,
+  )
+  expect([...new Set(mentions.map(({ name }) => name))].sort()).toEqual(Object.keys(WITHOUT_MOVE).sort())
+})

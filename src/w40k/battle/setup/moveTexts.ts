@@ -1,0 +1,27 @@
+/** What the texts of rules say of moves before the first turn. */
+
+const FORMATIONS = /(?:^|[.!?:]\s|\n)\s*(?:during|at the start of|in) the declare battle formations step\b/i
+const FORMATIONS_FOR_BATTLE = /\bdeclare battle formations step\b[^.]*\bfor the whole battle\b/i
+const REDEPLOYS = /\bredeploy/i
+const BOTH_DEPLOYED = /\b(?:after|once|when) both (?:players|armies)\b[^.]*\b(?:deployed|deploying)\b/i
+const TURN_SETTLED = /\bfirst turn has been determined\b/i
+/** Also among others: "has the Stealth, Infiltrators and Scouts 7\" abilities". */
+const GIVES_INFILTRATORS = /\b(?:gains?|has|have)\s+(?:the )?(?:[^.]*(?:,| and) )?infiltrators\b/i
+const ONCE_PER_ARMY = [
+  /\byour army (?:includes|contains) (?:this model|this unit|one or more)\b/i,
+  /\bat least one (?:unit|model) with this ability is in your army\b/i,
+]
+
+export const actsInFormations = (text: string): boolean => FORMATIONS.test(text)
+
+export function redeployTiming(text: string): 'before-first-turn' | 'after-first-turn' | undefined {
+  if (!REDEPLOYS.test(text) || !BOTH_DEPLOYED.test(text)) return undefined
+  return TURN_SETTLED.test(text) ? 'after-first-turn' : 'before-first-turn'
+}
+
+export const givesInfiltrators = (text: string): boolean => GIVES_INFILTRATORS.test(text)
+
+/** However many units have the rule, it is resolved once. */
+export const resolvedOncePerArmy = (text: string): boolean => ONCE_PER_ARMY.some((form) => form.test(text))
+
+export const choosesForBattle = (text: string): boolean => FORMATIONS_FOR_BATTLE.test(text)

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { entry, list } from '@/w40k/lists/testing'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { battle } from '../testing'
+import { armyMoves } from './armyMoves'
+import { firstChoices, type SetupChoices } from './choices'
+import { hasMovesLeft, type MoveOrders, moveOrders, preBattleMoves, withMoveTicked } from './moves'
+import { IDLE_ROOM, type Setup } from './setup'
+
+const marines = (units: RosterUnit[], more: Partial<Roster> = {}) =>
+  list(units, { id: 'mine', factionId: 'space-marines', factionName: 'Space Marines', ...more })
+const led = (leader: string, squad: string) =>
+  marines([entry(leader, { attachedToUid: squad }), entry(squad, { nickname: 'Squad' })])
+
+const setup = (mine: Roster, choices: Partial<SetupChoices> = {}): Setup => ({
+  choices: { ...firstChoices(null, mine), ...choices },
+  list: mine,
+  battle: null,
+  room: IDLE_ROOM,
+  usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
+})
+
+test.each([
+  [
+    'a leader’s Scouts move the squad',
+    'lieutenant-in-phobos-armour',
+    'infiltrator-squad',
+    'scouts infiltrators',
+  ],
+  ['Infiltrators on the leader alone', 'captain-in-phobos-armour', 'incursor-squad', 'scouts'],
+])('a squad moves together: %s', (_, leader, squad, kinds) => {
+  const moves = armyMoves(led(leader, squad)).filter(({ riders }) => riders.length)
+  expect(moves.map(({ kind }) => kind).join(' ')).toBe(kinds)
+  for (const { unit, riders } of moves) expect([unit, riders.length]).toEqual(['Squad', 1])
+})
+
+test('a leader who has Infiltrators among other abilities goes with the squad', () => {
+  const units = [entry('autarch', { attachedToUid: 'striking-scorpions' }), entry('striking-scorpions')]
+  const kinds = armyMoves(list(units, { factionId: 'aeldari' })).map(({ kind }) => kind)
+  expect(kinds).toEqual(['scouts', 'infiltrators'])
+})
+
+/** A redeploy and Infiltrators on each side. */
+const mine = marines([entry('captain-in-phobos-armour'), entry('eliminator-squad')])
+const theirs = rosterToShared({ ...mine, id: 'theirs' })
+
+const firstSides = (choices: Partial<SetupChoices>, order: keyof MoveOrders) => {
+  const now = setup(mine, { opponentArmy: theirs, ...choices })
+  return moveOrders(preBattleMoves(now), now.choices)[order].map(({ side }) => side)
+}
+
+test('the defender sets up first and the attacker redeploys first, then they take turns', () => {
+  expect(firstSides({ defender: 'me' }, 'deploy')).toEqual(['me', 'opponent', 'me', 'opponent'])
+  expect(firstSides({ defender: 'me' }, 'redeploy')).toEqual(['opponent', 'me'])
+  expect(firstSides({}, 'deploy')).toEqual(['me', 'me', 'opponent', 'opponent'])
+})
+
+test('the battle waits for every move, and two copies of one list are ticked apart', () => {
+  let now = setup(mine, { opponentArmy: rosterToShared(mine) })
+  const moves = preBattleMoves(now)
+  expect(new Set(moves.map(({ id }) => id)).size).toBe(moves.length)
+  for (const { id } of moves) {
+    expect(hasMovesLeft(now)).toBe(true)
+    now = { ...now, choices: withMoveTicked(now, id) }
+  }
+  expect(hasMovesLeft(now)).toBe(false)
+  expect(preBattleMoves({ ...now, battle: battle() })).toEqual([])
+})
+
+test('a linked phone waits for the moves of its own list alone', () => {
+  const boyz = list([entry('boyz')], { id: 'mine' })
+  expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs }))).toBe(true)
+  expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs, linkedCode: 'R' }))).toBe(false)
+})

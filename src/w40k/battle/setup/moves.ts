@@ -1,0 +1,110 @@
+import { lowerKey } from '@/basics/names'
+import { tg } from '@/i18n/content'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Side } from '../records'
+import { flip } from '../rules/positions'
+import { type ArmyMove, armyMoves, type MoveKind } from './armyMoves'
+import type { SetupChoices } from './choices'
+import type { Setup } from './setup'
+
+/** The moves of all armies before the first turn, in the order in which the players make them. */
+
+export interface PreBattleMove extends Omit<ArmyMove, 'key'> {
+  /** The same on every phone at the table. */
+  id: string
+  side: Side
+  /** The id of the list that it comes from. */
+  list: string
+  /** The player in a doubles battle; absent for the player of this phone. */
+  owner?: string
+}
+
+const movesFrom = (moves: readonly ArmyMove[], from: Pick<PreBattleMove, 'side' | 'list' | 'owner'>) =>
+  moves.map(({ key, ...move }): PreBattleMove => ({ ...move, ...from, id: `${from.list}|${key}` }))
+
+function movesOfShared(army: SharedArmy | undefined, side: Side, doubles: boolean): PreBattleMove[] {
+  if (!army?.units.length) return []
+  return movesFrom(armyMoves(sharedArmyToRoster(army)), {
+    side,
+    list: army.listId ?? `opp:${lowerKey(army.name)}`,
+    ...(doubles && { owner: army.displayName ?? army.name }),
+  })
+}
+
+/** Two players with the same list: their rows are told apart by the teams, which all phones know. */
+function separateSides(moves: PreBattleMove[], team: SetupChoices['myRoomTeam'] = 'host'): PreBattleMove[] {
+  const mine = new Set(moves.filter(({ side }) => side === 'me').map(({ id }) => id))
+  if (!moves.some(({ side, id }) => side === 'opponent' && mine.has(id))) return moves
+  const teams = { me: team, opponent: team === 'away' ? 'host' : 'away' }
+  return moves.map((move) => ({ ...move, id: `${teams[move.side]}|${move.id}` }))
+}
+
+/** None in a running battle. */
+export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[] {
+  if (battle) return []
+  const doubles = choices.doubles === true
+  const own = list ? movesFrom(armyMoves(list), { side: 'me', list: list.id }) : []
+  const moves = [
+    ...own,
+    ...(doubles ? movesOfShared(choices.myPartnerArmy, 'me', doubles) : []),
+    ...movesOfShared(choices.opponentArmy, 'opponent', doubles),
+    ...(doubles ? movesOfShared(choices.opponentPartnerArmy, 'opponent', doubles) : []),
+  ]
+  return separateSides(moves, choices.myRoomTeam)
+}
+
+// ---- Orders ----
+
+/** The players take turns, beginning with `first`; without it, the player's own come first. */
+function alternate(moves: readonly PreBattleMove[], first: Side | undefined): PreBattleMove[] {
+  const of = (side: Side) => moves.filter((move) => move.side === side)
+  if (!first) return [...of('me'), ...of('opponent')]
+  const [one, other] = first === 'me' ? [of('me'), of('opponent')] : [of('opponent'), of('me')]
+  const turns = Math.max(one.length, other.length)
+  return Array.from({ length: turns }, (_, at) => [one[at], other[at]])
+    .flat()
+    .filter((move) => move !== undefined)
+}
+
+const ofKind = (moves: readonly PreBattleMove[], kind: MoveKind) => moves.filter((move) => move.kind === kind)
+
+export interface MoveOrders {
+  formations: PreBattleMove[]
+  deploy: PreBattleMove[]
+  redeploy: PreBattleMove[]
+  afterFirstTurn: PreBattleMove[]
+}
+
+export function moveOrders(
+  moves: readonly PreBattleMove[],
+  { defender, firstTurn }: Pick<SetupChoices, 'defender' | 'firstTurn'>,
+): MoveOrders {
+  const before = moves.filter(({ afterFirstTurn }) => !afterFirstTurn)
+  const after = moves.filter(({ afterFirstTurn }) => afterFirstTurn)
+  return {
+    formations: alternate(ofKind(before, 'formations'), undefined),
+    deploy: alternate(ofKind(before, 'infiltrators'), defender),
+    redeploy: alternate(ofKind(before, 'redeploy'), defender && flip(defender)),
+    afterFirstTurn: alternate([...ofKind(after, 'redeploy'), ...ofKind(after, 'scouts')], firstTurn),
+  }
+}
+
+// ---- Ticking ----
+
+/** Linked phones tick the moves of their own list. */
+export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>
+  !choices.linkedCode || (move.side === 'me' && move.list === list?.id)
+
+export function withMoveTicked({ choices }: Setup, id: string): SetupChoices {
+  const done = choices.prepDone ?? []
+  const next = done.includes(id) ? done.filter((other) => other !== id) : [...done, id]
+  return { ...choices, prepDone: next.length ? next : undefined }
+}
+
+export const hasMovesLeft = (setup: Setup): boolean =>
+  preBattleMoves(setup).some((move) => canTick(setup, move) && !setup.choices.prepDone?.includes(move.id))
+
+/** "Boyz + Warboss" */
+export const movingUnits = ({ unit, riders }: PreBattleMove): string =>
+  [unit, ...riders].map((name) => tg(name)).join(' + ')

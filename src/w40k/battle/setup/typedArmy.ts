@@ -1,0 +1,41 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { withFields } from '@/w40k/lists/transactions'
+
+/** An army that the player fills in by hand, as its fields hold it. */
+export interface TypedArmy {
+  playerName: string
+  armyName: string
+  faction: string
+  detachments: string[]
+  disposition: string
+}
+
+/** The name of a whole list is none for an army that is typed. */
+export const typedArmyOf = (army: SharedArmy | undefined): TypedArmy => ({
+  playerName: army?.displayName ?? '',
+  armyName: army && !army.units.length ? army.name : '',
+  faction: army?.faction ?? '',
+  detachments: army?.detachments ?? [],
+  disposition: army?.disposition ?? '',
+})
+
+export function armyFromTyped({ playerName, armyName, faction, ...chosen }: TypedArmy): SharedArmy {
+  const factionName = Factions[faction]?.name ?? faction
+  return withFields<SharedArmy>({
+    app: 'quorvel',
+    v: 1,
+    displayName: playerName.trim() || undefined,
+    name: armyName.trim() || tr('{v} army', { v: tg(factionName) }),
+    faction,
+    factionName,
+    edition: '11e',
+    points: 0,
+    limit: 0,
+    detachments: chosen.detachments,
+    disposition: chosen.disposition || undefined,
+    units: [],
+  })
+}

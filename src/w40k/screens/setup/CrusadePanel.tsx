@@ -1,0 +1,144 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { SectionLabel } from '@/ui/SectionLabel'
+import { Stepper } from '@/ui/Stepper'
+import { Text } from '@/ui/Text'
+import type { BattleCrusade } from '@/w40k/battle/records'
+import {
+  agendasAllowed,
+  agendasFor,
+  blessingsAvailableFor,
+  blessingsOwed,
+  type CrusadePick,
+  type CrusadeSetup,
+  toggleAgenda,
+  toggleBlessing,
+} from '@/w40k/battle/rules/crusade'
+import { TickRow } from '../shared/TickRow'
+
+const MOST_POINTS = 999
+
+interface CrusadePanelProps {
+  setup: Pick<CrusadeSetup, 'force' | 'army'>
+  value: BattleCrusade
+  onChange: (value: BattleCrusade) => void
+  /** The opponent's phone tells their points. */
+  linked: boolean
+  /** The battle has begun. */
+  locked: boolean
+}
+
+/** What a Crusade army settles before its battle: who is the Underdog, the agendas and the blessings. */
+export function CrusadePanel({ setup, value, onChange, linked, locked }: CrusadePanelProps) {
+  const { accent } = useFactionTheme().faction
+  const { points, theirPoints, agendas, blessings } = value
+  const { factionId } = setup.army
+  const owed = blessingsOwed(points, theirPoints)
+  const label = tr("Opponent's Crusade points")
+  return (
+    <Panel title={tr('Crusade')}>
+      <View style={styles.rows}>
+        <Text variant="subheading">{tg(setup.force.name)}</Text>
+        <Text>{tr('Your army has {n} Crusade points.', { n: points })}</Text>
+        <View style={styles.points}>
+          <Text style={styles.label}>{label}</Text>
+          {linked && theirPoints !== undefined ? (
+            <Text variant="mono">{String(theirPoints)}</Text>
+          ) : (
+            <Stepper
+              small
+              name={label}
+              min={0}
+              max={MOST_POINTS}
+              value={theirPoints ?? 0}
+              onChange={(next) => onChange({ ...value, theirPoints: next, blessings: [] })}
+            />
+          )}
+        </View>
+        <Text variant="caption" tone="muted">
+          {underdogText(value)}
+        </Text>
+        <SectionLabel>
+          {tr('AGENDAS · {kept} OF {allowed}', { kept: agendas.length, allowed: agendasAllowed(value) })}
+        </SectionLabel>
+        <Text variant="caption" tone="muted">
+          {tr('Pick them in secret, then reveal them together.')}
+        </Text>
+        <Picks
+          picks={agendasFor(factionId)}
+          chosen={agendas}
+          accent={accent}
+          locked={locked}
+          onToggle={(name) => onChange(toggleAgenda(value, name))}
+        />
+        {owed > 0 && (
+          <>
+            <SectionLabel>
+              {tr('CRUSADE BLESSINGS · {kept} OF {owed}', { kept: blessings.length, owed })}
+            </SectionLabel>
+            <Picks
+              picks={blessingsAvailableFor(factionId)}
+              chosen={blessings}
+              accent={accent}
+              locked={locked}
+              full={blessings.length >= owed}
+              onToggle={(name) => onChange(toggleBlessing(value, name))}
+            />
+          </>
+        )}
+        <Text variant="caption" tone="muted">
+          {tr('Settle it from the battle report afterwards.')}
+        </Text>
+      </View>
+    </Panel>
+  )
+}
+
+function underdogText({ points, theirPoints }: BattleCrusade): string {
+  if (theirPoints === undefined)
+    return tr('Compare Crusade points: a difference of 5 or more makes the lower side the Underdog.')
+  const n = blessingsOwed(points, theirPoints)
+  if (n)
+    return trn(
+      n,
+      'You are the Underdog: take {n} Crusade Blessing.',
+      'You are the Underdog: take {n} Crusade Blessings.',
+      { n },
+    )
+  return blessingsOwed(theirPoints, points)
+    ? tr('Your opponent is the Underdog.')
+    : tr('No Underdog: the two armies are within 4 Crusade points.')
+}
+
+interface PicksProps {
+  picks: readonly CrusadePick[]
+  chosen: readonly string[]
+  accent: string
+  locked: boolean
+  /** No more can be taken. */
+  full?: boolean
+  onToggle: (name: string) => void
+}
+
+const Picks = ({ picks, chosen, accent, locked, full = false, onToggle }: PicksProps) =>
+  picks.map(({ name, text }) => (
+    <TickRow
+      key={name}
+      on={chosen.includes(name)}
+      accent={accent}
+      title={tg(name)}
+      caption={tg(text)}
+      disabled={locked || (full && !chosen.includes(name))}
+      onToggle={() => onToggle(name)}
+    />
+  ))
+
+const styles = themedSheet(() => ({
+  rows: { gap: Spacing.two },
+  points: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  label: { flex: 1 },
+}))

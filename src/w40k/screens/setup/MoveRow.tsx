@@ -1,0 +1,28 @@
+import { tg } from '@/i18n/content'
+import { movingUnits, type PreBattleMove } from '@/w40k/battle/setup/moves'
+import { TickRow } from '../shared/TickRow'
+
+interface MoveRowProps {
+  move: PreBattleMove
+  whose: string
+  on: boolean
+  tint: string
+  /** Another phone ticks it. */
+  disabled: boolean
+  onToggle: () => void
+}
+
+/** A move to tick off: who makes it, and what allows it. */
+export function MoveRow({ move, whose, tint, ...tick }: MoveRowProps) {
+  const units = movingUnits(move)
+  const ability = tg(move.ability)
+  return (
+    <TickRow
+      {...tick}
+      accent={tint}
+      title={units}
+      caption={`${ability} · ${whose}`}
+      accessibilityLabel={[units, ability, whose].join(', ')}
+    />
+  )
+}

@@ -1,0 +1,152 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { FactionList, Factions } from '@/theme/factionThemes'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { Chip } from '@/ui/Chip'
+import { choiceListStyle } from '@/ui/ChoiceRow'
+import { FieldButton } from '@/ui/FieldButton'
+import { Labelled } from '@/ui/Labelled'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { TextField } from '@/ui/TextField'
+import { armyFromTyped, type TypedArmy, typedArmyOf } from '@/w40k/battle/setup/typedArmy'
+import { DISPOSITIONS } from '@/w40k/data/missions'
+import { getFactionData } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { PickerRow } from './pickers/PickerSheet'
+
+const PLAYER_NAME_MAX = 40
+const ARMY_NAME_MAX = 60
+
+interface TypedArmySheetProps {
+  visible: boolean
+  title: string
+  /** To be changed. */
+  army?: SharedArmy
+  onSave: (army: SharedArmy) => void
+  onClose: () => void
+}
+
+/** Fills in an army whose list isn't at hand. */
+export const TypedArmySheet = ({ visible, ...sheet }: TypedArmySheetProps) => (
+  <Overlay visible={visible} onRequestClose={sheet.onClose}>
+    <Sheet {...sheet} />
+  </Overlay>
+)
+
+type Page = 'form' | 'faction' | 'detachments'
+
+interface PageProps {
+  typed: TypedArmy
+  change: (fields: Partial<TypedArmy>) => void
+  show: (page: Page) => void
+}
+
+function Sheet({ title, army, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
+  const [page, show] = useState<Page>('form')
+  const [typed, setTyped] = useState(() => typedArmyOf(army))
+  const change = (fields: Partial<TypedArmy>) => setTyped((now) => ({ ...now, ...fields }))
+  const titles = { form: title, faction: tr('Faction'), detachments: tr('Detachment(s)') }
+  const Fields = { form: Form, faction: FactionPage, detachments: DetachmentPage }[page]
+  const save = () => {
+    onSave(armyFromTyped(typed))
+    onClose()
+  }
+  return (
+    <BottomSheet onClose={onClose} testID="typed-army">
+      <SheetHeader eyebrow={tr('OPPONENT · BY HAND')} title={titles[page]} />
+      <SheetScrollView contentContainerStyle={choiceListStyle} keyboardShouldPersistTaps="handled">
+        <Fields typed={typed} change={change} show={show} />
+      </SheetScrollView>
+      {page === 'form' && (
+        <AccentButton fullWidth title={tr('Save')} disabled={!typed.faction} onPress={save} />
+      )}
+      {page === 'detachments' && <AccentButton fullWidth title={tr('Done')} onPress={() => show('form')} />}
+    </BottomSheet>
+  )
+}
+
+function Form({ typed, change, show }: PageProps) {
+  const { faction, detachments, disposition } = typed
+  return (
+    <>
+      <TextField
+        label={tr('PLAYER NAME')}
+        placeholder={tr('Their name')}
+        value={typed.playerName}
+        onChangeText={(text) => change({ playerName: cutText(text, PLAYER_NAME_MAX) })}
+      />
+      <TextField
+        label={tr('ARMY NAME (OPTIONAL)')}
+        placeholder={tr("Their list's name")}
+        value={typed.armyName}
+        onChangeText={(text) => change({ armyName: cutText(text, ARMY_NAME_MAX) })}
+      />
+      <FieldButton
+        label={faction ? tg(Factions[faction]?.name ?? faction) : tr('Pick a faction')}
+        placeholder={!faction}
+        onPress={() => show('faction')}
+      />
+      <FieldButton
+        label={detachments.map((name) => tg(name)).join(' · ') || tr('Pick detachment(s)')}
+        placeholder={!detachments.length}
+        onPress={() => faction && show('detachments')}
+      />
+      <Labelled label={tr('DISPOSITION')}>
+        <View style={styles.chips}>
+          {DISPOSITIONS.map((name) => (
+            <Chip
+              key={name}
+              small
+              label={tg(name)}
+              on={name === disposition}
+              onPress={() => change({ disposition: name === disposition ? '' : name })}
+            />
+          ))}
+        </View>
+      </Labelled>
+    </>
+  )
+}
+
+const FactionPage = ({ typed, change, show }: PageProps) =>
+  FactionList.map(({ id, name, accent }) => (
+    <PickerRow
+      key={id}
+      label={tg(name)}
+      colour={accent}
+      chosen={id === typed.faction}
+      onPress={() => {
+        change({ faction: id, detachments: [] })
+        show('form')
+      }}
+    />
+  ))
+
+/** Stays open for several. */
+function DetachmentPage({ typed: { faction, detachments }, change }: PageProps) {
+  return offeredDetachments(getFactionData('11e', faction), {}).map(({ name }) => {
+    const chosen = detachments.includes(name)
+    const toggled = chosen ? detachments.filter((other) => other !== name) : [...detachments, name]
+    return (
+      <PickerRow
+        key={name}
+        label={tg(name)}
+        colour={chosen ? Factions[faction]?.accent : undefined}
+        chosen={chosen}
+        onPress={() => change({ detachments: toggled })}
+      />
+    )
+  })
+}
+
+const styles = themedSheet(() => ({
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

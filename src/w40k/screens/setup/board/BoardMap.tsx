@@ -1,0 +1,90 @@
+import { useDeferredValue, useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { SvgPicture } from '@/platform/SvgPicture'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import {
+  arenaLegendAspect,
+  arenaLegendSvg,
+  type BattleBoard,
+  terrainLegendAspect,
+  terrainLegendSvg,
+} from '@/w40k/boards'
+import { twistByName } from '@/w40k/data/twists'
+import { useSetup } from '../SetupProvider'
+import { boardName, EnlargedBoard } from './EnlargedBoard'
+
+interface BoardMapProps {
+  /** The same record as long as the picture is the same. */
+  board: BattleBoard
+  /** How to read the map. */
+  captions: readonly string[]
+}
+
+/** The map of the table, which a press enlarges, and its key. */
+export function BoardMap({ board, captions }: BoardMapProps) {
+  const { accent } = useFactionTheme().faction
+  const [large, setLarge] = useState(false)
+  const terrainNote = useSetup(({ choices }) => twistByName(choices.twist)?.terrainNote)
+  const isArena = board.kind === 'arena'
+  return (
+    <>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={isArena ? tr('Enlarge the arena') : tr('Enlarge the terrain layout')}
+        onPress={() => setLarge(true)}
+        style={[styles.map, isArena ? styles.arena : styles.layout, { aspectRatio: board.aspect }]}
+      >
+        <LaterPicture board={board} />
+      </Pressable>
+      {captions.map((caption) => (
+        <Text key={caption} variant="caption" tone="muted">
+          {caption}
+        </Text>
+      ))}
+      {terrainNote && (
+        <Text variant="caption" color={accent}>
+          {tg(terrainNote)}
+        </Text>
+      )}
+      <Key isArena={isArena} />
+      <EnlargedBoard board={board} visible={large} onClose={() => setLarge(false)} />
+    </>
+  )
+}
+
+/** Drawing takes a while: the page comes first. */
+function LaterPicture({ board }: Pick<BoardMapProps, 'board'>) {
+  const drawn = useDeferredValue<BattleBoard | null>(board, null)
+  return drawn && <SvgPicture svg={drawn.svg()} aspect={drawn.aspect} label={boardName(drawn)} />
+}
+
+function Key({ isArena }: { isArena: boolean }) {
+  const { mode } = useFactionTheme()
+  return (
+    <Panel collapsible title={tr('Layout Key')}>
+      <SvgPicture
+        svg={isArena ? arenaLegendSvg({ mode }) : terrainLegendSvg({ mode })}
+        aspect={isArena ? arenaLegendAspect() : terrainLegendAspect()}
+        label={tr('Layout Key')}
+      />
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  map: {
+    alignSelf: 'center',
+    width: '100%',
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+  },
+  arena: { maxWidth: 420 },
+  layout: { maxWidth: 340 },
+}))

@@ -1,0 +1,31 @@
+import { tr } from '@/i18n/tr'
+import { allMatchups } from '@/w40k/boards'
+import { useSideColours } from '../SideColours'
+import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
+
+interface PairingPickerProps extends PickerProps {
+  /** The key of a pairing, or empty. */
+  value: string
+  onChange: (key: string) => void
+}
+
+/** Pressing the chosen one takes it back. */
+export function PairingPicker({ value, onChange, ...sheet }: PairingPickerProps) {
+  const { accent } = useSideColours().me
+  return (
+    <PickerSheet {...sheet} accent={accent} eyebrow={tr('TERRAIN LAYOUT')} title={tr('Disposition Pairing')}>
+      {allMatchups().map(({ key, label }) => (
+        <PickerRow
+          key={key}
+          label={label}
+          colour={key === value ? accent : undefined}
+          chosen={key === value}
+          onPress={() => {
+            onChange(key === value ? '' : key)
+            sheet.onClose()
+          }}
+        />
+      ))}
+    </PickerSheet>
+  )
+}

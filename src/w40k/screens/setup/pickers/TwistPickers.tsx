@@ -1,0 +1,87 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
+import { playedGameType } from '@/w40k/battle/setup/setup'
+import { MIRRORED_MISSIONS, TWISTS } from '@/w40k/data/twists'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
+
+export function TwistPicker(props: PickerProps) {
+  const { accent } = useSideColours().me
+  const change = useChangeSetup()
+  const { twist, owed } = useSetup((setup) => ({
+    twist: setup.choices.twist,
+    owed: playedGameType(setup) === 'kotc' && !setup.choices.noTwist,
+  }))
+  const playWithout = () => {
+    props.onClose()
+    if (owed) askToPlayWithout(() => change({ twist: undefined, twistMission: undefined, noTwist: true }))
+    else change({ twist: undefined })
+  }
+  const without = !twist && !owed
+  return (
+    <PickerSheet {...props} accent={accent} eyebrow={tr('MISSION')} title={tr('Twist')}>
+      <PickerRow
+        label={tr('No Twist')}
+        colour={without ? accent : undefined}
+        chosen={without}
+        onPress={playWithout}
+      />
+      {TWISTS.map(({ name, text }) => (
+        <PickerRow
+          key={name}
+          label={tg(name)}
+          sub={tg(text)}
+          subLines={2}
+          colour={name === twist ? accent : undefined}
+          chosen={name === twist}
+          onPress={() => {
+            change({ twist: name, noTwist: undefined })
+            props.onClose()
+          }}
+        />
+      ))}
+    </PickerSheet>
+  )
+}
+
+const askToPlayWithout = (onPress: () => void) =>
+  confirm({
+    eyebrow: tr('TWIST'),
+    title: tr(KOTC_SETUP_LINES.noTwistTitle),
+    message: tr(KOTC_SETUP_LINES.noTwistBody),
+    buttons: [
+      { text: tr(KOTC_SETUP_LINES.noTwistGo), onPress },
+      { text: tr('Cancel'), style: 'cancel' },
+    ],
+  })
+
+/** Pressing the chosen one takes it back. */
+export function SharedMissionPicker(props: PickerProps) {
+  const { accent } = useSideColours().me
+  const change = useChangeSetup()
+  const current = useSetup(({ choices }) => choices.twistMission)
+  return (
+    <PickerSheet
+      {...props}
+      accent={accent}
+      eyebrow={tr('MIRRORED WORLD · TWIST')}
+      title={tr('Shared Primary Mission')}
+    >
+      {MIRRORED_MISSIONS.map((name) => (
+        <PickerRow
+          key={name}
+          label={tg(name)}
+          colour={name === current ? accent : undefined}
+          chosen={name === current}
+          onPress={() => {
+            change({ twistMission: name === current ? undefined : name })
+            props.onClose()
+          }}
+        />
+      ))}
+    </PickerSheet>
+  )
+}

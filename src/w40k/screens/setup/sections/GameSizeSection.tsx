@@ -1,0 +1,122 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Panel } from '@/ui/Panel'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { GameType } from '@/w40k/battle/records'
+import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/kotcBattle'
+import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
+import { withFormat } from '@/w40k/battle/setup/details'
+import { battlePointsOf, playedGameType } from '@/w40k/battle/setup/setup'
+import { rosterEdition } from '@/w40k/data/registry'
+import { battleSizeFor } from '@/w40k/lists/rules/sizes'
+import { GameSizePicker } from '../../shared/GameSizePicker'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { sectionStyle } from './sectionStyle'
+
+export function GameSizeSection() {
+  const { accent } = useSideColours().me
+  const change = useChangeSetup()
+  const { points, game, offersFormats } = useSetup((setup) => ({
+    points: setup.choices.pointsLimit,
+    game: playedGameType(setup),
+    offersFormats: rosterEdition(setup.list) === '11e',
+  }))
+  return (
+    <Panel title={tr('Game Size')}>
+      <View style={sectionStyle}>
+        <GameSizePicker
+          dense
+          accent={accent}
+          value={points}
+          onChange={(pointsLimit) => change({ pointsLimit })}
+          offerKotc={offersFormats}
+          offerPatrol={offersFormats}
+          gameType={game}
+          onGameType={(gameType) => change({ gameType })}
+        />
+        <Text variant="caption" tone="muted">
+          {sizeCaption(game, points)}
+        </Text>
+        <Format game={game} points={points} />
+        <Scoring />
+      </View>
+    </Panel>
+  )
+}
+
+function sizeCaption(game: GameType | undefined, points: number): string {
+  if (game === 'combat-patrol') return tr(PATROL_SETUP_LINES.oneVsOne)
+  if (game === 'kotc') return kotcSizeCaption()
+  const { name, dp } = battleSizeFor(points, '11e')
+  return tr('{name} · {dpLimit} DP budget', { name: tr(name), dpLimit: dp })
+}
+
+/** How many players a side has. */
+function Format({ game, points }: { game: GameType | undefined; points: number }) {
+  const { accent } = useSideColours().me
+  const change = useChangeSetup()
+  const doubles = useSetup(({ choices }) => choices.doubles === true)
+  const isRunning = useSetup(({ battle }) => battle !== null)
+  return (
+    <>
+      <Segments
+        options={[
+          { value: '1v1', label: '1v1' },
+          { value: '2v2', label: tr('Doubles 2v2'), disabled: game !== undefined },
+        ]}
+        value={doubles ? '2v2' : '1v1'}
+        disabled={isRunning}
+        accent={accent}
+        onChange={(format) => change((setup) => withFormat(setup, format === '2v2'))}
+      />
+      {game === 'kotc' && (
+        <Text variant="caption" tone="muted">
+          {tr(KOTC_SETUP_LINES.oneVsOne)}
+        </Text>
+      )}
+      {doubles && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Two players a side. Both armies fight as one force, sharing CP, secondaries and VP: {pointsLimit} pts across the pair.',
+            { pointsLimit: points },
+          )}
+        </Text>
+      )}
+    </>
+  )
+}
+
+function Scoring() {
+  const { accent } = useSideColours().me
+  const change = useChangeSetup()
+  const setBattlePoints = useBattleEngine((engine) => engine.setBattlePoints)
+  const isRunning = useSetup(({ battle }) => battle !== null)
+  const on = useSetup(battlePointsOf)
+  const choose = (battlePoints: boolean) => {
+    change({ battlePoints })
+    if (isRunning) setBattlePoints(battlePoints)
+  }
+  return (
+    <>
+      <Segments
+        options={[
+          { value: 'vp', label: tr('Victory Points') },
+          { value: 'wtc', label: tr('WTC 20-0') },
+        ]}
+        value={on ? 'wtc' : 'vp'}
+        accent={accent}
+        onChange={(scoring) => choose(scoring === 'wtc')}
+      />
+      {on && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'World Team Championship scoring, as the Warhammer Teams rules set it: the VP lead becomes a 20 to 0 result, 10 each when it is 5 VP or less. Shown beside the VP on the boards and in the summary.',
+          )}
+        </Text>
+      )}
+    </>
+  )
+}

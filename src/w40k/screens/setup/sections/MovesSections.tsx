@@ -1,0 +1,112 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { Side } from '@/w40k/battle/records'
+import {
+  canTick,
+  moveOrders,
+  type PreBattleMove,
+  preBattleMoves,
+  withMoveTicked,
+} from '@/w40k/battle/setup/moves'
+import { MoveRow } from '../MoveRow'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { sectionStyle } from './sectionStyle'
+
+/** What both players do before the first turn, to tick off. */
+
+function useMoves() {
+  const setup = useSetup((whole) => whole)
+  const { defender, firstTurn, opponentName } = setup.choices
+  const name = opponentName.trim() || tr('your opponent')
+  return { defender, firstTurn, name, ...moveOrders(preBattleMoves(setup), setup.choices) }
+}
+
+/** Those that come before the roll-off for the first turn. */
+export function DeploymentMoves() {
+  const { formations, deploy, redeploy, defender, name } = useMoves()
+  return (
+    <>
+      <Moves
+        title={tr('Battle Formations')}
+        caption={tr('Before anyone deploys, both of you at once.')}
+        moves={formations}
+      />
+      <Moves title={tr('Deploy Armies')} caption={deployCaption(defender, name)} moves={deploy} />
+      <Moves title={tr('Redeploy Units')} caption={redeployCaption(defender, name)} moves={redeploy} />
+    </>
+  )
+}
+
+/** Those that wait for it. */
+export function FirstTurnMoves() {
+  const { afterFirstTurn: moves, firstTurn, name } = useMoves()
+  const onlyScouts = moves.every(({ kind }) => kind === 'scouts')
+  return (
+    <Moves
+      title={onlyScouts ? tr('Scout Moves') : tr('Pre-battle Moves')}
+      caption={firstTurnCaption(firstTurn, name)}
+      moves={moves}
+    />
+  )
+}
+
+function deployCaption(defender: Side | undefined, name: string): string {
+  if (defender === 'me') return tr('During deployment. You defend, so you set up first, then you take turns.')
+  return defender
+    ? tr('During deployment. {name} defends, so they set up first, then you take turns.', { name })
+    : tr('During deployment. The Defender sets up first, then you take turns.')
+}
+
+function redeployCaption(defender: Side | undefined, name: string): string {
+  if (defender === 'opponent')
+    return tr('After both armies are deployed. You attack, so you redeploy first, then you take turns.')
+  return defender
+    ? tr('After both armies are deployed. {name} attacks, so they redeploy first, then you take turns.', {
+        name,
+      })
+    : tr('After both armies are deployed. The Attacker redeploys first, then you take turns.')
+}
+
+function firstTurnCaption(firstTurn: Side | undefined, name: string): string {
+  if (firstTurn === 'me') return tr('You go first, so you move a unit first, then you take turns.')
+  return firstTurn
+    ? tr('{name} goes first, so they move a unit first, then you take turns.', { name })
+    : tr('Pick who goes first: that player moves a unit first, then you take turns.')
+}
+
+interface MovesProps {
+  title: string
+  caption: string
+  moves: readonly PreBattleMove[]
+}
+
+function Moves({ title, caption, moves }: MovesProps) {
+  const colours = useSideColours()
+  const change = useChangeSetup()
+  const setup = useSetup((whole) => whole)
+  const opponent = setup.choices.opponentName.trim() || tr('your opponent')
+  if (!moves.length) return null
+  return (
+    <Panel title={title}>
+      <View style={sectionStyle}>
+        <Text variant="caption" tone="muted">
+          {caption}
+        </Text>
+        {moves.map((move) => (
+          <MoveRow
+            key={move.id}
+            move={move}
+            whose={move.owner ?? (move.side === 'me' ? tr('You') : opponent)}
+            on={setup.choices.prepDone?.includes(move.id) === true}
+            tint={colours[move.side].accent}
+            disabled={!canTick(setup, move)}
+            onToggle={() => change((now) => withMoveTicked(now, move.id))}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
