@@ -322,7 +322,7 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
   const points = () => page.getByTestId('points-used').innerText()
   await button(page, 'Warboss').click()
   await page.getByRole('radio', { name: 'Power Klaw' }).click()
-  await unit(page, 'u0').getByText('Kombi-Weapon · Twin Slugga · Power Klaw').waitFor()
+  await unit(page, 'u0').getByText(/^Twin Slugga and .+ · Power Klaw$/).waitFor()
   await unit(page, 'u0').getByText('Follow Me Ladz').click()
   await expect.poll(points).toBe('185')
   await shot('editor/enhancement')
