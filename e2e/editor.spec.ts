@@ -38,6 +38,8 @@ async function editor(list: object, viewport = PHONE) {
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+/** They are folded once one is chosen. */
+const openDetachments = (page: Page) => button(page, 'Detachments').click()
 const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
 
@@ -133,6 +135,7 @@ test('the 10th edition has sizes of its own, no Detachment Points and no Colosse
 
 test('a detachment beyond the points asks first, and is reported when it is taken anyway', async () => {
   const { page, shot } = await editor(orks(['boyz'], { detachmentNames: ['Blitz Brigade'] }))
+  await openDetachments(page)
   const row = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) })
   expect(await row('Bully Boyz').innerText()).toContain('NO DP')
   await row('Bully Boyz').click()
@@ -150,6 +153,7 @@ test('a detachment beyond the points asks first, and is reported when it is take
 
 test('a disposition stays while a detachment offers it', async () => {
   const { page } = await editor(orks(['boyz'], { detachmentNames: ['More Dakka!'] }))
+  await openDetachments(page)
   const disposition = async () => (await storedList(page)).disposition
   const toggle = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) }).click()
   // The only one is taken by itself, and a tap does not clear it.
@@ -322,7 +326,9 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
   const points = () => page.getByTestId('points-used').innerText()
   await button(page, 'Warboss').click()
   await page.getByRole('radio', { name: 'Power Klaw' }).click()
-  await unit(page, 'u0').getByText(/^Twin Slugga and .+ · Power Klaw$/).waitFor()
+  await unit(page, 'u0')
+    .getByText(/^Twin Slugga and .+ · Power Klaw$/)
+    .waitFor()
   await unit(page, 'u0').getByText('Follow Me Ladz').click()
   await expect.poll(points).toBe('185')
   await shot('editor/enhancement')

@@ -217,6 +217,10 @@ test('sections are held and dragged to another place, unless the layout is locke
   await holdAndDrag(page, 'Profile', 100, 50)
   await expect.poll(places).toEqual(settled)
 
+  // The places are those after the first move.
+  await holdAndDrag(page, 'Weapons', -100)
+  await expect.poll(() => order.innerText()).toMatch(/^(usual|profile weapons abilities keywords points)$/)
+
   await page.getByRole('button', { name: 'Show or hide' }).click()
   await page.getByRole('switch', { name: 'Hide Keywords' }).click()
   await page.getByRole('switch', { name: 'Lock Layout' }).last().click()

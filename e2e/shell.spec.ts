@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { pageExists } from '../src/basics/pages'
 import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -25,7 +26,7 @@ test('the first start asks for the game system, then for the look, and never aga
 })
 
 test.each([
-  ['killteam', '/', '/killteam'],
+  ['killteam', '/', pageExists('/killteam') ? '/killteam' : '/'],
   ['killteam', '/rules', '/rules'],
   ['w40k-10e', '/missions', '/missions'],
   ['no system', '/', '/'],

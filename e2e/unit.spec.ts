@@ -117,6 +117,21 @@ test('nothing stands beyond the edge of a narrow phone', async () => {
   expect(errors).toEqual([])
 })
 
+test('core abilities that are printed as a name explain themselves', async () => {
+  const { page, shot } = await sheet('/unit/captain-in-terminator-armour?faction=space-marines')
+  await button(page, 'Can lead').click()
+  for (const [name, rule] of [
+    ['Deep Strike', /start the battle in Reserves/],
+    ['Leader', /can join one of the units/],
+  ] as const) {
+    await button(page, name).click()
+    await page.getByTestId('keyword-card').getByText(rule).waitFor()
+    await shot(`unit/${name}`)
+    await page.keyboard.press('Escape')
+    await page.getByTestId('keyword-card').waitFor({ state: 'detached' })
+  }
+})
+
 test('an address of no datasheet says so', async () => {
   const device = await product.device(TABLET)
   await device.seed(SETTLED)

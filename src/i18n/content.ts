@@ -20,6 +20,7 @@ type Tables = Pick<ContentPack, 't' | 'f'>
 
 const content = {
   pack: {} as Tables,
+  hasNames: false,
   englishNames: new Set<string>(),
   untranslated: new Set<string>(),
   keywords: new Map<string, string>(),
@@ -193,6 +194,9 @@ export function tgRule(name: string): string {
   return shown === name ? ruleTitle(name) : shown
 }
 
+/** Whether the installed language has names of its own for units and models. */
+export const unitNamesTranslated = (): boolean => content.hasNames
+
 export interface ContentOptions {
   englishNames?: boolean
   /** With English data in a translated app: the app language's pack, which tells what is game content. */
@@ -201,6 +205,7 @@ export interface ContentOptions {
 
 export function installContent(pack: ContentPack | null, options: ContentOptions = {}): void {
   content.pack = { t: pack?.t, f: pack?.f }
+  content.hasNames = Boolean(pack?.n?.length)
   content.englishNames = new Set(options.englishNames ? pack?.n : [])
   content.untranslated = new Set(pack?.u)
   content.keywords = new Map(pack?.kw?.map(([english, local]) => [local.toLowerCase(), english]))

@@ -1,12 +1,9 @@
 import { expect, test } from 'vitest'
 import {
   cleanWeaponName,
-  mountDistinguishes,
-  optionLabelIn,
   optionOrder,
   optionProfileLabel,
   ruleTitle,
-  slotKindContradicts,
   titleCaseWeapon,
   weaponProfileLabel,
   weaponProfileStrip,
@@ -79,32 +76,6 @@ test('options sort by name, then count', () => {
     '3 × bolt pistol',
     'Chainsword',
   ])
-})
-
-test.each([
-  ['Left arm', 'Right arm', true],
-  ['Weapon', 'Hull weapon', true],
-  ['Ranged weapon', 'Ranged weapon 2', true],
-  ['Special weapon', 'Heavy weapon', false],
-  ['Left Arm', 'left-arm', false],
-  ['Armoury', 'Arms', false],
-])('mounts of %s and %s', (a, b, expected) => {
-  expect(mountDistinguishes(a, b)).toBe(expected)
-})
-
-test('a group of the other kind', () => {
-  const gun = { name: 'Gun', weapons: [{ name: 'Gun', kind: 'ranged' as const }] }
-  expect(slotKindContradicts('Melee weapons', gun)).toBe(true)
-  expect(slotKindContradicts('Ranged weapon 1', gun)).toBe(false)
-  expect(slotKindContradicts('Melee', { name: 'Banner' })).toBe(false)
-})
-
-test.each([
-  ['Special weapon', 'Heavy weapon', 'meltagun', ['Special Weapon: Meltagun', 'Heavy Weapon: Meltagun']],
-  ['Left arm', 'Right arm', 'power fist', ['Power Fist', 'Power Fist']],
-])('one option in %s and %s', (first, second, name, labels) => {
-  const weaponGroups = [first, second].map((group) => ({ name: group, options: [{ name }] }))
-  expect(weaponGroups.map((group) => optionLabelIn({ weaponGroups }, group, { name }))).toEqual(labels)
 })
 
 test.each([

@@ -14,11 +14,6 @@ interface Option {
   weapons?: readonly Profile[]
 }
 
-interface Group {
-  name?: string
-  options?: readonly Option[]
-}
-
 export interface StripLabels {
   a: string
   bs: string
@@ -33,13 +28,6 @@ const RULE_SMALL_WORDS = [
   ...WEAPON_SMALL_WORDS,
   ...'or nor but as vs via into onto upon da wiv fer'.split(' '),
 ]
-const MOUNT_WORDS = new Set(
-  (
-    'left right upper lower front rear top turret hull sponson sponsons pintle coaxial arm arms hand hands ' +
-    'mount carapace shoulder primary secondary main additional extra first second 1 2 3 4'
-  ).split(' '),
-)
-
 const PROFILE_SEPARATOR = /\s[-–—]\s/
 
 /** Drops the arrow marks before one profile of a weapon that has several. */
@@ -119,54 +107,6 @@ export function optionOrder(a: Pick<Option, 'name'>, b: Pick<Option, 'name'>): n
 function counted(name: string): { name: string; count: number } {
   const [, digits, rest] = /^(\d+)\s*[xX×]\s+(\S[\s\S]*)$/.exec(name.trim()) ?? []
   return rest === undefined ? { name, count: 1 } : { name: rest, count: Number(digits) }
-}
-
-const foldGroupName = (name = '') =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
-
-const hasMountWord = (folded: string) => folded.split(' ').some((word) => MOUNT_WORDS.has(word))
-
-/** Whether two weapon groups are told apart by where the weapon is mounted, such as "Left arm", "Right arm". */
-export function mountDistinguishes(a: string | undefined, b: string | undefined): boolean {
-  const [one, two] = [foldGroupName(a), foldGroupName(b)]
-  if (one === two) return false
-  if (hasMountWord(one) && hasMountWord(two)) return true
-  const [shorter, longer] = one.length <= two.length ? [one, two] : [two, one]
-  return longer.includes(shorter) && hasMountWord(longer)
-}
-
-/** Whether a group called "Ranged" or "Melee" offers an option that is wholly of the other kind. */
-export function slotKindContradicts(group: string | undefined, option: Option): boolean {
-  const kind = /^(ranged|melee)(?: weapons?)?$/i.exec((group ?? '').trim())?.[1]?.toLowerCase()
-  const weapons = option.weapons ?? []
-  return (
-    kind !== undefined && weapons.length > 0 && weapons.every((weapon) => weapon.kind && weapon.kind !== kind)
-  )
-}
-
-const optionKey = (option: Option) => option.name.trim().toLowerCase()
-
-/** An option's name, led by its group's where another group of the model offers the same. */
-export function optionLabelIn(
-  model: { weaponGroups?: readonly Group[] },
-  group: Group,
-  option: Option,
-): string {
-  const label = titleCaseWeapon(option.name)
-  const key = optionKey(option)
-  const offeredElsewhere = (model.weaponGroups ?? []).some(
-    (other) =>
-      other !== group &&
-      other.name !== group.name &&
-      other.options?.some((candidate) => optionKey(candidate) === key) &&
-      !mountDistinguishes(other.name, group.name),
-  )
-  return offeredElsewhere && !slotKindContradicts(group.name, option)
-    ? `${titleCaseWeapon(group.name ?? '')}: ${label}`
-    : label
 }
 
 // The phone's engine knows no Unicode classes in patterns; letters without case are left alone anyway.

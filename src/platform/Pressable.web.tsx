@@ -12,7 +12,11 @@ type Props = PressableProps & { ref?: React.Ref<View> }
 export function Pressable({ hitSlop, children, accessibilityState, ...props }: Props) {
   const reach = hitSlop ? <View style={reachOf(hitSlop)} /> : null
   return (
-    <PressableView {...props} {...(accessibilityState && statesOf(accessibilityState, props))}>
+    <PressableView
+      {...props}
+      {...(accessibilityState && statesOf(accessibilityState, props))}
+      {...(PRESSED_BY_SPACE.has(props.accessibilityRole ?? props.role) && { onKeyDown: pressBySpace })}
+    >
       {(state) => (
         <>
           {reach}
@@ -21,6 +25,16 @@ export function Pressable({ hitSlop, children, accessibilityState, ...props }: P
       )}
     </PressableView>
   )
+}
+
+/** The library knows the space bar for buttons only; anywhere else it would scroll the page. */
+const PRESSED_BY_SPACE = new Set<string | undefined>(['checkbox', 'radio', 'switch', 'tab'])
+
+function pressBySpace(event: KeyboardEvent) {
+  const { key, repeat, target, currentTarget } = event
+  if (key !== ' ' || target !== currentTarget) return
+  event.preventDefault()
+  if (!repeat) (currentTarget as HTMLElement).click()
 }
 
 /** The browser's own names for what screen readers tell of a control; a plain button is pressed, not selected. */

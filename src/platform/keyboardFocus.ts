@@ -5,3 +5,6 @@ const releaseNothing = () => {}
 
 /** For what shows in another way that it has the focus. */
 export const noFocusRing = {}
+
+/** Has the keyboard walk through the rows of a list from top to bottom, in whatever order they were drawn. */
+export const reachInOrder = (_row: unknown): (() => void) => releaseNothing

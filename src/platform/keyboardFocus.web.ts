@@ -29,3 +29,29 @@ export function holdFocus(layer: unknown): () => void {
 }
 
 export const noFocusRing = { outlineStyle: 'none' }
+
+const rows = new Set<HTMLElement>()
+
+/** The browser follows the document, where a reused row stands anywhere: they are put in order before it looks. */
+export function reachInOrder(row: unknown): () => void {
+  if (!(row instanceof HTMLElement)) return () => {}
+  if (!rows.size) document.addEventListener('keydown', sortRows, true)
+  rows.add(row)
+  return () => {
+    rows.delete(row)
+    if (!rows.size) document.removeEventListener('keydown', sortRows, true)
+  }
+}
+
+function sortRows({ key }: KeyboardEvent) {
+  if (key !== 'Tab') return
+  const placed = [...rows].map((row) => ({ row, top: row.getBoundingClientRect().top }))
+  placed.sort((a, b) => a.top - b.top)
+  // The row that has the focus would lose it by being moved, so the others are moved around it.
+  const held = placed.findIndex(({ row }) => row.contains(document.activeElement))
+  placed.forEach(({ row }, at) => {
+    const list = row.parentElement
+    if (at < held && list === placed[held]?.row.parentElement) list?.insertBefore(row, placed[held]!.row)
+    else if (at !== held) list?.appendChild(row)
+  })
+}

@@ -67,7 +67,7 @@ const styles = StyleSheet.create({
   boxContent: { padding: 12, gap: 8 },
   message: { color: '#e0707a', fontSize: 13, fontFamily: 'monospace' },
   stack: { color: '#7d8794', fontSize: 11, fontFamily: 'monospace' },
-  build: { color: '#57616e', fontSize: 11 },
+  build: { color: '#9aa4b0', fontSize: 11 },
   button: { backgroundColor: '#37C6E8', borderRadius: 8, paddingHorizontal: 24, paddingVertical: 12 },
   buttonLabel: { color: '#04121a', fontWeight: 'bold' },
   link: { color: '#9aa4b0', fontSize: 15 },

@@ -10,6 +10,7 @@ import { useEdition } from '@/w40k/data/edition'
 import { comesWithApp } from '@/w40k/data/registry'
 import { useTenthData } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { TabPage } from './TabPage'
 import { TenthDataState } from './TenthDataState'
 
 const BAR_HEIGHT = 56
@@ -31,10 +32,11 @@ const icon =
 
 function EditionTabs() {
   const { faction } = useFactionTheme()
-  const hasForce = useRosters((state) => state.activeRoster !== null)
+  const hasForce = useRosters((state) => !state.loaded || state.activeRoster !== null)
   const { bottom } = useSafeAreaInsets()
   return (
     <Tabs
+      screenLayout={({ children }) => <TabPage>{children}</TabPage>}
       screenOptions={{
         headerShown: false,
         tabBarActiveTintColor: faction.accent,

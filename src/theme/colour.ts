@@ -1,8 +1,8 @@
 /** The page's background in light mode: accents are raised against it, whatever the look. */
 export const LIGHT_PAGE = '#EDF1F6'
 
-/** The ground of panels in dark mode. */
-export const DARK_PANEL = '#101724'
+/** The ground of raised panels in dark mode: accents are lit against it. */
+export const DARK_PANEL = '#161F2E'
 
 export type Rgb = readonly [red: number, green: number, blue: number]
 

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Look, setDensity, setLook } from './appearance'
 import { FactionBannerAssets, getFactionBanner, getSystemBanner } from './banners'
-import { FactionList } from './factionThemes'
+import { contrastRatio } from './colour'
+import { customTheme, DEFAULT_FACTION, FactionList, themeForMode } from './factionThemes'
 import {
   accentOnPage,
   buffColor,
@@ -52,6 +53,30 @@ test('a style sheet is built once for each combination, and only when it is read
   expect(styles.box).toBe(dark)
   expect({ ...styles }).toEqual({ box: dark })
   expect(factory).toHaveBeenCalledTimes(3)
+})
+
+const TONES = ['text', 'textSecondary', 'textMuted', 'success', 'warning', 'danger', 'summoned'] as const
+const GROUNDS = ['background', 'surface', 'surfaceElevated', 'surfaceHigh', 'well'] as const
+
+test.each([
+  ['dark', 'default'],
+  ['dark', 'minimalist'],
+  ['light', 'default'],
+  ['light', 'minimalist'],
+] as const)('every text can be read in bad light: %s, %s', (mode, look) => {
+  show(mode, look)
+  const faint = TONES.flatMap((tone) =>
+    GROUNDS.filter((ground) => contrastRatio(Palette[tone], Palette[ground]) < 4.5).map(
+      (ground) => `${tone} on ${ground}`,
+    ),
+  )
+  expect(faint).toEqual([])
+  for (const theme of [DEFAULT_FACTION, customTheme('#000000'), ...FactionList]) {
+    const { accent, accentBright } = themeForMode(theme, mode)
+    for (const colour of [accent, accentBright]) {
+      expect(contrastRatio(colour, Palette.surfaceElevated), theme.id).toBeGreaterThanOrEqual(4.5)
+    }
+  }
 })
 
 test('accents and golds are raised on the light page only', () => {

@@ -25,21 +25,21 @@ export const DarkPalette = {
   onArt: '#E8EEF6',
   onArtDim: '#CFD6E0',
   background: '#0A0E14',
-  surface: DARK_PANEL,
+  surface: '#101724',
   /** Raised panels, sheets, dialogs. */
-  surfaceElevated: '#161F2E',
+  surfaceElevated: DARK_PANEL,
   /** Pressed and selected fills. */
   surfaceHigh: '#1E2A3B',
   line: 'rgba(255,255,255,0.06)',
   lineStrong: 'rgba(255,255,255,0.13)',
   text: '#E8EEF6',
   textSecondary: '#9CAABD',
-  textMuted: '#5B6A7E',
+  textMuted: '#8595AA',
   success: '#46C46A',
   warning: '#E7B53F',
-  danger: '#F2554B',
+  danger: '#F4655C',
   /** Units summoned during a battle. */
-  summoned: '#A368E8',
+  summoned: '#B27EEE',
 }
 
 export type PaletteTokens = Readonly<typeof DarkPalette>
@@ -61,7 +61,7 @@ export const LightPalette: PaletteTokens = {
   text: '#0D1420',
   textSecondary: '#44536A',
   textMuted: '#58677E',
-  success: '#177A3B',
+  success: '#147437',
   warning: '#8A5A00',
   danger: '#C22B22',
   summoned: '#6D35C4',
@@ -86,8 +86,8 @@ export const BlackPalette: PaletteTokens = {
   textMuted: '#9A9AA0',
   success: '#46C46A',
   warning: '#E7B53F',
-  danger: '#F2554B',
-  summoned: '#A368E8',
+  danger: '#F4655C',
+  summoned: '#B27EEE',
 }
 
 export const WhitePalette: PaletteTokens = {
@@ -107,7 +107,7 @@ export const WhitePalette: PaletteTokens = {
   text: '#0B0B0C',
   textSecondary: '#3F3F46',
   textMuted: '#5F5F68',
-  success: '#177A3B',
+  success: '#147437',
   warning: '#8A5A00',
   danger: '#C22B22',
   summoned: '#6D35C4',
@@ -196,6 +196,9 @@ const typeScale = {
   statLg: { fontFamily: FontFamily.stat, fontSize: 25, lineHeight: 28, letterSpacing: 0.5 },
   mono: { fontFamily: FontFamily.statSm, fontSize: 14, lineHeight: 18, letterSpacing: 0.3 },
 } satisfies Record<string, TypeStyle>
+
+/** Anything smaller can't be read at arm's length. */
+export const SMALLEST_TEXT = 10
 
 export type TypeVariant = keyof typeof typeScale
 export const Type: Readonly<Record<TypeVariant, Readonly<TypeStyle>>> = typeScale

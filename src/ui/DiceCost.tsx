@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { diceCostLabel, PIPS, parseDiceCost } from './diceRequirements'
 import { Tag } from './Tag'
 import { Text } from './Text'
@@ -73,7 +73,7 @@ const styles = themedSheet(() => ({
     borderWidth: 1,
     borderRadius: Radius.sm,
   },
-  or: { fontSize: 8, letterSpacing: 1, marginHorizontal: 2 },
+  or: { fontSize: SMALLEST_TEXT, letterSpacing: 1, marginHorizontal: 2 },
   plus: { fontSize: 11, letterSpacing: 0 },
   die: {
     width: 18,

@@ -6,7 +6,6 @@ import { Factions } from '@/theme/factionThemes'
 import { FactionThemeProvider, type ThemeState, useFactionTheme } from '@/theme/ThemeProvider'
 import { FactionCard } from './FactionCards'
 import { FactionArtContext } from './factionArt'
-import { tagFontSize } from './Tag'
 
 let root: Root
 let theme: ThemeState
@@ -56,15 +55,4 @@ test('a dimmed card still answers a press, and its own picture needs no look-up'
   await act(async () => void theme.setArtOn(false))
   expect(document.body.innerHTML).not.toContain('own.png')
   expect(card() && getComputedStyle(card()!).width).toBe('100%')
-})
-
-test.each([
-  ['1234567', false, 15, 9],
-  ['12345678', false, 15, 8],
-  ['USED', true, 0, 9],
-  ['USED', true, 40, 6],
-  ['USED', true, undefined, 8],
-  ['USED', false, undefined, 10],
-])('a tag %s beside a name', (label, small, nameLength, size) => {
-  expect(tagFontSize(label, small, nameLength)).toBe(size)
 })

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { restartApp } from '@/backend/restart'
+import { unitNamesTranslated } from '@/i18n/content'
 import { prefetchContentPack } from '@/i18n/contentPack'
 import {
   currentLanguage,
@@ -38,7 +39,7 @@ export function LanguagePanel() {
   const [data, setData] = useState(dataLanguagePref)
   const [englishNames, setEnglishNames] = useState(englishNamesPref)
   const [busy, setBusy] = useState(false)
-  const translatedData = dataLanguage() !== 'en'
+  const translatedNames = unitNamesTranslated()
 
   async function restartWhen(stored: Promise<boolean>, pack: Lang) {
     setBusy(true)
@@ -94,9 +95,12 @@ export function LanguagePanel() {
             />
           ))}
           <SectionLabel>{tr('Game Data Language')}</SectionLabel>
+          <Text variant="caption" tone="secondary">
+            {tr('For keywords and the names of factions and core rules. Rules texts are in English.')}
+          </Text>
           <OptionRowBody
             label={tr('Same as the App')}
-            sub={tr('Datasheets, rules and keywords in {language}', { language: ownName(currentLanguage()) })}
+            sub={ownName(currentLanguage())}
             selected={data === 'same'}
             onPress={() => chooseData('same')}
           />
@@ -111,7 +115,7 @@ export function LanguagePanel() {
           ))}
         </View>
       </Panel>
-      {translatedData && (
+      {translatedNames && (
         <Panel title={tr('Unit Names')}>
           <View style={styles.rows}>
             <OptionRowBody
@@ -134,7 +138,7 @@ export function LanguagePanel() {
       <Text variant="caption" tone="muted" style={styles.note}>
         {busy
           ? tr('Getting the language ready…')
-          : translatedData
+          : translatedNames
             ? tr('Changing the language or the unit names restarts the app.')
             : tr('Changing the language restarts the app.')}
       </Text>

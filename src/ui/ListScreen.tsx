@@ -1,8 +1,9 @@
 import { FlashList, type FlashListProps } from '@shopify/flash-list'
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, type StyleProp, View, type ViewProps, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { whenIdle } from '@/platform/idle'
+import { reachInOrder } from '@/platform/keyboardFocus'
 import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
@@ -36,11 +37,13 @@ function useSettled<Row>(rows: readonly Row[]): readonly Row[] {
 
 interface CellProps extends ViewProps {
   index: number
+  ref: RefObject<View | null>
   onLayout: (event: LayoutChangeEvent) => void
 }
 
 /** The height of a row is told a moment later. By then the row may have gone, and the list knows its place no more. */
-function Cell({ index, onLayout, ...view }: CellProps) {
+function Cell({ index, ref, onLayout, ...view }: CellProps) {
+  useEffect(() => reachInOrder(ref.current), [ref])
   const place = useRef<number>(undefined)
   useLayoutEffect(() => {
     place.current = index
@@ -51,6 +54,7 @@ function Cell({ index, onLayout, ...view }: CellProps) {
   return (
     <View
       {...view}
+      ref={ref}
       onLayout={(event) => {
         if (place.current === index) onLayout(event)
       }}

@@ -8,7 +8,7 @@ import {
 } from 'react-native'
 import { type TextScale, TextScales } from '@/theme/appearance'
 import { ThemeContext, useAppearance } from '@/theme/ThemeProvider'
-import { Palette, scaledType, type TypeVariant } from '@/theme/tokens'
+import { Palette, SMALLEST_TEXT, scaledType, type TypeVariant } from '@/theme/tokens'
 import { FitText } from './FitText'
 import { DEFAULT_FLOOR } from './fitScale'
 import { scaledFont, useFitScale } from './fitStyle'
@@ -51,7 +51,8 @@ export const Text = memo(function Text({
   const content = childrenBreakingAtHyphens(children)
 
   if (options.adjustsFontSizeToFit) {
-    const floor = (options.minimumFontScale ?? DEFAULT_FLOOR) / TextScales[textScale]
+    const wanted = (options.minimumFontScale ?? DEFAULT_FLOOR) / TextScales[textScale]
+    const floor = Math.max(wanted, SMALLEST_TEXT / scaledType(variant, textScale).fontSize)
     return (
       <FitText {...options} minimumFontScale={floor} style={styles}>
         {content}

@@ -1,8 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { createRef, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import {
   Animated,
   type GestureResponderHandlers,
-  type LayoutChangeEvent,
   PanResponder,
   Pressable,
   type StyleProp,
@@ -53,8 +52,8 @@ export function ArrangeList(props: ArrangeListProps) {
   const [arranger] = useState(() => createArranger(() => latest.current, setLifted))
   const motion = arranger.motionFor(items)
 
-  const list = useRef<View>(null)
-  useEffect(() => holdTouches(list.current, arranger.isActive), [arranger])
+  const list = arranger.list
+  useEffect(() => holdTouches(list.current, arranger.isActive), [arranger, list])
   useEffect(() => arranger.stop, [arranger])
 
   return (
@@ -62,10 +61,7 @@ export function ArrangeList(props: ArrangeListProps) {
       {items.map(({ key, node }) => {
         const handlers = arranger.handlersOf(key)
         const content = node(handlers.hold)
-        if (content === null || content === undefined || content === false) {
-          arranger.forget(key)
-          return null
-        }
+        if (content === null || content === undefined || content === false) return null
         const moved =
           key === lifted
             ? [styles.lifted, { transform: [{ translateY: motion.offset }, { scale: motion.scale }] }]
@@ -74,7 +70,7 @@ export function ArrangeList(props: ArrangeListProps) {
           <Animated.View
             key={key}
             {...handlers.drag}
-            onLayout={handlers.onLayout}
+            ref={handlers.view}
             style={[{ marginBottom: gap }, moved]}
           >
             {content}
@@ -119,7 +115,7 @@ function createMotion() {
 interface ItemHandlers {
   hold: HoldHandlers
   drag: GestureResponderHandlers
-  onLayout: (event: LayoutChangeEvent) => void
+  view: RefObject<View | null>
 }
 
 const animate = (value: Animated.Value, toValue: number, duration: number) =>
@@ -127,6 +123,7 @@ const animate = (value: Animated.Value, toValue: number, duration: number) =>
 
 /** One item at a time: idle, lifted by a hold, dragged, settling. */
 function createArranger(props: () => ArrangeListProps, setLifted: (key: string | undefined) => void) {
+  const list = createRef<View>()
   const places = new Map<string, Place>()
   const handlers = new Map<string, ItemHandlers>()
   let motion = createMotion()
@@ -148,6 +145,17 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     return motion
   }
 
+  /** Where the items stand now; a browser tells of a new size, not of a new place. */
+  function measure() {
+    places.clear()
+    for (const key of order) {
+      const { current } = handlersOf(key).view
+      if (current && list.current) {
+        current.measureLayout(list.current, (_x, y, _width, height) => places.set(key, { y, height }))
+      }
+    }
+  }
+
   function makeWay(distance: (index: number) => number) {
     order.forEach((key, index) => {
       if (key !== active) animate(motion.shiftOf(key), distance(index), SLIDE_MS).start()
@@ -161,6 +169,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     touchedAt = y
     dragged = false
     slot = undefined
+    measure()
     for (const other of order) motion.shiftOf(other).setValue(0)
     motion.offset.setValue(0)
     setLifted(key)
@@ -231,17 +240,16 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
         onPanResponderRelease: () => settle(key, true),
         onPanResponderTerminate: () => settle(key, true),
       }).panHandlers,
-      onLayout: ({ nativeEvent: { layout } }) => places.set(key, { y: layout.y, height: layout.height }),
+      view: createRef<View>(),
     }
     handlers.set(key, own)
     return own
   }
 
   return {
+    list,
     motionFor,
     handlersOf,
-    /** The item is not drawn at the moment. */
-    forget: (key: string) => void places.delete(key),
     isActive: () => active !== undefined,
     stop() {
       clearTimeout(claim)

@@ -1,4 +1,4 @@
-/** Where an item stands in its list, as last laid out. */
+/** Where an item stands in its list. */
 export interface Place {
   y: number
   height: number

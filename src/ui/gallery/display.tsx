@@ -65,7 +65,7 @@ export const Tags = () => (
     <Tag label="Accent" accent />
     <Tag label="Small" small />
     <Tag label="Detachment" info accent />
-    <Tag label="Beside a name" nameLength={22} />
+    <Tag label="Beside a name" small />
   </View>
 )
 

@@ -5,7 +5,7 @@ import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette } from '@/theme/tokens'
+import { Palette, type TypeVariant } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { DatasheetAbility } from '@/w40k/data/records'
@@ -28,6 +28,8 @@ export interface KeywordChipProps {
   chipStyle?: StyleProp<ViewStyle>
   textStyle?: StyleProp<TextStyle>
   textColor?: string
+  /** Of the plain text. */
+  variant?: TypeVariant
   abilities?: Abilities
   /** The rule to show; null for none. Without it the keyword is looked up. */
   entry?: KeywordEntry | null
@@ -59,7 +61,17 @@ export function KeywordChip({ label, abilities, entry: given, ...look }: Keyword
 
 type FaceProps = Omit<KeywordChipProps, 'abilities' | 'entry'> & { info: boolean }
 
-function ChipFace({ label, info, accent, small, color, chipStyle, textStyle, textColor }: FaceProps) {
+function ChipFace({
+  label,
+  info,
+  accent,
+  small,
+  color,
+  chipStyle,
+  textStyle,
+  textColor,
+  variant = 'label',
+}: FaceProps) {
   const { faction } = useFactionTheme()
   if (!chipStyle && !textStyle) {
     return <Tag label={label} accent={accent} small={small} color={color} info={info} />
@@ -71,7 +83,7 @@ function ChipFace({ label, info, accent, small, color, chipStyle, textStyle, tex
   }
   return (
     <View style={chipStyle}>
-      <Text variant="label" color={textColor ?? faction.accent} style={[info && underline, textStyle]}>
+      <Text variant={variant} color={textColor ?? faction.accent} style={[info && underline, textStyle]}>
         {label}
       </Text>
     </View>

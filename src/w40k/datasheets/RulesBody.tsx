@@ -15,6 +15,7 @@ import {
   FontFamily,
   Palette,
   Radius,
+  SMALLEST_TEXT,
   Spacing,
   Type,
   type TypeVariant,
@@ -178,7 +179,7 @@ function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeywor
 /** Small capitals keep their size whatever the text scale. */
 const capsStyle = (variant: TypeVariant): TextStyle => ({
   fontFamily: FontFamily.medium,
-  fontSize: Math.max(9, Math.round(Type[variant].fontSize * 0.85)),
+  fontSize: Math.max(SMALLEST_TEXT, Math.round(Type[variant].fontSize * 0.85)),
   letterSpacing: 0.4,
 })
 

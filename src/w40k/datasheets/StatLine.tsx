@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { profileLabel } from '@/i18n/weaponStrip'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { buffColor, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { buffColor, Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { Boosts } from '@/w40k/lists/stats/characteristics'
 import { buffGlyph } from '@/w40k/lists/stats/statRows'
@@ -96,7 +96,7 @@ const styles = themedSheet(() => ({
     borderWidth: StyleSheet.hairlineWidth,
     backgroundColor: Palette.surfaceElevated,
   },
-  label: { fontSize: 9, letterSpacing: 1.5 },
+  label: { fontSize: SMALLEST_TEXT, letterSpacing: 1.5 },
   value: { flexDirection: 'row', alignItems: 'center' },
   glyph: { fontSize: 10, lineHeight: 22 },
   base: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

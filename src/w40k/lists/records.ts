@@ -87,4 +87,6 @@ export interface ValidationIssue {
   severity: 'error' | 'warning'
   message: string
   detail?: string
+  /** The unit on which it can be mended. */
+  uid?: string
 }

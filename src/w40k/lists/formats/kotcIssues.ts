@@ -111,7 +111,7 @@ function toughnessIssues(
     const onCard = printed > max
     issues.push(
       error(
-        `kotc-toughness-${onCard ? '' : 'built-'}${unit.uid}`,
+        [onCard ? 'kotc-toughness' : 'kotc-toughness-built', unit.uid],
         tr('{unit} has Toughness {t}; the most allowed is {max}', {
           unit: tg(unit.name),
           t: onCard ? printed : built,
@@ -148,7 +148,7 @@ function toughnessIssues(
     const others = [...atMax, ...raised.filter((other) => other !== reading)].map(({ unit }) => unit.name)
     issues.push(
       warning(
-        `kotc-toughness-raised-${reading.unit.uid}`,
+        ['kotc-toughness-raised', reading.unit.uid],
         tr('{unit} reaches Toughness {t} with {source}; it may count as your Toughness {t} unit', {
           unit: tg(reading.unit.name),
           t: max,

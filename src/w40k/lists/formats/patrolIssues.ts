@@ -38,7 +38,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
     if (offered.has(enhancement)) continue
     issues.push(
       error(
-        `patrol-enh-${uid}`,
+        ['patrol-enh', uid],
         tr("{enhancement} is not one of this Combat Patrol's Enhancements.", { enhancement }),
         name,
       ),

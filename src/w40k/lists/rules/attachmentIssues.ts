@@ -15,7 +15,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       .filter((unit) => isUnattachedSupport(roster, unit))
       .map((unit) =>
         error(
-          `support-unattached-${unit.uid}`,
+          ['support-unattached', unit.uid],
           tr('{name} (Support) must be attached to a unit', { name: name(unit) }),
           tr('Support units cannot fight alone. Attach this to an eligible unit.'),
         ),
@@ -24,7 +24,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       .filter((unit) => isUnjoinedMandatory(roster, unit))
       .map((unit) =>
         warning(
-          `join-unattached-${unit.uid}`,
+          ['join-unattached', unit.uid],
           tr('{name} has no unit to join', { name: name(unit) }),
           tr(
             'Its datasheet has it join a unit as the battle begins. With no unit to join, it sits the battle out and is counted as destroyed.',
@@ -35,7 +35,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       .filter((unit) => joinTargetLost(roster, unit))
       .map((unit) =>
         error(
-          `join-target-lost-${unit.uid}`,
+          ['join-target-lost', unit.uid],
           tr('{name} cannot join {v}', {
             name: name(unit),
             v: bodyguardOf(roster, unit)?.name ?? tr('that unit'),
@@ -48,7 +48,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       if (attachers.length < 2 || seatingLegal(roster, unit, attachers)) return []
       return [
         error(
-          `attach-overfull-${unit.uid}`,
+          ['attach-overfull', unit.uid],
           tr('{name} has too many units attached to it', { name: name(unit) }),
           tr('{join} cannot all join this unit. Detach one.', { join: attachers.map(name).join(', ') }),
         ),
@@ -59,7 +59,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       if (!choice) return []
       return [
         error(
-          `keyword-choice-${unit.uid}`,
+          ['keyword-choice', unit.uid],
           tr('{name} needs a {name2}', { name: name(unit), name2: tg(choice.name) }),
           tr('Choose one keyword for it: {join}.', { join: shown(choice.options) }),
         ),
@@ -67,7 +67,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
     }),
     ...mismatchedLeaders(roster).map(({ leader, squad, name: choice, leaderHas, squadHas }) =>
       error(
-        `keyword-share-${leader.uid}`,
+        ['keyword-share', leader.uid],
         tr('{name} cannot join {name2}', { name: name(leader), name2: name(squad) }),
         tr(
           'Their {name} differs: {name2} has {leaderHas}, {name3} has {squadHas}. A Character may only join a unit that shares it.',

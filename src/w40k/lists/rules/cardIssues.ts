@@ -9,6 +9,7 @@ import { displayWeaponKey } from '../loadout/nameKeys'
 import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { enhancementsHeldBy } from './attachment'
+import { cardReader } from './cardReader'
 import { cardReading, carriedWeapons } from './cardReading'
 import { grantedEnhancementNames } from './copyLimits'
 import { error, once, shown } from './findings'
@@ -109,12 +110,10 @@ function judgeEnhancement(
   if (!character && !(card?.onUnit && unitSatisfiesClauses(datasheet, card.restrictedTo ?? [], words))) {
     return 'carrier'
   }
-  const clauses = cardClauses(card)
   if (datasheet.keywords.includes('Epic Hero')) {
-    return clausesReachWhole(datasheet, clauses, { extra: [], resolvers, resolverPhrases: phrases })
-      ? undefined
-      : 'carrier'
+    return card && cardReader(roster, unit).mayBear(card) ? undefined : 'carrier'
   }
+  const clauses = cardClauses(card)
   if (clauseItems(clauses).length) {
     return unitSatisfiesClauses(datasheet, clauses, words, carriedWeapons(datasheet, unit))
       ? undefined
@@ -145,7 +144,7 @@ function judgeUpgrade(
     : 'upgrade-carrier'
 }
 
-function attachedUnitEntries(roster: Roster): string[] {
+function attachedUnitEntries(roster: Roster): Entry[] {
   return roster.units
     .filter((unit) => !unit.attachedToUid)
     .flatMap((unit) => {
@@ -156,7 +155,8 @@ function attachedUnitEntries(roster: Roster): string[] {
         members.map((member) => member.name),
         ' + ',
       )
-      return [`${names}: ${held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))}`]
+      const cards = held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))
+      return [{ uid: unit.uid, text: `${names}: ${cards}` }]
     })
 }
 
@@ -167,33 +167,34 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   const enhancements = byName(detachments.flatMap((detachment) => detachment.enhancements ?? []))
   const upgrades = byName(detachments.flatMap((detachment) => detachment.upgrades ?? []))
 
-  const both: string[] = []
-  const foreign: string[] = []
-  const carrier: string[] = []
-  const upgradeCarrier: string[] = []
-  const keyword: string[] = []
-  const requirement: string[] = []
+  const both: Entry[] = []
+  const foreign: Entry[] = []
+  const carrier: Entry[] = []
+  const upgradeCarrier: Entry[] = []
+  const keyword: Entry[] = []
+  const requirement: Entry[] = []
   const note = (unit: RosterUnit, card: string, verdict: Verdict | undefined) => {
-    const entry = `${tg(unit.name)}: ${tg(card)}`
+    const { uid } = unit
+    const entry = { uid, text: `${tg(unit.name)}: ${tg(card)}` }
     if (verdict === 'carrier') carrier.push(entry)
     else if (verdict === 'upgrade-carrier') upgradeCarrier.push(entry)
     else if (verdict === 'keyword') keyword.push(entry)
     else if (verdict) {
-      requirement.push(
-        tr('{name}: {enhancementName} (needs {join})', {
-          name: tg(unit.name),
-          enhancementName: tg(card),
-          join: verdict.needs,
-        }),
-      )
+      const text = tr('{name}: {enhancementName} (needs {join})', {
+        name: tg(unit.name),
+        enhancementName: tg(card),
+        join: verdict.needs,
+      })
+      requirement.push({ uid, text })
     }
   }
   for (const unit of holders) {
-    const { name, enhancementName, upgradeName } = unit
-    if (enhancementName && upgradeName) both.push(tg(name))
+    const { uid, name, enhancementName, upgradeName } = unit
+    if (enhancementName && upgradeName) both.push({ uid, text: tg(name) })
     if (detachments.length) {
-      if (enhancementName && !enhancements.has(enhancementName)) foreign.push(`${name}: ${enhancementName}`)
-      if (upgradeName && !upgrades.has(upgradeName)) foreign.push(`${name}: ${upgradeName}`)
+      if (enhancementName && !enhancements.has(enhancementName))
+        foreign.push({ uid, text: `${name}: ${enhancementName}` })
+      if (upgradeName && !upgrades.has(upgradeName)) foreign.push({ uid, text: `${name}: ${upgradeName}` })
     }
     const datasheet = fieldedDatasheet(roster, unit)
     if (!datasheet) continue
@@ -205,7 +206,8 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   }
 
   const attached = attachedUnitEntries(roster)
-  const join = (entries: readonly string[]) => ({ join: once(entries).join(', ') })
+  const list = (entries: readonly Entry[]) => once(entries.map(({ text }) => text)).join(', ')
+  const join = (entries: readonly Entry[]) => ({ join: list(entries) })
   const ineligible = tr('Enhancement on an ineligible unit')
   return [
     ...choiceIssues(roster, upgrades),
@@ -222,12 +224,12 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
         tr('Attached unit has more than one Enhancement'),
         tr(
           '{join}. An attached unit is one unit and may have one Enhancement between them; an Upgrade counts as one.',
-          { join: attached.join('; ') },
+          { join: attached.map(({ text }) => text).join('; ') },
         ),
       ),
     ),
     ...found(foreign, () =>
-      error('enh-detachment', tr('Enhancement not from a selected detachment'), once(foreign).join(', ')),
+      error('enh-detachment', tr('Enhancement not from a selected detachment'), list(foreign)),
     ),
     ...found(upgradeCarrier, () =>
       error(
@@ -263,4 +265,11 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   ]
 }
 
-const found = (entries: readonly string[], issue: () => ValidationIssue) => (entries.length ? [issue()] : [])
+/** A unit that a finding tells of, and how. */
+interface Entry {
+  uid: string
+  text: string
+}
+
+const found = ([first]: readonly Entry[], issue: () => ValidationIssue): ValidationIssue[] =>
+  first ? [{ ...issue(), uid: first.uid }] : []

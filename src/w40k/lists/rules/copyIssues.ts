@@ -92,23 +92,28 @@ export function copyIssues(roster: Roster): ValidationIssue[] {
     if (group.length <= max) continue
     const unit = tg(first.name)
     const id = `count-${key}`
+    const last = group.at(-1)?.uid
     if (kotc) {
       const message =
         max === 1
           ? tr('{unit}: one per army in King of the Colosseum', { unit })
           : tr('{unit}: two per army in King of the Colosseum', { unit })
       const detail = tr('This list has {n}.', { n: group.length })
-      issues.push(error(id, message, ally ? `${detail} ${tr('Allied units count too.')}` : detail))
+      issues.push({
+        ...error(id, message, ally ? `${detail} ${tr('Allied units count too.')}` : detail),
+        uid: last,
+      })
     } else {
-      issues.push(
-        error(
+      issues.push({
+        ...error(
           id,
           tr('Too many {name} ({groupCount} of max {max})', { name: unit, groupCount: group.length, max }),
           max === 1
             ? tr('Epic Heroes are limited to 1 per army.')
             : tr('{size}: max {max} of this datasheet.', { size: sizeName(roster), max }),
         ),
-      )
+        uid: last,
+      })
     }
   }
   const { titanicCharacters: max } = rosterBattleSize(roster)

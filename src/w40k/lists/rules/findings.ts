@@ -1,13 +1,17 @@
 import { tg } from '@/i18n/content'
 import type { ValidationIssue } from '../records'
 
+/** What concerns one unit is named by its kind and that unit. */
+type Subject = string | readonly [kind: string, uid: string]
+
 const finding =
   (severity: ValidationIssue['severity']) =>
-  (id: string, message: string, detail?: string): ValidationIssue => ({
-    id,
+  (about: Subject, message: string, detail?: string): ValidationIssue => ({
+    id: typeof about === 'string' ? about : about.join('-'),
     severity,
     message,
     ...(detail !== undefined && { detail }),
+    ...(typeof about !== 'string' && { uid: about[1] }),
   })
 
 /** The list is not legal. */

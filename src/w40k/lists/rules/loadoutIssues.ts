@@ -35,7 +35,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
     const values = { saved: makeup(savedHere), points: other?.points }
     return [
       warning(
-        `tier-makeup-changed-${unit.uid}`,
+        ['tier-makeup-changed', unit.uid],
         tr('{name}: {points} pts buys {makeup}', {
           name: tg(unit.name),
           points: tier.points,
@@ -86,7 +86,7 @@ function overflows<Row extends PickOverflow>(
 export const rangedCapIssues = (roster: Roster): ValidationIssue[] =>
   overflows(roster, rangedCapOverflow).map(({ unit, rows, label }) =>
     warning(
-      `ranged-cap-${unit.uid}`,
+      ['ranged-cap', unit.uid],
       tr('{name}: no more than {max} ranged weapons per model', {
         name: tg(unit.name),
         max: Math.min(...rows.map((row) => row.max)),
@@ -107,7 +107,7 @@ export const rangedCapIssues = (roster: Roster): ValidationIssue[] =>
 export const pickOverflowIssues = (roster: Roster): ValidationIssue[] =>
   overflows(roster, pickOverflow).map(({ unit, composition, rows, label }) =>
     warning(
-      `pick-overflow-${unit.uid}`,
+      ['pick-overflow', unit.uid],
       tr('{name}: saved with more wargear than its card allows', { name: tg(unit.name) }),
       tr("Left off: {list}. Any change to the unit's wargear keeps the loadout shown and clears this.", {
         list: composition.singleModel

@@ -58,7 +58,7 @@ export function crucibleIssues(roster: Roster): ValidationIssue[] {
     if (unitData(roster, unit)) continue
     issues.push(
       error(
-        `crucible-lost-${unit.uid}`,
+        ['crucible-lost', unit.uid],
         tr('{name}: this Crucible character can no longer be built', { name: tg(unit.name) }),
         tr('Its archetype is not in the current data. Rebuild it from the Crucible section.'),
       ),

@@ -93,6 +93,6 @@ export function splitIssues(roster: Roster): ValidationIssue[] {
             { which, name },
           )
         : tr('Turn the split off on the unit to clear this.')
-    return [warning(`split-${unit.uid}`, messages[split.blocked](), detail)]
+    return [warning(['split', unit.uid], messages[split.blocked](), detail)]
   })
 }

@@ -21,13 +21,14 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
     const datasheet = unitData(roster, unit)
     const { warlord: banned, reason = '' } = datasheetBans(detachmentNames, datasheet, rosterEdition(roster))
     if (!banned) continue
-    issues.push(
-      error(
+    issues.push({
+      ...error(
         'illegal-warlord',
         tr('{v} cannot be your Warlord', { v: nameOf(datasheet) }),
         tr('{reason} forbids it. Designate a different Character.', { reason: tg(reason) }),
       ),
-    )
+      uid: unit.uid,
+    })
   }
   const demanding = units.flatMap((unit) => {
     const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
@@ -37,8 +38,8 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
   const [first] = demanding
   if (!first || demanding.some(({ unit }) => unit.warlord)) return issues
   const { reason } = first
-  issues.push(
-    demanding.length === 1
+  issues.push({
+    ...(demanding.length === 1
       ? error(
           'warlord-required',
           tr('{v} must be your Warlord', { v: first.name }),
@@ -52,7 +53,8 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
           tr('Each carries {reason}. You may field them together, but one of them has to hold the slot.', {
             reason,
           }),
-        ),
-  )
+        )),
+    uid: first.unit.uid,
+  })
   return issues
 }

@@ -111,12 +111,12 @@ test('the bearer is the Character of the unit, else the model with the most woun
 test('the summary counts profiles only when there are several', () => {
   const save = [{ name: 'Invulnerable Save', description: '4+' }]
   const one = guard({ abilities: save })
-  expect(unitStatSummary({ data: one })).toBe('M6" · T4 · Sv 3+ · W2 · InSv 4+ · Ld 6+ · OC 1')
+  expect(unitStatSummary({ data: one })).toBe('M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1')
   const roster = army([{ uid: 'Guard', enhancementName: 'Boots' }], { detachmentNames: ['D'] })
   expect(unitStatSummary({ data: one, roster, rosterUnit: roster.units[0] })).toBe(
     [
-      '1× M8"▲ · T4 · Sv 3+ · W2 · InSv 4+ · Ld 6+ · OC 1',
-      '2× M6" · T4 · Sv 3+ · W2 · InSv 4+ · Ld 6+ · OC 1',
+      '1× M8"▲ · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
+      '2× M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
     ].join('\n'),
   )
 })

@@ -1,3 +1,4 @@
+import { profileLabel } from '@/i18n/weaponStrip'
 import type { Boost, Boosts } from './characteristics'
 import { defensiveSave, FNP_NAME, INVULN_NAME } from './saves'
 import { unitStatBlocks } from './statBlocks'
@@ -25,14 +26,14 @@ export function unitStatRows(args: SheetUnit): StatRow[] {
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
     const parts = [
-      ...part('M', 'M'),
-      ...part('T', 'T'),
-      ...part('Sv', 'Sv '),
-      ...part('W', 'W'),
-      ...(invuln ? [`InSv ${invuln}`] : []),
-      ...(fnp ? [`FNP ${fnp}`] : []),
-      ...part('Ld', 'Ld '),
-      ...part('OC', 'OC '),
+      ...part('M', profileLabel('M')),
+      ...part('T', profileLabel('T')),
+      ...part('Sv', `${profileLabel('SV')} `),
+      ...part('W', profileLabel('W')),
+      ...(invuln ? [`${profileLabel('INV')} ${invuln}`] : []),
+      ...(fnp ? [`${profileLabel('FNP')} ${fnp}`] : []),
+      ...part('Ld', `${profileLabel('LD')} `),
+      ...part('OC', `${profileLabel('OC')} `),
     ]
     if (!parts.length) continue
     const key = parts.join(' · ')

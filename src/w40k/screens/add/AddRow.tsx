@@ -126,17 +126,12 @@ interface MarksProps {
 }
 
 function Marks({ unit, head, alliedLabel }: MarksProps) {
-  const nameLength = unit.name.length
   return (
     <>
-      {alliedLabel !== undefined && (
-        <Tag accent nameLength={nameLength} label={alliedLabel ? tg(alliedLabel) : tr('Allied')} />
-      )}
-      {unit.legends && <Tag nameLength={nameLength} color={Palette.warning} label={tr('Legends')} />}
-      {head.ownDefault && <Tag accent nameLength={nameLength} label={tr('My default')} />}
-      {unit.keywords.includes('Summoned') && (
-        <Tag nameLength={nameLength} color={Palette.summoned} label={tr('Summoned')} />
-      )}
+      {alliedLabel !== undefined && <Tag accent small label={alliedLabel ? tg(alliedLabel) : tr('Allied')} />}
+      {unit.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
+      {head.ownDefault && <Tag accent small label={tr('My default')} />}
+      {unit.keywords.includes('Summoned') && <Tag small color={Palette.summoned} label={tr('Summoned')} />}
     </>
   )
 }

@@ -10,10 +10,10 @@ import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { standingOf } from '@/w40k/lists/rules/standing'
 import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
 import { sheetOf } from './entry/sheet'
-import { standingOf } from './entry/standing'
 
 /** What an open unit tells of its datasheet. */
 

@@ -28,12 +28,17 @@ import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
 
 interface DetachmentPickerProps {
   id: string
+  /** Off where it has room of its own. */
+  foldable?: boolean
   /** Told at the start, too. */
-  onOpenChange: (open: boolean) => void
+  onOpenChange?: (open: boolean) => void
+  /** The first choice has folded the long panel, and all that stood below it moves up. */
+  onFold?: () => void
 }
 
 /** Picks the list's detachments. What matched play does not allow can still be taken, for a friendly game. */
-export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChange }: DetachmentPickerProps) {
+export const DetachmentPicker = memo(function DetachmentPicker(props: DetachmentPickerProps) {
+  const { id, foldable = true, onOpenChange, onFold } = props
   useThemeRepaint()
   const offered = useRosters((state) => {
     const roster = state.getRoster(id)
@@ -60,17 +65,17 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
   // A tick shows at once, the long texts that it opens a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
-  const [startsCollapsed] = useState(
-    () =>
-      selected.length > 0 &&
-      !retired.length &&
-      (single || rows.every(({ chosen, barredBy }) => chosen || barredBy)),
-  )
-  const startsOpen = offered.length > 0 && !startsCollapsed
-  useEffect(() => onOpenChange(startsOpen), [startsOpen, onOpenChange])
+  // Once one is chosen, the units below matter more, unless the player opens the panel again.
+  const [wish, setWish] = useState<'open' | 'folded'>()
+  const folded = wish === undefined ? selected.length > 0 && !retired.length : wish === 'folded'
+  const open = offered.length > 0 && !folded
+  useEffect(() => onOpenChange?.(open), [open, onOpenChange])
   if (!offered.length) return null
 
-  const toggle = (name: string) => toggleDetachment(id, name, offered)
+  const toggle = (name: string) => {
+    toggleDetachment(id, name, offered)
+    if (wish === undefined && !selected.length) onFold?.()
+  }
 
   function press({ detachment, barredBy }: DetachmentRow) {
     const roster = getRoster(id)
@@ -90,9 +95,9 @@ export const DetachmentPicker = memo(function DetachmentPicker({ id, onOpenChang
           </Text>
         )
       }
-      collapsible
-      defaultCollapsed={startsCollapsed}
-      onCollapsedChange={(collapsed) => onOpenChange(!collapsed)}
+      collapsible={foldable}
+      collapsed={folded}
+      onCollapsedChange={(next) => setWish(next ? 'folded' : 'open')}
       collapsedSummary={
         selected.length > 0 && (
           <Text variant="subheading" tone="accent" numberOfLines={2}>
@@ -190,13 +195,12 @@ function Row({ row, showDp, fixed, onPress }: RowProps) {
       style={({ pressed }) => [
         styles.row,
         chosen && { backgroundColor: hexToRgba(accent, 0.12) },
-        barredBy && styles.barred,
         pressed && styles.pressed,
       ]}
     >
       <Tick on={chosen} />
       <View style={styles.texts}>
-        <Text variant="subheading" tone={chosen ? 'primary' : 'secondary'}>
+        <Text variant="subheading" tone={chosen ? 'primary' : barredBy ? 'muted' : 'secondary'}>
           {tg(detachment.name)}
         </Text>
         {objectives !== '' && (
@@ -260,7 +264,6 @@ const styles = themedSheet(() => ({
     paddingHorizontal: Spacing.two,
     borderRadius: Radius.sm,
   },
-  barred: { opacity: 0.4 },
   pressed: { opacity: 0.7 },
   texts: { flex: 1, gap: 1 },
   codex: { marginTop: Spacing.two, paddingHorizontal: Spacing.two },

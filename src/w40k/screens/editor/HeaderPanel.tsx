@@ -8,6 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
+import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
@@ -28,10 +29,12 @@ interface HeaderPanelProps {
   roster: Roster
   onGameSize: () => void
   onShare: (dialog: ShareDialog) => void
+  /** Shows a unit that a finding is about. */
+  onUnit: (uid: string) => void
 }
 
 /** Points, size and findings of the list, with the actions on the whole of it. */
-export function HeaderPanel({ roster, onGameSize, onShare }: HeaderPanelProps) {
+export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanelProps) {
   const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
   const box = rosterPatrol(roster)
   return (
@@ -41,7 +44,11 @@ export function HeaderPanel({ roster, onGameSize, onShare }: HeaderPanelProps) {
       ) : (
         <Points id={roster.id} onPress={onGameSize} />
       )}
-      <ValidationSummary roster={roster} onRebuild={box && (() => rebuildPatrol(roster.id))} />
+      <ValidationSummary
+        roster={roster}
+        onUnit={onUnit}
+        onRebuild={box && (() => rebuildPatrol(roster.id))}
+      />
       {isLocked(roster) && <LockBar id={roster.id} />}
     </Panel>
   )
@@ -149,9 +156,12 @@ function Points({ id, onPress }: { id: string; onPress: () => void }) {
         </Pressable>
         <View style={styles.space} />
         {over && (
-          <Text variant="label" tone="danger">
-            {tr('+{v} OVER', { v: used - pointsLimit })}
-          </Text>
+          <>
+            <IssueMark severity="error" />
+            <Text variant="label" tone="danger">
+              {tr('+{v} OVER', { v: used - pointsLimit })}
+            </Text>
+          </>
         )}
       </View>
       <View style={[styles.bar, { backgroundColor: hexToRgba(colour, 0.18) }]}>

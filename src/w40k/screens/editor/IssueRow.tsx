@@ -1,12 +1,17 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 import type { ValidationIssue } from '@/w40k/lists/records'
 
 interface IssueRowProps {
   issue: ValidationIssue
+  /** Leads to the unit that it is about, where it is about one. */
+  onUnit?: (uid: string) => void
   /** What mends it. */
   children?: ReactNode
 }
@@ -18,12 +23,14 @@ export const explainedOnce = (issues: readonly ValidationIssue[]): ValidationIss
   )
 
 /** One finding of the list checks. */
-export function IssueRow({ issue: { severity, message, detail }, children }: IssueRowProps) {
+export function IssueRow({ issue, onUnit, children }: IssueRowProps) {
   useThemeRepaint()
+  const { severity, message, detail, uid } = issue
   const tone = severity === 'error' ? 'danger' : 'warning'
-  return (
+  const lead = uid !== undefined && onUnit && (() => onUnit(uid))
+  const row = (
     <View style={styles.row}>
-      <View style={[styles.dot, { backgroundColor: Palette[tone] }]} />
+      <IssueMark severity={severity} />
       <View style={styles.texts}>
         <Text variant="bodySm" tone={tone}>
           {message}
@@ -35,12 +42,20 @@ export function IssueRow({ issue: { severity, message, detail }, children }: Iss
         ) : null}
         {children}
       </View>
+      {lead && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
     </View>
+  )
+  if (!lead) return row
+  return (
+    <Pressable accessibilityRole="button" hitSlop={HIT_SLOP} onPress={lead}>
+      {row}
+    </Pressable>
   )
 }
 
+const HIT_SLOP = { top: 4, bottom: 4 }
+
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', gap: Spacing.two },
-  dot: { width: 7, height: 7, borderRadius: 4, marginTop: 6 },
   texts: { flex: 1, gap: 2 },
 }))

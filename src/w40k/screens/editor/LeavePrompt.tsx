@@ -12,10 +12,11 @@ interface LeavePromptProps {
   blockers: readonly ValidationIssue[]
   onClose: () => void
   onLeave: () => void
+  onUnit: (uid: string) => void
 }
 
 /** Tells a player who leaves a list with errors what they are. */
-export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePromptProps) {
+export function LeavePrompt({ visible, blockers, onClose, onLeave, onUnit }: LeavePromptProps) {
   return (
     <Dialog visible={visible} onClose={onClose}>
       <SheetHeader
@@ -28,7 +29,7 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave }: LeavePrompt
       />
       <ScrollView style={styles.list} contentContainerStyle={styles.issues}>
         {explainedOnce(blockers).map((issue) => (
-          <IssueRow key={issue.id} issue={issue} />
+          <IssueRow key={issue.id} issue={issue} onUnit={onUnit} />
         ))}
       </ScrollView>
       <View style={styles.buttons}>

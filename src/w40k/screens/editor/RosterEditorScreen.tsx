@@ -14,13 +14,15 @@ import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
-import { STICKY_HEAD_HEIGHT, StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
+import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
@@ -43,7 +45,7 @@ import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
 import { addedInBattle } from './unitSections'
 
-/** Scrolled further than this, the points show in a pill. */
+/** Scrolled further than this, the points show below the list. */
 const PILL_FROM = 300
 
 /** Where a player builds one list. */
@@ -93,6 +95,9 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   })
   const heads = useStickyHeadHost({ line: insets.top, scrollTo })
   const closeDialog = useCallback(() => setDialog(undefined), [])
+  const [wanted, setWanted] = useState<{ uid: string }>()
+  const showUnit = (uid: string) => (split ? setSelected(uid) : setWanted({ uid }))
+  const toTop = useCallback(() => page.current?.scrollTo({ y: 0, animated: false }), [])
 
   // With the window's width the list gets another place to scroll in, and begins at its top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
@@ -111,8 +116,17 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
-      <HeaderPanel roster={roster} onGameSize={() => setDialog('size')} onShare={setDialog} />
-      <DetachmentPicker id={id} onOpenChange={setPicking} />
+      <HeaderPanel
+        roster={roster}
+        onGameSize={() => setDialog('size')}
+        onShare={setDialog}
+        onUnit={showUnit}
+      />
+      {split ? (
+        <ChosenDetachments roster={roster} onPress={() => setSelected(undefined)} />
+      ) : (
+        <DetachmentPicker id={id} onOpenChange={setPicking} onFold={toTop} />
+      )}
       {!rosterPatrol(roster) && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
         <UnitList
@@ -120,10 +134,11 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
           selected={chosen?.uid ?? added?.key}
           onSelect={split ? setSelected : undefined}
           onDragging={setDragging}
+          wanted={wanted}
         />
       </SteadyUnitsCtx>
       <ListActions roster={roster} />
-      {!picking && <DetachmentRules id={id} />}
+      {(split ? chosen || added : !picking) && <DetachmentRules id={id} />}
       <ArmyRulesPanel id={id} />
       <AccentButton
         fullWidth
@@ -132,18 +147,6 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
       />
     </StickyHeadCtx>
-  )
-  const pinned = heads.shown ? STICKY_HEAD_HEIGHT + Spacing.one : 0
-  const overlays = split ? null : (
-    <>
-      {heads.bar}
-      <PointsPill
-        id={id}
-        shown={compact}
-        top={insets.top + Spacing.two + pinned}
-        onPress={() => scrollTo(0)}
-      />
-    </>
   )
 
   return (
@@ -157,7 +160,8 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         heads.onScroll(y)
         setCompact(y > PILL_FROM)
       }}
-      overlays={overlays}
+      overlays={!split && heads.bar}
+      stickyFooter={!split && compact && <PointsPill id={id} onPress={() => scrollTo(0)} />}
     >
       <View ref={banner}>
         <ListBanner roster={roster} onBack={leave} onDialog={setDialog} />
@@ -176,11 +180,16 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
             )
           }
           placeholder={
-            <EmptyState
-              accent
-              title={tr('Your units')}
-              text={tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
-            />
+            <>
+              {roster.units.length > 0 && (
+                <EmptyState
+                  accent
+                  title={tr('Your units')}
+                  text={tr('Pick a unit from the list and it opens here, beside it, ready to edit.')}
+                />
+              )}
+              <DetachmentPicker id={id} foldable={false} />
+            </>
           }
         />
       ) : (
@@ -193,6 +202,10 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         onLeave={() => {
           closeDialog()
           goBack()
+        }}
+        onUnit={(uid) => {
+          closeDialog()
+          showUnit(uid)
         }}
       />
       <RenameDialog
@@ -267,6 +280,19 @@ function ListBanner({ roster: { factionId, factionName, name }, onBack, onDialog
         </View>
       }
     />
+  )
+}
+
+/** On a wide screen the detachments are picked beside the list, where a unit stands otherwise. */
+function ChosenDetachments({ roster, onPress }: { roster: Roster; onPress: () => void }) {
+  const { detachmentNames } = roster
+  if (!detachmentsOfferedTo(roster).length) return null
+  return (
+    <Panel title={tr('Detachments')} onHeaderPress={onPress}>
+      <Text variant="subheading" tone={detachmentNames.length ? 'accent' : 'muted'}>
+        {detachmentNames.map(tg).join(' · ') || tr('No detachment selected')}
+      </Text>
+    </Panel>
   )
 }
 

@@ -4,6 +4,7 @@ import { trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { unattachedSupports } from '@/w40k/lists/rules/attachment'
@@ -18,7 +19,7 @@ export function UnattachedSupportNote({ id }: { id: string }) {
   if (!loose.length) return null
   return (
     <View style={styles.box}>
-      <View style={styles.dot} />
+      <IssueMark severity="error" />
       <View style={styles.texts}>
         <Text variant="subheading" tone="danger">
           {trn(loose.length, '{n} Support unit isn’t attached', '{n} Support units aren’t attached')}
@@ -46,6 +47,5 @@ const styles = themedSheet(() => ({
     borderColor: hexToRgba(Palette.danger, 0.5),
     backgroundColor: hexToRgba(Palette.danger, 0.1),
   },
-  dot: { width: 8, height: 8, borderRadius: 4, marginTop: 6, backgroundColor: Palette.danger },
   texts: { flex: 1, gap: Spacing.one },
 }))

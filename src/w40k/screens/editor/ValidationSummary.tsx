@@ -10,19 +10,20 @@ import { explainedOnce, IssueRow } from './IssueRow'
 
 interface ValidationSummaryProps {
   roster: Roster
+  onUnit: (uid: string) => void
   /** Makes a Combat Patrol list anew from its box. */
   onRebuild?: () => void
 }
 
 /** What the list still lacks; the points row itself shows what is over. */
 export const ValidationSummary = memo(function ValidationSummary(props: ValidationSummaryProps) {
-  const { roster, onRebuild } = props
+  const { roster, onUnit, onRebuild } = props
   const issues = validateRoster(roster).filter(({ id }) => id !== 'points-over')
   if (!issues.length) return null
   return (
     <View style={styles.list} testID="issues">
       {explainedOnce(issues).map((issue) => (
-        <IssueRow key={issue.id} issue={issue}>
+        <IssueRow key={issue.id} issue={issue} onUnit={onUnit}>
           {issue.id === 'patrol-box' && onRebuild ? (
             <AccentButton
               variant="outline"

@@ -7,6 +7,8 @@ export interface SteadyUnits {
   place(uid: string, entry: View): () => void
   /** The next change may move the unit. */
   hold(uid: string): void
+  /** Scrolls to the unit, or as soon as it is drawn. */
+  show(uid: string): void
 }
 
 export const SteadyUnitsCtx = createContext<SteadyUnits | undefined>(undefined)
@@ -25,14 +27,22 @@ export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
 }
 
 const HOLD_MS = 500
+/** A shown unit stands below the window's edge and what is pinned there. */
+const ROOM_ABOVE = 96
 const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
 
 function steadyUnits(page: ScrolledPage): SteadyUnits {
   const entries = new Map<string, View>()
+  let wanted: string | undefined
+  const reach = (entry: View) => {
+    wanted = undefined
+    page.scrollTo(page.offset() + topOf(entry) - ROOM_ABOVE)
+  }
   let held: { uid: string; top: number; origin: number; until: number } | undefined
   return {
     place(uid, entry) {
       entries.set(uid, entry)
+      if (wanted === uid) reach(entry)
       if (held?.uid === uid) {
         // Browsers scroll by themselves when something above changes: only what is measured now counts.
         const offset = held.origin - topOf(page.start())
@@ -47,6 +57,11 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
       const entry = entries.get(uid)
       const origin = page.offset() + topOf(page.start())
       held = entry && { uid, top: topOf(entry), origin, until: Date.now() + HOLD_MS }
+    },
+    show(uid) {
+      const entry = entries.get(uid)
+      if (entry) reach(entry)
+      else wanted = uid
     },
   }
 }

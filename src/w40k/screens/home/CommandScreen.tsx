@@ -56,7 +56,7 @@ export function CommandScreen() {
           toUpperCase: tg(faction.name).toUpperCase(),
         })}
       </Text>
-      <Text variant="caption" tone="muted" style={[styles.foot, styles.credit]}>
+      <Text variant="caption" tone="muted" style={styles.foot}>
         {ICON_CREDIT}
       </Text>
       <SystemPicker visible={picking} onClose={() => setPicking(false)} />
@@ -97,5 +97,4 @@ function GameSystems() {
 const styles = themedSheet(() => ({
   divider: { height: 1, backgroundColor: Palette.lineStrong },
   foot: { textAlign: 'center' },
-  credit: { opacity: 0.7 },
 }))

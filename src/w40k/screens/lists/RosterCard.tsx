@@ -10,6 +10,7 @@ import { accentOnPage, DarkPalette, Palette, Radius, Spacing, themedSheet } from
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon, type IconName } from '@/ui/Icon'
+import { IssueMark } from '@/ui/IssueMark'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
@@ -163,7 +164,7 @@ function Size({ roster, onArt }: { roster: Roster; onArt: boolean }) {
   }
   const points = rosterPoints(roster)
   const over = points > roster.pointsLimit
-  return (
+  const line = (
     <Text variant="mono" color={quiet} style={[styles.points, shadow]}>
       <Text
         variant="stat"
@@ -174,6 +175,13 @@ function Size({ roster, onArt }: { roster: Roster; onArt: boolean }) {
       </Text>
       {` ${tr('/ {pointsLimit} pts', { pointsLimit: roster.pointsLimit })}`}
     </Text>
+  )
+  if (!over) return line
+  return (
+    <View style={styles.size}>
+      <IssueMark severity="error" />
+      {line}
+    </View>
   )
 }
 

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router'
 import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
 import { tg } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
@@ -147,7 +148,9 @@ export function RostersScreen() {
           <ScreenHeader showBack={false} title={tr('Lists')} />
           <NewListButtons />
           {/* The collection has no store yet, so nobody owns a model. */}
-          {edition === COLLECTION_EDITION && <CollectionPanel models={0} factions={0} />}
+          {edition === COLLECTION_EDITION && pageExists('/collection') && (
+            <CollectionPanel models={0} factions={0} />
+          )}
           {trouble && <StoreTrouble trouble={trouble} />}
           <RefusedLists />
           {rosters.length ? (

@@ -41,7 +41,7 @@ export function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
               <Text
                 variant="caption"
                 tone="secondary"
-                numberOfLines={1}
+                numberOfLines={2}
                 adjustsFontSizeToFit
                 minimumFontScale={0.8}
                 style={styles.them}

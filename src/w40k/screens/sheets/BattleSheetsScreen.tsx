@@ -54,19 +54,19 @@ import {
 /** The army as it is read at the table: each unit's datasheet, and the rules that all of them play with. */
 export function BattleSheetsScreen({ fromBattle = false }: { fromBattle?: boolean }) {
   const played = useBattleEngine(({ session }) => session?.rosterId)
+  const loaded = useRosters((state) => state.loaded)
   const roster = useRosters((state) => {
     const ofBattle = fromBattle ? state.rosters.find(({ id }) => id === played) : undefined
     return ofBattle ?? state.activeRoster
   })
-  return roster ? (
+  if (!roster) return loaded ? <NoForce fromBattle={fromBattle} /> : <Screen />
+  return (
     <Sheets
       key={roster.id}
       roster={roster}
       fromBattle={fromBattle}
       inBattle={played !== undefined && roster.id === played}
     />
-  ) : (
-    <NoForce fromBattle={fromBattle} />
   )
 }
 

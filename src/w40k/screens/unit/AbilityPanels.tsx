@@ -9,6 +9,7 @@ import { Radius, relicGold, relicGoldBright, Spacing, themedSheet } from '@/them
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { coreAbilityRule } from '@/w40k/datasheets/coreAbilities'
 import { isWellKnownCoreAbility } from '@/w40k/datasheets/derived/abilityRows'
 import type { UnitAbilityRow } from '@/w40k/datasheets/derived/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
@@ -25,8 +26,8 @@ import { forceRuleRows, ownAbilityRows, type Sheet } from './sheet'
 export function AbilityPanel({ sheet, hold }: SectionProps) {
   const [asNames] = usePref(coreNames)
   const rows = ownAbilityRows(sheet)
-  const asName = ({ name, attachedTo }: UnitAbilityRow) =>
-    asNames && !attachedTo && isWellKnownCoreAbility(name) && !claimOf(sheet, name)
+  const asName = ({ name, attachedTo, description }: UnitAbilityRow) =>
+    (asNames || !description) && !attachedTo && isWellKnownCoreAbility(name) && !claimOf(sheet, name)
   const named = rows.filter(asName)
   const firstNamed = rows.findIndex(asName)
   const full = (part: readonly UnitAbilityRow[]) =>
@@ -52,7 +53,11 @@ export function AbilityPanel({ sheet, hold }: SectionProps) {
                 key={row.key}
                 accent
                 label={[tgRule(row.name), ...carriers(row)].join(' · ')}
-                entry={row.description ? { title: row.name, text: row.description } : null}
+                entry={
+                  row.description
+                    ? { title: row.name, text: row.description }
+                    : (coreAbilityRule(row.name) ?? null)
+                }
               />
             ))}
           </View>
@@ -86,6 +91,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
   const { mode } = useFactionTheme()
   const { name, description, tag, attachedTo } = row
   const relic = isEnhancementRow(row)
+  const core = relic ? undefined : coreAbilityRule(name)
   const downed = useDowned(sheet)
   const use = useLimitedUse(sheet, row)
   const faded = use?.used || (row.memberName !== undefined && downed(row.memberIdx))
@@ -101,14 +107,18 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
     >
       <Faded when={faded}>
         <View style={styles.head}>
-          <Text
-            variant="subheading"
-            tone="accent"
-            color={relic ? relicGoldBright(mode) : undefined}
-            style={styles.name}
-          >
-            {tgRule(name)}
-          </Text>
+          {core ? (
+            <KeywordChip variant="subheading" label={tgRule(name)} entry={core} textStyle={styles.name} />
+          ) : (
+            <Text
+              variant="subheading"
+              tone="accent"
+              color={relic ? relicGoldBright(mode) : undefined}
+              style={styles.name}
+            >
+              {tgRule(name)}
+            </Text>
+          )}
           <View style={styles.tags}>
             {carriers(row).map((names) => (
               <Tag key={names} small lines={3} label={names} />

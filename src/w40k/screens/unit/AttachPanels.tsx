@@ -6,7 +6,10 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { coreAbilityRule } from '@/w40k/datasheets/coreAbilities'
+import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
+import { isSupport } from '@/w40k/lists/rules/attachClauses'
 import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment'
 import type { SectionProps } from './sheet'
 import { leadNames, soleState } from './sheet'
@@ -41,7 +44,8 @@ export function LeadingPanel({ sheet, hold }: SectionProps) {
 /** The units that the character may be attached to. */
 export function CanLeadPanel({ sheet, hold }: SectionProps) {
   const names = leadNames(sheet)
-  const { canLeadNote } = sheet.view
+  const { canLeadNote, members } = sheet.view
+  const role = members[0] && isSupport(members[0].unit) ? 'Support' : 'Leader'
   return (
     <Panel
       title={tr('Can lead')}
@@ -51,6 +55,7 @@ export function CanLeadPanel({ sheet, hold }: SectionProps) {
       collapsedSummary={<Text variant="caption">{trn(names.length, '{n} unit', '{n} units')}</Text>}
     >
       <View style={styles.names}>
+        <KeywordChip accent label={role} entry={coreAbilityRule(role)} />
         {names.map((name) => (
           <Tag key={name} label={tg(name)} />
         ))}

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { BannerButton } from '@/ui/BannerButton'
 import { FactionBanner } from '@/ui/FactionBanner'
@@ -94,5 +94,5 @@ const styles = themedSheet(() => ({
   },
   onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
   shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
-  unit: { fontSize: 9, lineHeight: 12 },
+  unit: { fontSize: SMALLEST_TEXT, lineHeight: 13 },
 }))

@@ -1,12 +1,12 @@
+import { SMALLEST_TEXT } from '@/theme/tokens'
+
 /** What a figure needs in its cell: letters of the figures' font are a little wider than half their size. */
 export const figureRoom = (text: string, size: number): number => text.length * (0.56 * size + 0.5) + 4
-
-const LEAST_SHARE = 0.4
 
 /** The font size at which a figure fits its cell; nothing when it fits as it is. Spaces may break the line. */
 export function fittedFigureSize(text: string, room: number | undefined, size: number): number | undefined {
   const word = text.split(/\s+/).reduce((longest, next) => (next.length > longest.length ? next : longest))
   if (!room || figureRoom(word, size) <= room) return undefined
   const fitting = Math.floor((room - 4 - 0.5 * word.length) / (0.56 * word.length))
-  return Math.max(Math.round(size * LEAST_SHARE), fitting)
+  return Math.max(SMALLEST_TEXT, fitting)
 }

@@ -6,11 +6,11 @@ test.each([
   ['fits', '24"', 60, 19, undefined],
   ['before its cell is measured', 'D6+3', 0, 19, undefined],
   ['takes the largest size that fits', 'D6+3', 42, 19, 16],
-  ['never gets too small to read', 'D6+3', 10, 19, 8],
+  ['never gets too small to read', 'D6+3', 10, 19, 10],
   ['may break at a space', 'Melee 12"', 60, 19, undefined],
 ])('a figure %s', (_, text, room, size, fitted) => {
   expect(fittedFigureSize(text, room, size)).toBe(fitted)
-  if (fitted && fitted > 8) {
+  if (fitted && fitted > 10) {
     expect([fitted, fitted + 1].map((tried) => figureRoom(text, tried) <= room)).toEqual([true, false])
   }
 })

@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
+import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachAdvice'
 import {
@@ -15,7 +16,6 @@ import {
   unitLoadout,
 } from '@/w40k/lists/rules/attachment'
 import { candidateBodyguards, eligibleBodyguards, seatingLegal } from '@/w40k/lists/rules/attachTargets'
-import { memoByUnit, memoOfUnit } from './memoByUnit'
 
 /** The units that a unit is attached to, those that it could join, and why not the others. */
 export interface AttachmentModel {

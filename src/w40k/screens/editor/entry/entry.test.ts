@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { standingOf } from '@/w40k/lists/rules/standing'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { attachmentOf } from './attachment'
 import { unitHead } from './head'
 import { sheetOf } from './sheet'
-import { standingOf } from './standing'
 
 const character = ['Character', 'Infantry']
 const leads = { attachTo: ['Squad', 'Veterans'] }

@@ -4,29 +4,21 @@ import { tr, trn } from '@/i18n/tr'
 import { codexBaseName, enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
-import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import {
   attachedUnitHasKeyword,
   bodyguardOf,
   enhancementsElsewhereInUnit,
 } from '@/w40k/lists/rules/attachment'
-import { cardReading, carriedWeapons } from '@/w40k/lists/rules/cardReading'
+import { cardReader } from '@/w40k/lists/rules/cardReader'
 import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
-import { cardClauses } from '@/w40k/lists/rules/restrictionClauses'
-import {
-  clausesReachWhole,
-  contingentEnhancementOfferable,
-  enhancementOfferableTo,
-} from '@/w40k/lists/rules/restrictions'
-import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
-import { conferredKeywords, phrasesOfFaction } from '@/w40k/lists/rules/warlord'
-import { memoByUnit } from './memoByUnit'
-import { type StandingModel, standingOf } from './standing'
+import { standingOf } from '@/w40k/lists/rules/standing'
 
 /** A card of the list's detachments. */
 export interface OfferedCard extends Enhancement {
@@ -91,69 +83,10 @@ const strayCard = (name: string | undefined, points?: number, from = ''): Offere
 
 // ---- What a unit may take of it ----
 
-/** Whether a card's wording lets this unit have it. */
-function readerFor(roster: Roster, unit: RosterUnit, standing: StandingModel) {
-  const { data, isEpicHero, isSummoned, isCharacter, characterUpgradeOn, detachmentAlly, bans } = standing
-  const army = cardReading(roster)
-  const { alliedFactionId: ally } = unit
-  const allyPhrases = ally ? phrasesOfFaction(rosterEdition(roster), ally) : undefined
-  const conferred = conferredKeywords(
-    rosterDetachments(roster),
-    data,
-    allyPhrases ?? army.phrases,
-    army.warlord,
-  )
-  const armyKw = [...army.phrases, ...conferred, ...(characterUpgradeOn ? ['Character'] : [])]
-  const carried = carriedWeapons(data, unit)
-
-  const reach = {
-    extra: armyKw,
-    resolvers: army.datasheets,
-    resolverPhrases: army.phrases,
-    carried,
-  }
-  const fitsUnit = ({ onUnit, restrictedTo = [] }: Enhancement) =>
-    Boolean(onUnit) && clausesReachWhole(data, restrictedTo, reach)
-
-  const mayBear = (card: Enhancement): boolean => {
-    const { onUnit } = card
-    if (onUnit ? !fitsUnit(card) : !isCharacter) return false
-    if (isEpicHero && onUnit && !bans.enhancements && !isSummoned && !ally) return true
-    if (bans.enhancements) {
-      const context = { isEpicHero: true, conferred: [], requireClause: true }
-      return contingentEnhancementOfferable(data, card, context)
-    }
-    if (isSummoned || ally) {
-      const context = {
-        isEpicHero,
-        conferred: [...conferred, ...(allyPhrases ?? [])],
-        requireClause: isSummoned || detachmentAlly,
-        carried,
-        carriers: army.resolvers,
-        carrierKeywords: army.phrases,
-      }
-      return contingentEnhancementOfferable(data, card, context)
-    }
-    const { phrases: armyPhrases, resolvers, epicHeroes } = army
-    const context = { isEpicHero, armyKw, armyPhrases, resolvers, epicHeroes, carried }
-    return enhancementOfferableTo(data, card, context)
-  }
-
-  /** An Upgrade without restrictions is for units that are no Characters. */
-  const mayUpgrade = (card: Enhancement): boolean => {
-    const clauses = cardClauses(card)
-    if (!data) return false
-    return clauses.length
-      ? clausesReachWhole(data, clauses, { extra: armyKw, resolvers: army.datasheets })
-      : !standing.isBaseCharacter
-  }
-  return { fitsUnit, mayBear, mayUpgrade }
-}
-
 export const offersOf = memoByUnit((roster, unit): OffersModel => {
   const standing = standingOf(roster, unit)
   const { data, bindingRule, bans, isEpicHero, isSummoned, isCharacter } = standing
-  const { fitsUnit, mayBear, mayUpgrade } = readerFor(roster, unit, standing)
+  const { fitsUnit, mayBear, mayUpgrade } = cardReader(roster, unit)
   const pool = cardPool(roster)
   const free = grantedEnhancementNames(roster)
   const others = roster.units.filter((other) => other.uid !== unit.uid)

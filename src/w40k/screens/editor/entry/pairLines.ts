@@ -5,9 +5,9 @@ import { placeOf } from '@/w40k/datasheets/derived/place'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { ownRules } from '@/w40k/datasheets/derived/sheetRules'
 import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
+import { memoOfUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
-import { memoOfUnit } from './memoByUnit'
 
 /** The abilities for which a leader and its squad are put together, by name. */
 

@@ -1,11 +1,11 @@
 import { withoutFactionKeywords } from '@/w40k/data/codex'
 import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { standingOf } from '@/w40k/lists/rules/standing'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
-import { memoByUnit } from './memoByUnit'
-import { standingOf } from './standing'
 
 /** The unit's datasheet as it stands in the list, with what it carries and what the units attached to it give. */
 export interface SheetModel {

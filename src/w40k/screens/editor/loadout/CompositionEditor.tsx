@@ -236,7 +236,7 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
   const picks = comp.weapons[model.name] ?? {}
   const [only] = group.options
   if (isFixedPick(group) && only) {
-    return <OptionRow model={model} group={group} option={only} facts={facts} on={false} />
+    return <OptionRow option={only} facts={facts} on={false} />
   }
   const one = isPickOne(group)
   const left = groupCap(group, models) - groupPicks(group, picks)
@@ -272,7 +272,7 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
       {[...group.options].sort(optionOrder).map((option) => {
         const n = picks[optKey(option)] ?? 0
         const limited = option.optMax !== undefined || option.unitMax !== undefined
-        const common = { model, group, option, facts, sharedText, on: n > 0 }
+        const common = { option, facts, sharedText, on: n > 0 }
         const counted = group.kind === 'multi' && several && (option.optMax ?? perModel) > 1
         if (models === 1 && !counted) {
           const full = group.kind === 'multi' && groupPicks(group, picks) >= perModel
@@ -309,7 +309,7 @@ function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
                 )}
                 <Stepper
                   small
-                  name={optionLabelShown(model, group, option)}
+                  name={optionLabelShown(option)}
                   value={n}
                   min={printed ? n : 0}
                   max={Math.max(n, ceiling)}

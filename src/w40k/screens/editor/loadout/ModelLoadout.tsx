@@ -35,7 +35,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
     if (isFixedPick(group)) {
       const [option] = group.options
       return option ? (
-        <OptionRow key={group.name} {...{ model, group, option, facts }} on={false} dim={closed} />
+        <OptionRow key={group.name} option={option} facts={facts} on={false} dim={closed} />
       ) : null
     }
     return (
@@ -43,6 +43,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
         key={group.name}
         name={tg(titleCaseWeapon(group.name))}
         count={group.kind === 'multi' ? `${picked} / ${cap}` : undefined}
+        over={picked > cap}
         captions={[
           closed ? slotClosedShown(model, group.name, picks) : undefined,
           sharedText,
@@ -51,7 +52,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
       >
         {[...group.options].sort(optionOrder).map((option) => {
           const { n, steps, min, max, blocked, kept } = editor.stateOf(group, option)
-          const common = { model, group, option, facts, sharedText, on: n > 0 }
+          const common = { option, facts, sharedText, on: n > 0 }
           if (steps) {
             return (
               <OptionRow
@@ -60,7 +61,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
                 control={
                   <Stepper
                     small
-                    name={optionLabelShown(model, group, option)}
+                    name={optionLabelShown(option)}
                     value={n}
                     min={min}
                     max={max}

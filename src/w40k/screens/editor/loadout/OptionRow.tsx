@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceBox } from '@/ui/ChoiceBox'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
-import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import type { WeaponOption } from '@/w40k/data/records'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 import { optionOwnCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
@@ -21,8 +21,6 @@ export interface LoadoutFacts {
 }
 
 interface OptionRowProps {
-  model: CompModel
-  group: WeaponGroup
   option: WeaponOption
   facts: LoadoutFacts
   sharedText?: string
@@ -42,25 +40,11 @@ interface OptionRowProps {
 
 /** One choice of a wargear slot, with the weapons that it brings. */
 export function OptionRow(props: OptionRowProps) {
-  const {
-    model,
-    group,
-    option,
-    facts,
-    sharedText,
-    on,
-    cap,
-    mark,
-    still = false,
-    dim,
-    onPress,
-    control,
-  } = props
+  const { option, facts, sharedText, on, cap, mark, still = false, dim, onPress, control } = props
   const { accent } = useFactionTheme().faction
   const price = facts.priceOf(option.name)
   const rule = facts.ruleOf(option, sharedText)
-  const label =
-    optionLabelShown(model, group, option) + countTag(option.name, optionOwnCount(option), facts.countOf)
+  const label = optionLabelShown(option) + countTag(option.name, optionOwnCount(option), facts.countOf)
   return (
     <ChoiceBox
       role={mark === 'one' ? 'radio' : 'checkbox'}

@@ -17,6 +17,8 @@ interface SlotProps {
   name?: string
   /** Beside the name: what is picked of how many. */
   count?: string
+  /** More is picked than may be. */
+  over?: boolean
   warning?: string
   /** Texts that hold for all of its options. */
   captions?: readonly (string | undefined)[]
@@ -24,7 +26,7 @@ interface SlotProps {
 }
 
 /** The choices of one wargear slot under their name. */
-export function Slot({ name, count, warning, captions = [], children }: SlotProps) {
+export function Slot({ name, count, over = false, warning, captions = [], children }: SlotProps) {
   return (
     <View style={styles.slot}>
       {(name !== undefined || count !== undefined) && (
@@ -33,7 +35,7 @@ export function Slot({ name, count, warning, captions = [], children }: SlotProp
             {name}
           </Text>
           {count !== undefined && (
-            <Text variant="label" tone="muted">
+            <Text variant="label" tone={over ? 'warning' : 'muted'}>
               {count}
             </Text>
           )}

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { weaponLabel } from '@/i18n/weaponStrip'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { buffColor, Spacing, themedSheet } from '@/theme/tokens'
+import { buffColor, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { WeaponProfile } from '@/w40k/data/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
@@ -82,6 +82,6 @@ const styles = themedSheet(() => ({
   weapon: { gap: Spacing.one },
   row: { flexDirection: 'row', gap: Spacing.two },
   cell: { flexGrow: 1, flexBasis: 30, maxWidth: 56 },
-  head: { fontSize: 9, lineHeight: 12, letterSpacing: 0.8 },
+  head: { fontSize: SMALLEST_TEXT, lineHeight: 13, letterSpacing: 0.8 },
   keywords: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
 }))

@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
-import { cleanWeaponName, optionLabelIn, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
+import { cleanWeaponName, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
 import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
@@ -12,12 +12,8 @@ import type { PickMap } from '@/w40k/lists/records'
 
 /** How the choices of a loadout are worded. */
 
-export function optionLabelShown(model: CompModel, group: WeaponGroup, option: WeaponOption): string {
-  const name = titleCaseWeapon(option.name)
-  return optionLabelIn(model, group, option) === name
-    ? tg(name)
-    : `${tg(titleCaseWeapon(group.name))}: ${tg(name)}`
-}
+/** Its slot stands above it. */
+export const optionLabelShown = ({ name }: WeaponOption): string => tg(titleCaseWeapon(name))
 
 export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {
   const label = optionProfileLabel(option.weapons, weapon)

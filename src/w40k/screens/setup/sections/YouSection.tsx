@@ -5,6 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage } from '@/theme/tokens'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
@@ -28,6 +29,7 @@ import { sectionStyle } from './sectionStyle'
 
 /** The player's own army. */
 export function YouSection() {
+  useThemeRepaint()
   const { profile } = useAuth()
   const { list, forPatrol, doubles } = useSetup((setup) => ({
     list: setup.list,
@@ -72,6 +74,7 @@ interface ListProps {
 }
 
 function ListField({ list, forPatrol }: Partial<ListProps>) {
+  useThemeRepaint()
   const [picking, setPicking] = useState(false)
   const hasLists = useRosters(({ rosters }) => (forPatrol ? rosters.some(isPatrol) : rosters.length > 0))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists saved yet')

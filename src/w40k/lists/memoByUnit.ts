@@ -1,7 +1,7 @@
 import { remember } from '@/basics/remember'
 import { dataVersion } from '@/w40k/data/registry'
-import { memoByRecord } from '@/w40k/lists/memo'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { memoByRecord } from './memo'
+import type { Roster, RosterUnit } from './records'
 
 type Derive<T> = (roster: Roster, unit: RosterUnit) => T
 

@@ -1,0 +1,124 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { readTexts } from './deviceTexts'
+import { type Device, PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const LIST = list(
+  [
+    entry('boss', { unitId: 'warboss', name: 'Warboss', points: 75, warlord: true }),
+    entry('boyz', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+  ],
+  { id: 'green', name: 'Da Green Wave', detachmentNames: ['War Horde'], disposition: 'Take and Hold' },
+)
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+/** A picture in the dark, and one by day. */
+async function look({ page, shot }: Device, name: string) {
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme })
+    await page.waitForTimeout(300)
+    await shot(`battle-road/${name}-${colorScheme}`)
+  }
+}
+
+/** From the HQ to the first turn, against an opponent whose army is typed in. */
+async function setUp(device: Device) {
+  const { page } = device
+  const next = () => button(page, /^Next · /).click()
+  const pick = async (field: string, choice: RegExp) => {
+    await button(page, field).click()
+    await page.getByTestId('picker').getByRole('button', { name: choice }).first().click()
+  }
+  await button(page, /Start Battle/).click()
+  await next()
+  await page.getByPlaceholder('Enter name').fill('Bo')
+  await pick('Select opponent faction', /^Necrons/)
+  await pick('Select detachment(s)', /Awakened Dynasty/)
+  await page.keyboard.press('Escape')
+  await pick('Select disposition', /Priority Assets/)
+  await look(device, 'armies')
+  for (let step = 0; step < 3; step++) await next()
+  await page.getByRole('radio', { name: 'Opponent' }).click()
+  await next()
+  await next()
+  await page.getByRole('radio', { name: 'You' }).click()
+  await look(device, 'begin')
+  await page.getByTestId('begin-battle').click()
+  await page.waitForURL('**/battle/round/1')
+}
+
+test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, async () => {
+  const device = await product.device()
+  const { page, open, seed, errors } = device
+  await seed({
+    ...SETTLED,
+    'quorvel.prefs.mode': 'auto',
+    'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
+    'quorvel.activeRoster.v1:anon': 'green',
+  })
+  await open()
+  await page.getByText('Edit List').waitFor()
+  await look(device, 'hq')
+  await setUp(device)
+
+  const me = page.getByTestId('side-me')
+  await me
+    .getByRole('button', { name: /: score this round$/ })
+    .first()
+    .click()
+  await page.getByRole('checkbox').first().click()
+  await look(device, 'score')
+  await press(page, 'Done')
+  await me.getByText('4 VP this round').waitFor()
+  await look(device, 'round')
+
+  // A stratagem is read up, and its point entered.
+  await button(page, /^Stratagems/).click()
+  await page.getByText('Mob Rule').scrollIntoViewIfNeeded()
+  await look(device, 'stratagems')
+  await me.getByRole('button', { name: 'CP Spent up' }).click()
+
+  // A unit is destroyed on its datasheet, and the sheet of the army tells.
+  const army = page.getByTestId('army-sheet')
+  await button(page, /Da Green Wave/).click()
+  await army.getByRole('button', { name: /Boyz/ }).click()
+  await press(page, 'MARK DESTROYED')
+  await look(device, 'destroyed')
+  await page.goBack()
+  await army.getByText('Destroyed Units').waitFor()
+  await look(device, 'army')
+  await page.keyboard.press('Escape')
+  await army.waitFor({ state: 'detached' })
+
+  for (let turn = 0; turn < 2; turn++) await press(page, 'End Turn')
+  await page.getByText('Round 2', { exact: true }).waitFor()
+  await page.setViewportSize(TABLET)
+  await look(device, 'tablet')
+  await page.setViewportSize(PHONE)
+
+  for (let turn = 0; turn < 7; turn++) await press(page, 'End Turn')
+  await press(page, 'End Battle')
+  await look(device, 'end')
+  await press(page, 'End at the Current Scores')
+  await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+
+  await open()
+  await button(page, /Start Battle/).waitFor()
+  const texts = await page.evaluate(readTexts)
+  expect(JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')).toMatchObject([
+    {
+      rosterName: 'Da Green Wave',
+      opponentName: 'Bo',
+      myScore: 14,
+      opponentScore: 10,
+      result: 'win',
+      roundsPlayed: 5,
+    },
+  ])
+  expect(errors).toEqual([])
+})

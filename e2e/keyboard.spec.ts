@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import type { Roster } from '../src/w40k/lists/records'
+import { entry, list } from '../src/w40k/lists/testing'
+import { SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+async function open(path: string, more: Partial<Roster> = {}) {
+  const device = await product.device()
+  const units = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('painboy', { uid: 'u1', name: 'Painboy' })]
+  const orks = list(units, { id: 'waaagh', name: 'Waaagh', factionId: 'orks', factionName: 'Orks', ...more })
+  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([orks]) })
+  await device.open(path)
+  return device
+}
+
+test('the space bar ticks a box, once for each press, and the page stands still', async () => {
+  const { page } = await open('/roster/waaagh', { detachmentNames: ['More Dakka!'] })
+  await page.getByRole('button', { name: 'Detachments', exact: true }).click()
+  const box = page.getByRole('checkbox', { name: /^Taktikal Brigade/ })
+  const state = async () => [await box.getAttribute('aria-checked'), (await box.boundingBox())!.y]
+  await box.focus()
+  const [, top] = await state()
+  await page.keyboard.down(' ')
+  // A key that is held is told of again and again.
+  await page.keyboard.down(' ')
+  await page.keyboard.up(' ')
+  await expect.poll(state).toEqual(['true', top])
+})
+
+test('the keyboard stays out of the tab that is left', async () => {
+  const { page } = await open('/')
+  await page.getByRole('button', { name: 'Edit List' }).waitFor()
+  await page.getByRole('tab', { name: 'Lists' }).click()
+  await page.getByRole('button', { name: 'New List' }).last().waitFor()
+  const reached: string[] = []
+  for (let step = 0; step < 25; step++) {
+    await page.keyboard.press('Tab')
+    reached.push(
+      await page.evaluate(() => {
+        const { ariaLabel, textContent } = document.activeElement!
+        return ariaLabel ?? textContent ?? ''
+      }),
+    )
+  }
+  expect(reached).toContain('Duplicate list')
+  expect(reached).not.toContain('Edit List')
+})
+
+test('in the catalog Tab goes to the next row on the screen, also where rows were reused', async () => {
+  const { page } = await open('/roster/add?id=waaagh')
+  await page.getByTestId('add-points').waitFor()
+  await page.mouse.move(195, 500)
+  for (const way of [700, 700, 700, 1500, -900]) {
+    await page.mouse.wheel(0, way)
+    await page.waitForTimeout(600)
+  }
+  const shown = await page.getByRole('button', { name: /^Add / }).evaluateAll((buttons) =>
+    buttons
+      .map((button) => ({ name: button.ariaLabel!, top: button.getBoundingClientRect().top }))
+      .filter(({ top }) => top > 100 && top < 700)
+      .sort((a, b) => a.top - b.top)
+      .map(({ name }) => name),
+  )
+  expect(shown.length).toBeGreaterThan(4)
+  const reached: string[] = []
+  for (const name of shown.slice(0, -1)) {
+    await page.getByRole('button', { name, exact: true }).focus()
+    await page.keyboard.press('Tab')
+    reached.push(
+      await page.evaluate(() => {
+        const row = document.activeElement?.closest('[data-testid^=add-]')
+        return row?.querySelector('[aria-label^="Add "]')?.ariaLabel ?? ''
+      }),
+    )
+  }
+  // The heading of a group may stand between two rows.
+  expect(reached.map((name, at) => name || shown[at + 1])).toEqual(shown.slice(1))
+})
+
+test('a tapped finding leads to its unit', async () => {
+  const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'painboy']
+  const units = squads.map((id, at) => entry(id, { uid: `u${at}`, name: id }))
+  const { page, shot } = await open('/roster/waaagh', { units, detachmentNames: ['War Horde'] })
+  await page.getByRole('button', { name: /must be attached/ }).click()
+  await page.getByTestId('unit-u7').getByText('Attach to Unit').waitFor()
+  const top = (await page.getByTestId('unit-u7').boundingBox())!.y
+  expect(top).toBeGreaterThan(0)
+  expect(top).toBeLessThan(400)
+  await shot('editor/finding')
+})

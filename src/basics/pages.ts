@@ -1,0 +1,14 @@
+/** Pages whose screen is not built yet. A page leaves this list when its screen comes. */
+const AHEAD: ReadonlySet<string> = new Set([
+  '/collection',
+  '/hh3',
+  '/killteam',
+  '/necromunda',
+  '/patch-notes',
+  '/report-bug',
+])
+
+export const pagesAhead: readonly string[] = [...AHEAD]
+
+/** Asked by everything that leads to a page: what leads nowhere isn't shown. */
+export const pageExists = (path: string): boolean => !AHEAD.has(path)
