@@ -80,6 +80,9 @@ const AboutPanel = memo(function AboutPanel() {
       <Text variant="caption" tone="secondary">
         {tr('Army builder & battle companion{v}', { v: appVersion ? ` · v${appVersion}` : '' })}
       </Text>
+      <Text variant="caption" tone="muted">
+        {tr('Missions and terrain layouts use data of {source}.', { source: '40kdc (CC BY 4.0)' })}
+      </Text>
     </Panel>
   )
 })
