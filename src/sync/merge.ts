@@ -8,6 +8,14 @@ type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stam
 const dataOf = ({ data }: PulledRow): Record<string, unknown> => Object(data)
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
+/** The record in a row, with the row's id, and its time where it has none of its own. */
+function recordIn(row: PulledRow): Record<string, unknown> {
+  const data = dataOf(row)
+  const updatedAt = textIn(data.updatedAt) || row.updated_at
+  const isWhole = data.id === row.id && (data.updatedAt === updatedAt || !updatedAt)
+  return isWhole ? data : { ...data, id: row.id, updatedAt }
+}
+
 /** The time of the version that a row holds. */
 export function versionOf(row: PulledRow): string {
   const version = row.deleted ? undefined : textIn(dataOf(row).updatedAt)
@@ -35,9 +43,11 @@ export function mergeItem<T extends SyncedItem>(
 ): T | undefined {
   const theirs = dataOf(row)
   if (!row.deleted) {
+    // A row whose data is no record holds no item.
+    if (theirs !== row.data || Array.isArray(theirs)) return mine
     const [here, there] = [instant(mine?.updatedAt), instant(textIn(theirs.updatedAt))]
     const taken = !mine || there > here || (yields && there === here)
-    return (taken && read(theirs.id === row.id ? theirs : { ...theirs, id: row.id })) || mine
+    return (taken && read(recordIn(row))) || mine
   }
   if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
   if (deleteMayRemove(mine, textIn(theirs.from))) return undefined

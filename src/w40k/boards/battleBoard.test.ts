@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { installCatalog } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
 import { accentsTooClose } from '@/theme/opponentAccent'
 import { accentOnPageFor } from '@/theme/tokens'
@@ -102,3 +103,17 @@ test('the keys', () => {
   expect(arenaLegendSvg()).toContain('viewBox="0 0 44 39.60"')
   expect(arenaLegendSvg()).toContain('8" deep')
 })
+
+test.each(['de', 'es', 'fr', 'it', 'pl'] as const)(
+  'the texts of the layout key fit into it in %s',
+  async (language) => {
+    const { default: texts } = await import(`../../i18n/catalogs/${language}.json`)
+    installCatalog(language, new Map(Object.entries(texts)))
+    const svg = terrainLegendSvg()
+    installCatalog('en', new Map())
+    const long = [...svg.matchAll(/font-size="([^"]+)"[^>]*>([^<]+)</g)].filter(
+      ([, size, text]) => text!.length > (size === '16' ? 40 : 50),
+    )
+    expect(long.map(([, , text]) => text)).toEqual([])
+  },
+)

@@ -52,7 +52,7 @@ export function positionLabel({ round, activeTurn, phase }: BattlePosition): str
 
 /** Names a position in a text that others read too; `name` is the player whose turn it is. */
 export function positionPhrase({ round, phase }: BattlePosition, own: boolean, name?: string): Phrase {
-  const whose = name ? phrase('{oppName}’s turn', { oppName: name }) : phrase('your opponent')
+  const whose = phrase('{oppName}’s turn', { oppName: name || phrase('your opponent') })
   return phrase('Round {round} · {v} · {phase}', {
     round,
     v: own ? phrase('your turn') : whose,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { phraseOf, sayEnglish } from '@/i18n/phrase'
 import type { BattlePosition } from '../records'
-import { outOfPhaseNote } from './phaseTexts'
+import { outOfPhaseNote, positionPhrase } from './phaseTexts'
 import { earlierPositions, positionIndex } from './positions'
 
 const at = (round: number, activeTurn: BattlePosition['activeTurn'], phase: BattlePosition['phase']) => ({
@@ -36,4 +37,14 @@ test('a use that was entered late says so', () => {
   expect(outOfPhaseNote({ ...entry, round: 1, turn: 'opponent', recordedIn })).toBe(
     "Out of phase · used in R1 unknown phase (the other player's turn), recorded in R2 Fight",
   )
+})
+
+test.each([
+  ['Ana', 'Round 2 · Ana’s turn · Fight'],
+  ['', 'Round 2 · your opponent’s turn · Fight'],
+])('a position tells whose turn it is: "%s"', (name, text) => {
+  const position = positionPhrase(at(2, 'opponent', 'fight'), false, name)
+  expect(sayEnglish(position)).toBe(text)
+  // As part of a stored note.
+  expect(phraseOf({ key: 'Went back to {target}', vars: { target: position } })).not.toBeNull()
 })

@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { mergeItems } from '@/sync/merge'
 import type { BattleSession } from '../records'
 import { army, battle } from '../testing'
 import { migrateBattleRecord, migrateBattleRecords, recordFromSession } from './battleRecord'
+import { BATTLES } from './savedBattles'
 import { readBattle } from './sessionText'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
 
 const score = (primary: number, secondary: number, cp = 0) => ({ primary, secondary, cp })
 const unready = { ...army('orks', []), battleReady: false }
@@ -50,6 +54,17 @@ test('a stored record is repaired field by field', () => {
   expect(migrateBattleRecord({ roundsPlayed: 0 })?.roundsPlayed).toBeUndefined()
 })
 
+test('a battle from the cloud has the id and time of its row, and a row without a record is none', () => {
+  const row = { updated_at: '2026-03-01T12:00:00.000Z', deleted: false }
+  const rows = [
+    { ...row, id: 'a', data: { opponentName: 'Ana' } },
+    { ...row, id: 'b', data: null },
+    { ...row, id: 'c', data: [1] },
+  ]
+  const merged = mergeItems(BATTLES, { items: [], pending: [] }, rows)
+  expect(merged.map(({ id, updatedAt }) => [id, updatedAt])).toEqual([['a', row.updated_at]])
+})
+
 const stored = (fields: object) => readBattle(JSON.stringify({ ...battle(), ...fields }), null)?.session
 
 test.each<[string, object, object]>([
@@ -65,6 +80,11 @@ test.each<[string, object, object]>([
     { primaryByRound: { me: [1, 0, 3, 4, 5], opponent: [] } },
   ],
   ['ledger rows without a sum', { cpLog: [{ id: 'a', side: 'me', delta: 'x' }, 4] }, { cpLog: [] }],
+  [
+    'ledger rows that no screen could show',
+    { cpLog: [{ id: 'a', side: 'me', delta: 1, reason: 'r', kind: 'turn', round: 1, phase: {} }] },
+    { cpLog: [] },
+  ],
   ['no points limit', { pointsLimit: undefined }, { pointsLimit: 2000 }],
   [
     'a request that asks for nothing',

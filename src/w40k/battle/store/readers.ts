@@ -64,6 +64,11 @@ export const isLedgerRow = rowOf({
   reason: isText,
   kind: isText,
   round: isNumber,
+  turn: optional(isSide),
+  phase: optional(isText),
+  unit: optional(isText),
+  by: optional(isText),
+  vp: optional(isNumber),
 })
 export const isCardRow = rowOf({
   id: isText,
