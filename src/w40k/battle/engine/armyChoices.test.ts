@@ -156,6 +156,18 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
   },
 )
 
+test.each([
+  ['chaos-daemons', "Be'lakor", 'round'],
+  ['chaos-space-marines', 'Abaddon the Despoiler', 'until-your-next-command'],
+  ['necrons', 'The Silent King', 'round'],
+])('a card that says “pick” offers its choice as well: %s, %s', (id, unit, duration) => {
+  const faction = getEditionFactions('11e').find((each) => each.id === id)!
+  const choices = cardChoicesFor(faction, [unit])
+  expect(choices.map((choice) => [choice.duration, choiceOptions(choice, faction).length])).toEqual([
+    [duration, 3],
+  ])
+})
+
 // ---- When picks hold ----
 
 test.each(['me', 'opponent'] as const)(
@@ -208,6 +220,14 @@ test('one pick replaces another where there is room for one, and stands beside i
     return game.play('pickArmyChoice', 'R', 'B', 'me', replace).armyChoices?.map(({ option }) => option)
   }
   expect([picks(true), picks(false)]).toEqual([['B'], ['A', 'B']])
+})
+
+test('a choice for the whole round is changed in its second turn too', () => {
+  const game = table({})
+  game.play('pickArmyChoice', 'Hyper-adaptations', 'A', 'me', true)
+  game.play('endTurn')
+  const session = game.play('pickArmyChoice', 'Hyper-adaptations', 'B', 'me', true)
+  expect(activePicks(session, 'me').map(({ option }) => option)).toEqual(['B'])
 })
 
 test('a team that plays as one army chooses once', () => {

@@ -1,4 +1,5 @@
 import type { ArmyChoicePick, Side } from '../records'
+import { choiceOf } from '../rules/armyChoicePicks'
 import type { Battle, Change } from './battle'
 
 /** What players pick where a rule of their army gives them a choice. */
@@ -10,7 +11,7 @@ const isOf =
   (pick: ArmyChoicePick) =>
     pick.rule === rule && pick.side === side && pick.owner === owner
 
-/** `replace`: the pick takes the place of what was picked in this turn. */
+/** `replace`: the pick takes the place of what was picked in the same window, a turn or the whole round. */
 function pickArmyChoice(
   { session }: Battle,
   rule: string,
@@ -23,9 +24,9 @@ function pickArmyChoice(
   const isOwn = isOf({ rule, side, owner })
   if (armyChoices.some((pick) => isOwn(pick) && pick.option === option && pick.round === round))
     return undefined
-  const kept = armyChoices.filter(
-    (pick) => !(replace && isOwn(pick) && pick.round === round && pick.turn === turn),
-  )
+  const isForRound = choiceOf({ rule, side }, session)?.window === 'round'
+  const isInWindow = (pick: ArmyChoicePick) => pick.round === round && (isForRound || pick.turn === turn)
+  const kept = armyChoices.filter((pick) => !(replace && isOwn(pick) && isInWindow(pick)))
   const at = new Date().toISOString()
   return {
     armyChoices: [

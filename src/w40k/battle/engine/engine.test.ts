@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import type { BattleSession } from '../records'
+import type { BattleSession, SecondaryEvent } from '../records'
+import { newEvent } from '../rules/secondaryDeck'
 import { createBattleStore } from '../store/battleStore'
 import { army, battle, myList, told } from '../testing'
 import { createBattleEngine } from './engine'
@@ -154,6 +155,24 @@ test('a linked phone moves and pays its own side alone', async () => {
   expect([game.session.phase, game.now.canAdvance, game.now.undoLast()]).toEqual(['command', false, false])
   await game.tap(() => game.now.goSolo())
   expect([game.now.linked, game.session.linkRoomCode, game.now.canAdvance]).toEqual([false, 'R', true])
+})
+
+test('a phone that goes on alone keeps the cards of both players', async () => {
+  const theirs = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
+    ...newEvent('opponent', name, 1),
+    ...fields,
+  })
+  const secondaryEvents = [
+    theirs('Beacon'),
+    theirs('Outflank', { roundScored: 1, points: 5 }),
+    theirs('Cleanse', { discarded: true, swapId: 'swap' }),
+  ]
+  const game = await play({ roomCode: 'R', secondaryMode: 'tactical', secondaryEvents })
+  await game.tap(() => game.now.goSolo())
+  const { oppSecondaries, oppDeck } = game.session
+  expect([oppSecondaries, oppDeck?.length, oppDeck?.includes('Cleanse')]).toEqual([['Beacon'], 16, true])
+  await game.tap(() => game.now.discardSecondary('Beacon', false, 'opponent'))
+  expect(game.session.oppSecondaries).toEqual([])
 })
 
 test('a corrected first turn pays what is still owed', () => {

@@ -5,6 +5,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, SessionPatch, Side } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { RowPriorities } from '../rules/rowPriorities'
+import { takeOverCards } from '../rules/secondaryDeck'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
@@ -77,7 +78,11 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      store.updateSession(({ roomCode }) => ({ roomCode: undefined, linkRoomCode: roomCode }))
+      store.updateSession((linked) => ({
+        roomCode: undefined,
+        linkRoomCode: linked.roomCode,
+        ...takeOverCards(linked),
+      }))
     },
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),

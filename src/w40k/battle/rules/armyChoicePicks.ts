@@ -185,7 +185,10 @@ export const repeatOpen = (
 // ---- How long a pick holds ----
 
 /** The choice behind a pick: of the table, or of a unit of that side's factions. */
-function choiceOf({ rule, side }: ArmyChoicePick, session: BattleSession): ArmyChoice | undefined {
+export function choiceOf(
+  { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
+  session: BattleSession,
+): ArmyChoice | undefined {
   const built = ARMY_CHOICES.find((choice) => choice.rule === rule)
   if (built) return built
   const { myFactionId, myPartnerArmy, opponentFactionId, opponentArmy, opponentPartnerArmy } = session

@@ -50,8 +50,8 @@ export const teamSharesRule = (
 // ---- Of units: read from their cards ----
 
 const COUNTS = ['one', 'two', 'three']
-const PICKS = /\b(?:select|use)\b/i
-const HOW_MANY = /\b(?:select|use) (?:up to )?(one|two|three)\b/i
+const PICKS = /\b(?:select|pick|use)\b/i
+const HOW_MANY = /\b(?:select|pick|use) (?:up to )?(one|two|three)\b/i
 const AT_ROUND = /\bat the start of (?:the|each|every) battle round\b/i
 const AT_COMMAND = /\b(?:at the start of|in) your command phase\b/i
 

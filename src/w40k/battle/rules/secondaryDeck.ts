@@ -3,7 +3,7 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch, Side } from '../records'
 import { isFirstRoundRedraw } from './secondaryCards'
-import { drawnInRound } from './secondaryEvents'
+import { drawnInRound, isActive } from './secondaryEvents'
 
 /** The cards of each side: its mode, deck and hand, and who draws from the deck. */
 
@@ -102,4 +102,19 @@ export function dealTurn(battle: BattleSession, side: Side, round: number): Sess
         secondaryEvents: [...battle.secondaryEvents, ...deal.events],
       }
     : {}
+}
+
+/**
+ * The opponent's hand and deck for a phone that keeps them from now on. While it was linked, it knew only what became
+ * of each drawn card.
+ */
+export function takeOverCards(battle: BattleSession): SessionPatch {
+  if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}
+  const theirs = battle.secondaryEvents.filter(({ side }) => side === 'opponent')
+  // A swapped card went back into the deck.
+  const drawn = theirs.filter(({ discarded, swapId }) => !(discarded && swapId)).map(({ name }) => name)
+  return {
+    oppSecondaries: theirs.filter(isActive).map(({ name }) => name),
+    oppDeck: shuffle(SECONDARY_MISSIONS.filter((name) => !drawn.includes(name))),
+  }
 }

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { table } from '@/w40k/battle/engine/testing'
+import { myList } from '@/w40k/battle/testing'
 import { figureRoom, fittedFigureSize } from './figures'
+import { choicesIn, sheetBattle } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
 test.each([
@@ -24,4 +28,19 @@ test('a link names faction and unit in two parts, and units of the player’s ow
     undefined,
     undefined,
   ])
+})
+
+test('what was picked before the battle shows on sheets, also where the army itself has no choice', () => {
+  const list = myList('imperial-agents', [{ name: 'Rogue Trader Entourage' }])
+  const game = table({ rosterId: list.id, myFactionId: 'imperial-agents' }, list)
+  const session = game.play('pickArmyChoice', 'Backroom Deals', 'Voidsmen-at-Arms')
+  const engine = {
+    session,
+    destroyedUnits: { me: [], opponent: [] },
+    spawnedUnits: [],
+    activationRows: [],
+    canMarkDestroyed: () => true,
+  } as unknown as BattleEngine
+  const { choices } = sheetBattle({ rosterId: list.id, uid: 'u1', battle: '1' } as never, engine, list)
+  expect(choicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
 })

@@ -8,6 +8,7 @@ import {
   cardChoicesFor,
   choiceOptions,
   choiceRow,
+  preBattleChoicesFor,
   teamSharesRule,
 } from '@/w40k/battle/rules/armyChoices'
 import { forceKindOf } from '@/w40k/battle/rules/doubles'
@@ -82,8 +83,8 @@ function rowsOf(
   list: Roster | undefined,
 ): BattleChoice[] {
   const faction = getFactionData(rosterEdition(list), factionId)
-  const ofCards = cardChoicesFor(faction, list?.units.map(({ name }) => name) ?? [])
-  const choices = [...ofArmy, ...ofCards]
+  const units = list?.units.map(({ name }) => name) ?? []
+  const choices = [...ofArmy, ...cardChoicesFor(faction, units), ...preBattleChoicesFor(faction, units)]
   if (!choices.length) return []
   return picks.map((pick) => {
     const choice = choices.find(({ rule }) => rule === pick.rule)
