@@ -36,6 +36,22 @@ const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, re
   ['power from pain', [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }]],
   ['code chivalric', [{ phase: 'end', turn: 'either' }]],
   ['overwhelming obliteration', ATTACKS],
+  ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
+  ['blinding spray', [{ phase: 'fight', turn: 'either' }]],
+  // Their texts call core stratagems by former names.
+  ['grenadiers', ATTACKS],
+  ['gheistskull', ATTACKS],
+  ['esoteric explosives', ATTACKS],
+  ['shock charge', [{ phase: 'charge', turn: 'your' }]],
+  ['vengeful tread', [{ phase: 'charge', turn: 'your' }]],
+  ['destroyer of futures', [{ phase: 'fight', turn: 'opponent' }]],
+  [
+    'frenzied reprisal',
+    [
+      { phase: 'shooting', turn: 'opponent' },
+      { phase: 'fight', turn: 'either' },
+    ],
+  ],
 ])
 
 // ---- Rows ----

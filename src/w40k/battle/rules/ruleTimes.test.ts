@@ -18,6 +18,18 @@ test.each([
   ["Shoot in your opponent's Movement phase, as in your own Shooting phase.", 'movement opponent'],
   ['The Heroic Intervention Stratagem costs 0CP for this unit.', 'charge opponent'],
   ['When this unit is picked to shoot or fight, it can re-roll one dice.', 'shooting your, fight either'],
+  [
+    'When an enemy unit within 6" of this model is picked to shoot, its targets have cover.',
+    'shooting opponent',
+  ],
+  ['Once per battle, when its unit is picked as a target, it can duck.', 'shooting opponent, fight either'],
+  ['Pick one enemy unit whenever this unit ends a Charge move.', 'charge your'],
+  [
+    'Once per turn, when an enemy unit ends a Normal, Advance or Charge move within 9", it can fall back.',
+    'movement opponent, charge opponent',
+  ],
+  ['Once per battle, the Rapid Ingress Stratagem costs you 0CP.', 'movement opponent'],
+  ['In the Reinforcements step of your Movement phase, one model returns.', 'movement your'],
   // Only one of the options will be in force.
   [
     'In your Command phase, choose one of the following.\nFury: In the Fight phase, re-roll.',

@@ -15,7 +15,7 @@ const OWNER = "(your opponent's|your|either player's|each player's|each|any|the|
 
 /** "until the end of your Command phase" only ends an effect, and "your next Command phase" is not yet there. */
 const NAMED_PHASE = new RegExp(
-  String.raw`(until (?:the )?)?\b(in|during|start of|end of|ends|or|and) ${OWNER} ${ORDINALS}(${PHASE}(?:(?:, | or | and )${PHASE})*) (?:phase|step)\b`,
+  String.raw`(until (?:the )?)?\b(in|during|start of|end of|ends|step of|or of|or|and) ${OWNER} ${ORDINALS}(${PHASE}(?:(?:, | or | and )${PHASE})*) (?:phase|step)\b`,
   'gi',
 )
 const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
@@ -35,15 +35,45 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bend of (?:any|each) phase\b/i, everyPhase('end')],
   [/\bin any phase\b/i, everyPhase()],
   [/\b(?:is|are) picked to shoot or fight\b/i, [SHOOTING, FIGHT]],
-  [/\benemy unit has shot\b/i, [SHOT_AT]],
+  [
+    /\benemy unit has shot\b|\benemy unit [^.,]{0,90}\bis picked to shoot\b|\bwhen a ranged attack targets\b/i,
+    [SHOT_AT],
+  ],
+  [
+    /\bunit is picked as a target\b|\benemy unit has picked its targets\b|\bwhen an attack targets\b/i,
+    [SHOT_AT, FIGHT],
+  ],
   [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
   [/\b(?:is|are) picked to fight\b|\bmelee attack destroys\b|\bdestroyed before it has fought\b/i, [FIGHT]],
   [/\ban enemy unit declares a charge\b/i, [{ phase: 'charge', turn: 'opponent' }]],
   [/\bdeclares a charge\b/i, [{ phase: 'charge', turn: 'your' }]],
-  [/\bfirst time that [^.]* is destroyed\b|\bfails a saving throw\b|\ballocated to\b/i, [SHOT_AT, FIGHT]],
-  [/\bone Hit roll, (?:one )?Wound roll or\b/i, [SHOOTING, FIGHT]],
+  [
+    /\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bfails a saving throw\b|\ballocated to\b/i,
+    [SHOT_AT, FIGHT],
+  ],
+  [
+    /\b(?:this model|a model of this unit) is destroyed, roll\b|\bfor each [\w ]{1,40} model that is destroyed\b/i,
+    [SHOT_AT, FIGHT],
+  ],
+  [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b/i, [SHOOTING, FIGHT]],
+  [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
   [/\b(?:use a Stratagem on|a Stratagem (?:that|costs?|can))\b/i, everyPhase()],
 ]
+
+const MOVE = '(?:Normal|Advance|Fall Back|Charge|ingress)'
+const MOVE_ENDS = new RegExp(String.raw`\b(?:ends|has ended) an? (${MOVE}(?:(?:, | or )${MOVE})*) move\b`)
+const CLAUSE_START = /,|\b(?:when|whenever|after|once)\b/i
+
+/** A move ends in the phase in which it is made, in the turn of the player who makes it. */
+function moveTimes(sentence: string): RuleTime[] {
+  const found = MOVE_ENDS.exec(sentence)
+  if (!found) return []
+  const mover = sentence.slice(0, found.index).split(CLAUSE_START).at(-1)!
+  const turn = /\benemy (?:unit|model)/i.test(mover) ? 'opponent' : 'your'
+  const moves = found[1]!.split(/, | or /)
+  const phases = new Set(moves.map((move): PhaseId => (move === 'Charge' ? 'charge' : 'movement')))
+  return [...phases].map((phase) => ({ phase, turn }))
+}
 
 const turnOf = (owner = ''): TurnKind => {
   const word = owner.toLowerCase()
@@ -67,7 +97,7 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
 
 /** A rule that makes core stratagems cheaper acts when they do. */
 const coreStratagemTimes = (sentence: string): RuleTime[] =>
-  /\bStratagems? costs? \dCP\b|\bStratagem on\b/.test(sentence)
+  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\bfires with the\b/.test(sentence)
     ? CORE_STRATAGEMS.filter(({ name }) => sentence.includes(name)).flatMap((stratagem) =>
         stratagemWindows(stratagem).flatMap(({ phase, turn }) => (phase ? [{ phase, turn }] : everyPhase())),
       )
@@ -90,7 +120,8 @@ function timesIn(sentence: string): RuleTime[] {
   if (!times.length) times.push(...coreStratagemTimes(sentence))
   // What happens in a phase that the sentence names has no other one.
   if (times.length) return times
-  return [...(EVENTS.find(([event]) => event.test(sentence))?.[1] ?? [])]
+  const event = EVENTS.find(([words]) => words.test(sentence))
+  return event ? [...event[1]] : moveTimes(sentence)
 }
 
 // ---- What the player has to do ----
