@@ -1,13 +1,17 @@
 import { norm } from '@/basics/names'
 import { tr, trk } from '@/i18n/tr'
+import type { EditionId } from '@/w40k/data/records'
 import type { KeywordEntry } from './rulesKeywords'
 
-/** The core abilities that datasheets print as a bare name. "{X}" stands for the value printed with it. */
+/**
+ * The core abilities that datasheets print as a bare name. "{X}" stands for the value printed with it, "{away}" for the
+ * distance that arriving units keep from the enemy.
+ */
 const RULES = new Map([
   [
     'deep strike',
     trk(
-      'This unit can start the battle in Reserves. It then arrives anywhere on the battlefield, as long as it keeps its distance from enemy models.',
+      'If all its models have this ability, this unit can start the battle in Reserves. It then arrives anywhere on the battlefield, horizontally more than {away} from every enemy.',
     ),
   ],
   [
@@ -20,27 +24,77 @@ const RULES = new Map([
       'This unit fights as part of one of the units named on its datasheet, also when a Leader has joined that unit.',
     ),
   ],
-  ['scouts', trk('Before the first turn begins, this unit can move up to {X}.')],
+  [
+    'scouts',
+    trk(
+      'If all its models have this ability, this unit can move up to {X} before the first turn, from wholly within your deployment zone. Out of Strategic Reserves, it can be set up in that zone instead.',
+    ),
+  ],
   [
     'infiltrators',
     trk(
-      'This unit can be deployed outside your deployment zone, as long as it keeps its distance from the enemy.',
+      "If all its models have this ability, this unit can be deployed anywhere that is horizontally more than {away} from the enemy's deployment zone and from every enemy.",
     ),
   ],
-  ['lone operative', trk('While it is on its own, only enemies close to this unit can shoot at it.')],
-  ['stealth', trk('This unit is harder to hit with ranged attacks.')],
-  ['fights first', trk('In the Fight phase this unit is among those that fight first.')],
+  [
+    'lone operative',
+    trk(
+      'Unless it is part of an Attached unit, enemy models more than {X} away can neither see this unit nor shoot at it.',
+    ),
+  ],
+  [
+    'stealth',
+    trk('If all its models have this ability, this unit has the Benefit of Cover against ranged attacks.'),
+  ],
+  [
+    'fights first',
+    trk('If all its models have this ability, this unit is among those that fight first in the Fight phase.'),
+  ],
   [
     'deadly demise',
-    trk('When this model is destroyed it may explode. Each unit nearby then suffers {X} mortal wounds.'),
+    trk(
+      'When this model is destroyed, roll one D6. On a 6, each unit within 6", friend or foe, suffers {X} mortal wounds. Dice for their number are rolled for each unit.',
+    ),
   ],
-  ['firing deck', trk('When this Transport shoots, up to {X} models inside it can shoot from it as well.')],
+  [
+    'firing deck',
+    trk(
+      "When this Transport shoots, up to {X} models inside it can each lend it one ranged weapon, but none with One Shot. Their units must not have shot yet, and can't shoot later that turn.",
+    ),
+  ],
   ['feel no pain', trk('Each time a model would lose a wound, roll one D6: on {X} that wound is not lost.')],
 ])
 
+/** Where the 10th edition has another rule under the same name. */
+const TENTH = new Map([
+  [
+    'scouts',
+    trk(
+      'If all its models have this ability, this unit can move up to {X} before the first turn. It ends that move horizontally more than {away} from every enemy.',
+    ),
+  ],
+  [
+    'lone operative',
+    trk('Unless it is part of an Attached unit, only enemy models within {X} can shoot at this unit.'),
+  ],
+  [
+    'stealth',
+    trk(
+      'If all its models have this ability, ranged attacks against this unit have 1 subtracted from their Hit rolls.',
+    ),
+  ],
+])
+
 /** What a core ability does, where only its name is printed. */
-export function coreAbilityRule(name: string): KeywordEntry | undefined {
-  const [, ability = '', value = ''] = /^(.*?)(?:\s+(d?\d[\d+"]*))?$/i.exec(name.trim()) ?? []
-  const text = RULES.get(norm(ability))
-  return text === undefined ? undefined : { title: name, text: tr(text, { X: value }) }
+export function coreAbilityRule(name: string, edition: EditionId): KeywordEntry | undefined {
+  // After the value may stand whose it is, as in "(Szarekh model only)".
+  const printed = name.replace(/\s*\(.*\)\s*$/, '').trim()
+  const [, ability = '', value] = /^(.*?)(?:\s+(\d*d?\d[\d+"]*))?$/i.exec(printed) ?? []
+  const key = norm(ability)
+  const tenth = edition === '10e'
+  const text = (tenth ? TENTH.get(key) : undefined) ?? RULES.get(key)
+  // Lone Operative is the one ability whose value may be left out.
+  return text === undefined
+    ? undefined
+    : { title: name, text: tr(text, { X: value ?? '12"', away: tenth ? '9"' : '8"' }) }
 }

@@ -21,3 +21,14 @@ test.each(['uid', 'unitId', 'name', 'tierIndex', 'points', 'comp', 'wargear'])(
     }
   },
 )
+
+test('damaged texts of a list and its units are left out', () => {
+  const nickname = { a: 1 } as unknown as string
+  const roster = readRoster({
+    ...list([{ ...unit, nickname, enhancementName: nickname }, unit]),
+    disposition: 5,
+    notes: [],
+  })!
+  expect(() => validateRoster(roster)).not.toThrow()
+  expect(roster).toEqual(list([unit, unit]))
+})

@@ -7,7 +7,7 @@ import { defaultDp } from './loadout/points'
 import { asRecord, asTexts, type Fields } from './readers'
 import type { Roster } from './records'
 import { soundUnit } from './soundUnit'
-import { duplicateRosterTx } from './transactions'
+import { duplicateRosterTx, withFields } from './transactions'
 import { migrateRosterToBook } from './upkeep'
 
 /** The one door for lists from the device's store and from the cloud. */
@@ -19,9 +19,15 @@ export const showable = (record: Fields): boolean =>
   record.units.every((unit) => asRecord(unit)) &&
   Array.isArray(record.detachmentNames)
 
-/** Gives what lists had not yet when they were saved; the same record when nothing is missing. */
+/** Shown or read as texts wherever they are set. */
+const TEXTS = ['disposition', 'notes', 'folder', 'colour', 'patrolId'] as const
+
+/** Gives what lists had not yet when they were saved; the same record when nothing is missing or damaged. */
 function completed(record: Fields): Fields {
   const missing: Partial<Roster> = {}
+  for (const field of TEXTS)
+    if (record[field] !== undefined && typeof record[field] !== 'string') missing[field] = undefined
+  if (record.name !== undefined && typeof record.name !== 'string') missing.name = ''
   const { detachmentNames, detachmentName, dpLimit, pointsLimit } = record
   if (!Array.isArray(detachmentNames))
     missing.detachmentNames = typeof detachmentName === 'string' && detachmentName ? [detachmentName] : []
@@ -29,7 +35,7 @@ function completed(record: Fields): Fields {
     missing.detachmentNames = detachmentNames.filter((name) => typeof name === 'string')
   if (typeof dpLimit !== 'number')
     missing.dpLimit = defaultDp(typeof pointsLimit === 'number' ? pointsLimit : 2000)
-  return Object.keys(missing).length ? { ...record, ...missing } : record
+  return Object.keys(missing).length ? withFields(record, missing) : record
 }
 
 /** The list, brought up to the present game data; nothing for what is no list. */

@@ -7,7 +7,7 @@ const isNumber = (value: unknown) => typeof value === 'number'
 const isWargear = (value: unknown) =>
   isRecords(value) && value.every((item) => 'name' in item && isText(item.name) && 'points' in item)
 
-/** What screens rely on, and what stands in for it in a damaged record; the last two may be absent. */
+/** What screens rely on, and what stands in for it in a damaged record; those that nothing stands in for may be absent. */
 const FIELDS: [field: keyof RosterUnit, isSound: (value: unknown) => boolean, otherwise?: unknown][] = [
   ['unitId', isText, ''],
   ['name', isText, ''],
@@ -15,6 +15,17 @@ const FIELDS: [field: keyof RosterUnit, isSound: (value: unknown) => boolean, ot
   ['points', isNumber, 0],
   ['comp', isComp],
   ['wargear', isWargear],
+  ['wargearPoints', isNumber],
+  ['alliedFactionId', isText],
+  ['enhancementName', isText],
+  ['enhancementPoints', isNumber],
+  ['enhancementDetachment', isText],
+  ['upgradeName', isText],
+  ['upgradePoints', isNumber],
+  ['attachedToUid', isText],
+  ['keywordChoice', isText],
+  ['nickname', isText],
+  ['notes', isText],
 ]
 
 /** The unit of a stored list, without what is damaged in it; the same record when all is sound. */

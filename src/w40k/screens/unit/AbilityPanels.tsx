@@ -56,7 +56,7 @@ export function AbilityPanel({ sheet, hold }: SectionProps) {
                 entry={
                   row.description
                     ? { title: row.name, text: row.description }
-                    : (coreAbilityRule(row.name) ?? null)
+                    : (coreAbilityRule(row.name, sheet.edition) ?? null)
                 }
               />
             ))}
@@ -91,7 +91,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
   const { mode } = useFactionTheme()
   const { name, description, tag, attachedTo } = row
   const relic = isEnhancementRow(row)
-  const core = relic ? undefined : coreAbilityRule(name)
+  const core = relic ? undefined : coreAbilityRule(name, sheet.edition)
   const downed = useDowned(sheet)
   const use = useLimitedUse(sheet, row)
   const faded = use?.used || (row.memberName !== undefined && downed(row.memberIdx))

@@ -55,7 +55,7 @@ export function CanLeadPanel({ sheet, hold }: SectionProps) {
       collapsedSummary={<Text variant="caption">{trn(names.length, '{n} unit', '{n} units')}</Text>}
     >
       <View style={styles.names}>
-        <KeywordChip accent label={role} entry={coreAbilityRule(role)} />
+        <KeywordChip accent label={role} entry={coreAbilityRule(role, sheet.edition)} />
         {names.map((name) => (
           <Tag key={name} label={tg(name)} />
         ))}
