@@ -36,6 +36,9 @@ test('a list made signed out reaches a second device, and what both do to it at 
   for (const { open } of [first, second]) await open(`/roster/${raiders.id}`)
   await choose(first, 'War Horde')
   const chosen = second.page.getByRole('checkbox', { name: /^War Horde/, checked: true })
+  // The first choice folds the panel, on the second device too.
+  await second.page.getByRole('checkbox', { name: /^War Horde/ }).waitFor({ state: 'hidden' })
+  await second.page.getByRole('button', { name: 'Detachments', exact: true }).click()
   await chosen.waitFor()
 
   await second.context.setOffline(true)

@@ -61,7 +61,8 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await shot('setup/armies')
 
   // Away and back again: nothing is lost.
-  await page.goBack()
+  await page.getByTestId('picker').waitFor({ state: 'hidden' })
+  await page.evaluate(() => history.back())
   await button(page, /Start Battle/).click()
   await button(page, 'Pick the opponent’s detachment').click()
   expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ana')
