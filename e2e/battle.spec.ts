@@ -89,7 +89,7 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
   await army.getByRole('button', { name: /Boyz/ }).click()
   await press(page, 'MARK DESTROYED')
   await look(device, 'destroyed')
-  await page.goBack()
+  await page.evaluate(() => history.back())
   await army.getByText('Destroyed Units').waitFor()
   await look(device, 'army')
   await page.keyboard.press('Escape')

@@ -80,7 +80,7 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await shot('setup/begin')
   await page.getByTestId('begin-battle').dblclick()
   await page.waitForURL('**/battle/round/1')
-  await page.goBack()
+  await page.evaluate(() => history.back())
   await button(page, /Resume Battle/).waitFor()
 
   await page.waitForTimeout(300)
