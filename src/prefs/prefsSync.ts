@@ -1,5 +1,5 @@
 import { backend } from '@/backend/client'
-import { instant } from '@/sync/cloudSync'
+import { instant } from '@/sync/times'
 import { SYNCED_PREF_KEYS } from './syncedKeys'
 
 export interface PrefsStorage {

@@ -3,7 +3,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { storage } from '@/platform/storage'
 import { onSyncedPrefStored, settlePrefs } from '@/prefs/pref'
 import { installPrefsCloud, onRemotePrefs, setPrefsUser, syncPrefs, touchPrefs } from '@/prefs/prefsSync'
-import { onForeground } from '@/sync/cloudSync'
+import { onForeground } from '@/sync/times'
 
 installPrefsCloud(storage)
 onSyncedPrefStored(touchPrefs)

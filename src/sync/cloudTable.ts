@@ -2,10 +2,10 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
-import { instant } from './cloudSync'
 import type { PulledRow, SyncedItem } from './records'
 import { createRefusals, pushOneByOne } from './refusals'
 import type { ItemCloud } from './syncedStore'
+import { instant } from './times'
 
 /** How a table of the cloud holds one kind of item: one row each, with the whole item in `data`. */
 interface TableForm<T> {

@@ -3,7 +3,6 @@ import { createSignal } from '@/platform/signal'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
-import { onForeground, stampAfter } from './cloudSync'
 import { extraNames, type ItemKind } from './itemKind'
 import { changeRows, mergeItems } from './merge'
 import { addPending, deletionOf, pendingText } from './pendingDeletes'
@@ -12,6 +11,7 @@ import { readSaved, savedText } from './savedItems'
 import { type SeenVersion, seenText } from './seen'
 import { emptyShelf, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
 import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
+import { onForeground, stampAfter } from './times'
 
 export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
   /** Whose items these are; the former user's until those of the present one are read. */

@@ -1,6 +1,6 @@
-import { instant, stampAfter } from './cloudSync'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readArray } from './savedItems'
+import { instant, stampAfter } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,

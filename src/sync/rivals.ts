@@ -1,9 +1,9 @@
-import { instant } from './cloudSync'
 import type { ItemKind } from './itemKind'
 import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
+import { instant } from './times'
 
 interface Here<T> {
   items: readonly T[]

@@ -1,6 +1,6 @@
-import { instant } from './cloudSync'
 import type { SyncedItem } from './records'
 import { readArray } from './savedItems'
+import { instant } from './times'
 
 /** What the cloud holds of an item, as far as this device knows. */
 export interface SeenVersion {

@@ -1,5 +1,5 @@
 import { onNetworkReturn } from '@/platform/network'
-import { onForeground, resyncDue, syncRetryDelay } from './cloudSync'
+import { onForeground, resyncDue, syncRetryDelay } from './times'
 
 const PUSH_AFTER_MS = 1200
 

@@ -1,6 +1,5 @@
 import { appActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
-import { instant } from './cloudSync'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
 import { dropPending, pendingToFlush } from './pendingDeletes'
@@ -8,6 +7,7 @@ import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { lostVersions, seenIn } from './rivals'
 import { markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
 import { createSyncRunner } from './syncRunner'
+import { instant } from './times'
 
 /** How often an open item is compared with the cloud's. */
 const WATCH_MS = 5000

@@ -8,12 +8,12 @@ interface BannerButtonProps {
   icon: IconName
   label: string
   /** The banner shows a picture. */
-  onArt: boolean
+  onArt?: boolean
   onPress: () => void
 }
 
-/** A square button at the right end of a `FactionBanner`. */
-export function BannerButton({ icon, label, onArt, onPress }: BannerButtonProps) {
+/** A square button at the right end of a `FactionBanner` or of a page's head. */
+export function BannerButton({ icon, label, onArt = false, onPress }: BannerButtonProps) {
   const { faction } = useFactionTheme()
   const ink = onArt ? faction.accentOnArt : faction.accent
   return (

@@ -10,14 +10,9 @@ import { saveUndo, sessionHead } from '@/w40k/battle/store/undoHistory'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
+import { timeEach } from './time'
 
 declare const print: (text: string) => void
-
-function time<T>(title: string, times: number, work: (turn: number) => T): void {
-  const before = Date.now()
-  for (let turn = 0; turn < times; turn++) work(turn)
-  print(`${title}: ${(Date.now() - before) / times} ms`)
-}
 
 const faction = getFactionData('11e', 'space-marines')!
 const place = { edition: '11e' as const, factionId: faction.id }
@@ -73,15 +68,17 @@ for (let at = 920; at < 1000; at++) {
 const session = steps.pop()!
 const battleOf = (now: BattleSession): Battle => ({ session: now, roster, link: IDLE_LINK })
 
-time('passing the turn', 20, () => applySessionPatch(session, turnOperations.endTurn(battleOf(session))!))
-time('the next phase', 100, () => applySessionPatch(session, turnOperations.advancePhase(battleOf(session))!))
+timeEach('passing the turn', 20, () => applySessionPatch(session, turnOperations.endTurn(battleOf(session))!))
+timeEach('the next phase', 100, () =>
+  applySessionPatch(session, turnOperations.advancePhase(battleOf(session))!),
+)
 
 const save = (now: BattleSession, history: BattleSession[]) => {
   const text = sessionText(now)
   return text.length + saveUndo(history, now, sessionHead(text)).length
 }
-time('the first save, with all steps', 1, () => save(session, steps))
-time('each further save', 20, (turn) => {
+timeEach('the first save, with all steps', 1, () => save(session, steps))
+timeEach('each further save', 20, (turn) => {
   const changed = { ...session, cpLog: [...session.cpLog, row(turn)], dismissedTriggers: [`${turn}`] }
   return save(changed, [...steps.slice(1), session])
 })
@@ -104,6 +101,6 @@ const log = JSON.stringify(
     updatedAt: '2026-03-01T10:00:00.000Z',
   })),
 )
-time(`loading 300 battles (${Math.round(log.length / 1024)} kB)`, 1, () =>
+timeEach(`loading 300 battles (${Math.round(log.length / 1024)} kB)`, 1, () =>
   readSaved(log, migrateBattleRecord),
 )

@@ -11,20 +11,13 @@ import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
-
-declare const print: (text: string) => void
-
-function time<T>(title: string, times: number, work: (turn: number) => T): void {
-  const before = Date.now()
-  for (let turn = 0; turn < times; turn++) work(turn)
-  print(`${title}: ${(Date.now() - before) / times} ms`)
-}
+import { timeEach } from './time'
 
 const faction = getFactionData('11e', 'space-marines')!
 const names = faction.units.map(({ name }) => name)
 const choices = () => [...cardChoicesFor(faction, names), ...preBattleChoicesFor(faction, names)]
-time(`the first choices of ${names.length} datasheets`, 1, choices)
-time('choices at every further drawing', 100, choices)
+timeEach(`the first choices of ${names.length} datasheets`, 1, choices)
+timeEach('choices at every further drawing', 100, choices)
 
 const place = { edition: '11e' as const, factionId: faction.id }
 const units = faction.units
@@ -92,17 +85,17 @@ const abilities = (battle: Battle) => {
   for (const { uid } of units) VIEWS.unitAbilityUsed(battle)('me', uid, 'Roar', 'Once per battle, roar.')
 }
 verdicts(changed(0))
-time(`verdicts on ${stratagems.length} stratagems for both sides`, 20, (turn) => verdicts(changed(turn)))
-time('limited abilities of 30 units', 20, (turn) => abilities(changed(turn)))
-time(`${rows.length} rows gathered`, 20, (turn) => phaseRowViews.triggers(changed(turn)))
-time('the same rows gathered and ranked', 20, (turn) => shownRowViews.triggers(changed(turn)))
-time('all lists of the phase, with verdicts and abilities', 20, (turn) => {
+timeEach(`verdicts on ${stratagems.length} stratagems for both sides`, 20, (turn) => verdicts(changed(turn)))
+timeEach('limited abilities of 30 units', 20, (turn) => abilities(changed(turn)))
+timeEach(`${rows.length} rows gathered`, 20, (turn) => phaseRowViews.triggers(changed(turn)))
+timeEach('the same rows gathered and ranked', 20, (turn) => shownRowViews.triggers(changed(turn)))
+timeEach('all lists of the phase, with verdicts and abilities', 20, (turn) => {
   const battle = changed(turn)
   shownRowViews.hiddenRows(battle)
   verdicts(battle)
   abilities(battle)
 })
-time('spending a stratagem', 20, (turn) =>
+timeEach('spending a stratagem', 20, (turn) =>
   OPERATIONS.spendStratagem(changed(turn), 'Command Re-roll', 0, false, 'Nobody'),
 )
-time('the units that can be marked', 20, (turn) => VIEWS.markableUnits(changed(turn)))
+timeEach('the units that can be marked', 20, (turn) => VIEWS.markableUnits(changed(turn)))

@@ -25,6 +25,8 @@ void measureList(list, captain, async ({ page, note }) => {
   await tap('Warlord', inCaptain('[@role="switch"][.="Warlord"]'), captain(page).getByRole('switch').first())
   const squad = captain(page).getByText('Intercessor Squad', { exact: true }).first()
   await tap('attach', 'count(//*[starts-with(text(), "Attached Units")]) > 0', squad)
+  // Folded while one is chosen.
+  await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Fulguris/ })
   await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)
   const points = await page.getByTestId('points-used').innerText()

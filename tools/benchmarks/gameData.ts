@@ -2,15 +2,9 @@
 //   phone's engine: names and counts 0 ms, the largest faction 8 ms, all others 69 ms
 //   web start with a processor 4x slower: 1,740 ms with the data, 1,690 ms without; from the cache 1,220 and 1,150 ms
 //   (110 and 190 ms more while the data stood in the first script)
+
 import { builtinEdition } from '@/w40k/data/builtin'
-
-declare const print: (text: string) => void
-
-function time(title: string, work: () => unknown): void {
-  const before = Date.now()
-  work()
-  print(`${title}: ${Date.now() - before} ms`)
-}
+import { time } from './time'
 
 let factions = builtinEdition(() => {}).factions
 time('names and counts of all factions', () => {

@@ -1,4 +1,5 @@
 // Reading a pasted list of 25 units, ten of which name a weapon once too often.
+
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { rosterToText } from '@/w40k/lists/rules/listText'
@@ -6,15 +7,7 @@ import { factionNames } from '@/w40k/sharing/import/findUnits'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
 import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
 import { matchArmy } from '@/w40k/sharing/import/matchArmy'
-
-declare const print: (text: string) => void
-
-function time<T>(title: string, work: () => T): T {
-  const before = Date.now()
-  const result = work()
-  print(`${title}: ${Date.now() - before} ms`)
-  return result
-}
+import { time } from './time'
 
 const at = { edition: '11e' as const, factionId: 'space-marines' }
 const faction = getFactionData('11e', at.factionId)!

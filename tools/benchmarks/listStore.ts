@@ -1,18 +1,13 @@
 // What the list store does on the thread of the screen, in the phone's engine on a desktop (a cheap phone takes some
 // eight times as long): loading 300 lists 21 ms; writing them out after the first edit 17 ms, after each further one
 // 0.4 ms, since only the changed list is written anew. One edit sends 6 of the 1,716 kB.
+
 import { readSaved, savedText } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'
 import { storedText } from './manyLists'
+import { time } from './time'
 
 declare const print: (text: string) => void
-
-function time<T>(title: string, work: () => T): T {
-  const before = Date.now()
-  const result = work()
-  print(`${title}: ${Date.now() - before} ms`)
-  return result
-}
 
 const { items } = time('loading 300 lists', () => readSaved(storedText, readRoster))
 const edited = (turn: number) =>

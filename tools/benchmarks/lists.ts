@@ -5,14 +5,9 @@ import type { Roster } from '@/w40k/lists/records'
 import { matchesUnit } from '@/w40k/lists/unitSearch'
 import { migrateRosterToBook } from '@/w40k/lists/upkeep'
 import { faction, storedText } from './manyLists'
+import { time } from './time'
 
 declare const print: (text: string) => void
-
-function time(title: string, work: () => unknown): void {
-  const before = Date.now()
-  work()
-  print(`${title}: ${Date.now() - before} ms`)
-}
 
 print(`300 lists of 25 units, ${Math.round(storedText.length / 1024)} kB`)
 

@@ -10,17 +10,11 @@ import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { time } from './time'
 
 /** The rules of both sides: 30 units each, then two pairs with 60 a side. */
 
 declare const print: (text: string) => void
-
-function time<T>(title: string, work: () => T): T {
-  const before = Date.now()
-  const result = work()
-  print(`  ${title}: ${Date.now() - before} ms`)
-  return result
-}
 
 const UNITS = 30
 
@@ -71,8 +65,8 @@ function measure(title: string, roster: Roster, armies: Partial<BattleSession>):
     cpLog: Array.from({ length: 300 }, (_, at) => use(at)),
   }
   let battle: Battle = { session, roster, link: IDLE_LINK }
-  time('both forces', () => forcesOf(battle))
-  time('the first phase', () => show(battle))
+  time('  both forces', () => forcesOf(battle))
+  time('  the first phase', () => show(battle))
   const marks: number[] = []
   for (const [at, { name, uid }] of roster.units.slice(0, 24).entries()) {
     const before = Date.now()

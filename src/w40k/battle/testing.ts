@@ -1,6 +1,7 @@
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
+import { UNPLAYED } from './engine/battle'
 import type { BattleSession, CpLogEntry } from './records'
 
 /** Short forms of battles for tests. */
@@ -21,18 +22,11 @@ export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: 
 
 /** As the setup hands it over. */
 export const battle = (fields: Partial<BattleSession> = {}): BattleSession => ({
+  ...UNPLAYED,
   startedAt: '2026-03-01T10:00:00.000Z',
-  round: 1,
   activeTurn: fields.firstTurn ?? 'me',
   firstTurn: 'me',
-  phase: 'command',
   pointsLimit: 2000,
-  secondaryEvents: [],
-  dismissedTriggers: [],
-  me: { primary: 0, secondary: 0, cp: 0 },
-  opponent: { primary: 0, secondary: 0, cp: 0 },
-  primaryByRound: { me: [], opponent: [] },
-  cpLog: [],
   ...fields,
 })
 

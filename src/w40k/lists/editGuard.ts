@@ -1,10 +1,10 @@
 import { groupBy } from '@/basics/grouping'
 import type { Registration, Submission } from '@/events/registrations'
 import { createSignal } from '@/platform/signal'
-import { instant, stampAfter } from '@/sync/cloudSync'
+import { instant, stampAfter } from '@/sync/times'
 import { patrolEditAllowed } from './formats/patrolLists'
-import { stampAside } from './ids'
 import type { Roster } from './records'
+import { stampAside } from './stamps'
 import { withFields } from './transactions'
 import { changedFields } from './undo'
 

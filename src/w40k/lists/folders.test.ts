@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { genId } from '@/basics/ids'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { folderName, groupRostersByFolder, setColourTx, setFolderTx } from './folders'
-import { copyName, stampEdit } from './ids'
+import { copyName } from './listNames'
 import { sortRosters } from './listSort'
+import { stampEdit } from './stamps'
 import { entry, list } from './testing'
 
 test.each([

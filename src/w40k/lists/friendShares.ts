@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
-import { instant } from '@/sync/cloudSync'
+import { instant } from '@/sync/times'
 import { sha256 } from './archive'
 import { unitCount } from './listItems'
 import { rosterPoints } from './loadout/points'

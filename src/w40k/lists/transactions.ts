@@ -1,7 +1,6 @@
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from './formats/kotc'
-import { stampAside } from './ids'
 import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
@@ -12,6 +11,7 @@ import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, joinTargetLost } from './rules/attachTargets'
 import { requiresWarlord } from './rules/cardBans'
 import { isCrusadeList } from './rules/openPlay'
+import { stampAside } from './stamps'
 import { unitData } from './unitData'
 
 /** A unit entry before the list gives it a uid. */

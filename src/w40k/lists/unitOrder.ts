@@ -1,7 +1,7 @@
-import { stampEdit } from './ids'
 import { familyKey, groupRosterByRole, rosterItems } from './listItems'
 import type { Roster } from './records'
 import { clusterByAttachment } from './rules/attachment'
+import { stampEdit } from './stamps'
 import { withFields } from './transactions'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)

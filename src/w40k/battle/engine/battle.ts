@@ -18,18 +18,23 @@ export type Change = SessionPatch | undefined
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
-/** Stands in for the battle where none is open, so that no view has to ask. */
-export const NO_SESSION: BattleSession = {
-  startedAt: '',
+/** A battle of which nothing has been played. */
+export const UNPLAYED = {
   round: 1,
-  activeTurn: 'me',
-  firstTurn: 'me',
   phase: 'command',
-  pointsLimit: 0,
   secondaryEvents: [],
   dismissedTriggers: [],
   me: { primary: 0, secondary: 0, cp: 0 },
   opponent: { primary: 0, secondary: 0, cp: 0 },
   primaryByRound: { me: [], opponent: [] },
   cpLog: [],
+} satisfies Partial<BattleSession>
+
+/** Stands in for the battle where none is open, so that no view has to ask. */
+export const NO_SESSION: BattleSession = {
+  ...UNPLAYED,
+  startedAt: '',
+  activeTurn: 'me',
+  firstTurn: 'me',
+  pointsLimit: 0,
 }

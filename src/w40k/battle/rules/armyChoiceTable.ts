@@ -1,4 +1,5 @@
 import { trk } from '@/i18n/tr'
+import { CHAPTERS } from '@/w40k/data/chapters'
 import type { PhaseId } from '@/w40k/data/phases'
 import type { StatMod } from '@/w40k/data/records'
 
@@ -63,15 +64,6 @@ export interface ExtraUse {
   rule: string
   extra: number
 }
-
-const CHAPTERS = [
-  'black-templars',
-  'blood-angels',
-  'dark-angels',
-  'deathwatch',
-  'space-marines',
-  'space-wolves',
-]
 
 const IN_COMMAND = { phase: 'command', autoOpen: true } as const
 const EACH_ROUND = { ...IN_COMMAND, window: 'round', maxPicks: 1, duration: 'round' } as const

@@ -1,3 +1,4 @@
+import { CHAPTERS } from '@/w40k/data/chapters'
 import type { PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
 import { markKey } from '@/w40k/lists/unitMarks'
@@ -343,7 +344,7 @@ export const CP_ITEMS = tableOf([
     "In your Command phase, one D6 is rolled, with 1 added outside your deployment zone, or 2 in your opponent's, and a 5+ means you gain 1CP.",
   ),
   item(
-    ['black-templars', 'blood-angels', 'dark-angels', 'deathwatch', 'space-marines', 'space-wolves'],
+    CHAPTERS,
     'Bombast Omnivox',
     `${TARGET}, with 1 added for a BATTLELINE unit, and a 4+ means you gain 1CP.`,
   ),

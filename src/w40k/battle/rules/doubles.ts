@@ -1,4 +1,5 @@
 import { tr, trk } from '@/i18n/tr'
+import { CHAPTERS } from '@/w40k/data/chapters'
 import { isBattleReady } from '@/w40k/data/missions'
 import { getUnit, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -14,16 +15,8 @@ type Army = SharedArmy | undefined
 
 // ---- Whether two armies fight as one ----
 
-const CHAPTERS = new Set([
-  'space-marines',
-  'black-templars',
-  'blood-angels',
-  'dark-angels',
-  'deathwatch',
-  'space-wolves',
-])
-
-const familyOf = (factionId: string): string => (CHAPTERS.has(factionId) ? 'adeptus-astartes' : factionId)
+const familyOf = (factionId: string): string =>
+  CHAPTERS.includes(factionId) ? 'adeptus-astartes' : factionId
 
 export const FORCE_KIND_LABEL: Readonly<Record<ForceReach, string>> = {
   unified: trk('Unified force'),

@@ -2,6 +2,7 @@ import { trackingForSession } from '@/prefs/trackingMode'
 import { isBattleReady, SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { withFields } from '@/w40k/lists/transactions'
+import { UNPLAYED } from '../engine/battle'
 import { openBattle } from '../engine/opening'
 import type { BattleSession, BySide, Side } from '../records'
 import { newEvent, openingHand } from '../rules/secondaryDeck'
@@ -116,17 +117,10 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     ...formatFields(setup),
     ...doublesFields(setup),
 
-    round: 1,
+    ...UNPLAYED,
     activeTurn: firstTurn,
     firstTurn,
     defender,
-    phase: 'command',
-    dismissedTriggers: [],
-    cpLog: [],
-    me: { primary: 0, secondary: 0, cp: 0 },
-    opponent: { primary: 0, secondary: 0, cp: 0 },
-    primaryByRound: { me: [], opponent: [] },
-    secondaryEvents: [],
     ...cardFields(setup),
   })
   return openBattle(session, list)

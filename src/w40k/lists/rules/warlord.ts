@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { CHAPTERS } from '@/w40k/data/chapters'
 import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
@@ -53,15 +54,7 @@ export const DETACHMENT_CAP_LIFTS: ReadonlyMap<
   ],
 ])
 
-const ASTARTES = [
-  'space-marines',
-  'black-templars',
-  'blood-angels',
-  'dark-angels',
-  'deathwatch',
-  'space-wolves',
-  'grey-knights',
-]
+const ASTARTES = [...CHAPTERS, 'grey-knights']
 const HERETICS = ['chaos-space-marines', 'death-guard', 'thousand-sons', 'world-eaters', 'emperors-children']
 
 /** Faction → phrases that all its units carry beside their printed keywords. */

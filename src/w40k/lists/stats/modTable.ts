@@ -1,3 +1,4 @@
+import { CHAPTERS } from '@/w40k/data/chapters'
 import type { StatMod, StatModScope } from '@/w40k/data/records'
 
 /** Changes of characteristics that the game data has no field for. */
@@ -12,14 +13,6 @@ interface Row {
   mod: StatMod & { source: string }
 }
 
-const ASTARTES = [
-  'space-marines',
-  'black-templars',
-  'deathwatch',
-  'blood-angels',
-  'dark-angels',
-  'space-wolves',
-]
 const GOD_LEGIONS = ['emperors-children', 'chaos-daemons', 'death-guard', 'thousand-sons', 'world-eaters']
 
 const RANGED = { kind: 'ranged' } as const
@@ -27,7 +20,12 @@ const MELEE = { kind: 'melee' } as const
 
 const whole = (scope: StatModScope): StatModScope => ({ ...scope, wholeAttachedUnit: true })
 
-const detachment = (factions: string | string[], name: string, source: string, mod: StatMod): Row => ({
+const detachment = (
+  factions: string | readonly string[],
+  name: string,
+  source: string,
+  mod: StatMod,
+): Row => ({
   factions: [factions].flat(),
   holder: 'detachments',
   name,
@@ -41,7 +39,7 @@ const enhancement = (faction: string, name: string, mod: StatMod): Row => ({
   mod: { source: name, ...mod },
 })
 
-const wargear = (factions: string | string[], source: string, mod: StatMod, name = source): Row => ({
+const wargear = (factions: string | readonly string[], source: string, mod: StatMod, name = source): Row => ({
   factions: [factions].flat(),
   holder: 'wargear',
   name: name.toLowerCase(),
@@ -51,7 +49,7 @@ const wargear = (factions: string | string[], source: string, mod: StatMod, name
 const IGNORES_COVER = { unitWide: true, weaponScope: RANGED, weaponKeywords: ['Ignores Cover'] }
 
 export const ROWS: readonly Row[] = [
-  detachment(ASTARTES, 'Stormlance Task Force', 'Lightning-fast Strike', {
+  detachment(CHAPTERS, 'Stormlance Task Force', 'Lightning-fast Strike', {
     unitScope: whole({ anyKeywords: ['Mounted', 'Speeder'] }),
     statDelta: { M: 2 },
   }),

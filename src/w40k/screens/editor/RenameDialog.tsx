@@ -6,7 +6,7 @@ import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-import { LIST_NAME_MAX } from '@/w40k/lists/ids'
+import { LIST_NAME_MAX } from '@/w40k/lists/listNames'
 
 interface RenameProps {
   name: string

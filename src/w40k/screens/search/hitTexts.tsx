@@ -1,14 +1,13 @@
 import type { ReactNode } from 'react'
-import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
-import { Text } from '@/ui/Text'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
 import { STRAT_TURN } from '@/w40k/data/turns'
 import { RulesText } from '@/w40k/datasheets/RulesText'
+import { RuleLine, StratagemText } from '../shared/StratagemText'
 import type { Findable, SearchHit } from './globalSearch'
 
 /** What a row of the results shows. */
@@ -47,7 +46,9 @@ export const HIT_TEXTS: {
     title: tg(item.name),
     caption: joined(armiesLine(armies, own), via && tg(via)),
     body: () =>
-      item.rules?.map(({ name, description }, at) => <Line key={at} label={tg(name)} text={description} />),
+      item.rules?.map(({ name, description }, at) => (
+        <RuleLine key={at} label={tg(name)} text={description} />
+      )),
   }),
   stratagems: ({ item, armies }, own) => {
     const turn = item.turn && STRAT_TURN[item.turn]
@@ -62,14 +63,7 @@ export const HIT_TEXTS: {
           <Tag accent label={tr('{cost} CP', { cost: item.cost })} />
         </>
       ),
-      body: () => (
-        <>
-          <Line label={tr('When')} text={item.when} />
-          <Line label={tr('Target')} text={item.target} />
-          <Line label={tr('Effect')} text={item.effect} />
-          <Line label={tr('Restrictions')} text={item.restrictions} />
-        </>
-      ),
+      body: () => <StratagemText {...item} />,
     }
   },
   enhancements: ({ item, armies }, own) => ({
@@ -86,16 +80,4 @@ export const HIT_TEXTS: {
     body: () => <RulesText text={item.description} />,
   }),
   coreRules: ({ item }) => ({ title: tg(item.title), body: () => <RulesText text={item.text} /> }),
-}
-
-function Line({ label, text }: { label: string; text: string | undefined }) {
-  if (!text) return null
-  return (
-    <View>
-      <Text variant="label" tone="muted">
-        {label}
-      </Text>
-      <RulesText text={text} />
-    </View>
-  )
 }

@@ -5,13 +5,12 @@ import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Tag } from '@/ui/Tag'
-import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import type { Stratagem } from '@/w40k/data/records'
 import { inStratagemOrder } from '@/w40k/data/stratagemList'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { StratSection } from '../shared/StratagemCard'
 import { StratagemFrame } from '../shared/StratagemFrame'
+import { StratagemText } from '../shared/StratagemText'
 import { stratagemView } from '../shared/sheetPrefs'
 
 interface StratagemListProps {
@@ -55,31 +54,10 @@ function Rows({ stratagems, sourceOf }: Pick<StratagemListProps, 'stratagems' | 
             {source ? <Tag label={source} /> : null}
           </>
         }
-        text={stratagemText}
+        text={StratagemText}
       />
     )
   })
-}
-
-const stratagemText = ({ when, target, effect, restrictions }: Stratagem) => (
-  <>
-    <Line label={tr('When')} text={when} />
-    <Line label={tr('Target')} text={target} />
-    <Line label={tr('Effect')} text={effect} />
-    <Line label={tr('Restrictions')} text={restrictions} />
-  </>
-)
-
-function Line({ label, text }: { label: string; text?: string }) {
-  if (!text) return null
-  return (
-    <View>
-      <Text variant="label" tone="muted">
-        {label}
-      </Text>
-      <RulesText text={text} />
-    </View>
-  )
 }
 
 const ORDERS = [

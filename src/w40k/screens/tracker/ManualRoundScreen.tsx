@@ -79,7 +79,7 @@ function Tracker({ end }: { end: ReturnType<typeof useBattleEnd> }) {
           right={
             <>
               <LayoutLockButton accent={accent} />
-              <BattleSheetsButton accent={accent} />
+              <BattleSheetsButton />
               <Abandon onPress={end.askAbandon} />
             </>
           }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { stampAfter, syncRetryDelay } from './cloudSync'
+import { stampAfter, syncRetryDelay } from './times'
 
 test.each([
   [0, 5000],

@@ -1,0 +1,28 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Text } from '@/ui/Text'
+import type { Stratagem } from '@/w40k/data/records'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+
+/** When, on whom and how a stratagem works, each under its title. */
+export const StratagemText = ({ when, target, effect, restrictions }: Stratagem) => (
+  <>
+    <RuleLine label={tr('When')} text={when} />
+    <RuleLine label={tr('Target')} text={target} />
+    <RuleLine label={tr('Effect')} text={effect} />
+    <RuleLine label={tr('Restrictions')} text={restrictions} />
+  </>
+)
+
+/** A rule under its title; nothing without a text. */
+export function RuleLine({ label, text }: { label: string; text?: string }) {
+  if (!text) return null
+  return (
+    <View>
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+      <RulesText text={text} />
+    </View>
+  )
+}
