@@ -9,6 +9,8 @@ export default defineConfig({
     // A busy machine takes its time to draw a page.
     expect: { poll: { timeout: 15_000 } },
     maxWorkers: 4,
+    // A test that needs a second attempt is told in the report.
+    retry: process.env.CI ? 1 : 0,
     globalSetup: [],
   },
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -111,7 +111,7 @@ test('roles are switched off one by one, and the order outlives the page', async
   await shot('add/by-points')
   // The cheapest stand where the player looks.
   expect((await page.getByRole('textbox', { name: 'Search' }).boundingBox())?.y).toBeGreaterThan(0)
-  await page.reload()
+  await restart(page)
   await plus(page, 'Gretchin').waitFor()
   expect(await group(page, 'Epic Hero').count()).toBe(0)
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { readTexts } from './deviceTexts'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -221,7 +221,7 @@ test('another page can ask for a new name, and only once', async () => {
   await page.getByRole('textbox', { name: 'List name' }).fill('  Gorzag’s Ladz ')
   await page.keyboard.press('Enter')
   await expect.poll(async () => (await storedList(page)).name).toBe('Gorzag’s Ladz')
-  await page.reload()
+  await restart(page)
   await page.getByText('Gorzag’s Ladz').first().waitFor()
   expect(await page.getByText('Rename List').count()).toBe(0)
 })
@@ -342,7 +342,7 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
   await expect.poll(points).toBe('270')
   await shot('editor/loadout')
 
-  await page.reload()
+  await restart(page)
   await unit(page, 'u0').getByText('Enhancement · Follow Me Ladz').waitFor()
   await unit(page, 'u1')
     .getByText(/Big Shoota/)
@@ -370,7 +370,7 @@ test('a unit and its models get names, and its loadout becomes the usual one', a
   await boyz.getByText('My default', { exact: true }).waitFor()
   await shot('editor/names')
 
-  await page.reload()
+  await restart(page)
   const other = unit(page, 'u1')
   await other.getByRole('button', { name: 'Boyz', exact: true }).click()
   await other.getByRole('button', { name: 'Clear my default' }).click()

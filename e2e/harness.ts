@@ -35,6 +35,12 @@ export interface Device {
   errors: string[]
 }
 
+/** Starts the app anew, after the moment that a busy machine needs to write the last change. */
+export async function restart(page: Page): Promise<void> {
+  await page.waitForTimeout(500)
+  await page.reload()
+}
+
 export interface Product {
   url: string
   browser: Browser

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { SETTLED, startProduct } from './harness'
+import { restart, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -133,7 +133,7 @@ const create = (page: Page) => page.getByRole('button', { name: 'Create List' })
 async function expectList(page: Page, ...texts: string[]) {
   await expect.poll(() => new URL(page.url()).pathname).toMatch(/^\/roster\/(?:imp|qr)-/)
   for (const text of texts) await page.getByText(text, { exact: true }).first().waitFor()
-  await page.reload()
+  await restart(page)
   for (const text of texts) await page.getByText(text, { exact: true }).first().waitFor()
 }
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { SETTLED, startProduct, TABLET } from './harness'
+import { restart, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -97,7 +97,7 @@ test('a list is copied, hidden while unfinished, and deleted', async () => {
   await page.getByText("Delete “Green Tide (copy 2)”? This can't be undone.").waitFor()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await expect.poll(async () => (await shownNames(page)).length).toBe(2)
-  await page.reload()
+  await restart(page)
   await expect.poll(async () => (await shownNames(page)).length).toBe(2)
 })
 

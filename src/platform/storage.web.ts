@@ -44,8 +44,10 @@ async function within<T>(
     transaction.onabort = () => reject(transaction.error)
     transaction.onerror = () => reject(transaction.error)
   })
-  const [result] = await Promise.all([work(transaction.objectStore(STORE)), done])
-  return result
+  const result = work(transaction.objectStore(STORE))
+  // At once, not when the page hears of the last write: a page that is closed meanwhile would take it along.
+  if (mode === 'readwrite') transaction.commit()
+  return (await Promise.all([result, done]))[0]
 }
 
 export const storage: TextStore = {
