@@ -1,1 +1,1 @@
-export { ManualRoundScreen as default } from '@/w40k/screens/tracker/ManualRoundScreen'
+export { RoundScreen as default } from '@/w40k/screens/tracker/RoundScreen'

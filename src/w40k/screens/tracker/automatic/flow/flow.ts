@@ -1,0 +1,42 @@
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleSession } from '@/w40k/battle/records'
+import type { TrackerSheet } from './sheets'
+
+/** What the tracker itself keeps while it is open; all that must outlive it is kept in the battle. */
+export interface Flow {
+  sheet: TrackerSheet | null
+  /** The battle is being ended or abandoned: nothing more opens. */
+  isLeaving: boolean
+}
+
+export const START: Flow = { sheet: null, isLeaving: false }
+
+/** What the flow looks at. A new one whenever the battle, the round that is viewed or a preference changes. */
+export interface Scene {
+  engine: BattleEngine
+  session: BattleSession
+  viewed: number
+}
+
+export interface Due {
+  sheet: TrackerSheet
+  /** What is remembered once it opens, such as that it has come. */
+  flow?: Partial<Flow>
+  /** Opens at once, and not after the moment in which the last sheet goes. */
+  atOnce?: boolean
+}
+
+/**
+ * One matter that the tracker sees to by itself: pure functions over the flow and the battle. The parts stand in
+ * `PARTS` (parts.ts) in the order in which their sheets come.
+ */
+export interface FlowPart {
+  /** What follows from a change of the battle. */
+  moved?(flow: Flow, now: Scene, before: Scene): Flow
+  /** What follows when a sheet goes, however it was closed. */
+  closed?(flow: Flow, sheet: TrackerSheet, now: Scene): Flow
+  /** The sheet that is due. Asked while none is open. */
+  due?(flow: Flow, now: Scene): Due | null
+  /** What the tracker does in the battle by itself. Asked while no sheet is open, before `due`. */
+  act?(flow: Flow, now: Scene): { flow: Flow; run: (engine: BattleEngine) => void } | null
+}

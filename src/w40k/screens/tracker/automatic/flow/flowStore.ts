@@ -1,0 +1,95 @@
+import { createStore } from 'zustand/vanilla'
+import { type Due, type Flow, type FlowPart, type Scene, START } from './flow'
+import type { TrackerSheet } from './sheets'
+
+/** So long one sheet takes to go before the next one comes. */
+export const BETWEEN_SHEETS_MS = 220
+
+export type FlowStore = ReturnType<typeof createFlowStore>
+
+/** Owns what the automatic tracker keeps, and lets its parts open their sheets one at a time. */
+export function createFlowStore(parts: readonly FlowPart[]) {
+  const data = createStore<Flow>(() => START)
+  let scene: Scene | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function wait() {
+    timer ??= setTimeout(() => {
+      timer = undefined
+      const due = nextDue()
+      if (due) show(due)
+    }, BETWEEN_SHEETS_MS)
+  }
+
+  function stopWaiting() {
+    clearTimeout(timer)
+    timer = undefined
+  }
+
+  /** Asked anew when the moment is over, so that what has changed meanwhile counts. */
+  function nextDue(): Due | null {
+    const flow = data.getState()
+    if (!scene || flow.sheet || flow.isLeaving) return null
+    for (const part of parts) {
+      const due = part.due?.(flow, scene)
+      if (due) return due
+    }
+    return null
+  }
+
+  function show({ sheet, flow }: Due) {
+    stopWaiting()
+    data.setState({ ...flow, sheet })
+  }
+
+  function act(): boolean {
+    const flow = data.getState()
+    if (!scene || flow.sheet || flow.isLeaving) return false
+    for (const part of parts) {
+      const action = part.act?.(flow, scene)
+      if (!action) continue
+      data.setState(action.flow)
+      action.run(scene.engine)
+      return true
+    }
+    return false
+  }
+
+  function settle() {
+    if (act()) return
+    const due = nextDue()
+    if (!due) stopWaiting()
+    else if (due.atOnce && timer === undefined) show(due)
+    else wait()
+  }
+
+  function change(next: (flow: Flow, scene: Scene | null) => Partial<Flow>) {
+    data.setState(next(data.getState(), scene))
+    settle()
+  }
+
+  return {
+    data,
+    change,
+    /** Opened by the player, or by another sheet that gives way to it. */
+    open(sheet: TrackerSheet) {
+      stopWaiting()
+      data.setState({ sheet })
+    },
+    close() {
+      change((flow, now) => {
+        const { sheet } = flow
+        if (!sheet) return flow
+        const closed: Flow = { ...flow, sheet: null }
+        return now ? parts.reduce((next, part) => part.closed?.(next, sheet, now) ?? next, closed) : closed
+      })
+    },
+    /** To be told of each change of the battle. */
+    see(now: Scene) {
+      const before = scene ?? now
+      scene = now
+      change((flow) => parts.reduce((next, part) => part.moved?.(next, now, before) ?? next, flow))
+    },
+    stop: stopWaiting,
+  }
+}

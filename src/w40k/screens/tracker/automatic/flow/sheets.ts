@@ -1,0 +1,26 @@
+import type { Side } from '@/w40k/battle/records'
+
+/** When points of the primary mission are entered; `all`: those of the whole round. */
+export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
+
+/** What can lie over the automatic tracker. One sheet at a time is open, and `kind` says who draws it (layers.tsx). */
+export type TrackerSheet =
+  | { kind: 'end'; step: 'pick' | 'confirm-end' | 'confirm-concede' | 'confirm-opp' }
+  /** `due`: the entry of the queue that it answers. */
+  | { kind: 'primary'; side: Side; round: number; window: PrimaryWindow; adjust?: boolean; due?: string }
+  /** Asks what becomes of a card whose time to score has come. */
+  | { kind: 'dueCard'; side: Side; name: string; round: number; due: string }
+  | { kind: 'card'; side: Side; name: string; round: number; due?: string }
+  | { kind: 'fixedPick' }
+  | { kind: 'missedStratagem' }
+  /** Cards drawn by hand; in an earlier round they are only recorded. */
+  | { kind: 'draw'; side: Side; earlierRound?: number }
+  | { kind: 'newOrders' }
+  | { kind: 'cardChoice'; side: Side; name: string }
+  | { kind: 'whenDrawn'; side: Side; name: string }
+  | { kind: 'swap'; side: Side; name: string; choosing?: boolean }
+  | { kind: 'armyChoice'; rule: string; side: Side; owner?: string; required?: boolean }
+  | { kind: 'reminders' }
+  | { kind: 'link' }
+
+export type SheetOf<Kind extends TrackerSheet['kind']> = Extract<TrackerSheet, { kind: Kind }>

@@ -1,0 +1,28 @@
+import type { ComponentType } from 'react'
+import { Overlay } from '@/ui/Overlay'
+import type { TrackerView } from '../view'
+import type { SheetOf, TrackerSheet } from './flow/sheets'
+import { useFlow, useFlowActions } from './flow/TrackerFlow'
+
+export interface LayerProps<Kind extends TrackerSheet['kind']> {
+  sheet: SheetOf<Kind>
+  view: TrackerView
+  onClose: () => void
+}
+
+type Layers = { [Kind in TrackerSheet['kind']]?: ComponentType<LayerProps<Kind>> }
+
+/** Who draws which sheet. */
+const LAYERS: Layers = {}
+
+/** The sheet that lies over the tracker. A closed one isn't built. */
+export function OpenSheet({ view }: { view: TrackerView }) {
+  const sheet = useFlow((flow) => flow.sheet)
+  const { close } = useFlowActions()
+  const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>> | undefined)
+  return (
+    <Overlay visible={Boolean(Layer)} onRequestClose={close}>
+      {Layer && <Layer sheet={sheet} view={view} onClose={close} />}
+    </Overlay>
+  )
+}
