@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function RulesHubScreen() {
-  return <ComingLater title={tr('Rules')} />
-}
+export { RulesHubScreen as default } from '@/w40k/screens/rules/RulesHubScreen'

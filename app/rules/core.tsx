@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function CoreRulesIndexScreen() {
-  return <ComingLater title={tr('Core Rules')} />
-}
+export { CoreRulesIndexScreen as default } from '@/w40k/screens/rules/CoreRulesIndexScreen'

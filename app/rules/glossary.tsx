@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function GlossaryScreen() {
-  return <ComingLater title={tr('Glossary')} />
-}
+export { GlossaryScreen as default } from '@/w40k/screens/rules/GlossaryScreen'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function RulesPrimaryScreen() {
-  return <ComingLater title={tr('Primary Missions')} />
-}
+export { RulesPrimaryScreen as default } from '@/w40k/screens/rules/RulesPrimaryScreen'

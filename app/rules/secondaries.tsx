@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function SecondariesScreen() {
-  return <ComingLater title={tr('Secondary Missions')} />
-}
+export { SecondariesScreen as default } from '@/w40k/screens/rules/SecondariesScreen'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function CoreStratagemsScreen() {
-  return <ComingLater title={tr('Core Stratagems')} />
-}
+export { CoreStratagemsScreen as default } from '@/w40k/screens/rules/CoreStratagemsScreen'

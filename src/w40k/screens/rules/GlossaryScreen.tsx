@@ -1,0 +1,64 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { allGlossaryEntries, type GlossaryEntry } from '@/i18n/glossary'
+import { tr, trk } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { searchText } from '@/w40k/lists/unitSearch'
+import { ReferencePage } from './ReferencePage'
+import { rulesReferenceVisible } from './rulesSettings'
+import { useTextSearch } from './useTextSearch'
+
+const KINDS = [
+  { kind: 'weapon', title: trk('Weapon abilities') },
+  { kind: 'keyword', title: trk('Unit keywords') },
+] as const
+
+const ENTRIES = allGlossaryEntries()
+const textOf = ({ title, text }: GlossaryEntry) => searchText(title, text)
+
+/** What the abilities of weapons and the keywords of units mean. */
+export function GlossaryScreen() {
+  const search = useTextSearch(ENTRIES, textOf)
+  return (
+    <ReferencePage
+      title={tr('Keywords & Abilities')}
+      overline={rulesReferenceVisible() ? tr('Rules Reference') : undefined}
+      placeholder={tr('Search a keyword or what it does…')}
+      search={search}
+    >
+      {KINDS.map(({ kind, title }) => {
+        const entries = search.found.filter((entry) => entry.kind === kind)
+        return (
+          entries.length > 0 && (
+            <Panel key={kind} title={tr(title)}>
+              <View style={styles.entries}>
+                {entries.map((entry) => (
+                  <Entry key={entry.title} entry={entry} />
+                ))}
+              </View>
+            </Panel>
+          )
+        )
+      })}
+    </ReferencePage>
+  )
+}
+
+const Entry = memo(function Entry({ entry: { title, text } }: { entry: GlossaryEntry }) {
+  useThemeRepaint()
+  return (
+    <View>
+      <Text variant="subheading" tone="accent" numberOfLines={1}>
+        {tg(title)}
+      </Text>
+      <RulesText text={text} variant="caption" />
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({ entries: { gap: Spacing.twoAndHalf } }))

@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react'
+import { tr } from '@/i18n/tr'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SearchBox } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import type { TextSearch } from './useTextSearch'
+
+interface ReferencePageProps {
+  title: string
+  overline?: string
+  placeholder: string
+  search: TextSearch<unknown>
+  /** Stands at the foot, whatever is found. */
+  note?: string
+  children: ReactNode
+}
+
+/** A page to look something up: a search over all that it lists. */
+export function ReferencePage({ title, overline, placeholder, search, note, children }: ReferencePageProps) {
+  const { query, setQuery, found, total } = search
+  return (
+    <Screen>
+      <ScreenHeader title={title} overline={overline} />
+      <SearchBox
+        sought={query}
+        onSearch={setQuery}
+        placeholder={placeholder}
+        hint={tr('Showing {shown} of {total}', { shown: found.length, total })}
+      />
+      {children}
+      {!found.length && <Text tone="muted">{tr('Nothing matches “{query}”.', { query })}</Text>}
+      {note && (
+        <Text variant="caption" tone="muted" style={CENTRED}>
+          {note}
+        </Text>
+      )}
+    </Screen>
+  )
+}
+
+const CENTRED = { textAlign: 'center' } as const

@@ -1,0 +1,16 @@
+import { CORE_RULES_SECTIONS, type CoreRulesChapter, type CoreRulesEntry } from '@/w40k/data/coreRules'
+import { searchText } from '@/w40k/lists/unitSearch'
+import { RULE_ALIASES } from './ruleAliases'
+
+export interface IndexEntry {
+  chapter: CoreRulesChapter
+  entry: CoreRulesEntry
+}
+
+export const INDEX_ENTRIES: readonly IndexEntry[] = CORE_RULES_SECTIONS.flatMap((chapter) =>
+  chapter.entries.map((entry) => ({ chapter, entry })),
+)
+
+/** What a search reads: with the chapter's title, which so finds all that stands in it. */
+export const indexText = ({ chapter, entry }: IndexEntry): string =>
+  searchText(chapter.title, entry.title, entry.ref, RULE_ALIASES[entry.ref])

@@ -1,0 +1,22 @@
+import { useMemo, useState } from 'react'
+import { normalizeSearch } from '@/w40k/lists/unitSearch'
+
+export interface TextSearch<T> {
+  query: string
+  setQuery: (query: string) => void
+  /** In the order of the entries; all of them while nothing is looked for. */
+  found: readonly T[]
+  total: number
+}
+
+/** Finds entries by their texts, which come in search form and are made once, when the page opens. */
+export function useTextSearch<T>(entries: readonly T[], textOf: (entry: T) => string): TextSearch<T> {
+  const [query, setQuery] = useState('')
+  const [texts] = useState(() => entries.map(textOf))
+  const wanted = normalizeSearch(query)
+  const found = useMemo(
+    () => (wanted ? entries.filter((_, at) => texts[at]!.includes(wanted)) : entries),
+    [entries, texts, wanted],
+  )
+  return { query, setQuery, found, total: entries.length }
+}
