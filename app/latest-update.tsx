@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function LatestUpdateScreen() {
-  return <ComingLater title={tr('Latest Update')} />
-}
+export { LatestUpdateScreen as default } from '@/w40k/screens/update/LatestUpdateScreen'

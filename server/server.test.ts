@@ -142,6 +142,19 @@ describe('rows', () => {
     expect(rows).toEqual([{ proname: 'create_list_link' }, { proname: 'list_link' }])
   })
 
+  test('settings of the app are read by everybody and written by no client', async () => {
+    const nobody = connect(server)
+    await server.db.query(`insert into public.app_config values ('rules_reference', '{"pdfUrl":""}')`)
+    const row = { key: 'rules_reference', value: { pdfUrl: 'x' } }
+    const member = connect(server)
+    await signUp(server, member, 'settings@example.com')
+    for (const client of [nobody, member]) {
+      expect((await client.from('app_config').upsert(row)).error?.code).toBe('42501')
+      const { data } = await client.from('app_config').select('value').eq('key', row.key).maybeSingle()
+      expect(data).toEqual({ value: { pdfUrl: '' } })
+    }
+  })
+
   test('2,500 lists are read in pages', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'pages@example.com')

@@ -1,11 +1,15 @@
 /** Pages whose screen is not built yet. A page leaves this list when its screen comes. */
 const AHEAD: ReadonlySet<string> = new Set([
   '/collection',
+  '/community',
+  '/crusade',
+  '/events',
   '/hh3',
   '/killteam',
   '/necromunda',
   '/patch-notes',
   '/report-bug',
+  '/stats',
 ])
 
 export const pagesAhead: readonly string[] = [...AHEAD]

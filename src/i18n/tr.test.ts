@@ -86,6 +86,7 @@ test('dates, numbers and ordinals speak the app language', () => {
   expect(formatNumberLocal(1234.5)).toBe('1,234.5')
   installCatalog('de', new Map())
   expect(printedDateLocal(' 5 march 2025 ')).toBe('5. März 2025')
+  expect(printedDateLocal('October 2026')).toBe('Oktober 2026')
   expect(['5 Mar 2025', 'March 5 2025'].map(printedDateLocal)).toEqual(['5 Mar 2025', 'March 5 2025'])
   expect(formatDateLocal(new Date(Number.NaN), {})).toBeNull()
   installCatalog('fr', new Map())

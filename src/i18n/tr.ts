@@ -162,12 +162,12 @@ const MONTHS = 'january february march april may june july august september octo
   ' ',
 )
 
-/** "12 March 2025" as printed in the game's English documents, in the app's language. */
+/** "12 March 2025", or "March 2025", as printed in the game's English documents, in the app's language. */
 export function printedDateLocal(text: string): string {
-  const [, day, word, year] = /^(\d{1,2}) ([A-Za-z]+) (\d{4})$/.exec(text.trim()) ?? []
+  const [, day, word, year] = /^(?:(\d{1,2}) )?([A-Za-z]+) (\d{4})$/.exec(text.trim()) ?? []
   const month = MONTHS.indexOf((word ?? '').toLowerCase())
   if (month < 0) return text
-  const date = new Date(Date.UTC(Number(year), month, Number(day), 12))
-  const options = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
-  return formatDateLocal(date, options) ?? text
+  const date = new Date(Date.UTC(Number(year), month, Number(day ?? 1), 12))
+  const options = { month: 'long', year: 'numeric', timeZone: 'UTC' } as const
+  return formatDateLocal(date, day ? { ...options, day: 'numeric' } : options) ?? text
 }

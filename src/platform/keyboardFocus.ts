@@ -8,3 +8,6 @@ export const noFocusRing = {}
 
 /** Has the keyboard walk through the rows of a list from top to bottom, in whatever order they were drawn. */
 export const reachInOrder = (_row: unknown): (() => void) => releaseNothing
+
+/** Dragging a page puts the keyboard away. */
+export const dismissKeyboard = 'on-drag'

@@ -55,3 +55,6 @@ function sortRows({ key }: KeyboardEvent) {
     else if (at !== held) list?.appendChild(row)
   })
 }
+
+/** A browser scrolls by itself to the field that is typed in, which would then lose the focus. */
+export const dismissKeyboard = 'none'

@@ -25,6 +25,7 @@ import { BattlesProvider } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
 import { fetchFactions } from '@/w40k/data/packedFactions'
 import { ListsOfPage, RostersProvider, useRosters } from '@/w40k/lists/RostersProvider'
+import { loadRulesRef } from '@/w40k/screens/rules/rulesSettings'
 import { AnonRostersPrompt } from './AnonRostersPrompt'
 import { DisplayNamePrompt } from './DisplayNamePrompt'
 import { FONT_FACES } from './fonts'
@@ -64,6 +65,7 @@ function usePreparations(): boolean {
       }, setFailure)
     lightNavigationBar()
     void lockPhonesToPortrait()
+    void loadRulesRef()
   }, [])
   if (failure) throw failure
   return prepared && (fontsLoaded || fontError !== null)

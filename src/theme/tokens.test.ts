@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Look, setDensity, setLook } from './appearance'
 import { FactionBannerAssets, getFactionBanner, getSystemBanner } from './banners'
 import { contrastRatio } from './colour'
-import { customTheme, DEFAULT_FACTION, FactionList, themeForMode } from './factionThemes'
+import { customTheme, DEFAULT_FACTION, FactionList, HH3_FACTION_THEMES, themeForMode } from './factionThemes'
+import { getHH3Banner, getHH3HeroBanner, getHH3HeroBannerB, HH3Banners } from './hh3Banners'
 import {
   accentOnPage,
   buffColor,
@@ -104,8 +105,13 @@ test('every faction has its banner, and none is shown while art is off', () => {
   expect([getFactionBanner('default'), getFactionBanner('constructor'), getSystemBanner('w40k-10e')]).toEqual(
     [undefined, undefined, undefined],
   )
+  const heresy = () => [getHH3Banner('sons-of-horus'), getHH3HeroBanner(), getHH3HeroBannerB()]
+  expect([Object.keys(HH3Banners), new Set(heresy()).size]).toEqual([
+    Object.keys(HH3_FACTION_THEMES).sort(),
+    3,
+  ])
   setArtOff(true)
-  expect(getFactionBanner('orks')).toBeUndefined()
+  expect([getFactionBanner('orks'), ...heresy()]).toEqual([undefined, undefined, undefined, undefined])
   setArtOff(false)
   show('dark', 'minimalist')
   expect(getFactionBanner('orks')).toBeUndefined()

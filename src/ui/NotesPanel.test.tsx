@@ -1,64 +1,72 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ComponentProps } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { NotesPanel } from './NotesPanel'
-import type { GameNotes } from './notesPatch'
 
 vi.mock('./Icon', () => ({ Icon: () => null }))
 
 let root: Root
-let stored: GameNotes
-let saved: GameNotes[]
+let saved: [owner: string, notes: string | undefined][]
 
-const show = () =>
+const show = (owner: string, more: Partial<ComponentProps<typeof NotesPanel>> = {}) =>
   act(async () =>
     root.render(
       <FactionThemeProvider>
-        <NotesPanel {...stored} onSave={(patch) => saved.push(patch)} />
+        <NotesPanel
+          owner={owner}
+          locked={false}
+          lockedEmpty="None."
+          placeholder=""
+          onSave={(notes) => saved.push([owner, notes])}
+          {...more}
+        />
       </FactionThemeProvider>,
     ),
   )
-const name = () => document.querySelector('input')!
-const notes = () => document.querySelector('textarea')!
-
-const type = (field: HTMLInputElement | HTMLTextAreaElement, text: string) =>
+const field = () => document.querySelector('textarea')!
+const type = (text: string) =>
   act(async () => {
-    const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!
-    set!.call(field, text)
-    field.dispatchEvent(new Event('input', { bubbles: true }))
+    const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field()), 'value')!
+    set!.call(field(), text)
+    field().dispatchEvent(new Event('input', { bubbles: true }))
   })
-const leave = (field: HTMLElement) =>
-  act(async () => void field.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+const leave = () => act(async () => void field().dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
 
-beforeEach(async () => {
+beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   root = createRoot(document.body.appendChild(document.createElement('div')))
-  stored = { title: 'First Blood' }
   saved = []
-  await show()
 })
 afterEach(() => act(async () => root.unmount()))
 
-test('what arrives from another phone does not replace what is being typed', async () => {
-  await type(name(), 'My name for it')
-  stored = { title: 'Their name', notes: 'Their notes' }
-  await show()
-  expect([name().value, notes().value]).toEqual(['My name for it', 'Their notes'])
-  await leave(name())
-  expect(saved).toEqual([{ title: 'My name for it' }])
+test('what was typed for one unit stays with it when another one is chosen', async () => {
+  await show('captain')
+  await type('Took the relic. ')
+  await show('squad', { notes: 'Lost two.' })
+  expect([saved, field().value]).toEqual([[['captain', 'Took the relic.']], 'Lost two.'])
 })
 
-test('a page that is left in the middle of typing saves, once', async () => {
-  await type(notes(), ' Hold the middle. ')
-  await leave(notes())
-  expect(notes().value).toBe('Hold the middle.')
-  await act(async () => root.render(null))
-  expect(saved).toEqual([{ notes: 'Hold the middle.' }])
+test('notes from another phone wait while the player types', async () => {
+  await show('captain', { notes: 'Old' })
+  await type('Mine ')
+  await show('captain', { notes: 'Theirs' })
+  expect(field().value).toBe('Mine ')
+  await leave()
+  expect([saved, field().value]).toEqual([[['captain', 'Mine']], 'Mine'])
+  await show('captain', { notes: 'Mine' })
+  await show('captain', { notes: 'Later' })
+  expect(field().value).toBe('Later')
+})
 
-  await show()
-  await type(name(), '  ')
-  await act(async () => root.render(null))
-  expect(saved.slice(1)).toEqual([{ title: undefined }])
+test('notes that were only looked at are not saved, and cleared ones go', async () => {
+  await show('captain', { notes: 'A list\n' })
+  await leave()
+  expect(saved).toEqual([])
+  await type('  ')
+  await leave()
+  expect(saved).toEqual([['captain', undefined]])
+  await show('captain', { locked: true })
+  expect(document.body.textContent).toContain('None.')
 })

@@ -1,85 +1,60 @@
-import { useEffect, useRef, useState } from 'react'
-import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { onAppActivity } from '@/platform/appState'
-import { Spacing, themedSheet } from '@/theme/tokens'
-import { type GameNotes, gameNotesPatch } from './notesPatch'
-import { Panel, type PanelProps } from './Panel'
+import { themedSheet } from '@/theme/tokens'
+import { type HoldHandlers, Panel } from './Panel'
+import { Text } from './Text'
 import { TextField } from './TextField'
+import { useSaveOnLeaving, useTyped } from './typedText'
 
-const NAME_MAX = 60
-
-interface NotesPanelProps extends GameNotes, Pick<PanelProps, 'accentColor' | 'style'> {
-  /** Gets only what changes; a field without a value is to go. */
-  onSave: (patch: GameNotes) => void
+interface NotesPanelProps {
+  /** "Unit Notes", when absent. */
+  title?: string
+  notes?: string
+  /** What the notes belong to. */
+  owner: string
+  locked: boolean
+  /** Stands in the place of notes where there are none and none can be written. */
+  lockedEmpty: string
+  placeholder: string
+  /** Gets nothing where the notes are to go. */
+  onSave: (notes: string | undefined) => void
+  hold?: HoldHandlers
 }
 
-/** A text that follows what is stored, but never replaces what is being typed. */
-function useTyped(stored = '') {
-  const [typed, setTyped] = useState(stored)
-  const [told, setTold] = useState(stored)
-  // Also knows what was saved here, before it comes back.
-  const held = useRef(stored)
-  if (stored !== told) {
-    setTold(stored)
-    if (typed === held.current) setTyped(stored)
-    held.current = stored
-  }
-  return { typed, setTyped, held }
-}
+/** A player's own notes. Each owner has a field of its own, which saves what was typed before another takes its place. */
+export const NotesPanel = (props: NotesPanelProps) => <OwnersNotes key={props.owner} {...props} />
 
-/** The name and the notes of a logged game. They are saved when a field is left, and when the page or the app is. */
-export function NotesPanel({ title, notes, onSave, ...panel }: NotesPanelProps) {
-  const name = useTyped(title)
-  const text = useTyped(notes)
+function OwnersNotes(props: NotesPanelProps) {
+  const { title = tr('Unit Notes'), notes, locked, lockedEmpty, placeholder, onSave, hold } = props
+  const { typed, setTyped, held } = useTyped(notes)
 
   const save = () => {
-    const typed = { title: name.typed, notes: text.typed }
-    const patch = gameNotesPatch(typed, { title: name.held.current, notes: text.held.current })
-    if (!patch) return
-    for (const field of [name, text]) {
-      field.held.current = field.typed.trim()
-      field.setTyped(field.held.current)
-    }
-    onSave(patch)
+    if (typed === held.current) return
+    const text = typed.trim()
+    setTyped(text)
+    if (text !== held.current) onSave(text || undefined)
   }
-  const latest = useRef(save)
-  latest.current = save
-  useEffect(() => {
-    const stop = onAppActivity((activity) => activity !== 'active' && latest.current())
-    return () => {
-      stop()
-      latest.current()
-    }
-  }, [])
+  useSaveOnLeaving(save)
 
   return (
-    <Panel title={tr('Name and Notes')} {...panel}>
-      <View style={styles.fields}>
+    <Panel title={title} hold={hold}>
+      {locked ? (
+        <Text variant="bodySm" tone={notes ? 'secondary' : 'muted'}>
+          {notes || lockedEmpty}
+        </Text>
+      ) : (
         <TextField
-          accessibilityLabel={tr('Name this game')}
-          placeholder={tr('Name this game')}
-          maxLength={NAME_MAX}
-          value={name.typed}
-          onChangeText={name.setTyped}
-          onBlur={save}
-        />
-        <TextField
-          accessibilityLabel={tr('Game notes')}
-          placeholder={tr('What happened, what to try next time.')}
+          accessibilityLabel={title}
+          placeholder={placeholder}
           multiline
           textAlignVertical="top"
-          value={text.typed}
-          onChangeText={text.setTyped}
+          value={typed}
+          onChangeText={setTyped}
           onBlur={save}
           style={styles.notes}
         />
-      </View>
+      )}
     </Panel>
   )
 }
 
-const styles = themedSheet(() => ({
-  fields: { gap: Spacing.two },
-  notes: { minHeight: 96, fontSize: 14, lineHeight: 20 },
-}))
+const styles = themedSheet(() => ({ notes: { minHeight: 96, fontSize: 14, lineHeight: 20 } }))

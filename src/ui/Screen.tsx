@@ -8,6 +8,7 @@ import {
   type ViewStyle,
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { dismissKeyboard } from '@/platform/keyboardFocus'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
@@ -100,7 +101,7 @@ export function Screen(props: ScreenProps) {
               },
             ]}
             keyboardShouldPersistTaps="handled"
-            keyboardDismissMode="on-drag"
+            keyboardDismissMode={dismissKeyboard}
             showsVerticalScrollIndicator={false}
             scrollEnabled={props.scrollEnabled}
             scrollEventThrottle={onScroll && SCROLL_EVENTS_MS}

@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { dismissKeyboard } from '@/platform/keyboardFocus'
 import { splitLayout, TABLET_MIN_WIDTH } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -63,7 +64,7 @@ export function SplitPane({ children, contentStyle, overlays, scrollEnabled }: S
         style={styles.pane}
         contentContainerStyle={[styles.content, contentStyle]}
         keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={dismissKeyboard}
         scrollEnabled={scrollEnabled}
         showsVerticalScrollIndicator={false}
       >

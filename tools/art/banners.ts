@@ -6,8 +6,14 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { hexToHsv, hsvToHex } from '../../src/theme/colour'
-import { DEFAULT_FACTION, FactionList } from '../../src/theme/factionThemes'
-import { type Ink, MOTIFS } from './motifs'
+import {
+  DEFAULT_FACTION,
+  FactionList,
+  HH3_DEFAULT_THEME,
+  HH3_FACTION_THEMES,
+} from '../../src/theme/factionThemes'
+import { HH3_MOTIFS } from './hh3Motifs'
+import { type Ink, MOTIFS, type Motif } from './motifs'
 import { render } from './render'
 import { dice } from './shapes'
 
@@ -20,11 +26,10 @@ function inkOf(accent: string, bright: string): Ink {
   return { accent, bright, light: hsvToHex(h, s * 0.22, 1), dark: hsvToHex(h, Math.min(1, s * 1.1), 0.1) }
 }
 
-function banner(id: string, accent: string, bright: string): string {
+function banner(id: string, accent: string, bright: string, motif: Motif | undefined = MOTIFS[id]): string {
   const ink = inkOf(accent, bright)
   const { h, s } = hexToHsv(accent)
   const shade = (value: number, turn = 0) => hsvToHex((h + turn + 360) % 360, Math.min(1, s * 1.05), value)
-  const motif = MOTIFS[id]
   if (!motif) throw new Error(`No motif for ${id}`)
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
 <defs>
@@ -51,6 +56,14 @@ async function draw(overview?: string) {
       svg: banner(faction.id, faction.accent, faction.accentBright),
     })),
     { file: 'threat-range.webp', svg: banner('threat-range', accent, accentBright) },
+    ...Object.values(HH3_FACTION_THEMES).map((force) => ({
+      file: `hh3/${force.id}.webp`,
+      svg: banner(force.id, force.accent, force.accentBright, HH3_MOTIFS[force.id]),
+    })),
+    ...['hero', 'hero-b'].map((id) => ({
+      file: `hh3/${id}.webp`,
+      svg: banner(id, HH3_DEFAULT_THEME.accent, HH3_DEFAULT_THEME.accentBright, HH3_MOTIFS[id]),
+    })),
     { file: 'systems/w40k-11e.webp', svg: banner('w40k-11e', '#C9A227', '#E3C15A') },
   ]
   const files = await render(
@@ -70,8 +83,9 @@ async function draw(overview?: string) {
       const at = `x="${(index % 3) * 548}" y="${Math.floor(index / 3) * 204}"`
       return `<image ${at} width="540" height="198" href="data:image/webp;base64,${data.toString('base64')}"/>`
     })
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1636" height="2034">${cells.join('')}</svg>`
-    const [sheet] = await render([{ svg, width: 1636, height: 2034, type: 'image/png' }])
+    const height = Math.ceil(files.length / 3) * 204
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1636" height="${height}">${cells.join('')}</svg>`
+    const [sheet] = await render([{ svg, width: 1636, height, type: 'image/png' }])
     writeFileSync(join(overview, 'banners.png'), sheet!)
   }
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { CoreRulesChapter } from '../../src/w40k/data/coreRules.ts'
 import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
 import type { CombatPatrol } from '../../src/w40k/lists/formats/patrols.ts'
 
@@ -98,4 +99,11 @@ ${files.join('\n')}
 export function writePack(dir: string, edition: Edition): void {
   mkdirSync(dir, { recursive: true })
   writeFileSync(join(dir, `${edition.id}.json`), JSON.stringify({ schemaVersion: 1, ...edition }))
+}
+
+/** The index of the core rules, a chapter a line. */
+export function writeCoreRules(chapters: CoreRulesChapter[]): void {
+  const file = join(import.meta.dirname, '../../src/w40k/data/coreRules.json')
+  if (chapters.length)
+    writeFileSync(file, `[\n${chapters.map((each) => JSON.stringify(each)).join(',\n')}\n]\n`)
 }

@@ -37,6 +37,7 @@ import { GameSizeDialog } from './GameSizeDialog'
 import { HeaderPanel } from './HeaderPanel'
 import { LeavePrompt } from './LeavePrompt'
 import { ListColourSheet } from './ListColourSheet'
+import { ListNotes } from './ListNotes'
 import { PointsPill } from './PointsPill'
 import { RenameDialog } from './RenameDialog'
 import { useReadAhead } from './readAhead'
@@ -138,6 +139,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         />
       </SteadyUnitsCtx>
       <ListActions roster={roster} />
+      <ListNotes id={id} />
       {(split ? chosen || added : !picking) && <DetachmentRules id={id} />}
       <ArmyRulesPanel id={id} />
       <AccentButton

@@ -6,7 +6,6 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
 import { GAME_SYSTEMS, hh3Visible, lastSystem, offeredSystem } from '@/prefs/gameSystems'
-import { getSystemBanner } from '@/theme/banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
 import { useFactionArt } from '@/ui/factionArt'
@@ -24,7 +23,7 @@ import { ActiveForce } from './ActiveForce'
 import { BattleLogPanel } from './BattleLogPanel'
 import { useEnterSystem } from './enterSystem'
 import { HQTiles } from './HQTiles'
-import { SystemPicker, useSystemTints } from './SystemPicker'
+import { SystemPicker, systemArt, useSystemTints } from './SystemPicker'
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {
@@ -82,7 +81,7 @@ function GameSystems() {
           <SystemCard
             title={tr(system.title)}
             sub={tr(system.sub)}
-            image={getSystemBanner(system.id) ?? (current.includes(system) ? forceArt : undefined)}
+            image={systemArt(system.id) ?? (current.includes(system) ? forceArt : undefined)}
             {...tintsOf(system)}
             {...(current.includes(system)
               ? { chip: tr('ACTIVE'), chipDot: true }

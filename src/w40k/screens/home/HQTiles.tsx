@@ -1,70 +1,72 @@
 import { useRouter } from 'expo-router'
+import { useState } from 'react'
 import { View } from 'react-native'
-import { tr, trn } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { ArrangeSheet } from '@/ui/arrange/ArrangeSheet'
+import { arrangementToSave, normalizeArrangement, shownKeys } from '@/ui/arrange/arrangement'
+import { hqTiles as arrangedTiles } from '@/ui/arrange/arrangementPrefs'
 import { QuickAction } from '@/ui/home/QuickAction'
 import { quickActionGrid } from '@/ui/home/quickActionGrid'
+import { LinkButton } from '@/ui/LinkButton'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
+import { HQ_TILE_KEYS, type HqTileKey, hqTiles } from './tiles'
 
-/** The features of the section, one tile each. */
+/** The features of the section, one tile each, in the player's own order. */
 export function HQTiles() {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const { columnsFor, gridCellWidth } = useLayout()
   const round = useBattles(({ session }) => session?.round)
-  const factions = getEditionFactions(edition).length
-  const tiles = [
-    {
-      key: 'forces',
-      title: tr('Browse Forces'),
-      sub: trn(factions, '{n} faction', '{n} factions'),
-      icon: 'forces',
-      path: '/explore',
-    },
-    {
-      key: 'search',
-      title: tr('Search'),
-      sub: tr('Units, rules, stratagems'),
-      icon: 'search',
-      path: '/search',
-    },
-    ...(edition === '10e'
-      ? []
-      : [
-          {
-            key: 'battle',
-            title: round === undefined ? tr('Start Battle') : tr('Resume Battle'),
-            sub: round === undefined ? tr('Track a game') : tr('In progress'),
-            icon: 'battle',
-            path: round === undefined ? '/battle/start' : `/battle/round/${round}`,
-          } as const,
-          {
-            key: 'missions',
-            title: tr('Missions'),
-            sub: tr('Primaries & battlefields'),
-            icon: 'laurel',
-            path: '/missions',
-          } as const,
-        ]),
-  ] as const
-  const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)
+  const [stored, store] = usePref(arrangedTiles)
+  const [arranging, setArranging] = useState(false)
+
+  const tiles = hqTiles({ edition, round, factions: getEditionFactions(edition).length })
+  const arrangement = normalizeArrangement(stored, HQ_TILE_KEYS)
+  const shown = (shownKeys(arrangement) as HqTileKey[]).flatMap((key) => {
+    const tile = tiles[key]
+    return tile ? [{ key, ...tile }] : []
+  })
+  const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), shown.length)
   return (
-    <View style={styles.grid}>
-      {tiles.map(({ key, path, ...tile }, at) => (
-        <QuickAction
-          key={key}
-          {...tile}
-          accent={accent}
-          width={gridCellWidth(lastAlone && at === tiles.length - 1 ? 1 : cols)}
-          onPress={() => router.push(path)}
-        />
-      ))}
-    </View>
+    <>
+      <View style={styles.grid}>
+        {shown.map(({ key, path, ...tile }, at) => (
+          <QuickAction
+            key={key}
+            {...tile}
+            accent={accent}
+            width={gridCellWidth(lastAlone && at === shown.length - 1 ? 1 : cols)}
+            onPress={() => router.push(path)}
+          />
+        ))}
+      </View>
+      <LinkButton
+        small
+        quiet
+        align="center"
+        label={tr('Show or Hide Tiles')}
+        onPress={() => setArranging(true)}
+      />
+      <ArrangeSheet
+        open={arranging}
+        onClose={() => setArranging(false)}
+        eyebrow="HQ"
+        title={tr('Show or Hide Tiles')}
+        caption={tr('Switch a tile off to put it away. Hold one to move it.')}
+        rows={Object.fromEntries(Object.entries(tiles).map(([key, tile]) => [key, { key, ...tile }]))}
+        keys={HQ_TILE_KEYS}
+        arrangement={arrangement}
+        onChange={(next) => store(arrangementToSave(next, HQ_TILE_KEYS) ?? null)}
+        accent={accent}
+      />
+    </>
   )
 }
 

@@ -2,7 +2,7 @@ import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
 import { getSystemBanner } from '@/theme/banners'
-import { HH3_DEFAULT_THEME } from '@/theme/factionThemes'
+import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '@/ui/Dialog'
@@ -35,7 +35,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
             rounded
             title={tr(system.title)}
             sub={tr(system.sub)}
-            image={getSystemBanner(system.id)}
+            image={systemArt(system.id)}
             {...tintsOf(system)}
             onPress={() => choose(system.id)}
           />
@@ -48,10 +48,13 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   )
 }
 
+export const systemArt = (id: GameSystemId) =>
+  getSystemBanner(id) ?? (id === 'hh3' ? getHH3HeroBanner() : undefined)
+
 export function useSystemTints() {
   const { faction } = useFactionTheme()
   return (system: GameSystem): { tint: string; tintBright: string } => {
-    const { accent, accentBright } = system.id === 'hh3' ? HH3_DEFAULT_THEME : { ...faction, ...system }
+    const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : { ...faction, ...system }
     return { tint: accent ?? faction.accent, tintBright: accentBright ?? faction.accentBright }
   }
 }

@@ -5,9 +5,9 @@ import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { BattleNotesPanel } from '@/ui/BattleNotesPanel'
 import { confirm } from '@/ui/confirm'
 import { ListScreen } from '@/ui/ListScreen'
-import { NotesPanel } from '@/ui/NotesPanel'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
@@ -98,7 +98,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
         overline={tournament && tr('Round {n} · {name}', { n: tournament.round, name: tournament.name })}
       />
       <ScoreCard battle={battle} />
-      <NotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
+      <BattleNotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
       {place ? (
         <Text variant="caption" tone="secondary">
           {place}

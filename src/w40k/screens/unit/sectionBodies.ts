@@ -3,16 +3,19 @@ import { AbilityPanel, ForceRulePanel } from './AbilityPanels'
 import { CanLeadPanel, LeadingPanel } from './AttachPanels'
 import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
 import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
+import { NotesSection } from './NotesSection'
 import { OnTablePanel } from './OnTablePanel'
 import { OptionsSection } from './OptionsSection'
 import { ProfilePanel } from './ProfilePanel'
 import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
+import { UpdateBox } from './UpdateBox'
 import { WeaponPanels } from './WeaponPanels'
 
 /** How each section is drawn. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
+  update: UpdateBox,
   table: OnTablePanel,
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,
@@ -22,6 +25,7 @@ export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) =
   battlegear: BattlegearPanel,
   abilities: AbilityPanel,
   forceRules: ForceRulePanel,
+  notes: NotesSection,
   stratagems: StratagemPanel,
   keywords: KeywordPanel,
   options: OptionsSection,

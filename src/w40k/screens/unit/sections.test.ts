@@ -35,13 +35,14 @@ function sheet(id: string, uid?: string, reference = false): Sheet {
     ? spawnedView({ ...PLACE, data: unit })
     : deriveUnitView({ ...PLACE, unit, roster: list, rosterUnit: listUnit })
   const play = { side: 'me', list: undefined, reads: false, writes: false, own: false } as const
-  return { ...PLACE, unit, list, listUnit, reference, play, view }
+  return { ...PLACE, unit, list, listUnit, own: true, reference, play, view }
 }
 
 test.each<[string, Sheet, string[], string[]]>([
   ['a squad in the book', sheet('intercessor-squad'), ['points', 'options', 'weaponsByModel'], ['lead']],
   ['a vehicle of one size', sheet('land-raider'), ['options'], ['points', 'lead', 'weaponsByModel']],
-  ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules'], ['points', 'options']],
+  ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules', 'notes'], ['points', 'options']],
+  ["another player's unit", { ...sheet('captain', 'd'), own: false }, ['lead'], ['notes']],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
 ])('the sections of %s', (_, shown, present, absent) => {

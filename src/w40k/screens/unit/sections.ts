@@ -1,5 +1,6 @@
 import { trk } from '@/i18n/tr'
 import type { SheetSection } from '@/ui/arrange/sheetLayout'
+import { unitUpdateLines } from '../update/updateView'
 import {
   forceRuleRows,
   isPlain,
@@ -25,6 +26,11 @@ const leadsSomeone = (sheet: Sheet) => {
 
 /** The parts of a datasheet below its banner. */
 const SECTIONS = {
+  update: {
+    label: trk('Latest Update'),
+    present: ({ edition, factionId, unit, reference, play }) =>
+      edition === '11e' && !reference && !play.reads && unitUpdateLines(factionId, unit.id).length > 0,
+  },
   table: { label: trk('On the Table'), present: ({ onTable }) => onTable !== undefined },
   profile: { label: trk('Profile'), present: () => true },
   weaponsByModel: {
@@ -54,6 +60,10 @@ const SECTIONS = {
   forceRules: {
     label: trk('Army and Detachment Rules'),
     present: (sheet) => forceRuleRows(sheet).length > 0,
+  },
+  notes: {
+    label: trk('Unit Notes'),
+    present: ({ listUnit, own }) => listUnit !== undefined && own,
   },
   stratagems: {
     label: trk('Stratagems'),

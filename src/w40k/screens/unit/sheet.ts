@@ -23,6 +23,8 @@ export interface Sheet {
   /** The list in whose light it is read, and its unit there. */
   list?: Roster
   listUnit?: RosterUnit
+  /** The list is the user's, not another player's army. */
+  own: boolean
   /** A unit that lists can create during a battle, rather than buy. */
   reference: boolean
   /** How it takes part in the running battle. */

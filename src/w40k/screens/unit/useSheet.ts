@@ -64,7 +64,17 @@ export function useSheet(params: SheetParams): Opened {
     if (!unit || !faction) return undefined
     const reference = isReferenceRoute(params)
     const listUnit = reference ? undefined : list?.units.find((entry) => entry.uid === uid)
-    const place = { edition, factionId: faction, unit, list, listUnit, reference, play, onTable }
+    const place = {
+      edition,
+      factionId: faction,
+      unit,
+      list,
+      listUnit,
+      own: !fromShare,
+      reference,
+      play,
+      onTable,
+    }
     const derived = reference
       ? spawnedView({ edition, factionId: faction, data: unit })
       : deriveUnitView({
@@ -88,6 +98,7 @@ export function useSheet(params: SheetParams): Opened {
     uid,
     params.spawned,
     list,
+    fromShare,
     play,
     onTable,
     round,

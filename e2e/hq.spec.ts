@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const dynasty = list(
+  ['immortals', 'overlord'].map((id) =>
+    entry(id, { name: id === 'overlord' ? 'Overlord' : 'Immortals', points: 65 }),
+  ),
+  { id: 'n', name: 'Dynasty', factionId: 'necrons', factionName: 'Necrons' },
+)
+const WITH_LIST = { ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([dynasty]) }
+
+test.each([
+  ['phone', PHONE, 'dark'],
+  ['tablet', TABLET, 'light'],
+])('a tile is put away, and the latest update leads to a changed unit: %s', async (size, viewport, mode) => {
+  const { page, seed, open, shot, errors } = await product.device(viewport)
+  await seed({ ...WITH_LIST, 'quorvel.prefs.mode': mode })
+  await open()
+  const search = page.getByRole('button', { name: /^Search/ })
+  await search.waitFor()
+  await page.getByText('Show or Hide Tiles').click()
+  const sheet = page.getByTestId('arrange-sheet')
+  await sheet.getByRole('switch', { name: 'Hide Search' }).click()
+  await page.waitForTimeout(400)
+  await shot(`hq/arranging-${size}`)
+  await sheet.getByRole('button', { name: 'Done' }).click()
+  await search.waitFor({ state: 'detached' })
+  await restart(page)
+  const update = page.getByRole('button', { name: /^Latest Update/ })
+  await update.scrollIntoViewIfNeeded()
+  await shot(`hq/tiles-${size}`)
+  expect(await search.count()).toBe(0)
+
+  await update.click()
+  await page.getByRole('button', { name: 'Necrons, expanded' }).waitFor()
+  await shot(`hq/update-${size}`)
+  await page.getByRole('button', { name: 'Open Immortals' }).click()
+  const box = page.getByRole('button', { name: 'Open the latest update' })
+  await box.getByText('5 models: 70 → 65 pts').waitFor()
+  await shot(`hq/datasheet-${size}`)
+  expect(errors).toEqual([])
+})
+
+test('notes typed for one unit stay with it when another is chosen beside the list', async () => {
+  const { page, seed, open, shot, errors } = await product.device(TABLET)
+  await seed(WITH_LIST)
+  await open('/datasheets')
+  const notes = page.getByRole('textbox', { name: 'Unit Notes' })
+  /** Chooses a unit, and waits for a rule that only its own datasheet has. */
+  const choose = async (name: string, rule: string) => {
+    await page.getByText(name, { exact: true }).first().click()
+    await page.getByText(rule).waitFor()
+  }
+  await choose('Immortals', 'Implacable Eradication')
+  await notes.pressSequentially('Hold the middle')
+  await shot('hq/unit-notes')
+  await choose('Overlord', 'My Will Be Done')
+  await expect.poll(() => notes.inputValue()).toBe('')
+  await choose('Immortals', 'Implacable Eradication')
+  await expect.poll(() => notes.inputValue()).toBe('Hold the middle')
+
+  await open('/roster/n')
+  const own = page.getByRole('textbox', { name: 'List Notes' })
+  await own.fill('For Saturday')
+  await own.blur()
+  await shot('hq/list-notes')
+  await restart(page)
+  await expect.poll(() => own.inputValue()).toBe('For Saturday')
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,62 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { type GameNotes, gameNotesPatch } from './notesPatch'
+import { Panel, type PanelProps } from './Panel'
+import { TextField } from './TextField'
+import { useSaveOnLeaving, useTyped } from './typedText'
+
+const NAME_MAX = 60
+
+interface BattleNotesPanelProps extends GameNotes, Pick<PanelProps, 'accentColor' | 'style'> {
+  /** Gets only what changes; a field without a value is to go. */
+  onSave: (patch: GameNotes) => void
+}
+
+/** The name and the notes of a logged game. They are saved when a field is left, and when the page or the app is. */
+export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotesPanelProps) {
+  const name = useTyped(title)
+  const text = useTyped(notes)
+
+  const save = () => {
+    const typed = { title: name.typed, notes: text.typed }
+    const patch = gameNotesPatch(typed, { title: name.held.current, notes: text.held.current })
+    if (!patch) return
+    for (const field of [name, text]) {
+      field.held.current = field.typed.trim()
+      field.setTyped(field.held.current)
+    }
+    onSave(patch)
+  }
+  useSaveOnLeaving(save)
+
+  return (
+    <Panel title={tr('Name and Notes')} {...panel}>
+      <View style={styles.fields}>
+        <TextField
+          accessibilityLabel={tr('Name this game')}
+          placeholder={tr('Name this game')}
+          maxLength={NAME_MAX}
+          value={name.typed}
+          onChangeText={name.setTyped}
+          onBlur={save}
+        />
+        <TextField
+          accessibilityLabel={tr('Game notes')}
+          placeholder={tr('What happened, what to try next time.')}
+          multiline
+          textAlignVertical="top"
+          value={text.typed}
+          onChangeText={text.setTyped}
+          onBlur={save}
+          style={styles.notes}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  fields: { gap: Spacing.two },
+  notes: { minHeight: 96, fontSize: 14, lineHeight: 20 },
+}))

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { normalizeArrangement, shownKeys } from '@/ui/arrange/arrangement'
+import { HQ_TILE_KEYS, hqTiles } from './tiles'
+
+test('an order stored by an older version gets the tiles that it lacks, each in its place', () => {
+  const stored = { order: ['update', 'forces', 'search'], hidden: ['search'] }
+  expect(shownKeys(normalizeArrangement(stored, HQ_TILE_KEYS))).toEqual(
+    ['update', 'crusade', 'rules', 'forces', 'battle', 'missions', 'stats', 'collection', 'events'].concat([
+      'community',
+      'keywords',
+    ]),
+  )
+})
+
+test('the 10th edition has the tiles of its own pages, and a running battle is resumed', () => {
+  const tenth = hqTiles({ edition: '10e', factions: 1 })
+  expect([Object.keys(tenth), tenth.forces?.sub]).toEqual([['forces', 'search'], '1 faction'])
+  const eleventh = hqTiles({ edition: '11e', factions: 28, round: 3 })
+  expect(eleventh.battle).toMatchObject({ title: 'Resume Battle', path: '/battle/round/3' })
+  expect(Object.keys(eleventh)).toEqual(expect.arrayContaining(['missions', 'keywords', 'update']))
+  expect(eleventh.rules).toBeUndefined()
+})

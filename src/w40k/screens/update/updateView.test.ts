@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import type { PriceRow, RuleChange, UpdateSection } from '@/w40k/data/latestUpdate'
+import { latestUpdateView, priceLines, sectionOf, unitUpdateLines } from './updateView'
+
+const row = (models: number, points: number, first = 1, last: number | null = null): PriceRow => ({
+  models,
+  copies: [first, last],
+  points,
+})
+
+test.each<[string, PriceRow[], PriceRow[], string[]]>([
+  ['one size', [row(5, 70), row(10, 140)], [row(5, 65), row(10, 140)], ['5 models: 70 → 65 pts']],
+  ['nothing', [row(1, 70)], [row(1, 70)], []],
+  [
+    'later copies cost more now',
+    [row(3, 100)],
+    [row(3, 90, 1, 2), row(3, 100, 3)],
+    ['Was 3 models: 100 pts', 'Now 3 models (1st to 2nd): 90 pts · 3 models (3rd on): 100 pts'],
+  ],
+  [
+    'as many prices, for other copies',
+    [row(1, 50, 1, 2), row(1, 60, 3)],
+    [row(1, 50, 1, 1), row(1, 60, 2)],
+    [
+      'Was 1 model (1st to 2nd): 50 pts · 1 model (3rd on): 60 pts',
+      'Now 1 model (1st): 50 pts · 1 model (2nd on): 60 pts',
+    ],
+  ],
+  ['a new unit', [], [row(1, 50)], ['Now 1 model: 50 pts']],
+])('how a changed price reads: %s', (_, was, now, lines) => {
+  expect(priceLines(was, now)).toEqual(lines)
+})
+
+const change = (more: Partial<RuleChange>): RuleChange => ({
+  kind: 'faq',
+  name: 'Aura',
+  text: 'Yes.',
+  ...more,
+})
+const section = (rules: RuleChange[], more: Partial<UpdateSection> = {}): UpdateSection => ({
+  factionId: 'necrons',
+  docs: [{ doc: 'mfm', version: '1.5' }],
+  rules,
+  ...more,
+})
+
+test('a section has only the groups that something stands in, and units that are gone are not new', () => {
+  const rulings = sectionOf(section([change({ unitId: 'nobody' }), change({ unitId: 'immortals' })]))
+  expect(rulings.groups.map(({ key, rows }) => [key, rows.map(({ sub }) => sub)])).toEqual([
+    ['faqs', ['FAQ', 'FAQ · Immortals']],
+  ])
+  expect([rulings.name, rulings.docs, rulings.summary]).toEqual([
+    'Necrons',
+    'Munitorum Field Manual 1.5',
+    '2 FAQs',
+  ])
+  const prices = { goneUnits: [{ name: 'Pylon' }], enhancements: [] }
+  const gone = sectionOf(section([]), prices)
+  expect([gone.groups.map(({ key }) => key), gone.summary]).toEqual([['units'], ''])
+})
+
+test('a datasheet tells of rulings made in the section of another faction, but not of its prices', () => {
+  const rules = [change({ unitId: 'immortals' }), change({ kind: 'datasheet', unitId: 'immortals' })]
+  const update = { date: '', factions: [section(rules, { alsoFor: ['orks'] })] }
+  const told = ['Aura (FAQ): Yes.', 'Aura: Yes.']
+  expect(unitUpdateLines('orks', 'immortals', update)).toEqual(told)
+  expect(unitUpdateLines('necrons', 'immortals', update)).toEqual([
+    ...told,
+    '5 models: 70 → 65 pts',
+    '10 models: 140 → 130 pts',
+  ])
+})
+
+test('the faction of the active list comes first, the others by name', () => {
+  const order = (own?: string) => latestUpdateView(own).sections.map(({ factionId }) => factionId)
+  const usual = order()
+  expect(order('necrons')).toEqual(['necrons', ...usual.filter((id) => id !== 'necrons')])
+  // Nothing changed for them.
+  expect(order('orks')).toEqual(usual)
+})

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { priceChanges, readPrices, updateBreaches } from './latestUpdate'
+import { pointsOf } from './source/points'
+
+test('the new prices of the latest update are those in force', () => {
+  const factions = getEditionFactions('11e')
+  expect(updateBreaches(readPrices(), factions)).toEqual([])
+  const orks = {
+    enhancements: [{ detachment: 'War Horde', name: 'Gone', points: [5, 10] as [number, number] }],
+  }
+  expect(updateBreaches({ prices: { orks } }, factions)).toEqual([
+    'latest update of orks: War Horde: Gone costs something else',
+  ])
+})
+
+const document = (units: string, detachments: string) =>
+  pointsOf(
+    `{ name: Orks, version: "1", firstSeen: 2026-07-22, units: [${units}], detachments: [${detachments}] }`,
+  )
+const unit = (name: string, ...pricing: string[]) => `{ name: ${name}, pricing: [${pricing.join()}] }`
+const costs = (points: number, more = '') => `{ costs: [{ models: 11, points: ${points} ${more} }] }`
+
+test('two versions of the points document are compared by the names of the app', () => {
+  const was = document(
+    [
+      unit('GRETCHIN', costs(40, ', desc: "1 Runtherd, 10 Gretchin"')),
+      unit('Nob', costs(80)),
+      unit('Wagon', costs(90)),
+    ].join(),
+    '{ name: War Horde, dp: 3, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 10 }] }',
+  )
+  const now = document(
+    [
+      unit('Gretchin', costs(40)),
+      unit('Nobs', costs(75), `{ range: "3+", ${costs(85).slice(1)}`),
+      unit('Trukk', costs(65)),
+    ].join(),
+    '{ name: War Horde, dp: 2, objectives: [RECONNAISSANCE, DISRUPTION], enhancements: [{ name: Klaw, points: 15 }] }',
+  )
+  const units = ['Gretchin', 'Nobs', 'Trukk'].map((name) => ({ id: name.toLowerCase(), name }) as Datasheet)
+  const row = (points: number, ...copies: (number | null)[]) => ({ models: 11, copies, points })
+  expect(priceChanges(was, now, { units } as Faction)).toEqual({
+    units: [
+      { name: 'Nobs', unitId: 'nobs', was: [row(80, 1, null)], now: [row(75, 1, 2), row(85, 3, null)] },
+    ],
+    newUnits: [{ name: 'Trukk', unitId: 'trukk', now: [row(65, 1, null)] }],
+    goneUnits: [{ name: 'Wagon' }],
+    detachments: [
+      { name: 'War Horde', dp: [3, 2], dispositions: [['Disruption'], ['Disruption', 'Reconnaissance']] },
+    ],
+    enhancements: [{ detachment: 'War Horde', name: 'Klaw', points: [10, 15] }],
+  })
+})
