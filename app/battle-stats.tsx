@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleLogStatsScreen() {
-  return <ComingLater title={tr('Battle Statistics')} />
-}
+export { StatsScreen as default } from '@/w40k/screens/log/StatsScreen'

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleFormScreen() {
-  return <ComingLater title={tr('Log a Battle')} />
-}
+export { LogGameScreen as default } from '@/w40k/screens/logGame/LogGameScreen'

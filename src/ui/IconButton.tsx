@@ -10,19 +10,22 @@ interface IconButtonProps {
   danger?: boolean
   /** Looks as if it were off, but explains itself when pressed. */
   dim?: boolean
+  disabled?: boolean
   onPress: () => void
 }
 
 /** A small square button in a row or card. */
-export function IconButton({ icon, label, danger, dim, onPress }: IconButtonProps) {
+export function IconButton({ icon, label, danger, dim, disabled, onPress }: IconButtonProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
+      accessibilityState={{ disabled }}
+      disabled={disabled}
       hitSlop={5}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, dim && styles.dim, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, (dim || disabled) && styles.dim, pressed && styles.pressed]}
     >
       <Icon name={icon} size={16} color={danger ? Palette.danger : accent} />
     </Pressable>

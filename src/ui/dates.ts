@@ -50,16 +50,19 @@ export const isoOf = (date: Date): string =>
 
 export const todayIso = (): string => isoOf(new Date())
 
-export function isoDaysAgo(days: number): string {
-  const now = new Date()
-  return isoOf(new Date(now.getFullYear(), now.getMonth(), now.getDate() - days))
-}
+export const isoDaysAgo = (days: number): string => shiftDate(todayIso(), -days)
 
 /** The day's local midnight; undefined for a text that names no day, such as one in a thirteenth month. */
 function dateOf(iso: string | undefined): Date | undefined {
   const [, year, month, day] = DATE_RE.exec(iso ?? '') ?? []
   const date = new Date(Number(year), Number(month) - 1, Number(day))
   return isoOf(date) === iso ? date : undefined
+}
+
+/** By whole days of the calendar. A text that is no date stays. */
+export function shiftDate(iso: string, days: number): string {
+  const date = dateOf(iso)
+  return date ? isoOf(new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)) : iso
 }
 
 export const isValidIso = (text: string | undefined): text is string => dateOf(text) !== undefined

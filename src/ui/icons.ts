@@ -31,6 +31,10 @@ export const Icons = {
     viewBox: 256,
     body: '<path fill="currentColor" d="m216.49 104.49l-80 80a12 12 0 0 1-17 0l-80-80a12 12 0 0 1 17-17L128 159l71.51-71.52a12 12 0 0 1 17 17Z"/>',
   },
+  'chevron-left': {
+    viewBox: 256,
+    body: '<path fill="currentColor" transform="matrix(-1 0 0 1 256 0)" d="m184.49 136.49l-80 80a12 12 0 0 1-17-17L159 128L87.51 56.49a12 12 0 1 1 17-17l80 80a12 12 0 0 1-.02 17"/>',
+  },
   'chevron-right': {
     viewBox: 256,
     body: '<path fill="currentColor" d="m184.49 136.49l-80 80a12 12 0 0 1-17-17L159 128L87.51 56.49a12 12 0 1 1 17-17l80 80a12 12 0 0 1-.02 17"/>',

@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function TournamentRunScreen() {
-  return <ComingLater title={tr('Tournament')} />
-}
+export { TournamentRunScreen as default } from '@/w40k/screens/tournaments/TournamentRunScreen'

@@ -115,6 +115,26 @@ export interface BattleCrusade {
 }
 
 /** Ties a battle to a round of one of the player's own tournament runs. */
+/** A tournament as its player keeps it. Its games carry a `TournamentTag`. */
+export interface TournamentRun {
+  id: string
+  name: string
+  /** Local calendar date. */
+  date: string
+  armyId: string
+  armyName: string
+  factionId: string
+  pointsLimit: number
+  gameType?: GameType
+  mode: SecondaryMode
+  rounds: number
+  edition: '11e'
+  createdAt: string
+  finishedAt?: string
+  /** Tells other windows which version is the newest. */
+  updatedAt?: string
+}
+
 export interface TournamentTag {
   id: string
   name: string

@@ -101,16 +101,21 @@ export const isArchivedList = rowOf({
 
 // ---- Tournaments ----
 
-const isName = (value: unknown, longest: number): value is string =>
+export const isName = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest
 
-const isCount = (value: unknown, most: number): value is number =>
+export const isCount = (value: unknown, most: number): value is number =>
   Number.isInteger(value) && (value as number) >= 1 && (value as number) <= most
 
-const MOST_ROUNDS = 8
+export const TOURNAMENT_NAME_MAX = 80
+export const TOURNAMENT_ROUNDS_MAX = 8
 
 export function healTournamentTag(value: unknown): TournamentTag | undefined {
   const { id, name, rounds, round } = asRecord(value) ?? ({} as Fields)
-  const valid = isName(id, 64) && isName(name, 80) && isCount(rounds, MOST_ROUNDS) && isCount(round, rounds)
+  const valid =
+    isName(id, 64) &&
+    isName(name, TOURNAMENT_NAME_MAX) &&
+    isCount(rounds, TOURNAMENT_ROUNDS_MAX) &&
+    isCount(round, rounds)
   return valid ? (value as TournamentTag) : undefined
 }

@@ -14,7 +14,11 @@ export function BattleLogPanel() {
   const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
   const open = (id: string) => router.push({ pathname: '/battle/[id]', params: { id } })
   return (
-    <Panel title={tr('Battle Log')} headerRight={battles.length ? tallyText(battles) : undefined}>
+    <Panel
+      title={tr('Battle Log')}
+      headerRight={battles.length ? tallyText(battles) : undefined}
+      onHeaderPress={() => router.push('/battle-stats')}
+    >
       {loaded && !battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (
         <BattleRow key={battle.id} battle={battle} onPress={open} />
@@ -27,6 +31,12 @@ export function BattleLogPanel() {
           onPress={() => router.push('/battle/log')}
         />
       )}
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        title={tr('Log a Game Played Elsewhere')}
+        onPress={() => router.push('/battle/new')}
+      />
     </Panel>
   )
 }

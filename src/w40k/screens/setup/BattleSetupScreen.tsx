@@ -17,6 +17,7 @@ import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
 import { StepTracker } from './StepTracker'
 import { SECTIONS } from './sections'
+import { TournamentSection } from './sections/TournamentSection'
 
 /** Gathers all that a battle needs, step by step or at one look, and begins it. */
 export function BattleSetupScreen() {
@@ -50,6 +51,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   return (
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />
+      <TournamentSection />
       {/* The way answers a tap at once, and the sections follow. */}
       <Sections steps={steps} step={useDeferredValue(step)} />
       {isRunning ? (

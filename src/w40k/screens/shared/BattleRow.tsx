@@ -16,6 +16,8 @@ const COLOURS: Record<BattleResult, 'success' | 'danger' | 'warning'> = {
   draw: 'warning',
 }
 
+export const resultColour = (result: BattleResult): string => Palette[COLOURS[result]]
+
 /** "3W · 1L · 0D" */
 export function tallyText(battles: readonly BattleRecord[]): string {
   const tally = battleTally(battles)
@@ -31,7 +33,7 @@ interface BattleRowProps {
 export const BattleRow = memo(function BattleRow({ battle, onPress }: BattleRowProps) {
   useThemeRepaint()
   const { id, date, title, opponentName, opponentFactionId, result } = battle
-  const colour = Palette[COLOURS[result]]
+  const colour = resultColour(result)
   const versus = tr('vs {name}', { name: playerNames(battle).opponent })
   const aside = title ? versus : opponentName && factionName(opponentFactionId)
   return (

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { restart, SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+const boyz = entry('u1', { unitId: 'boyz', name: 'Boyz', points: 75 })
+const roster = list([boyz], { id: 'r1', name: 'Green Tide', detachmentNames: ['War Horde'] })
+
+test('a tournament is started, one of its games logged, and both are there after a restart', async () => {
+  const { page, open, seed, shot, errors } = await product.device()
+  await seed({
+    ...SETTLED,
+    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
+    'quorvel.rosters.active.v1:anon': 'r1',
+  })
+  await open()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
+  await press('Battle Log')
+  await press('Start a Tournament')
+  await page.getByRole('textbox', { name: 'Tournament name' }).fill(' Spring GT ')
+  await page.waitForTimeout(400)
+  await shot('log-game/start')
+  await press('Start')
+  await page.getByText('0-0-0 · VP 0:0').waitFor()
+  await shot('log-game/tournament')
+
+  await press('Log Round 1')
+  await page.getByText('Spring GT · Round 1 of 3').waitFor()
+  await page.getByRole('textbox', { name: 'Opponent name' }).fill('Ana')
+  await press('Select opponent faction')
+  await page.getByRole('button', { name: 'Necrons' }).click()
+  await page.getByRole('textbox', { name: 'Your score' }).fill('71')
+  await page.getByRole('textbox', { name: 'Opponent', exact: true }).fill('64')
+  await shot('log-game/form')
+  // Two taps make one record.
+  await page
+    .getByRole('button', { name: 'Log Battle', exact: true })
+    .last()
+    .evaluate((button) => {
+      ;(button as HTMLElement).click()
+      ;(button as HTMLElement).click()
+    })
+  await page.getByText('1-0-0 · VP 71:64').waitFor()
+  expect(await page.getByTestId('battle-row').filter({ visible: true }).count()).toBe(1)
+  await page.getByRole('button', { name: 'Play Round 2' }).waitFor()
+
+  await restart(page)
+  await page.getByText('1-0-0 · VP 71:64').waitFor()
+  await open('/battle-stats')
+  await page.getByText('vs Necrons').waitFor()
+  await page.getByText('Round 2 of 3 · 1-0-0').waitFor()
+  await page.waitForTimeout(400)
+  await shot('log-game/stats')
+  expect(errors).toEqual([])
+})

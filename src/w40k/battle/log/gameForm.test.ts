@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { list } from '@/w40k/lists/testing'
+import {
+  emptyForm,
+  type GameForm,
+  gameOf,
+  recordOfForm,
+  withArmy,
+  withScore,
+  withTournament,
+} from './gameForm'
+import { runViews } from './tournamentRuns'
+
+const orks = list([], { id: 'orks', name: 'Da Ladz', factionId: 'orks', disposition: 'TAKE AND HOLD' })
+const surroundings = { edition: '11e', lists: [orks] } as const
+const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyForm(orks), ...fields })
+const saved = (fields: Partial<GameForm>, edition: '10e' | '11e' = '11e') =>
+  recordOfForm(form(fields), { ...surroundings, edition })
+
+test('the scores decide the result until the player does', () => {
+  const twenty = withScore(form(), 'me', '20')
+  expect(withScore(twenty, 'opponent', '1x5').result).toBe('win')
+  expect(withScore(twenty, 'opponent', '25').result).toBe('loss')
+  const even = withScore(twenty, 'opponent', '20')
+  expect(even.result).toBe('draw')
+  expect(saved({ ...even, result: 'loss' })).toMatchObject({ result: 'loss', myScore: 20, opponentScore: 20 })
+  expect(withScore(form(), 'me', '1a2b34').scores.me).toBe('123')
+})
+
+test('two players of a side are named together, and never in a format of its own', () => {
+  const names = { doubles: true, partnerName: 'Ann', opponentName: ' Bo ', opponentPartnerName: 'Cy' }
+  expect(saved(names)).toMatchObject({ doubles: true, myName: 'You & Ann', opponentName: 'Bo & Cy' })
+  expect(saved({ doubles: true })).toMatchObject({ myName: 'You', opponentName: '' })
+  const kotc = saved({ ...names, gameType: 'kotc' })
+  expect(kotc).toMatchObject({ gameType: 'kotc', opponentName: 'Bo' })
+  expect(kotc).not.toHaveProperty('doubles')
+  expect(saved({ gameType: 'kotc', pointsLimit: 600 }, '10e')).toMatchObject({ pointsLimit: 600 })
+  expect(saved({ gameType: 'kotc' }, '10e')).not.toHaveProperty('gameType')
+})
+
+test('a Combat Patrol is logged with its boxes, and needs a list that is one', () => {
+  const patrol = list([], { id: 'box', factionId: 'orks', gameType: 'combat-patrol', patrolId: 'none' })
+  const lists = [orks, patrol]
+  const chosen = withArmy(form({ opponentFactionId: 'orks', opponentDisposition: 'x' }), patrol)
+  const game = gameOf(chosen, { edition: '11e', lists })
+  const [theirs] = game.boxes.offered
+  expect(theirs).toBeDefined()
+  expect(game.canSave).toBe(true)
+  const record = recordOfForm(chosen, { edition: '11e', lists })
+  expect(record).toMatchObject({
+    pointsLimit: 500,
+    secondaryMission: '',
+    opponentDetachments: [theirs?.detachment.name],
+    opponentPrimaryMission: theirs?.mission.name,
+    patrols: { opponent: theirs?.id },
+  })
+  const other = gameOf(form({ gameType: 'combat-patrol' }), surroundings)
+  expect(other).toMatchObject({ needsPatrol: true, canSave: false })
+})
+
+test.each([
+  [undefined, 3],
+  ['9', 5],
+  ['x', 3],
+  ['0', 3],
+])('a game of a tournament with two rounds played, asked for round %s', (asked, round) => {
+  const run = {
+    id: 'gt',
+    name: 'GT',
+    date: '2026-03-01',
+    armyId: 'orks',
+    armyName: '',
+    factionId: 'orks',
+    pointsLimit: 1000,
+    mode: 'tactical',
+    rounds: 5,
+    edition: '11e',
+    createdAt: '',
+  } as const
+  const games = [1, 2].map((n) => ({
+    ...saved({ tournament: { id: 'gt', name: 'GT', rounds: 5, round: n } }),
+    id: String(n),
+    createdAt: String(n),
+    updatedAt: '',
+  }))
+  const [view] = runViews([run], games)
+  const filled = view && withTournament(emptyForm(undefined), view, asked, [orks])
+  expect(filled).toMatchObject({ army: { id: 'orks' }, pointsLimit: 1000, tournament: { round, rounds: 5 } })
+})

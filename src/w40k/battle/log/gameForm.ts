@@ -1,0 +1,221 @@
+import { tr } from '@/i18n/tr'
+import { canonDisposition } from '@/w40k/data/missions'
+import { primaryMissionFor } from '@/w40k/data/primaryMissions'
+import type { EditionId } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { archiveRoster } from '@/w40k/lists/archive'
+import { isKotc } from '@/w40k/lists/formats/kotc'
+import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@/w40k/lists/formats/patrols'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { clampPointsLimit } from '@/w40k/lists/rules/sizes'
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleRecord, BattleResult, BySide, GameType, Side, TournamentTag } from '../records'
+import { resultFromScores } from '../rules/results'
+import { teamLabel } from '../rules/teams'
+import { type NewRecord, todayISO } from '../store/battleRecord'
+import { type TournamentRunView, tagFor } from './tournamentRuns'
+
+/** A game played without the app, as the player enters it for the log. */
+export interface GameForm {
+  date: string
+  result: BattleResult
+  army?: { id: string; name: string; factionId: string }
+  detachments: string[]
+  /** Empty where not known, like all texts here. */
+  disposition: string
+  pointsLimit: number
+  gameType?: GameType
+  doubles: boolean
+  partnerName: string
+  partnerFactionId: string
+
+  opponentName: string
+  opponentFactionId: string
+  opponentBox?: string
+  opponentDetachments: string[]
+  opponentDisposition: string
+  opponentPartnerName: string
+  opponentPartnerFactionId: string
+
+  /** As typed. */
+  scores: BySide<string>
+  secondaries: string
+  firstTurn?: Side
+  defender?: Side
+  place: PlayedAt
+  tournament?: TournamentTag
+}
+
+export type PlayedAt = Pick<BattleRecord, 'venueName' | 'organizerKind' | 'organizerName'>
+
+/** What the form is filled in against. */
+export interface FormSurroundings {
+  edition: EditionId
+  /** The lists of that edition. */
+  lists: readonly Roster[]
+}
+
+const armyOf = ({ id, name, factionId }: Roster) => ({ id, name, factionId })
+
+const typeOf = (list: Roster | undefined): GameType | undefined =>
+  isKotc(list) ? 'kotc' : isPatrol(list) ? 'combat-patrol' : undefined
+
+export const emptyForm = (active: Roster | undefined): GameForm => ({
+  date: todayISO(),
+  result: 'win',
+  army: active && armyOf(active),
+  detachments: active?.detachmentNames ?? [],
+  disposition: canonDisposition(active?.disposition) ?? '',
+  pointsLimit: clampPointsLimit(active?.pointsLimit),
+  gameType: typeOf(active),
+  doubles: false,
+  partnerName: '',
+  partnerFactionId: '',
+  opponentName: '',
+  opponentFactionId: '',
+  opponentDetachments: [],
+  opponentDisposition: '',
+  opponentPartnerName: '',
+  opponentPartnerFactionId: '',
+  scores: { me: '', opponent: '' },
+  secondaries: '',
+  place: {},
+})
+
+// ---- Choices that bring others with them ----
+
+export const withArmy = (form: GameForm, list: Roster): GameForm => ({
+  ...form,
+  army: armyOf(list),
+  detachments: list.detachmentNames ?? [],
+  disposition: canonDisposition(list.disposition) ?? form.disposition,
+  pointsLimit: clampPointsLimit(list.pointsLimit),
+  gameType: typeOf(list),
+})
+
+export const withOpponentFaction = (form: GameForm, opponentFactionId: string): GameForm => ({
+  ...form,
+  opponentFactionId,
+  opponentDetachments: [],
+})
+
+const number = (text: string): number | undefined => (text ? Number(text) : undefined)
+
+/** The scores decide the result, until the player chooses another one. */
+export function withScore(form: GameForm, side: Side, typed: string): GameForm {
+  const scores = { ...form.scores, [side]: typed.replace(/\D/g, '').slice(0, 3) }
+  const [mine, theirs] = [number(scores.me), number(scores.opponent)]
+  const decided = mine !== undefined && theirs !== undefined
+  return { ...form, scores, result: decided ? resultFromScores(mine, theirs) : form.result }
+}
+
+/** The form for a round of a tournament; without a round that can be read, for the next one. */
+export function withTournament(
+  form: GameForm,
+  { run, nextRound }: TournamentRunView,
+  round: string | undefined,
+  lists: readonly Roster[],
+): GameForm {
+  const asked = Number.parseInt(round ?? '', 10)
+  const played = Math.min(run.rounds, asked > 0 ? asked : (nextRound ?? 1))
+  const list = lists.find(({ id }) => id === run.armyId)
+  return {
+    ...form,
+    ...(list && {
+      army: armyOf(list),
+      detachments: list.detachmentNames ?? [],
+      disposition: canonDisposition(list.disposition) ?? '',
+    }),
+    tournament: tagFor(run, played),
+    pointsLimit: run.pointsLimit,
+    gameType: run.gameType,
+  }
+}
+
+// ---- What follows from them ----
+
+export interface FormGame {
+  /** The format that is played; other editions have none. */
+  format?: GameType
+  list?: Roster
+  boxes: { me?: CombatPatrol; opponent?: CombatPatrol; offered: CombatPatrol[] }
+  missions: Partial<BySide<string>>
+  doubles: boolean
+  /** Combat Patrol is chosen, and the list is none. */
+  needsPatrol: boolean
+  canSave: boolean
+}
+
+export function gameOf(form: GameForm, { edition, lists }: FormSurroundings): FormGame {
+  const { army, disposition, opponentDisposition } = form
+  const format = edition === '11e' ? form.gameType : undefined
+  const list = lists.find(({ id }) => id === army?.id)
+  const isPatrolGame = format === 'combat-patrol'
+  const offered = isPatrolGame && form.opponentFactionId ? patrolsFor('11e', form.opponentFactionId) : []
+  const boxes = {
+    me: isPatrolGame ? patrolById('11e', list?.patrolId) : undefined,
+    opponent: offered.find(({ id }) => id === form.opponentBox) ?? offered[0],
+    offered,
+  }
+  const needsPatrol = isPatrolGame && army !== undefined && !isPatrol(list)
+  return {
+    format,
+    list,
+    boxes,
+    missions: isPatrolGame
+      ? { me: boxes.me?.mission.name, opponent: boxes.opponent?.mission.name }
+      : {
+          me: primaryMissionFor(disposition, opponentDisposition),
+          opponent: primaryMissionFor(opponentDisposition, disposition),
+        },
+    doubles: form.doubles && !format,
+    needsPatrol,
+    canSave: army !== undefined && !needsPatrol,
+  }
+}
+
+export const opponentDetachmentsOffered = (factionId: string): string[] =>
+  factionId ? offeredDetachments(getFactionData('11e', factionId), {}).map(({ name }) => name) : []
+
+// ---- The record ----
+
+export function recordOfForm(form: GameForm, surroundings: FormSurroundings): NewRecord {
+  const { army, scores, opponentName } = form
+  const { format, list, boxes, missions, doubles } = gameOf(form, surroundings)
+  const isPatrolGame = format === 'combat-patrol'
+  const opponent = opponentName.trim()
+  const theirDetachments = isPatrolGame ? (boxes.opponent?.detachment.name ?? []) : form.opponentDetachments
+  const some = (names: string | string[]) => (names.length ? [names].flat() : undefined)
+  const patrols = withFields({ me: boxes.me?.id, opponent: boxes.opponent?.id })
+  return withFields<NewRecord>({
+    date: form.date,
+    startedOn: form.date,
+    myName: doubles ? teamLabel([tr('You'), form.partnerName], tr('You')) : undefined,
+    opponentName: doubles ? teamLabel([opponent, form.opponentPartnerName], opponent) : opponent,
+    opponentFactionId: form.opponentFactionId,
+    doubles: doubles || undefined,
+    myPartnerFactionId: (doubles && form.partnerFactionId) || undefined,
+    opponentPartnerFactionId: (doubles && form.opponentPartnerFactionId) || undefined,
+    rosterId: army?.id,
+    rosterName: army?.name ?? '',
+    myFactionId: army?.factionId ?? '',
+    myList: list && archiveRoster(list, rosterPoints(list)),
+    myDetachments: some(form.detachments),
+    opponentDetachments: some(theirDetachments),
+    result: form.result,
+    myScore: number(scores.me) ?? 0,
+    opponentScore: number(scores.opponent) ?? 0,
+    primaryMission: missions.me ?? '',
+    opponentPrimaryMission: missions.opponent,
+    secondaryMission: isPatrolGame ? '' : form.secondaries.trim(),
+    pointsLimit: isPatrolGame ? PATROL.points : form.pointsLimit,
+    gameType: format,
+    patrols: isPatrolGame && Object.keys(patrols).length ? patrols : undefined,
+    firstTurn: form.firstTurn,
+    defender: form.defender,
+    tournament: form.tournament,
+    ...form.place,
+  })
+}

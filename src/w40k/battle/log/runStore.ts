@@ -1,0 +1,91 @@
+import { createStore } from 'zustand/vanilla'
+import type { TextStore } from '@/platform/textStore'
+import { createDeviceStore } from '@/sync/deviceStore'
+import type { ItemKind } from '@/sync/itemKind'
+import { stampAfter } from '@/sync/times'
+import { withFields } from '@/w40k/lists/transactions'
+import type { TournamentRun } from '../records'
+import type { BattleStore } from '../store/battleStore'
+import { healTournamentRun, newRunId, runViews, untagRun } from './tournamentRuns'
+
+/** They stay on the device: what other devices know of a tournament, they know from its games. */
+const RUNS: ItemKind<TournamentRun, never> = {
+  name: 'quorvel.tournaments',
+  read: healTournamentRun,
+  keys: (identity) => ({ items: `quorvel.tournaments.v1:${identity}`, extras: {} }),
+}
+
+/** What a player says of a tournament at its start. */
+export type NewRun = Omit<TournamentRun, 'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'>
+
+export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data' | 'updateBattle'>) {
+  const device = createDeviceStore(storage, RUNS)
+
+  const view = () => ({
+    loaded: device.data.getState().loaded,
+    views: runViews(device.data.getState().items, log.data.getState().battles),
+  })
+  const data = createStore(view)
+  const ends = [
+    device.data.subscribe(() => data.setState(view())),
+    log.data.subscribe((now, before) => {
+      if (now.battles !== before.battles) data.setState(view())
+    }),
+  ]
+
+  /** A tournament known from its games alone is kept from then on. */
+  function change(id: string, fields: Partial<TournamentRun>): void {
+    const run = data.getState().views.find((known) => known.run.id === id)?.run
+    if (!run) return
+    const changed = withFields<TournamentRun>(run, { ...fields, updatedAt: stampAfter(run.updatedAt) })
+    const others = device.data.getState().items.filter((other) => other.id !== id)
+    device.change({ items: [changed, ...others] })
+  }
+
+  /** Calls back once the log is there: games that are not read yet would bring the tournament back. */
+  function whenLogged(then: () => void): void {
+    if (log.data.getState().loaded) {
+      then()
+      return
+    }
+    const end = log.data.subscribe(({ loaded }) => {
+      if (!loaded) return
+      end()
+      then()
+    })
+  }
+
+  return {
+    data,
+    follow: device.follow,
+    saved: device.saved,
+    start(input: NewRun): string | undefined {
+      if (!device.data.getState().identity) return undefined
+      const now = new Date().toISOString()
+      const run = withFields<TournamentRun>({
+        ...input,
+        id: newRunId(),
+        createdAt: now,
+        updatedAt: now,
+        edition: '11e',
+      })
+      device.change({ items: [run, ...device.data.getState().items] })
+      return run.id
+    },
+    finish: (id: string) => change(id, { finishedAt: new Date().toISOString() }),
+    reopen: (id: string) => change(id, { finishedAt: undefined }),
+    remove(id: string): void {
+      const { identity } = device.data.getState()
+      whenLogged(() => {
+        if (device.data.getState().identity !== identity) return
+        for (const game of untagRun(log.data.getState().battles, id)) log.updateBattle(game.id, game.update)
+        const run = device.get(id)
+        if (run) device.remove(run)
+      })
+    },
+    stop(): void {
+      for (const end of ends) end()
+      device.stop()
+    },
+  }
+}

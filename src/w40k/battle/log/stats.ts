@@ -1,0 +1,93 @@
+import { remember } from '@/basics/remember'
+import type { BattleRecord, BattleResult } from '../records'
+
+/** What the log says of its player: how often they win, with what, against whom and from where. */
+
+/** The games that a row needs before its win rate ranks it. */
+export const MIN_RANKED_GAMES = 5
+
+export interface Tally {
+  games: number
+  wins: number
+  draws: number
+  losses: number
+  /** From 0 to 1; a draw is half a win. */
+  winRate: number
+}
+
+export interface StatsRow extends Tally {
+  key: string
+  /** Undefined for a row that no faction plays. */
+  factionId?: string
+  name: string
+}
+
+function tallyOf(results: readonly BattleResult[]): Tally {
+  const games = results.length
+  const wins = results.filter((result) => result === 'win').length
+  const draws = results.filter((result) => result === 'draw').length
+  return { games, wins, draws, losses: games - wins - draws, winRate: games ? (wins + draws / 2) / games : 0 }
+}
+
+const rank = ({ games, winRate }: Pick<Tally, 'games' | 'winRate'>) =>
+  games >= MIN_RANKED_GAMES ? winRate : -1
+
+/** The best first; those with few games follow, the most played first. */
+export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
+  rank(b) - rank(a) || b.games - a.games
+
+type RowHead = Omit<StatsRow, keyof Tally>
+
+/** A row for each thing that games have in common; a game can count in several. */
+function table(battles: readonly BattleRecord[], headsOf: (battle: BattleRecord) => RowHead[]): StatsRow[] {
+  const rows = new Map<string, { head: RowHead; results: BattleResult[] }>()
+  for (const battle of battles) {
+    for (const head of headsOf(battle)) {
+      const row = rows.get(head.key)
+      if (row) row.results.push(battle.result)
+      else rows.set(head.key, { head, results: [battle.result] })
+    }
+  }
+  return [...rows.values()].map(({ head, results }) => ({ ...head, ...tallyOf(results) })).sort(byWinRate)
+}
+
+const factionHead = (id: string): RowHead[] => (id ? [{ key: id, factionId: id, name: id }] : [])
+
+function streaks(battles: readonly BattleRecord[]) {
+  const oldestFirst = [...battles].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1))
+  let currentStreak = 0
+  let bestStreak = 0
+  for (const { result } of oldestFirst) {
+    currentStreak = result === 'win' ? currentStreak + 1 : 0
+    bestStreak = Math.max(bestStreak, currentStreak)
+  }
+  return { currentStreak, bestStreak }
+}
+
+const mean = (values: readonly number[]) =>
+  values.length ? values.reduce((total, value) => total + value, 0) / values.length : 0
+
+export const computeBattleLogStats = remember((battles: readonly BattleRecord[]) => {
+  const among = (isAmong: (battle: BattleRecord) => boolean) =>
+    tallyOf(battles.filter(isAmong).map(({ result }) => result))
+  return {
+    overall: {
+      ...among(() => true),
+      avgFor: mean(battles.map(({ myScore }) => myScore)),
+      avgAgainst: mean(battles.map(({ opponentScore }) => opponentScore)),
+      ...streaks(battles),
+    },
+    asDefender: among(({ defender }) => defender === 'me'),
+    asAttacker: among(({ defender }) => defender === 'opponent'),
+    goingFirst: among(({ firstTurn }) => firstTurn === 'me'),
+    goingSecond: among(({ firstTurn }) => firstTurn === 'opponent'),
+    byFaction: table(battles, ({ myFactionId }) => factionHead(myFactionId)),
+    vsFaction: table(battles, ({ opponentFactionId }) => factionHead(opponentFactionId)),
+    byDetachment: table(battles, ({ myFactionId, myDetachments = [] }) =>
+      myDetachments.map((name) => ({ key: `${myFactionId}|${name}`, factionId: myFactionId, name })),
+    ),
+    byMission: table(battles, ({ primaryMission }) =>
+      primaryMission ? [{ key: primaryMission, name: primaryMission }] : [],
+    ),
+  }
+})

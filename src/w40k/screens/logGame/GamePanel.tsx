@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { FieldButton } from '@/ui/FieldButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
+import { useEditionId } from '@/w40k/data/edition'
+import { DISPOSITIONS } from '@/w40k/data/missions'
+import { PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
+import { GameSizePicker } from '../shared/GameSizePicker'
+import { useForm } from './useForm'
+
+/** "1.5k" */
+const sizeLabel = (points: number): string => (points >= 1000 ? `${points / 1000}k` : String(points))
+
+/** The size of the game, and the missions. */
+export function GamePanel() {
+  const { form, game, change } = useForm()
+  const { accent } = useFactionTheme().faction
+  const hasFormats = useEditionId() === '11e'
+  return (
+    <Panel title={tr('Game')}>
+      <GameSizePicker
+        value={form.pointsLimit}
+        onChange={(pointsLimit) => change({ pointsLimit })}
+        accent={accent}
+        format={sizeLabel}
+        variant="subheading"
+        offerKotc={hasFormats}
+        offerPatrol={hasFormats}
+        gameType={form.gameType}
+        onGameType={(gameType) => change({ gameType, ...(gameType && { doubles: false }) })}
+      />
+      {game.format === 'combat-patrol' ? <PatrolMissions /> : <Dispositions />}
+    </Panel>
+  )
+}
+
+function PatrolMissions() {
+  const { needsPatrol, missions } = useForm().game
+  return (
+    <>
+      {needsPatrol && (
+        <Text variant="caption" tone="danger">
+          {tr(PATROL_SETUP_LINES.needsPatrol)}
+        </Text>
+      )}
+      {missions.me && <Text variant="caption">{`${tr('Your mission')}: ${tg(missions.me)}`}</Text>}
+      {missions.opponent && (
+        <Text variant="caption">{`${tr('Opponent’s mission')}: ${tg(missions.opponent)}`}</Text>
+      )}
+      <Text variant="caption" tone="muted">
+        {`${tr(PATROL_SETUP_LINES.ownMission)} ${tr(PATROL_SETUP_LINES.noSecondaries)}`}
+      </Text>
+    </>
+  )
+}
+
+/** Both sides' dispositions, from which the missions follow. */
+function Dispositions() {
+  const { form, game, change } = useForm()
+  const { me, opponent } = game.missions
+  return (
+    <>
+      <Disposition
+        value={form.disposition}
+        hint={tr('Your Force Disposition')}
+        eyebrow={tr('LOG BATTLE · YOU')}
+        onPick={(disposition) => change({ disposition })}
+      />
+      <Disposition
+        value={form.opponentDisposition}
+        hint={tr('Their Force Disposition (optional)')}
+        eyebrow={tr('LOG BATTLE · OPPONENT')}
+        onPick={(opponentDisposition) => change({ opponentDisposition })}
+      />
+      <Text variant="caption" tone="muted">
+        {me && opponent
+          ? tr('The disposition matrix makes your primary mission {myMission}, and theirs {oppMission}.', {
+              myMission: tg(me),
+              oppMission: tg(opponent),
+            })
+          : tr('Both dispositions together decide each primary mission, so mission win rates need the pair.')}
+      </Text>
+    </>
+  )
+}
+
+interface DispositionProps {
+  value: string
+  hint: string
+  eyebrow: string
+  onPick: (name: string) => void
+}
+
+function Disposition({ value, hint, eyebrow, onPick }: DispositionProps) {
+  const { accent } = useFactionTheme().faction
+  const [open, setOpen] = useState(false)
+  const pick = (name: string) => {
+    onPick(name)
+    setOpen(false)
+  }
+  return (
+    <>
+      <FieldButton label={value ? tg(value) : hint} placeholder={!value} onPress={() => setOpen(true)} />
+      <PickerSheet
+        visible={open}
+        onClose={() => setOpen(false)}
+        eyebrow={eyebrow}
+        title={tr('Force Disposition')}
+      >
+        <PickerRow label={tr('Unknown / Not Used')} onPress={() => pick('')} />
+        {DISPOSITIONS.map((name) => (
+          <PickerRow
+            key={name}
+            label={tg(name)}
+            colour={accent}
+            chosen={name === value}
+            onPress={() => pick(name)}
+          />
+        ))}
+      </PickerSheet>
+    </>
+  )
+}

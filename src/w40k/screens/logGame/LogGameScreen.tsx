@@ -1,0 +1,72 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { emptyForm, gameOf, recordOfForm, withTournament } from '@/w40k/battle/log/gameForm'
+import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
+import { useEditionId } from '@/w40k/data/edition'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { DatePanel } from './DatePanel'
+import { GamePanel } from './GamePanel'
+import { PlayedAtPanel } from './PlayedAtPanel'
+import { FormatPanel, OpponentPanel, YourArmyPanel } from './PlayersPanels'
+import { ResultPanel, SecondariesPanel, SidePanels } from './ResultPanels'
+import { TournamentPanel } from './TournamentPanel'
+import { type ChangeForm, FormContext } from './useForm'
+
+/** Records a game that was played without the app. */
+export function LogGameScreen() {
+  const router = useRouter()
+  const edition = useEditionId()
+  const addBattle = useBattles((state) => state.addBattle)
+  const { lists, active } = useRosters((state) => ({ lists: state.rosters, active: state.activeRoster }))
+  const [form, setForm] = useState(() => emptyForm(active ?? undefined))
+  const surroundings = useMemo(() => ({ edition, lists }), [edition, lists])
+  const change: ChangeForm = (next) =>
+    setForm((before) => (typeof next === 'function' ? next(before) : { ...before, ...next }))
+
+  // The tournament may be read after the page has opened. Once it has filled the form in, the player decides.
+  const { tournament, round } = useLocalSearchParams<{ tournament?: string; round?: string }>()
+  const named = useTournamentRuns(({ views }) => views.find(({ run }) => run.id === tournament))
+  const [isApplied, setApplied] = useState(false)
+  useEffect(() => {
+    if (!named || isApplied) return
+    setApplied(true)
+    setForm((before) => withTournament(before, named, round, lists))
+  }, [named, isApplied, round, lists])
+
+  const game = gameOf(form, surroundings)
+  const isSaved = useRef(false)
+  const save = () => {
+    if (isSaved.current) return
+    isSaved.current = true
+    addBattle(recordOfForm(form, surroundings))
+    if (router.canGoBack()) router.back()
+    else router.replace('/battle/log')
+  }
+  const saveLabel = () => {
+    if (game.canSave) return tr('Log Battle')
+    return game.needsPatrol ? tr('Pick a Combat Patrol list') : tr('Select an army')
+  }
+  return (
+    <FormContext value={{ form, game, change }}>
+      <Screen>
+        <ScreenHeader title={tr('Log Battle')} />
+        <DatePanel />
+        <FormatPanel />
+        <YourArmyPanel />
+        <OpponentPanel />
+        <GamePanel />
+        <ResultPanel />
+        <SidePanels />
+        <PlayedAtPanel />
+        <TournamentPanel named={named} />
+        {game.format !== 'combat-patrol' && <SecondariesPanel />}
+        <AccentButton fullWidth disabled={!game.canSave} title={saveLabel()} onPress={save} />
+      </Screen>
+    </FormContext>
+  )
+}

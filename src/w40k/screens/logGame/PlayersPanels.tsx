@@ -1,0 +1,272 @@
+import { useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions, listAccentOf } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette } from '@/theme/tokens'
+import { FieldButton } from '@/ui/FieldButton'
+import { Panel } from '@/ui/Panel'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { type PickerProps, PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
+import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
+import { FactionPicker } from './FactionPicker'
+import { useForm } from './useForm'
+
+const LONGEST_NAME = 40
+
+const accentOf = (factionId: string): string | undefined => {
+  const accent = Factions[factionId]?.accent
+  return accent && accentOnPage(accent)
+}
+
+/** One player a side, or two. */
+export function FormatPanel() {
+  const { game, change } = useForm()
+  return (
+    <Panel title={tr('Format')}>
+      <Segments
+        value={game.doubles ? 'doubles' : 'single'}
+        onChange={(value) => change({ doubles: value === 'doubles' })}
+        options={[
+          { value: 'single', label: '1v1' },
+          { value: 'doubles', label: tr('Doubles 2v2'), disabled: game.format !== undefined },
+        ]}
+      />
+      {game.doubles && (
+        <Text variant="caption" tone="secondary">
+          {tr('Two players a side. Name each partner and their faction below.')}
+        </Text>
+      )}
+    </Panel>
+  )
+}
+
+export function YourArmyPanel() {
+  const { form, game, change } = useForm()
+  const [open, setOpen] = useState(false)
+  const hasLists = useRosters((state) => state.rosters.length > 0)
+  const { army, detachments } = form
+  const faction = Factions[army?.factionId ?? '']?.name
+  const sub = army
+    ? [tg(faction ?? army.factionId), detachments.map((name) => tg(name)).join(', ')]
+        .filter(Boolean)
+        .join(' · ')
+    : hasLists
+      ? undefined
+      : tr('No lists saved yet')
+  return (
+    <Panel title={tr('Your Army')}>
+      <FieldButton
+        label={army ? tg(army.name) : tr('Select a list')}
+        placeholder={!army}
+        sub={sub}
+        accentColor={army && accentOf(army.factionId)}
+        onPress={() => setOpen(true)}
+      />
+      {game.doubles && (
+        <Partner
+          name={form.partnerName}
+          nameHint={tr('Your partner’s name')}
+          onName={(partnerName) => change({ partnerName })}
+          factionId={form.partnerFactionId}
+          factionHint={tr('Your partner’s faction')}
+          eyebrow={tr('LOG BATTLE · YOUR PARTNER')}
+          onFaction={(partnerFactionId) => change({ partnerFactionId })}
+        />
+      )}
+      <ArmyPicker visible={open} onClose={() => setOpen(false)} />
+    </Panel>
+  )
+}
+
+function ArmyPicker(props: PickerProps) {
+  return (
+    <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
+      <Armies onClose={props.onClose} />
+    </PickerSheet>
+  )
+}
+
+function Armies({ onClose }: Pick<PickerProps, 'onClose'>) {
+  const { form, change } = useForm()
+  const { setFaction } = useFactionTheme()
+  const lists = useRosters((state) => state.rosters)
+  if (!lists.length) return <Text tone="muted">{tr('No lists yet. Forge a list first.')}</Text>
+  return lists.map((list) => (
+    <PickerRow
+      key={list.id}
+      label={tg(list.name)}
+      sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
+      colour={listAccentOf(list) ?? Palette.text}
+      chosen={list.id === form.army?.id}
+      onPress={() => {
+        change((before) => withArmy(before, list))
+        setFaction(list.factionId, list.colour)
+        onClose()
+      }}
+    />
+  ))
+}
+
+interface PartnerProps {
+  name: string
+  nameHint: string
+  onName: (name: string) => void
+  factionId: string
+  factionHint: string
+  eyebrow: string
+  onFaction: (factionId: string) => void
+}
+
+/** The second player of a side. */
+function Partner(props: PartnerProps) {
+  const { name, nameHint, onName, factionId, factionHint, eyebrow, onFaction } = props
+  const [open, setOpen] = useState(false)
+  const faction = Factions[factionId]?.name
+  return (
+    <>
+      <NameField hint={nameHint} value={name} onChange={onName} />
+      <FieldButton
+        label={faction ? tg(faction) : factionHint}
+        placeholder={!faction}
+        accentColor={accentOf(factionId)}
+        onPress={() => setOpen(true)}
+      />
+      <FactionPicker
+        visible={open}
+        onClose={() => setOpen(false)}
+        eyebrow={eyebrow}
+        title={tr('Partner Faction')}
+        chosen={factionId}
+        onPick={onFaction}
+      />
+    </>
+  )
+}
+
+const NameField = ({
+  hint,
+  value,
+  onChange,
+}: {
+  hint: string
+  value: string
+  onChange: (name: string) => void
+}) => (
+  <TextField
+    accessibilityLabel={hint}
+    placeholder={hint}
+    maxLength={LONGEST_NAME}
+    value={value}
+    onChangeText={onChange}
+  />
+)
+
+export function OpponentPanel() {
+  const { form, game, change } = useForm()
+  const [open, setOpen] = useState(false)
+  const { opponentFactionId: factionId } = form
+  const faction = Factions[factionId]?.name
+  return (
+    <Panel title={tr('Opponent')}>
+      <NameField
+        hint={tr('Opponent name')}
+        value={form.opponentName}
+        onChange={(opponentName) => change({ opponentName })}
+      />
+      <FieldButton
+        label={faction ? tg(faction) : tr('Select opponent faction')}
+        placeholder={!faction}
+        accentColor={accentOf(factionId)}
+        onPress={() => setOpen(true)}
+      />
+      {factionId !== '' && (game.format === 'combat-patrol' ? <TheirBox /> : <TheirDetachments />)}
+      {game.doubles && (
+        <Partner
+          name={form.opponentPartnerName}
+          nameHint={tr('Their partner’s name')}
+          onName={(opponentPartnerName) => change({ opponentPartnerName })}
+          factionId={form.opponentPartnerFactionId}
+          factionHint={tr('Their partner’s faction')}
+          eyebrow={tr('LOG BATTLE · THEIR PARTNER')}
+          onFaction={(opponentPartnerFactionId) => change({ opponentPartnerFactionId })}
+        />
+      )}
+      <FactionPicker
+        visible={open}
+        onClose={() => setOpen(false)}
+        eyebrow={tr('LOG BATTLE · OPPONENT')}
+        title={tr('Opponent Faction')}
+        chosen={factionId}
+        onPick={(id) => change((before) => withOpponentFaction(before, id))}
+      />
+    </Panel>
+  )
+}
+
+function TheirBox() {
+  const { form, game, change } = useForm()
+  const { accent } = useFactionTheme().faction
+  const { offered, opponent } = game.boxes
+  if (!opponent)
+    return (
+      <Text variant="caption" tone="danger">
+        {tr('No Combat Patrol for this army.')}
+      </Text>
+    )
+  if (offered.length === 1)
+    return <Text variant="caption">{`${tr('Combat Patrol')}: ${tg(opponent.name)}`}</Text>
+  return (
+    <PatrolBoxPicker
+      boxes={offered}
+      value={opponent.id}
+      onChange={(opponentBox) => change({ opponentBox })}
+      accent={accentOf(form.opponentFactionId) ?? accent}
+    />
+  )
+}
+
+function TheirDetachments() {
+  const { form, change } = useForm()
+  const [open, setOpen] = useState(false)
+  const { opponentFactionId, opponentDetachments: chosen } = form
+  const offered = opponentDetachmentsOffered(opponentFactionId)
+  if (!offered.length) return null
+  const accent = accentOf(opponentFactionId)
+  const toggle = (name: string) =>
+    change({
+      opponentDetachments: chosen.includes(name)
+        ? chosen.filter((other) => other !== name)
+        : [...chosen, name],
+    })
+  return (
+    <>
+      <FieldButton
+        label={chosen.map((name) => tg(name)).join(', ') || tr('Their detachments (optional)')}
+        placeholder={!chosen.length}
+        accentColor={chosen.length ? accent : undefined}
+        onPress={() => setOpen(true)}
+      />
+      <PickerSheet
+        visible={open}
+        onClose={() => setOpen(false)}
+        eyebrow={tr('LOG BATTLE · OPPONENT')}
+        title={tr('Their Detachments')}
+      >
+        {offered.map((name) => (
+          <PickerRow
+            key={name}
+            label={tg(name)}
+            colour={chosen.includes(name) ? accent : undefined}
+            chosen={chosen.includes(name)}
+            onPress={() => toggle(name)}
+          />
+        ))}
+      </PickerSheet>
+    </>
+  )
+}

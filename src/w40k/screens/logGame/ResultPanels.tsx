@@ -1,0 +1,119 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { withScore } from '@/w40k/battle/log/gameForm'
+import type { Side } from '@/w40k/battle/records'
+import { RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
+import { resultColour } from '../shared/BattleRow'
+import { useForm } from './useForm'
+
+export function ResultPanel() {
+  const { form, change } = useForm()
+  useThemeRepaint()
+  return (
+    <Panel title={tr('Result')}>
+      <Segments
+        value={form.result}
+        onChange={(result) => change({ result })}
+        accent={resultColour(form.result)}
+        options={RESULT_ORDER.map((value) => ({ value, label: tr(RESULT_META[value].label) }))}
+      />
+      <View style={styles.scores}>
+        <Score side="me" label={tr('Your score')} />
+        <Text variant="title" tone="muted">
+          -
+        </Text>
+        <Score side="opponent" label={tr('Opponent')} />
+      </View>
+    </Panel>
+  )
+}
+
+function Score({ side, label }: { side: Side; label: string }) {
+  const { form, change } = useForm()
+  return (
+    <View style={styles.score}>
+      <TextField
+        label={label}
+        keyboardType="number-pad"
+        placeholder="0"
+        selectTextOnFocus
+        value={form.scores[side]}
+        onChangeText={(typed) => change((before) => withScore(before, side, typed))}
+        style={styles.digits}
+      />
+    </View>
+  )
+}
+
+/** Who began, and who defended. */
+export function SidePanels() {
+  const { form, change } = useForm()
+  return (
+    <>
+      <SidePanel
+        title={tr('First Turn')}
+        caption={tr('Optional. The Battle Log’s statistics show how you do going first and going second.')}
+        value={form.firstTurn}
+        onChange={(firstTurn) => change({ firstTurn })}
+      />
+      <SidePanel
+        title={tr('Who Is Defender?')}
+        caption={tr('Optional. The Battle Log’s statistics show how you do as attacker and as defender.')}
+        value={form.defender}
+        onChange={(defender) => change({ defender })}
+      />
+    </>
+  )
+}
+
+interface SidePanelProps {
+  title: string
+  caption: string
+  value: Side | undefined
+  onChange: (side: Side | undefined) => void
+}
+
+/** A press on the chosen side takes the choice back. */
+const SidePanel = ({ title, caption, value, onChange }: SidePanelProps) => (
+  <Panel title={title}>
+    <Segments<Side | ''>
+      value={value ?? ''}
+      onChange={(side) => onChange(side === value || side === '' ? undefined : side)}
+      options={[
+        { value: 'me', label: tr('You') },
+        { value: 'opponent', label: tr('Opponent') },
+      ]}
+    />
+    <Text variant="caption" tone="muted">
+      {caption}
+    </Text>
+  </Panel>
+)
+
+export function SecondariesPanel() {
+  const { form, change } = useForm()
+  const hint = tr('Secondary missions played (optional)')
+  return (
+    <Panel title={tr('Secondary Missions')}>
+      <TextField
+        accessibilityLabel={hint}
+        placeholder={hint}
+        maxLength={60}
+        value={form.secondaries}
+        onChangeText={(secondaries) => change({ secondaries })}
+      />
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  scores: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
+  score: { flex: 1 },
+  digits: { textAlign: 'center', fontSize: 22 },
+}))

@@ -1,0 +1,20 @@
+import { createContext, use } from 'react'
+import type { FormGame, GameForm } from '@/w40k/battle/log/gameForm'
+
+export type ChangeForm = (next: Partial<GameForm> | ((form: GameForm) => GameForm)) => void
+
+/** The form as its panels see it. */
+export interface FormState {
+  form: GameForm
+  /** What follows from it. */
+  game: FormGame
+  change: ChangeForm
+}
+
+export const FormContext = createContext<FormState | null>(null)
+
+export function useForm(): FormState {
+  const state = use(FormContext)
+  if (!state) throw new Error('The form is used outside its screen')
+  return state
+}

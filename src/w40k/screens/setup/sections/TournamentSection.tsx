@@ -1,0 +1,17 @@
+import { tr } from '@/i18n/tr'
+import { TournamentChoice } from '../../tournaments/TournamentChoice'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+
+/** An organized event comes before the player's own tournament. */
+export function TournamentSection() {
+  const change = useChangeSetup()
+  const { tournament, eventId } = useSetup(({ choices }) => choices)
+  if (eventId) return null
+  return (
+    <TournamentChoice
+      title={tr('Tournament Game')}
+      tag={tournament}
+      onChange={(next) => change({ tournament: next })}
+    />
+  )
+}

@@ -1,0 +1,203 @@
+import { useRouter } from 'expo-router'
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { Factions, listAccentOf } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { Chip } from '@/ui/Chip'
+import { DialogButtons } from '@/ui/DialogButtons'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import type { NewRun } from '@/w40k/battle/log/runStore'
+import type { GameType, SecondaryMode } from '@/w40k/battle/records'
+import { todayISO } from '@/w40k/battle/store/battleRecord'
+import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/readers'
+import { rosterEdition } from '@/w40k/data/registry'
+import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { DEFAULT_POINTS_LIMIT } from '@/w40k/lists/rules/sizes'
+import { PickerRow } from '../setup/pickers/PickerSheet'
+import { DateSteps } from '../shared/DateSteps'
+import { GameSizePicker } from '../shared/GameSizePicker'
+
+interface StartTournamentSheetProps {
+  visible: boolean
+  /** The player leaves without starting one. */
+  onClose: () => void
+  onStart: (run: NewRun) => void
+}
+
+/** What was chosen in place of what the list says. */
+interface Size {
+  pointsLimit: number
+  gameType?: GameType
+}
+
+/** Keeps its choices, but for the name, while the page stays open. */
+export function StartTournamentSheet({ visible, onClose, onStart }: StartTournamentSheetProps) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const [name, setName] = useState('')
+  const [date, setDate] = useState(todayISO)
+  const [picked, setPicked] = useState<string>()
+  const [chosenSize, setSize] = useState<Size>()
+  const [rounds, setRounds] = useState(3)
+  const [mode, setMode] = useState<SecondaryMode>('tactical')
+  const rosters = useRosters((state) => state.rosters)
+  const lists = rosters.filter((list) => rosterEdition(list) === '11e' && list.units.length > 0)
+  const list = lists.find(({ id }) => id === picked) ?? lists[0]
+  const size: Size = chosenSize ?? {
+    pointsLimit: list?.pointsLimit ?? DEFAULT_POINTS_LIMIT,
+    gameType: isKotc(list) ? KOTC_TYPE : undefined,
+  }
+  const close = () => {
+    setName('')
+    onClose()
+  }
+  const start = () => {
+    if (!list) return
+    const army = { armyId: list.id, armyName: list.name, factionId: list.factionId }
+    setName('')
+    onStart({ name: name.trim(), date, ...army, ...size, mode, rounds })
+  }
+  return (
+    <Overlay visible={visible} onRequestClose={close}>
+      <BottomSheet onClose={close} testID="start-tournament">
+        <SheetHeader eyebrow={tr('MY TOURNAMENTS')} title={tr('Start a Tournament')} />
+        <SheetScrollView contentContainerStyle={styles.body}>
+          <Part label={tr('NAME')}>
+            <TextField
+              accessibilityLabel={tr('Tournament name')}
+              placeholder={tr('Tournament name, e.g. Spring GT')}
+              maxLength={TOURNAMENT_NAME_MAX}
+              value={name}
+              onChangeText={setName}
+            />
+          </Part>
+          <Part label={tr('DATE')}>
+            <DateSteps date={date} onChange={setDate} />
+          </Part>
+          <Part label={tr('ARMY')}>
+            {lists.map((each) => (
+              <ArmyRow
+                key={each.id}
+                list={each}
+                chosen={each === list}
+                onPress={() => {
+                  setPicked(each.id)
+                  setSize(undefined)
+                }}
+              />
+            ))}
+            {!lists.length && (
+              <>
+                <Text tone="muted">{tr('Make a list first.')}</Text>
+                <AccentButton
+                  fullWidth
+                  variant="outline"
+                  title={tr('New List')}
+                  onPress={() => {
+                    close()
+                    router.push('/roster/new')
+                  }}
+                />
+              </>
+            )}
+          </Part>
+          <Part label={tr('GAME SIZE')}>
+            <GameSizePicker
+              dense
+              offerKotc
+              accent={accent}
+              value={size.pointsLimit}
+              gameType={size.gameType}
+              onGameType={(gameType) => setSize((before) => ({ ...size, ...before, gameType }))}
+              onChange={(pointsLimit) => setSize((before) => ({ ...size, ...before, pointsLimit }))}
+            />
+          </Part>
+          <Part label={tr('ROUNDS')}>
+            <View accessibilityRole="radiogroup" style={styles.chips}>
+              {Array.from({ length: TOURNAMENT_ROUNDS_MAX }, (_, at) => at + 1).map((n) => (
+                <Chip
+                  key={n}
+                  small
+                  role="radio"
+                  label={String(n)}
+                  accessibilityLabel={trn(n, '{n} round', '{n} rounds')}
+                  on={n === rounds}
+                  onPress={() => setRounds(n)}
+                />
+              ))}
+            </View>
+          </Part>
+          <Part label={tr('SECONDARIES')}>
+            <View accessibilityRole="radiogroup" style={styles.chips}>
+              <Chip
+                small
+                role="radio"
+                label={tr('TACTICAL')}
+                on={mode === 'tactical'}
+                onPress={() => setMode('tactical')}
+              />
+              <Chip
+                small
+                role="radio"
+                label={tr('FIXED')}
+                on={mode === 'fixed'}
+                onPress={() => setMode('fixed')}
+              />
+            </View>
+          </Part>
+        </SheetScrollView>
+        <DialogButtons
+          title={tr('Start')}
+          disabled={!name.trim() || !list}
+          onPress={start}
+          onCancel={close}
+        />
+      </BottomSheet>
+    </Overlay>
+  )
+}
+
+const Part = ({ label, children }: { label: string; children: ReactNode }) => (
+  <View style={styles.part}>
+    <Text variant="label" tone="muted">
+      {label}
+    </Text>
+    {children}
+  </View>
+)
+
+interface ArmyRowProps {
+  list: Roster
+  chosen: boolean
+  onPress: () => void
+}
+
+const ArmyRow = ({ list, chosen, onPress }: ArmyRowProps) => (
+  <PickerRow
+    label={tg(list.name)}
+    sub={tr('{faction} · {points} pts', {
+      faction: tg(Factions[list.factionId]?.name ?? list.factionId),
+      points: list.pointsLimit,
+    })}
+    colour={listAccentOf(list) ?? Palette.textMuted}
+    chosen={chosen}
+    onPress={onPress}
+  />
+)
+
+const styles = themedSheet(() => ({
+  body: { gap: Spacing.three },
+  part: { gap: Spacing.two },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

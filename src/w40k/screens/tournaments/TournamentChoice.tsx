@@ -1,0 +1,59 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { activeRunForSetup, type TournamentRunView, tagFor } from '@/w40k/battle/log/tournamentRuns'
+import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
+import type { TournamentTag } from '@/w40k/battle/records'
+import { todayISO } from '@/w40k/battle/store/battleRecord'
+
+interface TournamentChoiceProps {
+  tag: TournamentTag | undefined
+  /** Offered before any other. */
+  named?: TournamentRunView
+  title?: string
+  onChange: (tag: TournamentTag | undefined) => void
+}
+
+/** To which round of a tournament a game belongs. Shown while one is chosen or can be offered. */
+export function TournamentChoice({ tag, named, title, onChange }: TournamentChoiceProps) {
+  const active = useTournamentRuns(({ views }) => activeRunForSetup(views, todayISO()))
+  const run = (named ?? active)?.run
+  const rounds = tag?.rounds ?? run?.rounds
+  if (rounds === undefined) return null
+  const tagOf = (round: number) => (tag ? { ...tag, round } : run && tagFor(run, round))
+  return (
+    <Panel accent={tag !== undefined} title={title ?? tr('Tournament')}>
+      <Text variant="caption" tone="secondary" numberOfLines={2}>
+        {tag
+          ? tr('{name} · Round {n} of {m}', { name: tag.name, n: tag.round, m: tag.rounds })
+          : tr('{name} is in progress. Is this one of its games?', { name: run?.name ?? '' })}
+      </Text>
+      <View accessibilityRole="radiogroup" style={styles.rounds}>
+        <Chip
+          small
+          role="radio"
+          on={!tag}
+          label={tr('NOT IN A TOURNAMENT')}
+          onPress={() => onChange(undefined)}
+        />
+        {Array.from({ length: rounds }, (_, at) => at + 1).map((round) => (
+          <Chip
+            key={round}
+            small
+            role="radio"
+            on={tag?.round === round}
+            label={tr('Round {n}', { n: round })}
+            onPress={() => onChange(tagOf(round))}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  rounds: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))
