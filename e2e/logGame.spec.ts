@@ -32,6 +32,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByRole('button', { name: 'Necrons' }).click()
   await page.getByRole('textbox', { name: 'Your score' }).fill('71')
   await page.getByRole('textbox', { name: 'Opponent', exact: true }).fill('64')
+  await page.waitForTimeout(400)
   await shot('log-game/form')
   // Two taps make one record.
   await page

@@ -5,10 +5,10 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { DayCalendar } from '@/ui/Calendar'
 import { Chip } from '@/ui/Chip'
 import { isoDaysAgo } from '@/ui/dates'
-import { Panel } from '@/ui/Panel'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
 import { PickerSheet } from '../setup/pickers/PickerSheet'
 import { DateSteps } from '../shared/DateSteps'
+import { FormPanel } from '../shared/FormPanel'
 import { useForm } from './useForm'
 
 /** When it was played. */
@@ -16,7 +16,7 @@ export function DatePanel() {
   const { form, change } = useForm()
   const [open, setOpen] = useState(false)
   return (
-    <Panel title={tr('Date')}>
+    <FormPanel title={tr('Date')}>
       <DateSteps
         date={form.date}
         latest={todayISO()}
@@ -37,7 +37,7 @@ export function DatePanel() {
           }}
         />
       </PickerSheet>
-    </Panel>
+    </FormPanel>
   )
 }
 

@@ -3,12 +3,12 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
-import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { useEditionId } from '@/w40k/data/edition'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
+import { FormPanel } from '../shared/FormPanel'
 import { GameSizePicker } from '../shared/GameSizePicker'
 import { useForm } from './useForm'
 
@@ -21,7 +21,7 @@ export function GamePanel() {
   const { accent } = useFactionTheme().faction
   const hasFormats = useEditionId() === '11e'
   return (
-    <Panel title={tr('Game')}>
+    <FormPanel title={tr('Game')}>
       <GameSizePicker
         value={form.pointsLimit}
         onChange={(pointsLimit) => change({ pointsLimit })}
@@ -34,7 +34,7 @@ export function GamePanel() {
         onGameType={(gameType) => change({ gameType, ...(gameType && { doubles: false }) })}
       />
       {game.format === 'combat-patrol' ? <PatrolMissions /> : <Dispositions />}
-    </Panel>
+    </FormPanel>
   )
 }
 

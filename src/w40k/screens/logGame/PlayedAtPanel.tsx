@@ -3,10 +3,10 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
-import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import type { PlayedAt } from '@/w40k/battle/log/gameForm'
+import { FormPanel } from '../shared/FormPanel'
 import { useForm } from './useForm'
 
 const LONGEST_PLACE = 80
@@ -14,9 +14,9 @@ const LONGEST_PLACE = 80
 export function PlayedAtPanel() {
   const { form, change } = useForm()
   return (
-    <Panel title={tr('Played At')}>
+    <FormPanel title={tr('Played At')}>
       <PlayedAtField value={form.place} onChange={(place) => change({ place })} />
-    </Panel>
+    </FormPanel>
   )
 }
 

@@ -5,13 +5,13 @@ import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
-import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { type PickerProps, PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
+import { FormPanel } from '../shared/FormPanel'
 import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
 import { FactionPicker } from './FactionPicker'
 import { useForm } from './useForm'
@@ -27,7 +27,7 @@ const accentOf = (factionId: string): string | undefined => {
 export function FormatPanel() {
   const { game, change } = useForm()
   return (
-    <Panel title={tr('Format')}>
+    <FormPanel title={tr('Format')}>
       <Segments
         value={game.doubles ? 'doubles' : 'single'}
         onChange={(value) => change({ doubles: value === 'doubles' })}
@@ -41,7 +41,7 @@ export function FormatPanel() {
           {tr('Two players a side. Name each partner and their faction below.')}
         </Text>
       )}
-    </Panel>
+    </FormPanel>
   )
 }
 
@@ -59,7 +59,7 @@ export function YourArmyPanel() {
       ? undefined
       : tr('No lists saved yet')
   return (
-    <Panel title={tr('Your Army')}>
+    <FormPanel title={tr('Your Army')}>
       <FieldButton
         label={army ? tg(army.name) : tr('Select a list')}
         placeholder={!army}
@@ -79,7 +79,7 @@ export function YourArmyPanel() {
         />
       )}
       <ArmyPicker visible={open} onClose={() => setOpen(false)} />
-    </Panel>
+    </FormPanel>
   )
 }
 
@@ -172,7 +172,7 @@ export function OpponentPanel() {
   const { opponentFactionId: factionId } = form
   const faction = Factions[factionId]?.name
   return (
-    <Panel title={tr('Opponent')}>
+    <FormPanel title={tr('Opponent')}>
       <NameField
         hint={tr('Opponent name')}
         value={form.opponentName}
@@ -204,7 +204,7 @@ export function OpponentPanel() {
         chosen={factionId}
         onPick={(id) => change((before) => withOpponentFaction(before, id))}
       />
-    </Panel>
+    </FormPanel>
   )
 }
 

@@ -2,7 +2,6 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -10,13 +9,14 @@ import { withScore } from '@/w40k/battle/log/gameForm'
 import type { Side } from '@/w40k/battle/records'
 import { RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
 import { resultColour } from '../shared/BattleRow'
+import { FormPanel } from '../shared/FormPanel'
 import { useForm } from './useForm'
 
 export function ResultPanel() {
   const { form, change } = useForm()
   useThemeRepaint()
   return (
-    <Panel title={tr('Result')}>
+    <FormPanel title={tr('Result')}>
       <Segments
         value={form.result}
         onChange={(result) => change({ result })}
@@ -30,7 +30,7 @@ export function ResultPanel() {
         </Text>
         <Score side="opponent" label={tr('Opponent')} />
       </View>
-    </Panel>
+    </FormPanel>
   )
 }
 
@@ -81,7 +81,7 @@ interface SidePanelProps {
 
 /** A press on the chosen side takes the choice back. */
 const SidePanel = ({ title, caption, value, onChange }: SidePanelProps) => (
-  <Panel title={title}>
+  <FormPanel title={title}>
     <Segments<Side | ''>
       value={value ?? ''}
       onChange={(side) => onChange(side === value || side === '' ? undefined : side)}
@@ -93,14 +93,14 @@ const SidePanel = ({ title, caption, value, onChange }: SidePanelProps) => (
     <Text variant="caption" tone="muted">
       {caption}
     </Text>
-  </Panel>
+  </FormPanel>
 )
 
 export function SecondariesPanel() {
   const { form, change } = useForm()
   const hint = tr('Secondary missions played (optional)')
   return (
-    <Panel title={tr('Secondary Missions')}>
+    <FormPanel title={tr('Secondary Missions')}>
       <TextField
         accessibilityLabel={hint}
         placeholder={hint}
@@ -108,7 +108,7 @@ export function SecondariesPanel() {
         value={form.secondaries}
         onChangeText={(secondaries) => change({ secondaries })}
       />
-    </Panel>
+    </FormPanel>
   )
 }
 

@@ -8,10 +8,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { recordLine, type TournamentRunView } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
+import { FormPanel } from '../shared/FormPanel'
 import { StartTournamentSheet } from './StartTournamentSheet'
 
 export function runCaption(view: TournamentRunView): string {
@@ -29,7 +29,7 @@ export function MyTournamentsPanel() {
   const views = useTournamentRuns((state) => state.views)
   const open = (id: string) => router.push({ pathname: '/battle/tournament/[id]', params: { id } })
   return (
-    <Panel title={tr('My Tournaments')}>
+    <FormPanel title={tr('My Tournaments')}>
       <AccentButton
         fullWidth
         variant="outline"
@@ -48,7 +48,7 @@ export function MyTournamentsPanel() {
           if (id) open(id)
         }}
       />
-    </Panel>
+    </FormPanel>
   )
 }
 

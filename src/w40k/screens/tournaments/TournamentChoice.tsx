@@ -2,12 +2,12 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
-import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { activeRunForSetup, type TournamentRunView, tagFor } from '@/w40k/battle/log/tournamentRuns'
 import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import type { TournamentTag } from '@/w40k/battle/records'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
+import { FormPanel } from '../shared/FormPanel'
 
 interface TournamentChoiceProps {
   tag: TournamentTag | undefined
@@ -25,7 +25,7 @@ export function TournamentChoice({ tag, named, title, onChange }: TournamentChoi
   if (rounds === undefined) return null
   const tagOf = (round: number) => (tag ? { ...tag, round } : run && tagFor(run, round))
   return (
-    <Panel accent={tag !== undefined} title={title ?? tr('Tournament')}>
+    <FormPanel accent={tag !== undefined} title={title ?? tr('Tournament')}>
       <Text variant="caption" tone="secondary" numberOfLines={2}>
         {tag
           ? tr('{name} · Round {n} of {m}', { name: tag.name, n: tag.round, m: tag.rounds })
@@ -50,7 +50,7 @@ export function TournamentChoice({ tag, named, title, onChange }: TournamentChoi
           />
         ))}
       </View>
-    </Panel>
+    </FormPanel>
   )
 }
 

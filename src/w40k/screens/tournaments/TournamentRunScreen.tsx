@@ -7,7 +7,6 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -19,6 +18,7 @@ import { setSetupDraft } from '@/w40k/battle/store/setupDraft'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { BattleRow } from '../shared/BattleRow'
+import { FormPanel } from '../shared/FormPanel'
 
 /** One of the player's tournaments, round by round. */
 export function TournamentRunScreen() {
@@ -113,7 +113,7 @@ function Summary({ view, accent }: { view: TournamentRunView; accent: string }) 
     router.push('/battle/start')
   }
   return (
-    <Panel accent accentColor={accent}>
+    <FormPanel accent accentColor={accent}>
       <Text tone="secondary" numberOfLines={2}>
         {armyLine(run)}
       </Text>
@@ -147,7 +147,7 @@ function Summary({ view, accent }: { view: TournamentRunView; accent: string }) 
           />
         </>
       )}
-    </Panel>
+    </FormPanel>
   )
 }
 
@@ -155,7 +155,7 @@ function Rounds({ view: { run, byRound } }: { view: TournamentRunView }) {
   const router = useRouter()
   const open = (id: string) => router.push({ pathname: '/battle/[id]', params: { id } })
   return (
-    <Panel title={tr('Rounds')}>
+    <FormPanel title={tr('Rounds')}>
       {Array.from({ length: run.rounds }, (_, at) => at + 1).map((round) => (
         <View key={round} style={styles.round}>
           <Text variant="label" tone="muted">
@@ -170,7 +170,7 @@ function Rounds({ view: { run, byRound } }: { view: TournamentRunView }) {
           )}
         </View>
       ))}
-    </Panel>
+    </FormPanel>
   )
 }
 
