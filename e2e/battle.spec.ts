@@ -58,6 +58,7 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
   await seed({
     ...SETTLED,
     'quorvel.prefs.mode': 'auto',
+    'quorvel.prefs.battleTracking': 'manual',
     'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
     'quorvel.activeRoster.v1:anon': 'green',
   })
@@ -77,10 +78,11 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
   await me.getByText('4 VP this round').waitFor()
   await look(device, 'round')
 
-  // A stratagem is read up, and its point entered.
+  // A stratagem is read up, and its point entered with the one that pays for it.
   await button(page, /^Stratagems/).click()
   await page.getByText('Mob Rule').scrollIntoViewIfNeeded()
   await look(device, 'stratagems')
+  await me.getByRole('button', { name: 'CP Gained up' }).click()
   await me.getByRole('button', { name: 'CP Spent up' }).click()
 
   // A unit is destroyed on its datasheet, and the sheet of the army tells.

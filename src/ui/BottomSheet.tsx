@@ -13,12 +13,15 @@ interface BottomSheetProps {
   children?: ReactNode
   /** Closes by drag and by a press beside it. */
   dismissible?: boolean
+  /** A press beside it closes it too; off where a slip of the finger must not put the question away. */
+  closesBeside?: boolean
   style?: StyleProp<ViewStyle>
   testID?: string
 }
 
 /** What an `Overlay` or a `Modal` usually holds: a sheet at the lower edge of a darkened page. */
-export function BottomSheet({ onClose, children, dismissible = true, style, testID }: BottomSheetProps) {
+export function BottomSheet(props: BottomSheetProps) {
+  const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
   const { top, bottom } = useSafeAreaInsets()
   return (
@@ -26,7 +29,7 @@ export function BottomSheet({ onClose, children, dismissible = true, style, test
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={tr('Close')}
-        disabled={!dismissible}
+        disabled={!closesBeside}
         tabIndex={-1}
         onPress={onClose}
         style={[StyleSheet.absoluteFill, styles.backdrop]}

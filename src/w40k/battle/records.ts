@@ -261,6 +261,11 @@ export interface BattleSession extends BattlePosition, EventTags {
   cpLog: CpLogEntry[]
   /** What is ticked on scoring forms whose score does not tell it, by form. It stays on this phone. */
   ticks?: Readonly<Record<string, TickCounts>>
+  /**
+   * What each scoring window of a round has given, by `windowKey`; null once a score for the whole round has taken its
+   * place. It stays on this phone.
+   */
+  windowPoints?: Readonly<Record<string, number | null>>
 
   deadCpUnits?: BySide<UnitMark[]>
   modelsLost?: Partial<BySide<ModelLossMap>>

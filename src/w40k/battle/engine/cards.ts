@@ -7,22 +7,18 @@ import {
   drawPile,
   handPatch,
   heldBy,
-  manualDrawsFor,
   newEvent,
   secondaryModeFor,
   withoutCard,
 } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
-import { pickRandomCard } from '../rules/secondaryHand'
+import { drawsByHand, pickRandomCard } from '../rules/secondaryHand'
 import { type Battle, type Change, isLinked } from './battle'
 import { cardSide } from './scoring'
 
 /** What players enter of the cards that they draw or choose at the table. */
 
 const playsTactical = (session: BattleSession, side: Side) => secondaryModeFor(session, side) === 'tactical'
-
-const drawsByHand = (session: BattleSession, side: Side) =>
-  playsTactical(session, side) && manualDrawsFor(session, side)
 
 /** Enters a card that was drawn at the table. */
 export function recordDraw(

@@ -1,7 +1,14 @@
-import { DEFAULT_PRIMARY_CAP, FIXED_CARD_MAX, PRIMARY_MAX, PRIMARY_ROUND_MAX } from '@/w40k/data/missions'
+import { FIXED_CARD_MAX, PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SessionPatch, Side, TickCounts } from '../records'
 import { pushCp, pushPrimary } from '../rules/ledger'
-import { missionOf, primaryInfo } from '../rules/primaryMissions'
+import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/primaryMissions'
+import {
+  primaryBaseFor,
+  primaryRoundCap,
+  type ScoringWindow,
+  windowKey,
+  windowPointsReplaced,
+} from '../rules/primaryWindows'
 import { secondaryPerTurnCap } from '../rules/secondaryCards'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/secondaryDeck'
 import { cardInOtherRounds, changeEvent, isFreeSecondary, secondaryTotal } from '../rules/secondaryEvents'
@@ -15,22 +22,45 @@ export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLi
 
 const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
-/** Sets what the side's primary mission gave in a round. `uncapRound`: only the cap of the battle holds. */
+/**
+ * Sets what the side's primary mission gave in a whole round. `uncapRound`: only the cap of the battle holds.
+ * `windows`: whose lines the points come from.
+ */
 function scorePrimary(
   battle: Battle,
   vp: number,
   round = battle.session.round,
   side = actingSide(battle),
-  { uncapRound = false }: { uncapRound?: boolean } = {},
+  { uncapRound = false, windows = [] }: { uncapRound?: boolean; windows?: readonly PrimaryTiming[] } = {},
 ): Change {
   const { session } = battle
+  const roundCap = uncapRound ? PRIMARY_MAX : primaryTurnCap(primaryInfo(missionOf(session, side)))
+  return {
+    ...primaryPatch(session, Math.min(vp, roundCap), round, side),
+    windowPoints: windowPointsReplaced(session, { round, side }, windows),
+  }
+}
+
+/** Sets what one window of the round gave, with its ticks; a window that is scored again replaces its own points. */
+function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): Change {
+  const { round, side } = at
+  const base = primaryBaseFor(session, at)
+  const total = Math.max(base, Math.min(base + vp, primaryRoundCap(session, at)))
+  const key = windowKey(at)
+  return {
+    ...primaryPatch(session, total, round, side),
+    windowPoints: { ...session.windowPoints, [key]: total - base },
+    ticks: { ...session.ticks, [key]: counts },
+  }
+}
+
+/** The round's points, within what the battle gives, and the entry that tells of them. */
+function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
   const mission = missionOf(session, side)
   const before = session.primaryByRound[side]
   const rounds = Array.from({ length: Math.max(before.length, round) }, (_, at) => before[at] ?? 0)
   const others = Math.max(0, session[side].primary - (rounds[round - 1] ?? 0))
-  const turnCap = Math.min(primaryInfo(mission)?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
-  const cap = Math.min(PRIMARY_MAX - others, uncapRound ? PRIMARY_MAX : turnCap)
-  const points = Math.max(0, Math.min(vp, cap))
+  const points = Math.max(0, Math.min(vp, PRIMARY_MAX - others))
   rounds[round - 1] = points
   const entry = { side, delta: 0, reason: mission || 'Primary', kind: 'primary', vp: points, round } as const
   return {
@@ -121,4 +151,4 @@ const keepTicks = ({ session }: Battle, form: string, counts: TickCounts): Chang
   ticks: { ...session.ticks, [form]: counts },
 })
 
-export const scoringOperations = { scorePrimary, scoreSecondary, unscoreSecondary, keepTicks }
+export const scoringOperations = { scorePrimary, scoreWindow, scoreSecondary, unscoreSecondary, keepTicks }

@@ -1,4 +1,5 @@
 import {
+  DEFAULT_PRIMARY_CAP,
   PRIMARY_ROUND_MAX,
   type PrimaryBlock,
   type PrimaryLine,
@@ -15,6 +16,10 @@ export const missionOf = (battle: BattleSession, side: Side): string =>
 /** How a mission scores; undefined where the app doesn't know. */
 export const primaryInfo = (name: string): PrimaryMission | undefined =>
   deckMission(name) ?? patrolMissionInfo(name)
+
+/** The most that a round gives, without what is scored at the end of the battle. */
+export const primaryTurnCap = (mission: PrimaryMission | undefined): number =>
+  Math.min(mission?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
 
 // ---- When a block scores ----
 

@@ -66,7 +66,7 @@ export const handFullAfterAdd = (battle: BattleSession, side: Side, round = batt
     ? drawnInRound(battle, side, round) + 1 >= DRAW_PER_TURN
     : heldBy(battle, side).length + 1 >= FIXED_HAND_SIZE
 
-const drawsByHand = (battle: BattleSession, side: Side) =>
+export const drawsByHand = (battle: BattleSession, side: Side) =>
   playsTactical(battle, side) && manualDrawsFor(battle, side)
 
 export const canDrawRandom = (battle: BattleSession, side: Side, round = battle.round): boolean =>

@@ -29,15 +29,20 @@ export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> =
 })
 
 /** The very same record where all of it can be used. */
-export function readTicks(stored: Fields): BattleSession['ticks'] {
-  const isCounts = (value: unknown) => {
+function keepFields(stored: Fields, test: (value: unknown) => boolean): Fields {
+  const fields = Object.entries(stored)
+  const known = fields.filter(([, value]) => test(value))
+  return known.length === fields.length ? stored : Object.fromEntries(known)
+}
+
+export const readTicks = (stored: Fields) =>
+  keepFields(stored, (value) => {
     const counts = asRecord(value)
     return counts !== undefined && Object.values(counts).every((count) => Number.isFinite(count))
-  }
-  const forms = Object.entries(stored)
-  const known = forms.filter(([, counts]) => isCounts(counts))
-  return (known.length === forms.length ? stored : Object.fromEntries(known)) as BattleSession['ticks']
-}
+  }) as BattleSession['ticks']
+
+export const readWindowPoints = (stored: Fields) =>
+  keepFields(stored, (points) => points === null || Number.isFinite(points)) as BattleSession['windowPoints']
 
 // ---- Rows of the logs ----
 

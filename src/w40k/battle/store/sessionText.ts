@@ -16,6 +16,7 @@ import {
   keepOnly,
   readPrimaryByRound,
   readTicks,
+  readWindowPoints,
   within,
 } from './readers'
 import { loadUndo, sessionHead } from './undoHistory'
@@ -33,6 +34,7 @@ const repairs = {
   ),
   rounds: remember(readPrimaryByRound),
   ticks: remember(readTicks),
+  windowPoints: remember(readWindowPoints),
   marks: remember(
     ({ me, opponent }: Fields): BySide<UnitMark[]> => ({
       me: keepOnly(me, isMark),
@@ -64,6 +66,7 @@ export function migrateSession(stored: Fields): BattleSession {
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
   const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
   const ticks = asRecord(stored.ticks)
+  const windowPoints = asRecord(stored.windowPoints)
   const repaired = {
     cpLog: keepOnly(stored.cpLog, isLedgerRow),
     secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
@@ -81,6 +84,7 @@ export function migrateSession(stored: Fields): BattleSession {
     maxPhase: isPhaseId(stored.maxPhase) ? stored.maxPhase : phase,
     dismissedTriggers: keepOnly(stored.dismissedTriggers, isMark),
     ticks: ticks && repairs.ticks(ticks),
+    windowPoints: windowPoints && repairs.windowPoints(windowPoints),
     deadCpUnits: repairs.marks(fieldsOf('deadCpUnits')),
     turnOrderAsk: readAsk(stored.turnOrderAsk),
     pointsLimit: stored.pointsLimit ?? 2000,
@@ -91,9 +95,18 @@ export function migrateSession(stored: Fields): BattleSession {
 /** The battle as it is stored. What changes with every tap stands last, so that its hash is soon made anew. */
 export const sessionText = remember((session: BattleSession): string => {
   const { cpLog, round, activeTurn, phase, dismissedTriggers, ticks, me, opponent, ...rest } = session
-  const { maxRound, maxTurn, maxPhase, ...steady } = rest
+  const { maxRound, maxTurn, maxPhase, windowPoints, ...steady } = rest
   const position = { round, activeTurn, phase, maxRound, maxTurn, maxPhase }
-  return JSON.stringify({ ...steady, cpLog, ...position, dismissedTriggers, ticks, me, opponent })
+  return JSON.stringify({
+    ...steady,
+    cpLog,
+    ...position,
+    dismissedTriggers,
+    ticks,
+    windowPoints,
+    me,
+    opponent,
+  })
 })
 
 /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */

@@ -42,7 +42,10 @@ export function useBattleEnd() {
     }
     return {
       isLeaving,
+      finish,
       askEnd: () => askEnd({ isLastTurn, linked, connected, oppName }, finish),
+      /** `first` sees to what is left to do, and then finishes the battle. */
+      askEndAfter: (first: Finish) => askEnd({ isLastTurn, linked, connected, oppName }, first),
       askAbandon: () => askAbandon(abandon),
     }
   }, [router, endBattle, abandonBattle, isLastTurn, linked, connected, oppName])

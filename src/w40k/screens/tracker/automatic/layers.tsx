@@ -3,6 +3,10 @@ import { Overlay } from '@/ui/Overlay'
 import type { TrackerView } from '../view'
 import type { SheetOf, TrackerSheet } from './flow/sheets'
 import { useFlow, useFlowActions } from './flow/TrackerFlow'
+import { CardScoreSheet } from './scores/CardScoreSheet'
+import { DrawSheet, FixedPickSheet, NewOrdersSheet, SwapSheet, WhenDrawnSheet } from './scores/CardSheets'
+import { DueCardSheet } from './scores/DueCardSheet'
+import { PrimaryScoreSheet } from './scores/PrimaryScoreSheet'
 
 export interface LayerProps<Kind extends TrackerSheet['kind']> {
   sheet: SheetOf<Kind>
@@ -13,7 +17,16 @@ export interface LayerProps<Kind extends TrackerSheet['kind']> {
 type Layers = { [Kind in TrackerSheet['kind']]?: ComponentType<LayerProps<Kind>> }
 
 /** Who draws which sheet. */
-const LAYERS: Layers = {}
+const LAYERS: Layers = {
+  primary: PrimaryScoreSheet,
+  dueCard: DueCardSheet,
+  card: CardScoreSheet,
+  fixedPick: FixedPickSheet,
+  draw: DrawSheet,
+  newOrders: NewOrdersSheet,
+  whenDrawn: WhenDrawnSheet,
+  swap: SwapSheet,
+}
 
 /** The sheet that lies over the tracker. A closed one isn't built. */
 export function OpenSheet({ view }: { view: TrackerView }) {

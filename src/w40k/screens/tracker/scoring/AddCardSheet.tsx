@@ -1,20 +1,17 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
-import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetScrollView } from '@/ui/SwipeSheet'
-import { Text } from '@/ui/Text'
 import type { Side } from '@/w40k/battle/records'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { handAddList } from '@/w40k/battle/rules/secondaryHand'
 import { sideHeading } from '@/w40k/battle/rules/teams'
 import type { TrackerView } from '../view'
+import { CardList } from './CardList'
 import { useSideCards } from './useSideCards'
 
 interface AddCardSheetProps {
@@ -43,21 +40,7 @@ export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: 
             : tr('Tap a mission to add it to the hand.')
         }
       />
-      <SheetScrollView style={styles.list} contentContainerStyle={choiceListStyle}>
-        {handAddList(battle, side, drawnIn).map(({ name, buried }) => (
-          <ChoiceRow key={name} dim={buried} onPress={() => onAdd(name)}>
-            <View style={styles.card}>
-              <Text>{tg(name)}</Text>
-              {buried && (
-                <Text variant="caption" tone="muted">
-                  {tr('Round 1: shuffle it back into the deck and draw another')}
-                </Text>
-              )}
-            </View>
-            {!buried && <Icon name="chevron-right" size={16} color={accent} />}
-          </ChoiceRow>
-        ))}
-      </SheetScrollView>
+      <CardList cards={handAddList(battle, side, drawnIn)} onPick={onAdd} />
       <View style={styles.actions}>
         {onRandom && (
           <AccentButton
@@ -78,8 +61,6 @@ export const cardEyebrow = (side: Side, { sides }: TrackerView, label: string): 
   side === 'me' ? label : sideHeading(sides.opponent.name, label)
 
 const styles = themedSheet(() => ({
-  list: { maxHeight: 420 },
-  card: { flex: 1 },
   actions: { flexDirection: 'row', gap: Spacing.two, marginTop: Spacing.two },
   done: { flex: 1 },
 }))

@@ -16,10 +16,17 @@ interface FormLinesProps {
   form: ScoringForm
   counts: TickCounts
   onChange: (counts: TickCounts) => void
+  /** What the mission allows of each line as it is ticked now. Without them each line stands for itself. */
+  limits?: LineLimits
+}
+
+export interface LineLimits {
+  isOpen: (block: number, line: number) => boolean
+  max: (block: number, line: number) => number
 }
 
 /** The lines of a scoring form: picked, ticked or counted. */
-export function FormLines({ form, counts, onChange }: FormLinesProps) {
+export function FormLines({ form, counts, onChange, limits }: FormLinesProps) {
   useThemeRepaint()
   return form.blocks.map(({ round, when, alt = false, lines }, b) => (
     <View key={b} style={styles.block}>
@@ -36,12 +43,15 @@ export function FormLines({ form, counts, onChange }: FormLinesProps) {
       {lines.map((line, l) => {
         const key = lineKey(b, l)
         const count = counts[key] ?? 0
-        return !alt && isCounted(line) ? (
+        const shut = limits?.isOpen(b, l) === false
+        const counted = limits ? line.per : isCounted(line)
+        return !alt && counted ? (
           <CountedLine
             key={key}
             line={line}
             count={count}
-            max={lineMax(line, form.cap)}
+            max={limits ? limits.max(b, l) : lineMax(line, form.cap)}
+            shut={shut}
             onCount={(next) => onChange({ ...counts, [key]: next })}
           />
         ) : (
@@ -50,6 +60,7 @@ export function FormLines({ form, counts, onChange }: FormLinesProps) {
             line={line}
             on={count > 0}
             radio={alt}
+            shut={shut}
             onPress={() => onChange(alt ? pickLine(form, counts, b, l) : { ...counts, [key]: count ? 0 : 1 })}
           />
         )
@@ -58,50 +69,52 @@ export function FormLines({ form, counts, onChange }: FormLinesProps) {
   ))
 }
 
-const worthOf = ({ vp, per, cumulative }: PrimaryLine) =>
-  per || cumulative ? tr('{vp} VP each', { vp }) : tr('{vp} VP', { vp })
+const textOf = ({ text, cumulative }: PrimaryLine) => (cumulative ? `+ ${tg(text)}` : tg(text))
 
-interface TickedLineProps {
+interface LineProps {
   line: PrimaryLine
+  /** Another line has to be ticked before it. */
+  shut: boolean
+}
+
+interface TickedLineProps extends LineProps {
   on: boolean
   /** One of its block at most. */
   radio: boolean
   onPress: () => void
 }
 
-const TickedLine = ({ line, on, radio, onPress }: TickedLineProps) => (
-  <ChoiceBox role={radio ? 'radio' : 'checkbox'} on={on} onPress={onPress}>
+const TickedLine = ({ line, on, radio, shut, onPress }: TickedLineProps) => (
+  <ChoiceBox role={radio ? 'radio' : 'checkbox'} on={on} disabled={shut} dim={shut} onPress={onPress}>
     <View style={styles.line}>
       <Tick on={on} round={radio} />
       <Text variant="bodySm" style={styles.text}>
-        {tg(line.text)}
+        {textOf(line)}
       </Text>
       <Text variant="mono" tone="accent">
-        {worthOf(line)}
+        {line.per ? tr('{vp} VP each', { vp: line.vp }) : tr('{vp} VP', { vp: line.vp })}
       </Text>
     </View>
   </ChoiceBox>
 )
 
-interface CountedLineProps {
-  line: PrimaryLine
+interface CountedLineProps extends LineProps {
   count: number
   max: number
   onCount: (count: number) => void
 }
 
-function CountedLine({ line, count, max, onCount }: CountedLineProps) {
-  const text = tg(line.text)
+function CountedLine({ line, count, max, shut, onCount }: CountedLineProps) {
   return (
-    <ChoiceBox on={count > 0}>
+    <ChoiceBox on={count > 0} dim={shut}>
       <View style={styles.line}>
         <View style={styles.text}>
-          <Text variant="bodySm">{line.cumulative ? `+ ${text}` : text}</Text>
+          <Text variant="bodySm">{textOf(line)}</Text>
           <Text variant="mono" tone="accent">
-            {worthOf(line)}
+            {tr('{vp} VP each', { vp: line.vp })}
           </Text>
         </View>
-        <Stepper small value={count} min={0} max={max} name={text} onChange={onCount} />
+        <Stepper small value={count} min={0} max={shut ? 0 : max} name={tg(line.text)} onChange={onCount} />
       </View>
     </ChoiceBox>
   )

@@ -1,14 +1,8 @@
 import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { lineKey, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { lineKey, primaryBlocksAt, primaryInfo, primaryTurnCap } from '@/w40k/battle/rules/primaryMissions'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/secondaryCards'
-import {
-  DEFAULT_PRIMARY_CAP,
-  PRIMARY_MAX,
-  PRIMARY_ROUND_MAX,
-  type PrimaryBlock,
-  type PrimaryLine,
-} from '@/w40k/data/missions'
+import { PRIMARY_MAX, type PrimaryBlock, type PrimaryLine } from '@/w40k/data/missions'
 
 /** The printed scoring of a card, or of a mission in one round, as lines that players tick, pick or count. */
 export interface ScoringForm {
@@ -33,8 +27,7 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
   const blocks = primaryBlocksAt(info, round, 'all')
   if (!blocks.length) return undefined
   const endgame = round >= LAST_ROUND && primaryBlocksAt(info, round, 'endgame').length > 0
-  const turnCap = Math.min(info?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
-  return { blocks, cap: endgame ? PRIMARY_MAX : turnCap, endgame }
+  return { blocks, cap: endgame ? PRIMARY_MAX : primaryTurnCap(info), endgame }
 }
 
 export const isCounted = ({ per, cumulative }: PrimaryLine): boolean => Boolean(per || cumulative)

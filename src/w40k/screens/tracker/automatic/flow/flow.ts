@@ -1,15 +1,16 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
+import { NO_SCORES, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
 /** What the tracker itself keeps while it is open; all that must outlive it is kept in the battle. */
-export interface Flow {
+export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
   /** The battle is being ended or abandoned: nothing more opens. */
   isLeaving: boolean
 }
 
-export const START: Flow = { sheet: null, isLeaving: false }
+export const START: Flow = { sheet: null, isLeaving: false, ...NO_SCORES }
 
 /** What the flow looks at. A new one whenever the battle, the round that is viewed or a preference changes. */
 export interface Scene {

@@ -1,4 +1,7 @@
+import { handDraws, offeredSwaps } from '../scores/drawnCards'
+import { endOfBattle } from '../scores/endRun'
+import { scoreQueue } from '../scores/queue'
 import type { FlowPart } from './flow'
 
 /** What opens by itself, the most urgent first. */
-export const PARTS: readonly FlowPart[] = []
+export const PARTS: readonly FlowPart[] = [scoreQueue, endOfBattle, handDraws, offeredSwaps]

@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest'
+import type { BattleSession } from '../src/w40k/battle/records'
+import { list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { readTexts } from './deviceTexts'
+import { type Device, PHONE, SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+const SESSION = 'quorvel.battleSession.v1:anon'
+const OPENING = ['Centre Ground', 'Outflank']
+
+const nothing = { primary: 0, secondary: 0, cp: 0 }
+
+const session: BattleSession = {
+  startedAt: '2026-03-01T10:00:00.000Z',
+  round: 1,
+  activeTurn: 'me',
+  firstTurn: 'me',
+  phase: 'command',
+  pointsLimit: 2000,
+  rosterId: 'mine',
+  myName: 'Ana',
+  myFactionId: 'orks',
+  opponentName: 'Bo',
+  opponentFactionId: 'necrons',
+  primaryMission: 'Immovable Object',
+  opponentPrimaryMission: 'Unstoppable Force',
+  secondaryMode: 'tactical',
+  secondaries: OPENING,
+  secondaryEvents: OPENING.map((name) => ({ id: name, side: 'me', name, roundDrawn: 1 })),
+  deck: ['No Prisoners', 'Beacon', 'Cleanse', 'Assassination', 'Defend Stronghold', 'Display of Might'],
+  oppDeck: ['Engage on All Fronts', 'No Prisoners', 'Forward Position', 'Cleanse', 'Centre Ground', 'Beacon'],
+  dismissedTriggers: [],
+  me: { ...nothing, cp: 2 },
+  opponent: nothing,
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [
+    {
+      id: 'c',
+      side: 'me',
+      delta: 2,
+      reason: 'Start',
+      kind: 'turn',
+      undone: false,
+      round: 1,
+      at: '2026-03-01T10:00:00.000Z',
+    },
+  ],
+}
+
+/** Answers each sheet that comes, and adds up what the sheets say. */
+function scorer({ page, shot }: Device) {
+  const said = { Ana: 0, Bo: 0 }
+  const sheet = page.getByTestId('side-sheet')
+  const has = (name: string | RegExp) => sheet.getByRole('button', { name }).first().isVisible()
+  const note = async (points: string) => {
+    const player = (await sheet.innerText()).includes('· ANA') ? 'Ana' : 'Bo'
+    said[player] += Number(/\d+/.exec(points)?.[0])
+  }
+
+  async function score() {
+    if (await sheet.getByText('Tap the result that applies.').isVisible()) {
+      const result = sheet.getByRole('button', { name: / VP$/ }).last()
+      await note(/\d+ VP$/.exec(await result.innerText())![0])
+      return result.click()
+    }
+    const line = sheet
+      .getByRole('checkbox')
+      .or(sheet.getByRole('radio'))
+      .or(sheet.getByRole('button', { name: /^More / }))
+    await line.first().click()
+    const button = sheet.getByRole('button', { name: /^Score [1-9]\d* VP$/ })
+    await note(await button.innerText())
+    return button.click()
+  }
+
+  return {
+    said,
+    /** Until none comes any more. */
+    async answer() {
+      for (;;) {
+        await page.waitForTimeout(600)
+        if (!(await sheet.isVisible())) return
+        if (await has('KEEP CARD')) await press(page, 'KEEP CARD')
+        else if (await has('Score It')) {
+          await shot('scores-due-card')
+          await press(page, 'Score It')
+        } else await score()
+      }
+    },
+  }
+}
+
+test('tactical cards on both sides: each total is the sum of what the sheets said', async () => {
+  const device = await product.device(PHONE)
+  const { page, open, seed, shot, errors } = device
+  const roster = list([], { id: 'mine', name: 'Green Tide' })
+  await seed({
+    ...SETTLED,
+    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
+    [SESSION]: JSON.stringify(session),
+  })
+  await open('/battle/track')
+  await page.getByText('DECK 6').first().waitFor()
+  await shot('scores-page')
+  const sheets = scorer(device)
+  const endTurn = async () => {
+    while (await page.getByRole('button', { name: 'Next Phase' }).isVisible()) {
+      await press(page, 'Next Phase')
+      await sheets.answer()
+    }
+  }
+  const mine = page.getByTestId('cards-me')
+
+  // A discard that is taken back, a card swapped for one of my choice, another replaced by New Orders.
+  await press(page, 'Discard Outflank')
+  await press(page, 'Discard for 1 CP')
+  await mine.getByRole('button', { name: 'UNDISCARD' }).click()
+  await press(page, 'Swap Outflank')
+  await press(page, 'Choose Another Card')
+  await page.waitForTimeout(300)
+  await shot('scores-swap')
+  await press(page, 'Beacon')
+  await press(page, 'Use New Orders')
+  await page.waitForTimeout(300)
+  await shot('scores-new-orders')
+  await press(page, 'Centre Ground')
+  await page.getByText('Already used this battle.').waitFor()
+
+  await endTurn()
+  await press(page, 'Next Turn')
+  await sheets.answer()
+  await endTurn()
+  await press(page, 'Next Round')
+  await sheets.answer()
+  await endTurn()
+  await shot('scores-end-of-turn')
+
+  const texts = await page.evaluate(readTexts)
+  const { me, opponent } = JSON.parse(texts[SESSION] ?? '')
+  expect(sheets.said.Ana).toBeGreaterThan(9)
+  expect({ Ana: me.primary + me.secondary, Bo: opponent.primary + opponent.secondary }).toEqual(sheets.said)
+  expect(errors).toEqual([])
+})

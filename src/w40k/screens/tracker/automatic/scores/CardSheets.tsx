@@ -1,0 +1,228 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { SwapOptions } from '@/w40k/battle/engine/discards'
+import type { Side } from '@/w40k/battle/records'
+import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
+import { canDrawRandom, drawsByHand, handAddList, handFullAfterAdd } from '@/w40k/battle/rules/secondaryHand'
+import { CardList } from '../../scoring/CardList'
+import { useSession } from '../../useSession'
+import { useFlowActions } from '../flow/TrackerFlow'
+import type { LayerProps } from '../layers'
+import { newOrdersCards } from './newOrders'
+import { actingSide } from './queue'
+import { SideSheet, whose } from './SideSheet'
+
+/** The sheets on which cards come and go. */
+
+/** One of the two cards that the opponent has chosen for the battle. */
+export function FixedPickSheet({ view, onClose }: LayerProps<'fixedPick'>) {
+  const add = useBattleEngine((engine) => engine.addOpponentSecondary)
+  const battle = useSession((session) => session)
+  return (
+    <SideSheet
+      side="opponent"
+      view={view}
+      eyebrow={tr('{toUpperCase} · FIXED SECONDARY', { toUpperCase: view.opponentName.toUpperCase() })}
+      title={tr('Choose A Fixed Secondary')}
+      caption={tr('Pick one of {oppName}’s two fixed secondaries.', { oppName: view.opponentName })}
+      leave={tr('CANCEL')}
+      closesBeside
+      onClose={onClose}
+    >
+      <CardList
+        cards={handAddList(battle, 'opponent')}
+        onPick={(name) => {
+          add(name)
+          onClose()
+        }}
+      />
+    </SideSheet>
+  )
+}
+
+/** The cards that a side drew at the table, now or in an earlier round. */
+export function DrawSheet({ sheet, view, onClose }: LayerProps<'draw'>) {
+  const { side, earlierRound } = sheet
+  const { accent } = view.sides[side]
+  const { recordDraw, drawRandomSecondary } = useBattleEngine((engine) => ({
+    recordDraw: engine.recordDraw,
+    drawRandomSecondary: engine.drawRandomSecondary,
+  }))
+  const battle = useSession((session) => session)
+  const round = earlierRound ?? battle.round
+  const drawn = battle.secondaryEvents.filter((card) => card.side === side && card.roundDrawn === round)
+  const v = whose(side, view)
+  const closeWhenFull = (isDrawn: boolean) => isDrawn && handFullAfterAdd(battle, side, round) && onClose()
+  return (
+    <SideSheet
+      side={side}
+      view={view}
+      eyebrow={
+        earlierRound
+          ? tr('{v}MANUAL DRAW · ROUND {recordDrawRound}', { v, recordDrawRound: earlierRound })
+          : tr('{v}MANUAL DRAW', { v })
+      }
+      title={tr('Choose Drawn Secondaries')}
+      caption={
+        earlierRound
+          ? tr(
+              'Tap each Secondary Mission drawn in Round {recordDrawRound}. It stays in hand until it is scored or discarded.',
+              { recordDrawRound: earlierRound },
+            )
+          : tr('Tap each Secondary Mission you physically drew. The app tracks and scores them from here.')
+      }
+      leave={tr('DONE')}
+      onClose={onClose}
+      action={
+        !earlierRound &&
+        canDrawRandom(battle, side) && (
+          <AccentButton
+            variant="outline"
+            size="sm"
+            title={tr('Draw Random')}
+            left={<Icon name="spark" size={13} color={accent} />}
+            onPress={() => closeWhenFull(drawRandomSecondary(side) !== null)}
+          />
+        )
+      }
+    >
+      <CardList
+        cards={handAddList(battle, side, round)}
+        onPick={(name) => {
+          recordDraw(name, side, round)
+          closeWhenFull(true)
+        }}
+      />
+      {!earlierRound && drawn.length > 0 && (
+        <Text variant="caption" tone="secondary">
+          {tr('Drawn this round: {cards}', { cards: drawn.map(({ name }) => tg(name)).join(', ') })}
+        </Text>
+      )}
+    </SideSheet>
+  )
+}
+
+/** The card that the stratagem New Orders replaces. */
+export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
+  const { open } = useFlowActions()
+  const newOrders = useBattleEngine((engine) => engine.newOrders)
+  const battle = useSession((session) => session)
+  const side = actingSide(battle)
+  const byHand = drawsByHand(battle, side)
+  return (
+    <SideSheet
+      side={side}
+      view={view}
+      eyebrow={tr('STRATAGEM · 1 CP · ONCE PER BATTLE')}
+      title={tr('New Orders')}
+      caption={tr('Discard one active Secondary Mission and draw a new one.{v}', {
+        v: byHand ? tr(' Then choose the card you physically drew.') : '',
+      })}
+      leave={tr('CANCEL')}
+      closesBeside
+      onClose={onClose}
+    >
+      <CardList
+        cards={newOrdersCards(battle)}
+        onPick={(name) => {
+          newOrders(name, side)
+          if (byHand) open({ kind: 'draw', side })
+          else onClose()
+        }}
+      />
+    </SideSheet>
+  )
+}
+
+/** The free swap that some cards offer when they are drawn. Put away, the card is kept. */
+export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>) {
+  const { side, name } = sheet
+  const swap = useFreeSwap(name, side)
+  const card = secondaryInfo(name)
+  return (
+    <SideSheet
+      side={side}
+      view={view}
+      eyebrow={tr('{v}WHEN DRAWN', { v: whose(side, view) })}
+      title={tg(name)}
+      leave={tr('KEEP CARD')}
+      onClose={onClose}
+      action={<AccentButton title={tr('Swap card')} onPress={swap} />}
+    >
+      {card?.swap?.condition && <Text>{tg(card.swap.condition)}</Text>}
+      {card?.whenDrawn && <Text tone="muted">{tg(card.whenDrawn)}</Text>}
+    </SideSheet>
+  )
+}
+
+/** Swaps a card that allows it, and asks for the one that was drawn at the table instead. */
+export function useFreeSwap(name: string, side: Side): () => void {
+  const { open, change } = useFlowActions()
+  const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
+  const byHand = useSession((session) => drawsByHand(session, side))
+  return () => {
+    swapSecondary(name, side)
+    if (byHand) open({ kind: 'draw', side })
+    // Closed in the usual way, the sheet would keep the card.
+    else change(() => ({ sheet: null }))
+  }
+}
+
+/** A card that goes back into the deck, for another one or for none. */
+export function SwapSheet({ sheet, view, onClose }: LayerProps<'swap'>) {
+  const { side, name, choosing = false } = sheet
+  const { open } = useFlowActions()
+  const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
+  const battle = useSession((session) => session)
+  const swap = (options: SwapOptions) => {
+    swapSecondary(name, side, options)
+    onClose()
+  }
+  const common = {
+    side,
+    view,
+    eyebrow: tr('{v}SWAP SECONDARY', { v: whose(side, view) }),
+    title: tg(name),
+    closesBeside: true,
+    onClose,
+  }
+  return choosing ? (
+    <SideSheet
+      {...common}
+      caption={tr('Pick the card that takes its place.')}
+      action={
+        <AccentButton
+          variant="ghost"
+          title={tr('BACK')}
+          onPress={() => open({ ...sheet, choosing: false })}
+        />
+      }
+    >
+      <CardList cards={handAddList(battle, side)} onPick={(card) => swap({ replacement: 'pick', card })} />
+    </SideSheet>
+  ) : (
+    <SideSheet {...common} caption={tr('It goes back in the deck.')} leave={tr('CANCEL')}>
+      <View style={styles.ways}>
+        <AccentButton title={tr('Draw Another Card')} onPress={() => swap({ replacement: 'random' })} />
+        <AccentButton
+          variant="outline"
+          title={tr('Choose Another Card')}
+          onPress={() => open({ ...sheet, choosing: true })}
+        />
+        <AccentButton
+          variant="outline"
+          title={tr('Put Back in Deck')}
+          onPress={() => swap({ replacement: 'none' })}
+        />
+      </View>
+    </SideSheet>
+  )
+}
+
+const styles = themedSheet(() => ({ ways: { gap: Spacing.two } }))

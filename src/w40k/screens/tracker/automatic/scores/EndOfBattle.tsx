@@ -1,0 +1,19 @@
+import { useEffect } from 'react'
+import type { Side } from '@/w40k/battle/records'
+import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+
+/** Draws nothing. Ends the battle once its last sheet has been answered. */
+export function EndOfBattle({ onEnd }: { onEnd: (conceded?: Side) => void }) {
+  const { change } = useFlowActions()
+  const { isOver, conceded } = useFlow(({ endRun }) => ({
+    isOver: endRun?.isOver === true,
+    conceded: endRun?.conceded,
+  }))
+  useEffect(() => {
+    if (!isOver) return
+    // Where no record can be made the battle goes on, and can be ended again.
+    change(() => ({ endRun: null }))
+    onEnd(conceded)
+  }, [isOver, conceded, change, onEnd])
+  return null
+}

@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { TickCounts } from '@/w40k/battle/records'
+import { primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { primaryInRound, windowKey } from '@/w40k/battle/rules/primaryWindows'
+import { queueCountLabel } from '@/w40k/battle/rules/scoringWindows'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { FormLines } from '../../scoring/FormLines'
+import { pointsOf } from '../../scoring/scoringForm'
+import { useSession } from '../../useSession'
+import type { PrimaryWindow } from '../flow/sheets'
+import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import type { LayerProps } from '../layers'
+import { Handover } from './Handover'
+import { PointsPad, Total } from './PointsPad'
+import { countTicks, type PrimaryForm, primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { wholeRound } from './queue'
+import { SideSheet } from './SideSheet'
+
+type Props = LayerProps<'primary'>
+
+/** Where the points of a primary mission are entered: those of one window, or of a whole round. */
+export function PrimaryScoreSheet(props: Props) {
+  const { window, adjust } = props.sheet
+  // What is entered on one of its forms does not go over to another.
+  return <Sheet key={`${window}-${adjust}`} {...props} />
+}
+
+function Sheet({ sheet, view, onClose }: Props) {
+  const { side, round, window, adjust = false, due } = sheet
+  const flow = useFlowActions()
+  const { open } = flow
+  const spot = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
+  const engine = useBattleEngine(({ scorePrimary, scoreWindow }) => ({ scorePrimary, scoreWindow }))
+  const battle = useSession((session) => session)
+  const form = primarySheetForm(battle, sheet)
+  const scored = primaryInRound(battle, side, round)
+  const [points, setPoints] = useState(scored)
+  const [ticked, setTicked] = useState<TickCounts>(
+    () => (window !== 'all' && battle.ticks?.[windowKey({ round, side, window })]) || {},
+  )
+
+  const { blocks, roundCap, cap, base, mission } = form
+  const { counts, limits } = countTicks(form, ticked)
+  const hasLines = blocks.length > 0
+  const onPad = adjust || !hasLines
+  const isFull = hasLines && !adjust && window !== 'all' && cap === 0
+  const total = onPad ? Math.min(points, roundCap) : pointsOf(form, counts)
+
+  const name = view.sides[side].name
+  return (
+    <SideSheet
+      side={side}
+      view={view}
+      eyebrow={tr('PRIMARY · R{viewedRound} · {v}', { viewedRound: round, v: name }) + queueCountLabel(spot)}
+      title={tg(mission) || tr('Primary Mission')}
+      leave={isFull ? tr('CLOSE') : tr('CANCEL')}
+      onClose={onClose}
+      action={
+        isFull ? (
+          <AccentButton
+            title={tr('Adjust This Round')}
+            onPress={() => open({ ...wholeRound(side, round, scored), due })}
+          />
+        ) : (
+          <AccentButton
+            title={tr('Score {total} VP', { total })}
+            onPress={() => scorePrimarySheet(flow, engine, { sheet, form, points: total, ticks: ticked })}
+          />
+        )
+      }
+    >
+      <Handover spot={spot} name={name} />
+      {isFull && <Full window={window} form={form} />}
+      {onPad && (
+        <>
+          <Text variant="label" tone="accent">
+            {adjust
+              ? tr('Already scored · adjust up or down · max {primaryCap} VP', { primaryCap: roundCap })
+              : tr('Enter this turn’s primary VP (max {primaryCap}).', { primaryCap: roundCap })}
+          </Text>
+          <PointsPad value={total} max={roundCap} onChange={setPoints} />
+          {hasLines && (
+            <LinkButton
+              label={tr('Score it from the mission instead')}
+              align="center"
+              onPress={() => open({ ...sheet, adjust: false })}
+            />
+          )}
+        </>
+      )}
+      {!onPad && !isFull && (
+        <>
+          <Text variant="label" tone="accent">
+            {[
+              windowName(window),
+              ...(window === 'all' ? [tr('replaces the score')] : []),
+              ...(base > 0
+                ? [
+                    tr('{primaryBase} already scored', { primaryBase: base }),
+                    tr('+{primaryWindowCap} max', { primaryWindowCap: cap }),
+                  ]
+                : [tr('max {primaryWindowCap} VP', { primaryWindowCap: cap })]),
+            ].join(' · ')}
+          </Text>
+          <SheetScrollView style={styles.lines} contentContainerStyle={styles.content}>
+            <Rules mission={mission} />
+            <FormLines
+              form={form}
+              counts={counts}
+              limits={limits}
+              onChange={(next) => setTicked((before) => ({ ...before, ...next }))}
+            />
+          </SheetScrollView>
+          <Total value={total} cap={cap} />
+          {window === 'all' && scored > 0 && (
+            <LinkButton
+              label={tr('Adjust the {v} VP already scored instead', { v: scored })}
+              align="center"
+              onPress={() => open({ ...sheet, adjust: true })}
+            />
+          )}
+        </>
+      )}
+    </SideSheet>
+  )
+}
+
+function windowName(window: PrimaryWindow): string {
+  if (window === 'command') return tr('End of Command phase')
+  if (window === 'endgame') return tr('End of the battle')
+  return window === 'all' ? tr('Whole round') : tr('End of turn')
+}
+
+const Full = ({ window, form: { roundCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
+  <View style={styles.content}>
+    <Text variant="label" tone="accent">
+      {tr('{v} · THIS ROUND IS ALREADY FULL', { v: windowName(window) })}
+    </Text>
+    <Text tone="secondary">
+      {tr(
+        'This battle round allows at most {primaryCap} VP from your primary mission and {primaryBase} are already scored, so nothing can be added in this window.',
+        { primaryCap: roundCap, primaryBase: base },
+      )}
+    </Text>
+  </View>
+)
+
+function Rules({ mission }: { mission: string }) {
+  const rules = primaryInfo(mission)?.rules
+  return rules ? <RulesText text={rules} variant="caption" /> : null
+}
+
+const styles = themedSheet(() => ({
+  lines: { maxHeight: 420 },
+  content: { gap: Spacing.three },
+}))

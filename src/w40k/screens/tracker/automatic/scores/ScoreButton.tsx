@@ -1,0 +1,31 @@
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Tag } from '@/ui/Tag'
+
+interface ScoreButtonProps {
+  name: string
+  /** The points of the round, once there are any to correct. */
+  scored?: number
+  /** Absent where the points are entered on another phone. */
+  onScore?: () => void
+}
+
+/** At the end of a row: scores it, or shows what it has scored. */
+export function ScoreButton({ name, scored, onScore }: ScoreButtonProps) {
+  const { accent } = useFactionTheme().faction
+  const isScored = scored !== undefined
+  const points = tr('{scored} VP', { scored: scored ?? 0 })
+  if (!onScore) return isScored ? <Tag accent label={points} /> : null
+  return (
+    <AccentButton
+      size="sm"
+      variant={isScored ? 'outline' : 'solid'}
+      title={isScored ? points : tr('SCORE')}
+      accessibilityLabel={tr('{name}: score this round', { name })}
+      left={isScored && <Icon name="edit" size={13} color={accent} />}
+      onPress={onScore}
+    />
+  )
+}

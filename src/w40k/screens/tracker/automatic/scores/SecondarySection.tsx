@@ -1,0 +1,153 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { AccentScope } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { deckOf, heldBy, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { drawsByHand, FIXED_HAND_SIZE } from '@/w40k/battle/rules/secondaryHand'
+import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
+import { sideHeading } from '@/w40k/battle/rules/teams'
+import { useSideCards } from '../../scoring/useSideCards'
+import { useTrackerFold } from '../../trackerFold'
+import type { SectionProps, TrackerView } from '../../view'
+import { useFlowActions } from '../flow/TrackerFlow'
+import { CardRow } from './CardRow'
+
+/** Both sides' secondary cards of the round that is looked at. */
+export function SecondarySection({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('secondary')
+  /** One card at a time shows its text. */
+  const [openCard, setOpenCard] = useState<string>()
+  const part = (side: Side) => (
+    <SideCards
+      side={side}
+      view={view}
+      openCard={openCard}
+      onToggle={(card) => setOpenCard(card === openCard ? undefined : card)}
+    />
+  )
+  return (
+    <Panel
+      title={tr('Secondary Missions')}
+      hold={hold}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={<Summary view={view} />}
+    >
+      <View style={styles.sides}>
+        {part('me')}
+        <View style={styles.line} />
+        {part('opponent')}
+      </View>
+    </Panel>
+  )
+}
+
+function Summary({ view: { sides, viewed } }: { view: TrackerView }) {
+  const [mine, theirs] = [useSideCards('me'), useSideCards('opponent')]
+  const cards = (battle: BattleSession, side: Side) =>
+    roundSecondaries(battle, viewed, side)
+      .map(({ name }) => tg(name))
+      .join(', ') || tr('no cards')
+  return (
+    <Text variant="caption" tone="muted">
+      {`${tr('You')}: ${cards(mine, 'me')} · ${sides.opponent.name}: ${cards(theirs, 'opponent')}`}
+    </Text>
+  )
+}
+
+interface SideCardsProps {
+  side: Side
+  view: TrackerView
+  openCard: string | undefined
+  onToggle: (card: string) => void
+}
+
+function SideCards({ side, view, openCard, onToggle }: SideCardsProps) {
+  const { sides, viewed, isPast } = view
+  const { name, accent, bright } = sides[side]
+  const { open } = useFlowActions()
+  const linked = useBattleEngine((engine) => engine.linked)
+  const battle = useSideCards(side)
+  const rows = roundSecondaries(battle, viewed, side)
+  const isTactical = secondaryModeFor(battle, side) === 'tactical'
+  const readOnly = linked && side === 'opponent'
+  const canRecordFixed = !linked && side === 'opponent' && !isTactical
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      <View style={styles.side} testID={`cards-${side}`}>
+        <View style={styles.head}>
+          <Text variant="label" tone="accent" style={styles.name}>
+            {sideHeading(name, side === 'me' ? tr('YOU') : tr('OPPONENT'))}
+          </Text>
+          {isTactical && !isPast && !readOnly && (
+            <Text variant="label" tone="muted">
+              {tr('DECK {deckLen}', { deckLen: deckOf(battle, side).length })}
+            </Text>
+          )}
+        </View>
+        {!rows.length && (
+          <Text variant="caption" tone="muted">
+            {noCards(battle, side, view, linked)}
+          </Text>
+        )}
+        {rows.map((row) => (
+          <CardRow
+            key={row.id}
+            side={side}
+            view={view}
+            row={row}
+            readOnly={readOnly}
+            open={openCard === `${side}|${row.id}`}
+            onToggle={() => onToggle(`${side}|${row.id}`)}
+          />
+        ))}
+        {canRecordFixed && !isPast && heldBy(battle, side).length < FIXED_HAND_SIZE && (
+          <LinkButton small label={tr('+ ADD SECONDARY')} onPress={() => open({ kind: 'fixedPick' })} />
+        )}
+        {drawsByHand(battle, side) && !readOnly && (
+          <LinkButton
+            small
+            label={
+              isPast
+                ? tr('+ ADD A CARD DRAWN IN ROUND {viewedRound}', { viewedRound: viewed })
+                : tr('+ CHOOSE DRAWN SECONDARIES')
+            }
+            onPress={() => open({ kind: 'draw', side, ...(isPast && { earlierRound: viewed }) })}
+          />
+        )}
+      </View>
+    </AccentScope>
+  )
+}
+
+function noCards(battle: BattleSession, side: Side, view: TrackerView, linked: boolean): string {
+  const oppName = view.opponentName
+  if (secondaryModeFor(battle, side) === 'tactical') {
+    if (view.isPast) return tr('No secondaries were active this round.')
+    if (drawsByHand(battle, side))
+      return tr('Draw your physical cards, then choose those Secondary Missions here.')
+    return side === 'me'
+      ? tr('Cards are drawn automatically at the start of your turn.')
+      : tr('Cards are drawn automatically at the start of {oppName}’s turn.', { oppName })
+  }
+  if (side === 'me') return tr('No secondaries selected.')
+  return linked
+    ? tr('Waiting for {oppName}’s fixed secondaries to sync…', { oppName })
+    : tr('Record {oppName}’s fixed secondaries to score them here.', { oppName })
+}
+
+const styles = themedSheet(() => ({
+  sides: { gap: Spacing.three },
+  line: { height: 1, backgroundColor: Palette.line },
+  side: { gap: Spacing.two },
+  head: { flexDirection: 'row', gap: Spacing.two },
+  name: { flex: 1 },
+}))

@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { LinkButton } from '@/ui/LinkButton'
+import { SheetHeader } from '@/ui/SheetHeader'
+import type { Side } from '@/w40k/battle/records'
+import type { TrackerView } from '../../view'
+
+interface SideSheetProps {
+  side: Side
+  view: TrackerView
+  eyebrow: string
+  title: string
+  caption?: string
+  /** The way out without a choice. */
+  leave?: string
+  /** A press beside the sheet closes it too. */
+  closesBeside?: boolean
+  onClose: () => void
+  /** Beside the way out. */
+  action?: ReactNode
+  children?: ReactNode
+}
+
+/** A sheet in the colours of the side that it is about. */
+export function SideSheet(props: SideSheetProps) {
+  const {
+    side,
+    view,
+    eyebrow,
+    title,
+    caption,
+    leave,
+    closesBeside = false,
+    onClose,
+    action,
+    children,
+  } = props
+  const { accent, bright } = view.sides[side]
+  useThemeRepaint()
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      <BottomSheet onClose={onClose} closesBeside={closesBeside} testID="side-sheet">
+        <SheetHeader eyebrow={eyebrow} title={title} caption={caption} />
+        {children}
+        {(leave || action) && (
+          <View style={styles.actions}>
+            {leave && <LinkButton small quiet label={leave} onPress={onClose} />}
+            <View style={styles.action}>{action}</View>
+          </View>
+        )}
+      </BottomSheet>
+    </AccentScope>
+  )
+}
+
+/** "BO · ": before what a sheet about the opponent's cards says. */
+export const whose = (side: Side, { opponentName }: TrackerView): string =>
+  side === 'me' ? '' : `${opponentName.toUpperCase()} · `
+
+const styles = themedSheet(() => ({
+  actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.four, marginTop: Spacing.two },
+  action: { flex: 1, flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
+}))

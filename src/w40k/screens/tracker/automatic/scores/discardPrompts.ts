@@ -1,0 +1,97 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { type ConfirmButton, confirm } from '@/ui/confirm'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { bonusUsed } from '@/w40k/battle/rules/ledger'
+import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import type { TrackerView } from '../../view'
+
+/** How a card leaves the hand, and whether that pays a command point. */
+
+type Engine = Pick<BattleEngine, 'discardSecondary' | 'putBackSecondary'>
+
+export const paysPoint = ({ activeTurn, cpLog, round }: BattleSession, side: Side): boolean =>
+  activeTurn === side && !bonusUsed(cpLog, side, round)
+
+interface Discard {
+  side: Side
+  row: SecondaryRow
+  view: TrackerView
+  canPutBack: boolean
+  /** A command point can be taken for it. */
+  pays: boolean
+}
+
+/** Behind the bin of a card's row. In an earlier round a card can only be put back that was never drawn. */
+export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }: Discard) {
+  const { sides, isPast } = view
+  const name = tg(row.name)
+  const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
+  const putBack = { text: tr('Put Back in Deck'), onPress: () => engine.putBackSecondary(row.id, side) }
+  if (isPast) {
+    if (!canPutBack) return
+    confirm({
+      title: tr('Put Back in Deck?'),
+      message: tr(
+        '“{name}” goes back in the deck and off every round it was in. Use this for a card that was not drawn at the table.',
+        { name },
+      ),
+      buttons: [putBack, cancel],
+    })
+    return
+  }
+  const discard = (paid: boolean) => () => engine.discardSecondary(row.name, paid, side)
+  const question = () => {
+    if (!pays)
+      return tr('Discard “{name}”? (No CP available; already used this round or not their turn.)', { name })
+    return side === 'me'
+      ? tr('Discard “{name}”? You may take 1 CP for it (once per round).', { name })
+      : tr('Discard “{name}”? {who} may take 1 CP for it (once per round).', {
+          name,
+          who: sides.opponent.name,
+        })
+  }
+  const hint = canPutBack && tr('Not a card drawn at the table? Put it back in the deck instead.')
+  confirm({
+    title: tr('Discard Secondary?'),
+    message: [question(), hint].filter(Boolean).join(' '),
+    buttons: [
+      ...(pays
+        ? [
+            { text: tr('Discard for 1 CP'), onPress: discard(true) },
+            { text: tr('Discard (no CP)'), onPress: discard(false) },
+          ]
+        : [{ text: tr('Discard'), style: 'destructive' as const, onPress: discard(false) }]),
+      ...(canPutBack ? [putBack] : []),
+      cancel,
+    ],
+  })
+}
+
+/** For a card whose time to score has come. Asks only where the discard pays nothing. */
+export function discardDueCard(
+  engine: Engine,
+  { side, name, pays }: { side: Side; name: string; pays: boolean },
+  onDiscarded: () => void,
+) {
+  const discard = (paid: boolean) => {
+    engine.discardSecondary(name, paid, side)
+    onDiscarded()
+  }
+  if (pays) {
+    discard(true)
+    return
+  }
+  confirm({
+    title: tr('CP Cap Reached'),
+    message: tr(
+      'You’ve already gained your bonus CP this turn, so discarding “{name}” won’t grant a CP. Discard it anyway?',
+      { name: tg(name) },
+    ),
+    buttons: [
+      { text: tr('Discard (no CP)'), onPress: () => discard(false) },
+      { text: tr('Cancel'), style: 'cancel' },
+    ],
+  })
+}

@@ -1,0 +1,58 @@
+import { isLinked } from '@/w40k/battle/engine/battle'
+import type { Side } from '@/w40k/battle/records'
+import { positionIndex } from '@/w40k/battle/rules/positions'
+import { deckOf } from '@/w40k/battle/rules/secondaryDeck'
+import { drawnInRound } from '@/w40k/battle/rules/secondaryEvents'
+import { drawsByHand } from '@/w40k/battle/rules/secondaryHand'
+import { pendingSwap } from '@/w40k/battle/rules/secondaryRounds'
+import type { FlowPart } from '../flow/flow'
+import { actingSide } from './queue'
+
+/** What the tracker asks of new cards. */
+
+/** Asks in each Command phase for the cards that were drawn at the table. */
+export const handDraws: FlowPart = {
+  moved(flow, { session }, { session: before }) {
+    const { firstTurn } = session
+    const isBack = positionIndex(session, firstTurn) < positionIndex(before, firstTurn)
+    return isBack ? { ...flow, drawAsked: null } : flow
+  },
+  due({ drawAsked }, { session, viewed }) {
+    const { round, activeTurn, phase } = session
+    const side = actingSide(session)
+    const turn = `${round}|${activeTurn}`
+    const isDue =
+      viewed === round &&
+      phase === 'command' &&
+      side === activeTurn &&
+      drawAsked !== turn &&
+      drawsByHand(session, side) &&
+      drawnInRound(session, side, round) === 0 &&
+      deckOf(session, side).length > 0
+    return isDue ? { sheet: { kind: 'draw', side }, flow: { drawAsked: turn }, atOnce: true } : null
+  },
+}
+
+/** Offers the swap that a new card allows. A sheet that is put away keeps the card. */
+export const offeredSwaps: FlowPart = {
+  closed: (flow, sheet) =>
+    sheet.kind === 'whenDrawn' ? { ...flow, declined: { name: sheet.name, side: sheet.side } } : flow,
+  act(flow) {
+    const { declined } = flow
+    return (
+      declined && {
+        flow: { ...flow, declined: null },
+        run: (engine) => engine.keepSecondary(declined.name, declined.side),
+      }
+    )
+  },
+  due(_, { session, viewed }) {
+    if (viewed !== session.round) return null
+    const sides: readonly Side[] = isLinked(session) ? ['me'] : ['me', 'opponent']
+    for (const side of sides) {
+      const offer = pendingSwap(session, side)
+      if (offer) return { sheet: { kind: 'whenDrawn', side, name: offer.name } }
+    }
+    return null
+  },
+}

@@ -1,0 +1,46 @@
+import { isLinked } from '@/w40k/battle/engine/battle'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { primaryBaseFor, primaryRoundCap, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
+import type { Flow, FlowPart } from '../flow/flow'
+import type { EndRun } from './records'
+
+/** The last sheets: what each primary mission gives at the end of the battle. */
+
+/** A battle is to end. Once both sides have had their sheets, `EndOfBattle` ends it; a sheet put away calls that off. */
+export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
+  flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
+
+/** To be noted before the sheet closes, since the flow hears of the changed battle only after that. */
+export const scoredAtEnd = (flow: Flow, side: Side): Flow =>
+  flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
+
+function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
+  const { round } = battle
+  const sides: readonly Side[] = isLinked(battle) ? ['me'] : ['me', 'opponent']
+  return sides.find((side) => {
+    const at = { round, side, window: 'endgame' } as const
+    return (
+      !scored.includes(side) &&
+      windowPointsOf(battle, at) === undefined &&
+      primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'endgame').length > 0 &&
+      primaryRoundCap(battle, at) > primaryBaseFor(battle, at)
+    )
+  })
+}
+
+export const endOfBattle: FlowPart = {
+  closed(flow, sheet) {
+    const isAtEnd = sheet.kind === 'primary' && sheet.window === 'endgame'
+    return isAtEnd && !flow.endRun?.scored.includes(sheet.side) ? { ...flow, endRun: null } : flow
+  },
+  act(flow, { session }) {
+    const { endRun, dueScores } = flow
+    if (!endRun || endRun.isOver || dueScores.length || nextSide(session, endRun)) return null
+    return { flow: { ...flow, endRun: { ...endRun, isOver: true } }, run: () => {} }
+  },
+  due({ endRun }, { session }) {
+    const side = endRun && nextSide(session, endRun)
+    return side ? { sheet: { kind: 'primary', side, round: session.round, window: 'endgame' } } : null
+  },
+}

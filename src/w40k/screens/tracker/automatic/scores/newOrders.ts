@@ -1,0 +1,32 @@
+import { isLinked } from '@/w40k/battle/engine/battle'
+import { hasUsedNewOrders } from '@/w40k/battle/engine/discards'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { NEW_ORDERS_CP } from '@/w40k/battle/rules/secondaryHand'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import { actingSide } from './queue'
+
+/** The stratagem that replaces a card, as the tracker offers it. */
+
+/** The cards that it can replace. */
+export function newOrdersCards(battle: BattleSession): SecondaryRow[] {
+  const side = actingSide(battle)
+  return secondaryModeFor(battle, side) === 'tactical'
+    ? roundSecondaries(battle, battle.round, side).filter(({ active }) => active)
+    : []
+}
+
+/** For its row in the Command phase: absent where it has no place. */
+export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undefined {
+  const side = actingSide(battle)
+  const acts = !isLinked(battle) || battle.activeTurn === 'me'
+  if (!acts || battle.phase !== 'command' || secondaryModeFor(battle, side) !== 'tactical') return undefined
+  if (hasUsedNewOrders(battle, side)) return 'used'
+  return newOrdersCards(battle).length > 0 && battle[side].cp >= NEW_ORDERS_CP ? 'usable' : undefined
+}
+
+/** Why a card's own button for it can't be pressed; nothing where it can. */
+export function newOrdersBar(battle: BattleSession, side: Side): 'phase' | 'points' | undefined {
+  if (battle.phase !== 'command' || battle.activeTurn !== side) return 'phase'
+  return battle[side].cp < NEW_ORDERS_CP ? 'points' : undefined
+}

@@ -1,0 +1,128 @@
+import { isLinked } from '@/w40k/battle/engine/battle'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { primaryInRound, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
+import {
+  commandEndQueue,
+  endOfTurnQueue,
+  OTHER_SIDE,
+  PRIMARY_AT_COMMAND,
+  PRIMARY_AT_TURN_END,
+  type QueueSpot,
+  queueSpots,
+  turnEndPrompts,
+} from '@/w40k/battle/rules/scoringWindows'
+import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
+import type { Flow, FlowPart, Scene } from '../flow/flow'
+import type { FlowStore } from '../flow/flowStore'
+import type { SheetOf, TrackerSheet } from '../flow/sheets'
+import type { DueScore } from './records'
+
+/** The scores that are due at the end of a Command phase and of a turn: one sheet after the other. */
+
+/** Whose cards and points this phone enters now. */
+export const actingSide = (battle: BattleSession): Side => (isLinked(battle) ? 'me' : battle.activeTurn)
+
+const turnOf = ({ round, activeTurn }: BattleSession): string => `${round}|${activeTurn}`
+
+function dueScores(
+  battle: BattleSession,
+  window: DueScore['window'],
+  spots: ReadonlyMap<string, QueueSpot>,
+): DueScore[] {
+  return [...spots].map(([key, spot]) => ({
+    id: `${turnOf(battle)}|${key}`,
+    round: battle.round,
+    spot,
+    window,
+    ...(key !== PRIMARY_AT_COMMAND && key !== PRIMARY_AT_TURN_END && { card: key.replace(OTHER_SIDE, '') }),
+  }))
+}
+
+function commandEndScores(battle: BattleSession): DueScore[] {
+  const due = commandEndQueue(battle, isLinked(battle))
+  return due
+    ? dueScores(battle, 'command', queueSpots(due.queue.map((key) => ({ key, side: due.side }))))
+    : []
+}
+
+function turnEndScores(battle: BattleSession): DueScore[] {
+  const isPrimaryDue = (side: Side) => {
+    const mission = primaryInfo(missionOf(battle, side))
+    return !mission || primaryBlocksAt(mission, battle.round, 'turn').length > 0
+  }
+  const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
+  return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)
+}
+
+/** A card that was scored or discarded meanwhile is done, and so is a round that was taken back. */
+const isStillDue = (battle: BattleSession, { round, spot, card }: DueScore): boolean =>
+  round <= battle.round &&
+  (card === undefined ||
+    roundSecondaries(battle, round, spot.side).some(
+      (row) => row.name === card && row.scored === undefined && row.active !== false,
+    ))
+
+/** Asks for what the end of the Command phase scores; null where the battle can move at once. */
+function askCommandEnd(flow: Flow, { session }: Scene): Flow | null {
+  if (flow.commandEnd) return flow
+  const due = session.phase === 'command' ? commandEndScores(session) : []
+  return due.length ? { ...flow, commandEnd: 'asked', dueScores: [...flow.dueScores, ...due] } : null
+}
+
+/** Moves the battle one phase on, now or after the scores that its Command phase still owes. */
+export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'advancePhase'>) {
+  let isFree = false
+  change((flow, scene) => {
+    const asked = scene && askCommandEnd(flow, scene)
+    isFree = !asked
+    return asked ?? flow
+  })
+  if (isFree) engine.advancePhase()
+}
+
+export const scoreQueue: FlowPart = {
+  moved(flow, { session }, { session: before }) {
+    const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
+    const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
+    const isSameTurn = turnOf(session) === turnOf(before)
+    if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore }
+
+    const next: Flow = { ...flow, dueScores: dueBefore, commandEnd: null }
+    if (!isSameTurn) return next
+    if (session.phase === 'end') {
+      const due = turnEndScores(session)
+      return due.length ? { ...next, dueScores: due } : next
+    }
+    return before.phase === 'command' && !flow.commandEnd
+      ? { ...next, dueScores: [...dueBefore, ...commandEndScores(session)] }
+      : next
+  },
+  closed: (flow, sheet) =>
+    'due' in sheet ? { ...flow, dueScores: flow.dueScores.filter(({ id }) => id !== sheet.due) } : flow,
+  act: (flow) =>
+    flow.commandEnd === 'asked' && !flow.dueScores.length
+      ? { flow: { ...flow, commandEnd: 'left' }, run: (engine) => engine.advancePhase() }
+      : null,
+  due({ dueScores: [next] }, { session }) {
+    return next ? { sheet: sheetFor(session, next) } : null
+  },
+}
+
+function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueScore): TrackerSheet {
+  const { side } = spot
+  if (card !== undefined) return { kind: 'dueCard', side, name: card, round, due: id }
+  return windowPointsOf(battle, { round, side, window }) === null
+    ? { ...wholeRound(side, round, primaryInRound(battle, side, round)), due: id }
+    : { kind: 'primary', side, round, window, due: id }
+}
+
+/** The sheet on which all primary points of a round are entered or corrected. */
+export const wholeRound = (side: Side, round: number, scored: number): SheetOf<'primary'> => ({
+  kind: 'primary',
+  side,
+  round,
+  window: 'all',
+  adjust: scored > 0,
+})

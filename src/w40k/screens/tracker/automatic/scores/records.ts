@@ -1,0 +1,43 @@
+import type { Side } from '@/w40k/battle/records'
+import type { QueueSpot } from '@/w40k/battle/rules/scoringWindows'
+
+/** A score that the tracker asks for. Its round and side are those of the moment in which it fell due. */
+export interface DueScore {
+  id: string
+  round: number
+  /** Its place among those of its player. */
+  spot: QueueSpot
+  window: 'command' | 'turn'
+  /** Absent for the primary mission. */
+  card?: string
+}
+
+/** The last sheets of a battle that is to end. */
+export interface EndRun {
+  conceded?: Side
+  /** Who has scored in this run. */
+  scored: readonly Side[]
+  /** Nobody is left to be asked. */
+  isOver?: boolean
+}
+
+/** What the tracker keeps of scores and cards. */
+export interface ScoresFlow {
+  /** The next one first. */
+  dueScores: readonly DueScore[]
+  /** The battle leaves its Command phase once nothing is due (`asked`); it is on its way (`left`). */
+  commandEnd: 'asked' | 'left' | null
+  endRun: EndRun | null
+  /** The turn for which a player was asked for the cards drawn at the table. */
+  drawAsked: string | null
+  /** A card whose swap was declined. */
+  declined: { name: string; side: Side } | null
+}
+
+export const NO_SCORES: ScoresFlow = {
+  dueScores: [],
+  commandEnd: null,
+  endRun: null,
+  drawAsked: null,
+  declined: null,
+}

@@ -1,0 +1,310 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createBattleEngine } from '@/w40k/battle/engine/engine'
+import { IDLE_LINK } from '@/w40k/battle/engine/link'
+import type { BattleSession, Side, TickCounts } from '@/w40k/battle/records'
+import { newEvent } from '@/w40k/battle/rules/secondaryDeck'
+import { createBattleStore } from '@/w40k/battle/store/battleStore'
+import { battle } from '@/w40k/battle/testing'
+import { createFlowStore } from '../flow/flowStore'
+import { PARTS } from '../flow/parts'
+import { startEndRun } from './endRun'
+import { primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { advance, wholeRound } from './queue'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+// No printed card scores in a Command phase.
+vi.mock('@/w40k/data/secondaryCards', async (original) => {
+  const { SECONDARY_INFO } = await original<typeof import('@/w40k/data/secondaryCards')>()
+  const early = { when: 'End of your Command phase', scoring: [{ label: 'Done', vp: 4 }] }
+  return { SECONDARY_INFO: { ...SECONDARY_INFO, Dawn: { tactical: early }, Dusk: { tactical: early } } }
+})
+
+const stops: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+/** A battle with its tracker. Without fields it is the one that the storage holds. */
+async function play(fields?: Partial<BattleSession>, storage = createMemoryStore()) {
+  const store = createBattleStore(storage)
+  store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(10)
+  const engine = createBattleEngine(store)
+  engine.surround({ getRoster: () => undefined, link: IDLE_LINK, notify: () => {} })
+  if (fields) store.startSession(battle({ primaryMission: 'Immovable Object', round: 2, ...fields }))
+
+  const flow = createFlowStore(PARTS)
+  let viewed = 0
+  const see = () => {
+    const now = engine.data.getState()
+    if (now.session) flow.see({ engine: now, session: now.session, viewed: viewed || now.session.round })
+  }
+  see()
+  // The tracker hears of a change once the event is over.
+  stops.push(
+    engine.data.subscribe(() => queueMicrotask(see)),
+    engine.stop,
+    store.stop,
+    flow.stop,
+  )
+
+  const now = () => engine.data.getState()
+  const session = () => now().session!
+  const tap = async (work: () => unknown) => {
+    work()
+    await vi.advanceTimersByTimeAsync(1)
+  }
+  return {
+    store,
+    storage,
+    flow,
+    tap,
+    get session() {
+      return session()
+    },
+    get engine() {
+      return now()
+    },
+    get kept() {
+      return flow.data.getState()
+    },
+    look(round: number) {
+      viewed = round
+      see()
+    },
+    next: (times = 1) =>
+      tap(() => {
+        for (let time = 0; time < times; time++) advance(flow, now())
+      }),
+    /** What opens by itself. */
+    async sheet() {
+      await vi.advanceTimersByTimeAsync(250)
+      return flow.data.getState().sheet
+    },
+    close: () => tap(flow.close),
+    /** Enters points on the primary sheet that is open. */
+    score: (points: number, ticks: TickCounts = { '0-0': points }) =>
+      tap(() => {
+        const { sheet } = flow.data.getState()
+        if (sheet?.kind !== 'primary') throw new Error(`No primary sheet is open, but ${sheet?.kind}`)
+        const form = primarySheetForm(session(), sheet)
+        scorePrimarySheet(flow, now(), { sheet, form, points, ticks })
+      }),
+    vp: (side: Side = 'me') => session()[side].primary,
+    /** A phase back and into the End phase again. */
+    async endAgain() {
+      await tap(() => now().goToPhase('fight'))
+      await tap(() => now().goToPhase('end'))
+    },
+  }
+}
+
+const end = { kind: 'primary', side: 'me', round: 2, window: 'turn' }
+
+test('a window that opens again replaces its own points: after a phase back, a restart and an undo', async () => {
+  const game = await play({})
+  await game.next()
+  expect(await game.sheet()).toMatchObject({ ...end, window: 'command' })
+  await game.score(4)
+  await game.next(4)
+  expect(await game.sheet()).toMatchObject(end)
+  await game.score(5)
+  expect(game.vp()).toBe(9)
+
+  const again = await play(undefined, game.storage)
+  expect(again.vp()).toBe(9)
+  for (const tracker of [game, again]) {
+    await tracker.endAgain()
+    expect(await tracker.sheet()).toMatchObject(end)
+    expect(tracker.session.ticks?.['2|me|turn']).toEqual({ '0-0': 5 })
+    await tracker.score(8)
+    expect(tracker.vp()).toBe(12)
+  }
+  await game.tap(() => game.engine.undoLast())
+  expect(game.vp()).toBe(9)
+
+  // The first entry undone: only the Command phase is left, and takes nothing with it.
+  const fresh = await play({ phase: 'fight' })
+  await fresh.tap(() => fresh.engine.scoreWindow(4, { round: 2, side: 'me', window: 'command' }, {}))
+  await fresh.next()
+  await fresh.sheet()
+  await fresh.score(5)
+  await fresh.tap(() => fresh.engine.undoLast())
+  expect(fresh.vp()).toBe(4)
+  await fresh.endAgain()
+  await fresh.sheet()
+  await fresh.score(5)
+  expect(fresh.vp()).toBe(9)
+})
+
+test('a window keeps what the caps have left of its points', async () => {
+  const others = { primary: 40, secondary: 0, cp: 0 }
+  const game = await play({ round: 4, me: others, primaryByRound: { me: [15, 15, 10], opponent: [] } })
+  const enter = (vp: number, window: 'command' | 'turn') =>
+    game.tap(() => game.engine.scoreWindow(vp, { round: 4, side: 'me', window }, {}))
+  await enter(4, 'command')
+  await enter(8, 'turn')
+  expect(game.vp()).toBe(45)
+  await enter(0, 'turn')
+  expect(game.vp()).toBe(44)
+
+  // What the end of the battle gave stands beside the cap of the last round.
+  const last = await play({ round: 5, primaryMission: 'Unstoppable Force' })
+  for (const [vp, window] of [
+    [15, 'turn'],
+    [5, 'endgame'],
+    [12, 'turn'],
+  ] as const)
+    await last.tap(() => last.engine.scoreWindow(vp, { round: 5, side: 'me', window }, {}))
+  expect(last.vp()).toBe(17)
+})
+
+test('a score for the whole round takes the place of its windows, and is what they show from then on', async () => {
+  const game = await play({ phase: 'fight' })
+  await game.next()
+  await game.sheet()
+  await game.score(5)
+  await game.tap(() => game.flow.open(wholeRound('me', 2, 5)))
+  await game.score(7)
+  await game.endAgain()
+  expect(await game.sheet()).toMatchObject({ ...end, window: 'all', adjust: true })
+  await game.score(9)
+  expect([game.vp(), await game.sheet()]).toEqual([9, null])
+})
+
+test('a Command phase asks for each score once, and ends after the last', async () => {
+  const cards = ['Dawn', 'Dusk']
+  const game = await play({
+    secondaryMode: 'tactical',
+    secondaries: cards,
+    secondaryEvents: cards.map((name) => newEvent('me', name, 2)),
+  })
+  await game.next(5)
+  const sheets = []
+  for (let sheet = await game.sheet(); sheet && sheets.length < 9; sheet = await game.sheet()) {
+    sheets.push('name' in sheet ? sheet.name : sheet.kind)
+    await game.next()
+    expect(game.session.phase).toBe('command')
+    await game.close()
+  }
+  expect([sheets, game.session.phase]).toEqual([['primary', 'Dawn', 'Dusk'], 'movement'])
+
+  // Back in it, a jump to another phase asks again; one to the end of the turn asks for that alone.
+  await game.tap(() => game.engine.goToPhase('command'))
+  await game.tap(() => game.engine.goToPhase('movement'))
+  expect(game.kept.dueScores).toHaveLength(3)
+})
+
+test('a sheet that the player opens takes no due one with it', async () => {
+  const cards = { me: 'Centre Ground', opponent: 'Outflank' }
+  const game = await play({
+    phase: 'fight',
+    secondaryMode: 'tactical',
+    secondaries: [cards.me],
+    oppSecondaries: ['Assassination', cards.opponent],
+    secondaryEvents: [
+      newEvent('me', cards.me, 2),
+      newEvent('opponent', 'Assassination', 2),
+      newEvent('opponent', cards.opponent, 2),
+    ],
+  })
+  await game.next()
+  await game.tap(() => game.flow.open({ kind: 'card', side: 'me', name: cards.me, round: 2 }))
+  await game.close()
+  const due = game.kept.dueScores.map(({ card, spot }) => [card, spot.side, spot.handover])
+  expect(due).toEqual([
+    [undefined, 'me', false],
+    [cards.me, 'me', false],
+    ['Assassination', 'opponent', true],
+  ])
+  expect(await game.sheet()).toMatchObject(end)
+  // A card that is scored by hand isn't asked for again.
+  await game.tap(() => game.engine.scoreSecondary(cards.me, 5, 2, 'me'))
+  await game.close()
+  expect(await game.sheet()).toMatchObject({ kind: 'dueCard', side: 'opponent', name: 'Assassination' })
+})
+
+test.each(['Immovable Object', 'A Mission of Our Own'])(
+  'a sheet scores the round in which it fell due, whatever round is viewed: %s',
+  async (primaryMission) => {
+    const scored = { primary: 3, secondary: 0, cp: 0 }
+    const primaryByRound = { me: [3], opponent: [] }
+    const game = await play({ round: 3, phase: 'fight', primaryMission, me: scored, primaryByRound })
+    game.look(1)
+    await game.next()
+    expect(await game.sheet()).toMatchObject({ ...end, round: 3 })
+    await game.score(6)
+    expect(game.session.primaryByRound.me).toEqual([3, 0, 6])
+  },
+)
+
+test('the end of the battle asks each side once, also after a restart, and again for what was undone', async () => {
+  const last = {
+    round: 5,
+    phase: 'end',
+    activeTurn: 'opponent',
+    primaryMission: 'Unstoppable Force',
+    opponentPrimaryMission: 'Unstoppable Force',
+  } as const
+  const game = await play(last)
+  const finish = (tracker: typeof game, conceded?: Side) =>
+    tracker.tap(() => tracker.flow.change((flow) => startEndRun(flow, conceded)))
+  const asked = { kind: 'primary', round: 5, window: 'endgame' }
+  await finish(game, 'opponent')
+  expect(await game.sheet()).toMatchObject({ ...asked, side: 'me' })
+  await game.score(5)
+  expect(await game.sheet()).toMatchObject({ ...asked, side: 'opponent' })
+  await game.close()
+  expect([await game.sheet(), game.kept.endRun]).toEqual([null, null])
+
+  const again = await play(undefined, game.storage)
+  await finish(again)
+  expect(await again.sheet()).toMatchObject({ ...asked, side: 'opponent' })
+  await again.score(0)
+  // The concession of the first attempt went with it.
+  expect(again.kept.endRun).toMatchObject({ isOver: true, conceded: undefined })
+  expect(again.vp()).toBe(5)
+
+  await game.tap(() => game.engine.undoLast())
+  await finish(game)
+  expect(await game.sheet()).toMatchObject({ ...asked, side: 'me' })
+})
+
+test('a line of the end of the battle that the whole round has scored is not asked for again', async () => {
+  const game = await play({
+    round: 5,
+    phase: 'end',
+    activeTurn: 'opponent',
+    primaryMission: 'Unstoppable Force',
+  })
+  await game.tap(() => game.flow.open(wholeRound('me', 5, 0)))
+  await game.score(5, { '3-0': 1 })
+  await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+  expect([game.vp(), game.kept.endRun?.isOver]).toEqual([5, true])
+})
+
+test('cards drawn at the table are asked for once a turn; a swap that is put away keeps the card', async () => {
+  const deck = ['Outflank', 'Bring it Down']
+  const game = await play({
+    phase: 'end',
+    activeTurn: 'opponent',
+    secondaryMode: 'tactical',
+    oppSecondaryMode: 'fixed',
+    manualDraws: true,
+    deck,
+    secondaries: [],
+  })
+  await game.next()
+  expect(await game.sheet()).toEqual({ kind: 'draw', side: 'me' })
+  for (const card of deck) await game.tap(() => game.engine.recordDraw(card, 'me'))
+  await game.close()
+  expect(await game.sheet()).toEqual({ kind: 'whenDrawn', side: 'me', name: 'Bring it Down' })
+  await game.close()
+  expect([await game.sheet(), game.session.secondaries]).toEqual([null, deck])
+})
