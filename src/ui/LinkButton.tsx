@@ -11,14 +11,17 @@ interface LinkButtonProps {
   small?: boolean
   /** In a column, which it would fill from side to side. */
   align?: 'flex-start' | 'center'
+  accessibilityLabel?: string
 }
 
 /** A button that is only its text. */
-export function LinkButton({ label, onPress, disabled = false, quiet, small, align }: LinkButtonProps) {
+export function LinkButton(props: LinkButtonProps) {
+  const { label, onPress, disabled = false, quiet, small, align, accessibilityLabel } = props
   const tone = quiet ? 'secondary' : 'accent'
   return (
     <Pressable
       accessibilityRole="button"
+      accessibilityLabel={accessibilityLabel}
       accessibilityState={{ disabled }}
       disabled={disabled}
       hitSlop={13}

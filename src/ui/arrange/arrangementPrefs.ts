@@ -1,5 +1,5 @@
 import { pref } from '@/prefs/pref'
-import { isOn, readObject } from '@/prefs/readers'
+import { isOn, onOrOff, readObject } from '@/prefs/readers'
 import { usePref } from '@/prefs/usePref'
 import type { Arrangement } from './arrangement'
 import type { SheetLayout } from './sheetLayout'
@@ -34,3 +34,20 @@ export const hqTiles = pref({ key: 'hqTiles', first: null, read: readTiles, sync
 
 export const useLayoutLock = () => usePref(layoutLocked)
 export const useSheetLayout = () => usePref(sheetLayout)
+
+/** Whether a tracker keeps an order of its sections for the opponent's turn too. */
+const turnLayouts = pref({ key: 'turnLayouts', first: false, read: onOrOff, synced: true })
+
+export const theirTurnOrderKey = (tracker: string): string => `${tracker}:theirs`
+
+/** The order for their turn begins as a copy of the player's own, and stays while it is switched off. */
+export function useTurnLayouts(tracker: string): [on: boolean, change: (on: boolean) => void] {
+  const [on, setOn] = usePref(turnLayouts)
+  const [, setOrders] = usePref(trackerOrder)
+  const change = (next: boolean) => {
+    if (next === on) return
+    if (next) setOrders((stored) => ({ ...stored, [theirTurnOrderKey(tracker)]: stored[tracker] }))
+    setOn(next)
+  }
+  return [on, change]
+}

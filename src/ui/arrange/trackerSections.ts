@@ -1,5 +1,8 @@
 /** The sections of the screens that track a battle, in their usual order. */
 
+/** Under which the preferences keep the order of the automatic tracker. */
+export const TRACKER_11E = '11e'
+
 export const TRACKER_SECTIONS_11E = [
   'turn',
   'boards',

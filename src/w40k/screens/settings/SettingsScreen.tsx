@@ -2,6 +2,8 @@ import { memo, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
 import { useLegendsShown } from '@/prefs/commonPrefs'
+import { useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
+import { TRACKER_11E } from '@/ui/arrange/trackerSections'
 import { LanguagePanel } from '@/ui/LanguagePanel'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
@@ -56,6 +58,7 @@ const ListsPanel = memo(function ListsPanel() {
 
 const BattlePanel = memo(function BattlePanel() {
   const { on } = useRowPriorities()
+  const [split, setSplit] = useTurnLayouts(TRACKER_11E)
   return (
     <Panel title={tr('Battle Mode')}>
       <OnOffSwitch
@@ -68,6 +71,13 @@ const BattlePanel = memo(function BattlePanel() {
             : tr('Move and hide the actions and reactions.')
         }
         spoken={(label) => tr('Priorities {label}', { label })}
+      />
+      <OnOffSwitch
+        title={tr('Each Turn Its Own Order')}
+        on={split}
+        onChange={setSplit}
+        note={split ? tr('Their turn keeps an order of its own.') : tr('One order for both turns.')}
+        spoken={(label) => tr('Each turn its own order {label}', { label })}
       />
     </Panel>
   )

@@ -1,20 +1,19 @@
 import { useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { tr, trk } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_MANUAL } from '@/ui/arrange/trackerSections'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { BattleArmies } from '../army/BattleArmies'
 import { BattleSheetsButton } from '../sheets/BattleSheetsButton'
+import { Abandon } from './Abandon'
 import { useBattleEnd } from './endBattle'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
@@ -99,11 +98,3 @@ function Tracker({ end }: { end: ReturnType<typeof useBattleEnd> }) {
     </Screen>
   )
 }
-
-const Abandon = ({ onPress }: { onPress: () => void }) => (
-  <Pressable accessibilityRole="button" hitSlop={12} onPress={onPress}>
-    <Text variant="label" tone="danger">
-      {tr('ABANDON')}
-    </Text>
-  </Pressable>
-)

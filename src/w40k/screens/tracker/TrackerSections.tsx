@@ -1,4 +1,4 @@
-import { type ComponentType, memo, useState } from 'react'
+import { type ComponentProps, type ComponentType, memo, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -12,9 +12,13 @@ import {
   normalizeArrangement,
   shownKeys,
 } from '@/ui/arrange/arrangement'
-import { trackerOrder, useLayoutLock } from '@/ui/arrange/arrangementPrefs'
+import { theirTurnOrderKey, trackerOrder, useLayoutLock, useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
 import { LinkButton } from '@/ui/LinkButton'
+import type { Side } from '@/w40k/battle/records'
 import type { SectionProps, TrackerView } from './view'
+
+/** For whose turn an order is kept. */
+type Layout = 'mine' | 'theirs'
 
 interface TrackerSection {
   title: string
@@ -24,9 +28,13 @@ interface TrackerSection {
 interface TrackerSectionsProps<Key extends string> {
   /** Under which the preferences keep the player's order. */
   tracker: string
-  /** In their usual order. */
+  /** In their usual order. Those without a section are not built, and those that are `absent` have nothing to show. */
   keys: readonly Key[]
-  sections: Readonly<Record<Key, TrackerSection>>
+  sections: Readonly<Partial<Record<Key, TrackerSection>>>
+  absent?: readonly Key[]
+  /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
+  turn?: Side
+  switches?: ComponentProps<typeof ArrangeSheet>['switches']
   view: TrackerView
   /** For turning off the scrolling around them. */
   onDragging: (dragging: boolean) => void
@@ -34,15 +42,27 @@ interface TrackerSectionsProps<Key extends string> {
 
 /** The sections of a tracker in the player's own order, without those that were put away. */
 export function TrackerSections<Key extends string>(props: TrackerSectionsProps<Key>) {
-  const { tracker, keys, sections, view, onDragging } = props
+  const { tracker, keys, sections, absent = [], turn, switches, view, onDragging } = props
   const { accent } = useFactionTheme().faction
   const [orders, setOrders] = usePref(trackerOrder)
   const [layoutLocked] = useLayoutLock()
-  const [arranging, setArranging] = useState(false)
-  const arrangement = normalizeArrangement(orders[tracker], keys)
-  const shown = shownKeys(arrangement) as Key[]
-  const save = (next: Arrangement) =>
-    setOrders((stored) => ({ ...stored, [tracker]: arrangementToSave(next, keys) }))
+  const [split, setSplit] = useTurnLayouts(tracker)
+  const page: Layout = turn === 'opponent' ? 'theirs' : 'mine'
+  const [arranging, setArranging] = useState<Layout>()
+
+  /** The order of a turn, and how a change of it is kept. */
+  const layoutOf = (layout: Layout) => {
+    const key = turn && split && layout === 'theirs' ? theirTurnOrderKey(tracker) : tracker
+    return {
+      arrangement: normalizeArrangement(orders[key], keys),
+      save: (next: Arrangement) =>
+        setOrders((stored) => ({ ...stored, [key]: arrangementToSave(next, keys) })),
+    }
+  }
+  const { arrangement, save } = layoutOf(page)
+  const edited = layoutOf(arranging ?? page)
+  const present = keys.filter((key) => sections[key] && !absent.includes(key))
+  const shown = (shownKeys(arrangement) as Key[]).filter((key) => present.includes(key))
   return (
     <>
       <ArrangeList
@@ -51,7 +71,10 @@ export function TrackerSections<Key extends string>(props: TrackerSectionsProps<
         onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
         items={shown.map((key) => ({
           key,
-          node: (hold) => <Section Body={sections[key].Body} view={view} hold={hold} />,
+          node: (hold) => {
+            const Body = sections[key]?.Body
+            return Body && <Section Body={Body} view={view} hold={hold} />
+          },
         }))}
       />
       <LinkButton
@@ -59,18 +82,32 @@ export function TrackerSections<Key extends string>(props: TrackerSectionsProps<
         quiet
         align="center"
         label={tr('Show or Hide Sections')}
-        onPress={() => setArranging(true)}
+        onPress={() => setArranging(page)}
       />
       <ArrangeSheet
-        open={arranging}
-        onClose={() => setArranging(false)}
+        open={arranging !== undefined}
+        onClose={() => setArranging(undefined)}
         eyebrow={tr('BATTLE')}
         title={tr('Show or Hide Sections')}
         caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
-        rows={Object.fromEntries(keys.map((key) => [key, { key, title: tr(sections[key].title) }]))}
+        rows={Object.fromEntries(
+          present.map((key) => [key, { key, title: tr(sections[key]?.title ?? key) }]),
+        )}
         keys={keys}
-        arrangement={arrangement}
-        onChange={save}
+        arrangement={edited.arrangement}
+        onChange={edited.save}
+        turns={
+          turn && {
+            split,
+            editing: arranging ?? page,
+            onEditing: setArranging,
+            onSplit: (on) => {
+              setSplit(on)
+              setArranging(on ? page : 'mine')
+            },
+          }
+        }
+        switches={switches}
         accent={accent}
       />
     </>

@@ -69,7 +69,8 @@ interface RoundStepProps {
   onRound: (round: number) => void
 }
 
-const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
+/** Shows the round before or after the one that is looked at. */
+export const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
   <Pressable
     accessibilityRole="button"
     accessibilityLabel={tr('View round {n}', { n: round })}
@@ -158,29 +159,35 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
 
 /** Takes the last action back, or the request that the other player has not answered. */
 function TakeBack({ view }: { view: TrackerView }) {
-  const engine = useBattleEngine(({ canUndo, undoLast, outgoingRequest, clearOutgoing }) => ({
-    canUndo,
-    undoLast,
-    outgoingRequest,
-    clearOutgoing,
+  const { canUndo, undoLast } = useBattleEngine((engine) => ({
+    canUndo: engine.canUndo,
+    undoLast: engine.undoLast,
   }))
-  const { canUndo, undoLast, outgoingRequest, clearOutgoing } = engine
   return (
     <>
       {canUndo && <LinkButton small quiet align="center" label={tr('UNDO LAST ACTION')} onPress={undoLast} />}
-      {outgoingRequest && (
-        <View style={styles.row}>
-          <Text variant="caption" tone="warning" style={styles.waiting}>
-            {tr('Waiting for {oppName} to approve: {title}', {
-              oppName: view.opponentName,
-              title: tg(outgoingRequest.title),
-            })}
-          </Text>
-          <LinkButton small label={tr('CANCEL')} onPress={clearOutgoing} />
-        </View>
-      )}
+      <OpenRequest view={view} />
     </>
   )
+}
+
+/** What this phone has asked of the other one, until it is answered. */
+export function OpenRequest({ view }: { view: TrackerView }) {
+  const { outgoingRequest, clearOutgoing } = useBattleEngine((engine) => ({
+    outgoingRequest: engine.outgoingRequest,
+    clearOutgoing: engine.clearOutgoing,
+  }))
+  return outgoingRequest ? (
+    <View style={styles.row}>
+      <Text variant="caption" tone="warning" style={styles.waiting}>
+        {tr('Waiting for {oppName} to approve: {title}', {
+          oppName: view.opponentName,
+          title: tg(outgoingRequest.title),
+        })}
+      </Text>
+      <LinkButton small label={tr('CANCEL')} onPress={clearOutgoing} />
+    </View>
+  ) : null
 }
 
 const styles = themedSheet(() => ({

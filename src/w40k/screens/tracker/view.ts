@@ -26,6 +26,8 @@ export interface TrackerView {
   showRound: (round: number) => void
   /** Asks how the battle ends. */
   askEnd: () => void
+  /** For turning off the scrolling of the page. */
+  onDragging?: (dragging: boolean) => void
 }
 
 export interface SectionProps {
@@ -41,9 +43,9 @@ export interface SideProps {
   editable: boolean
 }
 
-type Actions = Pick<TrackerView, 'showRound' | 'askEnd'>
+type Actions = Pick<TrackerView, 'showRound' | 'askEnd' | 'onDragging'>
 
-export function useTrackerView(viewed: number, { showRound, askEnd }: Actions): TrackerView {
+export function useTrackerView(viewed: number, { showRound, askEnd, onDragging }: Actions): TrackerView {
   const { faction } = useFactionTheme()
   const { accent, accentBright } = faction
   const fallback = Palette.textSecondary
@@ -64,6 +66,7 @@ export function useTrackerView(viewed: number, { showRound, askEnd }: Actions): 
       isPast: viewed < round,
       showRound,
       askEnd,
+      onDragging,
     }
-  }, [battle, accent, accentBright, fallback, viewed, round, showRound, askEnd])
+  }, [battle, accent, accentBright, fallback, viewed, round, showRound, askEnd, onDragging])
 }

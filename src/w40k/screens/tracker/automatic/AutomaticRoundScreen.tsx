@@ -1,46 +1,31 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useEffect, useState } from 'react'
-import { tr, trk } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { TRACKER_11E, TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
+import { Icon } from '@/ui/Icon'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { BattleArmies } from '../../army/BattleArmies'
 import { BattleSheetsButton } from '../../sheets/BattleSheetsButton'
+import { Abandon } from '../Abandon'
 import { useBattleEnd } from '../endBattle'
 import { Approval } from '../link/Approval'
-import { EventLog } from '../log/EventLog'
-import { Boards } from '../scoreboard/Boards'
 import { TrackerSections } from '../TrackerSections'
-import { TurnPanel } from '../TurnPanel'
 import { useSession, useSessionFields } from '../useSession'
-import { useTrackerView } from '../view'
+import { type TrackerView, useTrackerView } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { OpenSheet } from './layers'
-import { PhasePanel } from './PhasePanel'
 import { EndOfBattle } from './scores/EndOfBattle'
 import { startEndRun } from './scores/endRun'
-import { PrimarySection } from './scores/PrimarySection'
-import { SecondarySection } from './scores/SecondarySection'
-
-const SECTIONS = {
-  turn: { title: trk('Turn'), Body: TurnPanel },
-  boards: { title: trk('Scores'), Body: Boards },
-  phase: { title: trk('This Phase'), Body: PhasePanel },
-  primary: { title: trk('Primary Mission'), Body: PrimarySection },
-  secondary: { title: trk('Secondary Missions'), Body: SecondarySection },
-  log: { title: trk('Event Log'), Body: EventLog },
-} as const
-
-type SectionKey = keyof typeof SECTIONS
-
-const KEYS = Object.keys(SECTIONS) as SectionKey[]
-const WITHOUT_CARDS = KEYS.filter((key) => key !== 'secondary')
+import { SECTIONS, useAbsentSections } from './sections'
 
 /** A battle that the app leads phase by phase. */
 export function AutomaticRoundScreen() {
@@ -94,9 +79,8 @@ function Page({ end, viewed, showRound }: PageProps) {
       ),
     [end, change],
   )
-  const view = useTrackerView(viewed, { showRound, askEnd })
-  const withCards = useSession(secondariesPlayed)
   const [dragging, setDragging] = useState(false)
+  const view = useTrackerView(viewed, { showRound, askEnd, onDragging: setDragging })
   return (
     <Screen
       scrollEnabled={!dragging}
@@ -115,18 +99,53 @@ function Page({ end, viewed, showRound }: PageProps) {
             <>
               <LayoutLockButton accent={accent} />
               <BattleSheetsButton />
+              <Abandon onPress={end.askAbandon} />
             </>
           }
         />
       }
     >
-      <TrackerSections
-        tracker="11e"
-        keys={withCards ? KEYS : WITHOUT_CARDS}
-        sections={SECTIONS}
-        view={view}
-        onDragging={setDragging}
+      <Sections view={view} onDragging={setDragging} />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('End Battle')}
+        left={<Icon name="check" size={16} color={accent} />}
+        onPress={askEnd}
       />
     </Screen>
+  )
+}
+
+interface SectionsProps {
+  view: TrackerView
+  onDragging: (dragging: boolean) => void
+}
+
+function Sections({ view, onDragging }: SectionsProps) {
+  const turn = useSession((session) => session.activeTurn)
+  const { on } = useRowPriorities()
+  return (
+    <TrackerSections
+      tracker={TRACKER_11E}
+      keys={TRACKER_SECTIONS_11E}
+      sections={SECTIONS}
+      absent={useAbsentSections(view)}
+      turn={turn}
+      switches={[
+        {
+          key: 'priorities',
+          icon: 'star',
+          title: tr('Priorities'),
+          caption: on
+            ? tr('Hold a row to move it. Open one to hide it.')
+            : tr('Move and hide the actions and reactions.'),
+          value: on,
+          onChange: setRowPrioritiesOn,
+        },
+      ]}
+      view={view}
+      onDragging={onDragging}
+    />
   )
 }

@@ -3,6 +3,7 @@ import { Overlay } from '@/ui/Overlay'
 import type { TrackerView } from '../view'
 import type { SheetOf, TrackerSheet } from './flow/sheets'
 import { useFlow, useFlowActions } from './flow/TrackerFlow'
+import { MissedStratagemSheet } from './references/MissedStratagemSheet'
 import { CardScoreSheet } from './scores/CardScoreSheet'
 import { DrawSheet, FixedPickSheet, NewOrdersSheet, SwapSheet, WhenDrawnSheet } from './scores/CardSheets'
 import { DueCardSheet } from './scores/DueCardSheet'
@@ -26,6 +27,7 @@ const LAYERS: Layers = {
   newOrders: NewOrdersSheet,
   whenDrawn: WhenDrawnSheet,
   swap: SwapSheet,
+  missedStratagem: MissedStratagemSheet,
 }
 
 /** The sheet that lies over the tracker. A closed one isn't built. */

@@ -12,12 +12,19 @@ import { Scoreboard } from './Scoreboard'
 /** Adjusts the command points of a side. */
 type AdjustCp = (side: Side, step: number) => void
 
+interface BoardsProps extends SectionProps {
+  onAdjustCp?: AdjustCp
+  /** Whose command points can be adjusted here. */
+  adjusts?: (side: Side) => boolean
+}
+
 /** Both sides' scoreboards, the player's own first; they fold together. */
-export function Boards({ view, hold, onAdjustCp }: SectionProps & { onAdjustCp?: AdjustCp }) {
+export function Boards({ view, hold, onAdjustCp, adjusts = () => true }: BoardsProps) {
   return (
     <HoldSection hold={hold} style={styles.boards}>
-      <Board side="me" view={view} onAdjustCp={onAdjustCp} />
-      <Board side="opponent" view={view} onAdjustCp={onAdjustCp} />
+      {(['me', 'opponent'] as const).map((side) => (
+        <Board key={side} side={side} view={view} onAdjustCp={adjusts(side) ? onAdjustCp : undefined} />
+      ))}
     </HoldSection>
   )
 }

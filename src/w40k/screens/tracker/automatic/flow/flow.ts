@@ -1,5 +1,5 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { BattleSession } from '@/w40k/battle/records'
+import type { BattlePosition, BattleSession } from '@/w40k/battle/records'
 import { NO_SCORES, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
@@ -8,9 +8,13 @@ export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
   /** The battle is being ended or abandoned: nothing more opens. */
   isLeaving: boolean
+  /** The row of the phase whose text is unfolded. */
+  openRow: string | null
+  /** An earlier phase for which a forgotten stratagem is being recorded. */
+  lateAt: BattlePosition | null
 }
 
-export const START: Flow = { sheet: null, isLeaving: false, ...NO_SCORES }
+export const START: Flow = { sheet: null, isLeaving: false, openRow: null, lateAt: null, ...NO_SCORES }
 
 /** What the flow looks at. A new one whenever the battle, the round that is viewed or a preference changes. */
 export interface Scene {

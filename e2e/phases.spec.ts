@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import type { BattleSession } from '../src/w40k/battle/records'
+import { army, battle } from '../src/w40k/battle/testing'
+import { entry, list } from '../src/w40k/lists/testing'
+import { readTexts } from './deviceTexts'
+import { type Device, restart, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const SESSION = 'quorvel.battleSession.v1:anon'
+const LIST = list(
+  [
+    entry('u1', { unitId: 'warboss', name: 'Warboss', points: 85, warlord: true }),
+    entry('u2', { unitId: 'boyz', name: 'Boyz', points: 75 }),
+  ],
+  { id: 'mine', name: 'Green Tide', factionId: 'orks', detachmentNames: ['War Horde'] },
+)
+
+const RUNNING = battle({
+  rosterId: 'mine',
+  rosterName: 'Green Tide',
+  myName: 'Ana',
+  myFactionId: 'orks',
+  myDetachments: ['War Horde'],
+  opponentName: 'Bo',
+  opponentFactionId: 'necrons',
+  opponentArmy: {
+    ...army('necrons', [{ name: 'Necron Warriors', unitId: 'necron-warriors' }]),
+    detachments: ['Awakened Dynasty'],
+  },
+  primaryMission: 'Immovable Object',
+  opponentPrimaryMission: 'Immovable Object',
+  secondaryMode: 'fixed',
+  me: { primary: 0, secondary: 0, cp: 3 },
+  opponent: { primary: 0, secondary: 0, cp: 3 },
+  cpLog: (['me', 'opponent'] as const).map((side) => ({
+    id: side,
+    at: '2026-03-01T10:00:00.000Z',
+    undone: false,
+    side,
+    delta: 3,
+    reason: 'Start',
+    kind: 'manual',
+    round: 1,
+  })),
+})
+
+async function tracker(size?: { width: number; height: number }) {
+  const device = await product.device(size)
+  await device.seed({
+    ...SETTLED,
+    'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
+    [SESSION]: JSON.stringify(RUNNING),
+  })
+  await device.open('/battle/track')
+  await device.page.getByText('Your Turn').first().waitFor()
+  return device
+}
+
+const press = ({ page }: Device, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).first().click()
+
+test('a battle is played through its phases, with what both players use', async () => {
+  const device = await tracker()
+  const { page, shot, errors } = device
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  await page.waitForTimeout(500)
+  await shot('phases/command')
+  await press(device, 'Next Phase')
+  await press(device, 'Next Phase')
+  await page.getByText('ANA · Shooting Phase').waitFor()
+
+  // Ana pays for a stratagem, which can't be used twice in the phase, and takes it back.
+  const explosives = page.getByTestId('trigger-row').filter({ hasText: 'Explosives' })
+  await explosives.getByRole('button', { name: 'SPEND' }).click()
+  await explosives.getByText('USED').waitFor()
+  await shot('phases/shooting')
+  await button('Undo the last action').click()
+  await explosives.getByRole('button', { name: 'SPEND' }).click()
+
+  // Back to an earlier phase, and on again.
+  await button('Go to the Movement Phase').click()
+  await page.getByText('ANA · Movement Phase').waitFor()
+  await button('Go to the Shooting Phase').click()
+
+  // A unit is lost, and the next turn begins.
+  await page.getByText('Destroyed Units').scrollIntoViewIfNeeded()
+  await page.getByTestId('destroyed-row').filter({ hasText: 'Necron Warriors' }).click()
+  await page.getByText('DESTROYED', { exact: true }).waitFor()
+  await shot('phases/destroyed')
+  await restart(page)
+  await page.getByText('ANA · Shooting Phase').waitFor()
+  const stored = JSON.parse((await page.evaluate(readTexts))[SESSION] ?? '{}') as BattleSession
+  expect(stored).toMatchObject({ phase: 'shooting', me: { cp: 2 }, opponent: { cp: 3 } })
+  expect(stored.deadCpUnits?.opponent).toHaveLength(1)
+
+  // The battle ends early, and its report takes the tracker's place.
+  await button('End Battle').click()
+  await button('End at the Current Scores').click()
+  await page.getByText('Battle Summary').waitFor()
+  await page.goBack()
+  await page.waitForTimeout(600)
+  expect(new URL(page.url()).pathname).not.toMatch(/round/)
+  expect(errors).toEqual([])
+})
+
+test('sections are put away for their turn alone, and rows in the own order come back after a restart', async () => {
+  const device = await tracker(TABLET)
+  const { page, shot } = device
+  await page.waitForTimeout(500)
+  await shot('phases/tablet')
+  await press(device, 'Show or Hide Sections')
+  await page.getByRole('switch', { name: 'Each Turn Its Own Order' }).click()
+  await page.getByRole('tab', { name: 'THEIR TURN' }).click()
+  await page.getByRole('switch', { name: 'Hide Scores' }).click()
+  await page.getByRole('switch', { name: 'Priorities' }).click()
+  await page.waitForTimeout(300)
+  await shot('phases/arrange')
+  await press(device, 'Done')
+  await page.waitForTimeout(600)
+  const boards = page.getByText('Primary', { exact: true })
+  expect(await boards.count()).toBeGreaterThan(0)
+
+  await page.getByText('Mob Rule', { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Hide Mob Rule' }).click()
+  await restart(page)
+  await press(device, '1 HIDDEN')
+  await page.getByRole('button', { name: 'Show Mob Rule' }).click()
+  await page.getByText('Mob Rule', { exact: true }).first().waitFor()
+})

@@ -1,0 +1,75 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { isLinked } from '@/w40k/battle/engine/battle'
+import type { Side } from '@/w40k/battle/records'
+import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
+import { useTrackerFold } from '../../trackerFold'
+import { useSession } from '../../useSession'
+import type { SectionProps } from '../../view'
+import { HiddenRows, RowList } from './RowList'
+import { useActingRows } from './usePhaseRows'
+
+/** What the side in turn may or must do in the phase. */
+export function PhasePanel({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('phase')
+  const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
+  const phase = useSession((session) => session.phase)
+  const { engine, items, hidden } = useActingRows()
+  const { name, accent } = view.sides[side]
+  return (
+    <Panel
+      title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}
+      accentColor={accent}
+      headerRight={tr('{v} to act', { v: engine.triggers.length })}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      hold={hold}
+    >
+      <View style={styles.panel}>
+        {engine.roundStart && (
+          <Text variant="label" color={accent}>
+            {tr('◆ Start of Battle Round {round}', { round: view.round })}
+          </Text>
+        )}
+        {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
+        <RowList
+          items={items}
+          list={engine.priorityList.acting}
+          seat="acting"
+          side={side}
+          view={view}
+          engine={engine}
+        />
+        {items.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
+          <Text variant="caption" tone="muted">
+            {tr(
+              'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
+            )}
+          </Text>
+        )}
+        {!items.length && <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>}
+        <HiddenRows rows={hidden} engine={engine} />
+      </View>
+    </Panel>
+  )
+}
+
+function EndOfTurn({ opponent }: { opponent: string }) {
+  const isMine = useSession((session) => session.activeTurn === 'me')
+  return (
+    <Text variant="caption" tone="secondary">
+      {isMine
+        ? tr('Resolve end-of-turn effects and score your end-of-turn secondaries before passing the turn.')
+        : tr(
+            'Resolve end-of-turn effects and score {oppTeam}’s end-of-turn secondaries before passing the turn.',
+            { oppTeam: opponent },
+          )}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({ panel: { gap: Spacing.one } }))

@@ -1,0 +1,72 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { isLinked } from '@/w40k/battle/engine/battle'
+import type { Side } from '@/w40k/battle/records'
+import { flip } from '@/w40k/battle/rules/positions'
+import { useTrackerFold } from '../../trackerFold'
+import { useSession } from '../../useSession'
+import type { SectionProps } from '../../view'
+import { HiddenRows, RowList } from './RowList'
+import { type PhaseRows, useReactingRows } from './usePhaseRows'
+
+/** What can be answered to the side in turn; on a linked phone also what the other player can use. */
+export function ReactionsPanel({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('reactive')
+  const rows = useReactingRows()
+  const { engine, items, theirs, hidden } = rows
+  const turn = useSession((session) => session.activeTurn)
+  const payer = useSession<Side>((session) => (isLinked(session) ? 'me' : flip(session.activeTurn)))
+  if (!items.length && !theirs.length && !hidden.length) return null
+  const headingOf = (side: Side, stratagems: boolean) => {
+    const values = { side: view.sides[side].name.toUpperCase() }
+    return stratagems ? tr('{side} · STRATAGEMS', values) : tr('{side} · REACTIONS', values)
+  }
+  const onlyTheirs = theirs.length > 0 && !items.length
+  const title = onlyTheirs ? headingOf('opponent', turn === 'opponent') : headingOf(flip(turn), false)
+  const common = { view, engine, seat: 'reacting' } as const
+  return (
+    <Panel
+      title={title}
+      accentColor={view.sides[flip(turn)].accent}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={<Summary rows={rows} stratagems={onlyTheirs} />}
+      hold={hold}
+    >
+      <View style={styles.panel}>
+        <RowList {...common} items={items} list={engine.priorityList.reacting} side={payer} />
+        {theirs.length > 0 && !onlyTheirs && (
+          <Text variant="label" tone="muted">
+            {headingOf('opponent', turn === 'opponent')}
+          </Text>
+        )}
+        <RowList {...common} readOnly items={theirs} list={engine.priorityList.theirs} side="opponent" />
+        <HiddenRows rows={hidden} engine={engine} />
+      </View>
+    </Panel>
+  )
+}
+
+interface SummaryProps {
+  rows: PhaseRows & { theirs: PhaseRows['items'] }
+  stratagems: boolean
+}
+
+function Summary({ rows: { items, theirs }, stratagems }: SummaryProps) {
+  const listed = [...items, ...theirs]
+  const names = listed.map(({ row }) => tg(row.name)).join(', ')
+  return (
+    <Text variant="caption" tone="muted" numberOfLines={2}>
+      {stratagems
+        ? trn(listed.length, '{n} stratagem · {names}', '{n} stratagems · {names}', { names })
+        : trn(listed.length, '{n} reaction · {names}', '{n} reactions · {names}', { names })}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({ panel: { gap: Spacing.one } }))

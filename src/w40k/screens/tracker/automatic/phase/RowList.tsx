@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { ArrangeList } from '@/ui/arrange/ArrangeList'
+import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
+import { Icon } from '@/ui/Icon'
+import { LinkButton } from '@/ui/LinkButton'
+import { Text } from '@/ui/Text'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { moveRowPriority, showRowPriority } from '@/w40k/battle/engine/priorityStore'
+import type { Side } from '@/w40k/battle/records'
+import type { TrackerView } from '../../view'
+import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import { PhaseRow, type Seat } from './PhaseRow'
+import type { HiddenItem, RowItem } from './rowItems'
+
+interface RowListProps {
+  items: readonly RowItem[]
+  /** Under which the player's order of these rows is kept. */
+  list: string
+  seat: Seat
+  side: Side
+  view: TrackerView
+  engine: BattleEngine
+  /** They are the other phone's. */
+  readOnly?: boolean
+}
+
+/** The rows of a panel. Where the player orders them, each can be held and moved. */
+export function RowList({ items, list, ...common }: RowListProps) {
+  const [layoutLocked] = useLayoutLock()
+  const openRow = useFlow((flow) => flow.openRow)
+  const { change } = useFlowActions()
+  const { prioritiesOn, priorityScope } = common.engine
+  const rowProps = (item: RowItem) => ({
+    ...common,
+    item,
+    open: openRow === item.key,
+    onToggle: () => change((flow) => ({ openRow: flow.openRow === item.key ? null : item.key })),
+  })
+  if (!prioritiesOn) return items.map((item) => <PhaseRow key={item.key} {...rowProps(item)} />)
+  const rows = items.map(({ row }) => row)
+  return (
+    <ArrangeList
+      gap={0}
+      locked={layoutLocked}
+      onDragging={common.view.onDragging}
+      onMove={(key, slot) =>
+        moveRowPriority(
+          list,
+          rows,
+          items.findIndex((item) => item.key === key),
+          slot,
+          priorityScope,
+        )
+      }
+      items={items.map((item) => ({
+        key: item.key,
+        node: (hold) => <PhaseRow {...rowProps(item)} hold={hold} />,
+      }))}
+    />
+  )
+}
+
+/** The rows that the player has put away, folded at first. */
+export function HiddenRows({ rows, engine }: { rows: readonly HiddenItem[]; engine: BattleEngine }) {
+  const [open, setOpen] = useState(false)
+  if (!rows.length) return null
+  return (
+    <View style={styles.hidden}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityState={{ expanded: open }}
+        hitSlop={8}
+        onPress={() => setOpen(!open)}
+        style={styles.line}
+      >
+        <Icon name={open ? 'chevron-down' : 'chevron-right'} size={14} color={Palette.textMuted} />
+        <Text variant="label" tone="muted">
+          {trn(rows.length, '{n} HIDDEN', '{n} HIDDEN')}
+        </Text>
+      </Pressable>
+      {open &&
+        rows.map(({ key, row, list }) => (
+          <View key={key} style={styles.line}>
+            <View style={styles.bar} />
+            <Text tone="muted" numberOfLines={2} style={styles.name}>
+              {tg(row.name)}
+            </Text>
+            <LinkButton
+              small
+              label={tr('SHOW')}
+              accessibilityLabel={tr('Show {name}', { name: tg(row.name) })}
+              onPress={() => showRowPriority(list, row, engine.priorityScope)}
+            />
+          </View>
+        ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  hidden: { gap: Spacing.two, marginTop: Spacing.two },
+  line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  bar: { width: 4, alignSelf: 'stretch', borderRadius: 2, backgroundColor: Palette.textMuted },
+  name: { flex: 1 },
+}))

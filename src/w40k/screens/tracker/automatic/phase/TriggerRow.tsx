@@ -1,0 +1,221 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { IconButton } from '@/ui/IconButton'
+import { LinkButton } from '@/ui/LinkButton'
+import type { HoldHandlers } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { PhaseTrigger } from '@/w40k/battle/force'
+import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
+import { SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
+import { STRAT_TURN } from '@/w40k/data/turns'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+
+/** What a player can do with a row; what is missing isn't offered. */
+export interface RowActions {
+  onSpend?: (cost: number) => void
+  onGain?: () => void
+  onUse?: () => void
+  onDismiss?: () => void
+}
+
+interface TriggerRowProps extends RowActions {
+  row: PhaseTrigger
+  /** It answers the other player's turn. */
+  reactive?: boolean
+  /** A stratagem that was used as often as it can be. */
+  spent?: boolean
+  /** The command points of the side that pays. */
+  cp: number
+  open: boolean
+  onToggle?: () => void
+  hold?: HoldHandlers
+  /** Under the rules text of an open row. */
+  foot?: ReactNode
+}
+
+/** A rule, ability or stratagem that matters in the phase. */
+export function TriggerRow(props: TriggerRowProps) {
+  const { row, reactive = false, spent = false, cp, open, onToggle, hold, foot } = props
+  useFactionTheme()
+  const [adjust, setAdjust] = useState(0)
+  const price = Math.max(0, (row.cost ?? 0) + adjust)
+  const { onSpend, onGain, onUse, onDismiss } = props
+  const name = tg(row.name)
+  return (
+    <View style={[styles.row, spent && styles.spent]} testID="trigger-row">
+      <View style={[styles.bar, { backgroundColor: spent ? Palette.textMuted : STRAT_TURN[row.turn].tag }]} />
+      <View style={styles.body}>
+        <View style={styles.head}>
+          <Pressable
+            {...hold}
+            accessibilityRole="button"
+            accessibilityState={{ expanded: open }}
+            onPress={onToggle}
+            style={styles.texts}
+          >
+            <Text variant="subheading" numberOfLines={2}>
+              {name}
+            </Text>
+            <RowTags row={row} reactive={reactive} spent={spent} price={price} adjust={adjust} />
+          </Pressable>
+          {onSpend && row.cost !== undefined && !spent && (
+            <Spend
+              cost={row.cost}
+              price={price}
+              adjust={adjust}
+              onAdjust={setAdjust}
+              affordable={price <= cp}
+              onSpend={() => onSpend(price)}
+            />
+          )}
+          {spent && (
+            <Text variant="label" tone="muted">
+              {tr('USED')}
+            </Text>
+          )}
+          {onGain && <LinkButton small label={tr('GAIN')} onPress={onGain} />}
+          {onUse && <LinkButton small label={tr('USE')} onPress={onUse} />}
+          {onDismiss && (
+            <IconButton icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
+          )}
+        </View>
+        {open && (
+          <>
+            <RulesText text={row.text} tone="secondary" />
+            {foot}
+          </>
+        )}
+      </View>
+    </View>
+  )
+}
+
+interface SpendProps {
+  cost: number
+  price: number
+  adjust: number
+  onAdjust: (adjust: number) => void
+  affordable: boolean
+  onSpend: () => void
+}
+
+const MOST_ADDED = 3
+
+/** Other rules can make a stratagem cheaper or dearer. */
+function Spend({ cost, price, adjust, onAdjust, affordable, onSpend }: SpendProps) {
+  const [adjusting, setAdjusting] = useState(false)
+  return (
+    <>
+      {adjusting ? (
+        <>
+          <Sign sign="−" disabled={price === 0} onPress={() => onAdjust(Math.max(-cost, adjust - 1))} />
+          <Sign sign="+" disabled={adjust >= MOST_ADDED} onPress={() => onAdjust(adjust + 1)} />
+        </>
+      ) : (
+        <Sign sign="±" onPress={() => setAdjusting(true)} />
+      )}
+      <LinkButton small label={tr('SPEND')} disabled={!affordable} onPress={onSpend} />
+    </>
+  )
+}
+
+const SIGN_LABELS = {
+  '−': () => tr('One command point less'),
+  '+': () => tr('One command point more'),
+  '±': () => tr('Change the cost'),
+}
+
+interface SignProps {
+  sign: keyof typeof SIGN_LABELS
+  disabled?: boolean
+  onPress: () => void
+}
+
+const Sign = ({ sign, disabled = false, onPress }: SignProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={SIGN_LABELS[sign]()}
+    accessibilityState={{ disabled }}
+    disabled={disabled}
+    hitSlop={8}
+    onPress={onPress}
+    style={styles.sign}
+  >
+    <Text variant="subheading" tone={disabled ? 'muted' : 'accent'}>
+      {sign}
+    </Text>
+  </Pressable>
+)
+
+interface RowTagsProps {
+  row: PhaseTrigger
+  reactive: boolean
+  spent: boolean
+  price: number
+  adjust: number
+}
+
+function RowTags({ row, reactive, spent, price, adjust }: RowTagsProps) {
+  const { source, turn, cost, limit, amount, unit, units = [], count, owners = [] } = row
+  const timing = triggerTimingLabel(row)
+  const change = adjust ? ` (${adjust > 0 ? '+' : ''}${adjust})` : ''
+  const names = unit ? tg(unit) + (count ? ` ×${count}` : '') : units.map((name) => tg(name)).join(', ')
+  return (
+    <View style={styles.tags}>
+      {reactive ? (
+        <Tag small color={STRAT_TURN[turn].tag} label={tr('REACTIVE')} />
+      ) : (
+        <Tag small label={tr(SOURCE_LABEL[source])} />
+      )}
+      {timing && <Tag small accent label={timing} />}
+      {cost !== undefined && (
+        <Tag small accent={!spent} label={tr('{eff} CP{v}', { eff: price, v: change })} />
+      )}
+      {limit && <Tag small label={tr(LIMIT_TAG[limit])} />}
+      {source === 'cp-ability' && amount !== undefined && (
+        <Tag small accent label={tr('+{amount} CP', { amount })} />
+      )}
+      {names !== '' && (
+        <Text variant="caption" tone="muted">
+          {names}
+        </Text>
+      )}
+      {owners.length > 0 && (
+        <Text variant="caption" tone="accent">
+          {owners.join(' & ')}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    gap: Spacing.two,
+    paddingVertical: Spacing.two,
+    borderBottomWidth: 1,
+    borderColor: Palette.line,
+  },
+  spent: { opacity: 0.55 },
+  bar: { width: 4, borderRadius: 2 },
+  body: { flex: 1, minWidth: 0, gap: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
+  texts: { flex: 1, minWidth: 0, gap: Spacing.one },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
+  sign: {
+    minWidth: 26,
+    minHeight: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.xs,
+  },
+}))

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { PhaseTrigger } from '@/w40k/battle/force'
+import {
+  COMMAND_REROLL_ROW,
+  hideRow,
+  NO_PRIORITIES,
+  type RowPriorities,
+  withPriority,
+} from '@/w40k/battle/rules/rowPriorities'
+import { actingItems, hiddenItems, reactingItems } from './rowItems'
+
+const row = (id: string, fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
+  id,
+  name: id,
+  text: '',
+  phase: 'command',
+  turn: 'your',
+  source: 'army',
+  ...fields,
+})
+
+const engine = (priorities: RowPriorities = NO_PRIORITIES, dismissed: string[] = []) => ({
+  triggers: [row('waaagh'), row('core:battle-shock', { source: 'core' })],
+  quickStratagems: [row('strike', { source: 'stratagem', cost: 1 })],
+  reactiveTriggers: [row('parry')],
+  opponentStratagems: [],
+  hiddenRows: { active: [], reactive: [] },
+  priorityOrder: priorities,
+  prioritiesOn: priorities.on,
+  priorityList: { acting: 'mine', reacting: 'theirs', theirs: 'theirs' },
+  dismissedHere: (id: string) => dismissed.includes(id),
+})
+const OFFERS = { acts: true, newOrders: true, reroll: true }
+const USUAL = ['core:battle-shock', 'new-orders', 'strike', 'command-reroll', 'waaagh']
+const ON = { ...NO_PRIORITIES, on: true }
+
+const keys = (items: { key: string }[]) => items.map(({ key }) => key)
+
+test('what must be done comes first, then what can be paid for, whether players order the rows or not', () => {
+  expect(keys(actingItems(engine(), OFFERS))).toEqual(USUAL)
+  expect(keys(actingItems(engine(ON), OFFERS))).toEqual(USUAL)
+  const first = withPriority(ON, 'mine', row('waaagh'), 7)
+  expect(keys(actingItems(engine(first), OFFERS))[0]).toBe('waaagh')
+  expect(keys(actingItems(engine(), { ...OFFERS, acts: false, newOrders: false }))).not.toContain('strike')
+})
+
+test('a Command Re-roll put away for the phase or for good is not listed, and can be shown again', () => {
+  expect(keys(actingItems(engine(NO_PRIORITIES, ['command-reroll']), OFFERS))).not.toContain('command-reroll')
+  const hidden = engine(hideRow(ON, 'mine', COMMAND_REROLL_ROW))
+  expect(keys(actingItems(hidden, OFFERS))).not.toContain('command-reroll')
+  // Its use as a reaction is a row of its own.
+  expect(keys(reactingItems(hidden, true))).toEqual(['parry', 'command-reroll-reaction'])
+  expect(hiddenItems(hidden, 'acting', OFFERS)).toMatchObject([{ key: 'command-reroll', list: 'mine' }])
+  expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])
+})

@@ -1,0 +1,125 @@
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { PhaseTrigger } from '@/w40k/battle/force'
+import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
+import {
+  COMMAND_REROLL_REACTION_ROW,
+  COMMAND_REROLL_ROW,
+  isHidden,
+  NEW_ORDERS_ROW,
+  type PriorityRow,
+  priorityOf,
+  type RowPriorities,
+} from '@/w40k/battle/rules/rowPriorities'
+
+/** What a panel of the phase lists: rows of the rules, and the controls that are ordered like rows. */
+export type RowItem = { key: string; row: PriorityRow } & (
+  | { kind: 'trigger' | 'quick'; trigger: PhaseTrigger }
+  | { kind: 'newOrders' | 'reroll' }
+)
+
+/** Under which the battle notes that the Command Re-roll has been put away for the phase. */
+export const REROLL_ID = { acting: 'command-reroll', reacting: 'command-reroll-reaction' } as const
+
+type Engine = Pick<
+  BattleEngine,
+  | 'triggers'
+  | 'quickStratagems'
+  | 'reactiveTriggers'
+  | 'opponentStratagems'
+  | 'hiddenRows'
+  | 'prioritiesOn'
+  | 'priorityOrder'
+  | 'priorityList'
+  | 'dismissedHere'
+>
+
+interface Offers {
+  /** This phone acts in this turn. */
+  acts: boolean
+  newOrders: boolean
+  /** The game is played with the Command Re-roll. */
+  reroll: boolean
+}
+
+const ofTriggers = (kind: 'trigger' | 'quick', rows: readonly PhaseTrigger[]): RowItem[] =>
+  rows.map((trigger) => ({ key: trigger.id, row: trigger, kind, trigger }))
+
+/** The highest priority first; among equals the order in which they were given. */
+const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[] =>
+  items
+    .map((item) => ({ item, priority: priorityOf(order, list, item.row) }))
+    .sort((a, b) => b.priority - a.priority)
+    .map(({ item }) => item)
+
+const NEW_ORDERS: RowItem = { key: 'new-orders', row: NEW_ORDERS_ROW, kind: 'newOrders' }
+const reroll = (seat: keyof typeof REROLL_ID): RowItem => ({
+  key: REROLL_ID[seat],
+  row: seat === 'acting' ? COMMAND_REROLL_ROW : COMMAND_REROLL_REACTION_ROW,
+  kind: 'reroll',
+})
+
+const rowsShown = ({ prioritiesOn, priorityOrder }: Engine, list: string, items: RowItem[]): RowItem[] =>
+  prioritiesOn ? items.filter(({ row }) => !isHidden(priorityOrder, list, row)) : items
+
+/** What the side in turn can do: Battle-shock, stratagems, the Command Re-roll, then its other rules. */
+export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }: Offers): RowItem[] {
+  const { triggers, quickStratagems, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
+  const rules = ofTriggers('trigger', triggers)
+  const isShock = ({ key }: RowItem) => key === BATTLE_SHOCK_ID
+  const controls = [
+    ...(newOrders ? [NEW_ORDERS] : []),
+    ...(acts ? ofTriggers('quick', quickStratagems) : []),
+    ...(offered && !dismissedHere(REROLL_ID.acting) ? [reroll('acting')] : []),
+  ]
+  const items = [
+    ...rules.filter(isShock),
+    ...rowsShown(engine, priorityList.acting, controls),
+    ...rules.filter((item) => !isShock(item)),
+  ]
+  return prioritiesOn ? ranked(items, priorityOrder, priorityList.acting) : items
+}
+
+/** What the other side can answer with. */
+export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
+  const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
+  const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [reroll('reacting')] : []
+  const items = [
+    ...ofTriggers('trigger', reactiveTriggers),
+    ...rowsShown(engine, priorityList.reacting, controls),
+  ]
+  return prioritiesOn ? ranked(items, priorityOrder, priorityList.reacting) : items
+}
+
+/** On a linked phone: what the other player can use. */
+export const theirItems = ({ opponentStratagems, priorityList, priorityOrder, prioritiesOn }: Engine) => {
+  const items = ofTriggers('trigger', opponentStratagems)
+  return prioritiesOn ? ranked(items, priorityOrder, priorityList.theirs) : items
+}
+
+export interface HiddenItem {
+  key: string
+  row: PriorityRow
+  /** Under which it was hidden. */
+  list: string
+}
+
+/** The rows that the player never wants to see, with the controls among them. */
+export function hiddenItems(
+  { hiddenRows, prioritiesOn, priorityOrder, priorityList }: Engine,
+  seat: keyof typeof REROLL_ID,
+  { newOrders, reroll: offered }: Pick<Offers, 'newOrders' | 'reroll'>,
+): HiddenItem[] {
+  if (!prioritiesOn) return []
+  const list = priorityList[seat]
+  const controls = [
+    ...(offered ? [reroll(seat)] : []),
+    ...(newOrders && seat === 'acting' ? [NEW_ORDERS] : []),
+  ]
+  const rows = hiddenRows[seat === 'acting' ? 'active' : 'reactive']
+  return [
+    ...controls
+      .filter(({ row }) => isHidden(priorityOrder, list, row))
+      .map(({ key, row }) => ({ key, row, list })),
+    ...rows.map((hidden) => ({ key: hidden.row.id, ...hidden })),
+  ]
+}

@@ -1,0 +1,120 @@
+import { useMemo } from 'react'
+import { View } from 'react-native'
+import { tgRule } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { resolveDetachments } from '@/w40k/data/detachments'
+import type { ArmyRule } from '@/w40k/data/records'
+import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { NAMED, playerNames } from '../../names'
+import { ARMIES, battleArmiesForStratagems, type StratagemArmy } from '../../stratagems/stratagemGroups'
+import { useSessionFields } from '../../useSession'
+import type { SectionProps } from '../../view'
+
+/** The armies of both sides, as far as their rules go. */
+export function useArmies(): StratagemArmy[] {
+  const battle = useSessionFields(...ARMIES, ...NAMED, 'rosterId')
+  const mine = useRosters((state) => (battle.rosterId ? state.getRoster(battle.rosterId) : undefined))
+  return useMemo(() => battleArmiesForStratagems(battle, mine, playerNames(battle)), [battle, mine])
+}
+
+const factionOf = ({ edition, factionId = '' }: StratagemArmy) => getFactionData(edition ?? '11e', factionId)
+
+/** The army rules of this side; a partner of the same faction has the same. */
+export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string; rules: ArmyRule[] }[] {
+  const mine = armies.filter(({ side }) => side === 'me')
+  return mine
+    .filter((army, at) => mine.findIndex(({ factionId }) => factionId === army.factionId) === at)
+    .map((army) => ({ who: army.who, rules: armyRulesFor(factionOf(army), army.detachments) }))
+    .filter(({ rules }) => rules.length > 0)
+}
+
+export const namedDetachments = (armies: readonly StratagemArmy[]): StratagemArmy[] =>
+  armies.filter(({ detachments = [] }) => detachments.length > 0)
+
+export function ArmyRules({ hold }: SectionProps) {
+  return (
+    <Panel title={tr('Army Rules')} collapsible defaultCollapsed hold={hold}>
+      <RuleGroups />
+    </Panel>
+  )
+}
+
+function RuleGroups() {
+  const { accent } = useFactionTheme().faction
+  const groups = armyRuleGroups(useArmies())
+  return (
+    <View style={styles.groups}>
+      {groups.map(({ who, rules }) => (
+        <View key={who} style={styles.group}>
+          {groups.length > 1 && <Owner name={who} accent={accent} />}
+          {rules.map(({ name, description }) => (
+            <View key={name}>
+              <Text variant="subheading">{tgRule(name)}</Text>
+              <RulesText text={description} />
+            </View>
+          ))}
+        </View>
+      ))}
+    </View>
+  )
+}
+
+export function Detachments({ hold, view }: SectionProps) {
+  return (
+    <Panel title={tr('Detachments')} collapsible defaultCollapsed hold={hold}>
+      <DetachmentGroups view={view} />
+    </Panel>
+  )
+}
+
+function DetachmentGroups({ view }: Pick<SectionProps, 'view'>) {
+  useFactionTheme()
+  return (
+    <View style={styles.groups}>
+      {namedDetachments(useArmies()).map((army, at) => {
+        const { accent } = view.sides[army.side]
+        return (
+          <View key={`${at} ${army.who}`} style={styles.group}>
+            <Owner name={army.who} accent={accent} />
+            {resolveDetachments(factionOf(army), army.detachments).map(({ name, rules = [] }) => (
+              <View key={name} style={styles.rule}>
+                <Text variant="subheading">{tgRule(name)}</Text>
+                {!rules.length && (
+                  <Text variant="caption" tone="muted">
+                    {tr('No detachment rule text available.')}
+                  </Text>
+                )}
+                {rules.map((rule) => (
+                  <View key={rule.name}>
+                    <Text variant="label" color={accent}>
+                      {tgRule(rule.name)}
+                    </Text>
+                    <RulesText text={rule.description} />
+                  </View>
+                ))}
+              </View>
+            ))}
+          </View>
+        )
+      })}
+    </View>
+  )
+}
+
+const Owner = ({ name, accent }: { name: string; accent: string }) => (
+  <Text variant="label" color={accent}>
+    {name.toUpperCase()}
+  </Text>
+)
+
+const styles = themedSheet(() => ({
+  groups: { gap: Spacing.four },
+  group: { gap: Spacing.three },
+  rule: { gap: Spacing.one },
+}))

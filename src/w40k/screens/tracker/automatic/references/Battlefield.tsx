@@ -1,0 +1,57 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/gameTypes'
+import type { BattleBoard } from '@/w40k/boards/battleBoard'
+import { BoardPicture } from '../../battlefield/BattlefieldPanel'
+import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
+import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
+import { useBattleBoard } from '../../battlefield/useBattleBoard'
+import { useSession } from '../../useSession'
+import type { SectionProps } from '../../view'
+
+/** The table, with what its format says of it. */
+export function Battlefield({ view: { sides }, hold }: SectionProps) {
+  const isKotc = useSession(isKotcGame)
+  const isPatrol = useSession(isPatrolGame)
+  const board = useBattleBoard(sides)
+  return (
+    <View style={styles.panels}>
+      {isKotc && <KotcBattlefield defaultCollapsed sides={sides} hold={hold} />}
+      {isPatrol && <PatrolBattlefield defaultCollapsed sides={sides} hold={hold} />}
+      {!isPatrol && board?.kind === 'layout' && <Layout board={board} hold={hold} />}
+    </View>
+  )
+}
+
+type LayoutBoard = Extract<BattleBoard, { kind: 'layout' }>
+
+const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<SectionProps, 'hold'>) => (
+  <Panel title={tr('Terrain Layout {v}', { v: board.layout.v })} collapsible defaultCollapsed hold={hold}>
+    <LayoutPicture board={board} />
+  </Panel>
+)
+
+function LayoutPicture({ board }: { board: LayoutBoard }) {
+  const { myDisposition = '', opponentDisposition = '' } = useSession((session) => session)
+  return (
+    <>
+      <BoardPicture board={board} />
+      <Text variant="caption" tone="muted">
+        {tr(
+          '{dispositionName} vs {dispositionName2}, layout {v}. Chosen at Battle Setup; a mid-game change there updates this map.',
+          {
+            dispositionName: tg(myDisposition),
+            dispositionName2: tg(opponentDisposition),
+            v: board.layout.v,
+          },
+        )}
+      </Text>
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({ panels: { gap: Spacing.two } }))

@@ -1,0 +1,93 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { lostTotal } from '@/w40k/battle/rules/modelLosses'
+import { useTrackerFold } from '../../trackerFold'
+import type { SectionProps, TrackerView } from '../../view'
+
+type MarkableUnit = BattleEngine['markableUnits'][number]
+
+/** Every unit of the battle; a tap marks one as destroyed, or brings it back. */
+export function DestroyedUnits({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('destroyed')
+  const units = useBattleEngine((engine) => engine.markableUnits)
+  const dead = units.filter((unit) => unit.dead)
+  return (
+    <Panel
+      title={tr('Destroyed Units')}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={
+        <Text variant="caption" tone="muted">
+          {tr('{dead} of {n} marked destroyed', { dead: dead.length, n: units.length })}
+        </Text>
+      }
+      hold={hold}
+    >
+      {[...units.filter((unit) => !unit.dead), ...dead].map((unit) => (
+        <UnitRow key={unit.key} unit={unit} view={view} />
+      ))}
+      <Text variant="caption" tone="muted">
+        {tr(
+          'Tap a unit once it’s destroyed. A CP generator stops feeding CP from the next Command phase; a leader’s keyword comes off its unit’s weapon profiles.',
+        )}
+      </Text>
+    </Panel>
+  )
+}
+
+function UnitRow({ unit, view }: { unit: MarkableUnit; view: TrackerView }) {
+  useThemeRepaint()
+  const { side, name, uid, list, label, what, dead } = unit
+  const { toggleUnitDestroyed, lost } = useBattleEngine((engine) => ({
+    toggleUnitDestroyed: engine.toggleUnitDestroyed,
+    lost: lostTotal(engine.modelsLost[side] ?? {}, unit),
+  }))
+  const { accent } = view.sides[side]
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected: dead }}
+      onPress={() => toggleUnitDestroyed(side, name, uid, list)}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      testID="destroyed-row"
+    >
+      <Mark colour={accent} label={side === 'me' ? tr('YOU') : tr('OPP')} />
+      <Text tone={dead ? 'muted' : 'primary'} numberOfLines={2} style={[styles.name, dead && styles.struck]}>
+        {tg(label)}
+      </Text>
+      {!dead && lost > 0 && <Mark colour={Palette.danger} label={tr('{n} LOST', { n: lost })} />}
+      <Mark colour={dead ? Palette.danger : accent} label={dead ? tr('DESTROYED') : what} />
+    </Pressable>
+  )
+}
+
+/** Stands at the height of the name. */
+const Mark = ({ colour, label }: { colour: string; label: string }) => (
+  <View>
+    <Tag small color={colour} label={label} />
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    minHeight: 44,
+    borderBottomWidth: 1,
+    borderColor: Palette.line,
+  },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+  name: { flex: 1, minWidth: 0 },
+  struck: { textDecorationLine: 'line-through' },
+}))

@@ -1,0 +1,43 @@
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { choiceListStyle } from '@/ui/ChoiceRow'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { positionLabel } from '@/w40k/battle/rules/phaseTexts'
+import { PickerRow } from '../../../setup/pickers/PickerSheet'
+import { useFlowActions } from '../flow/TrackerFlow'
+import type { LayerProps } from '../layers'
+
+/** In which phase of the round a forgotten stratagem was used. */
+export function MissedStratagemSheet({ view, onClose }: LayerProps<'missedStratagem'>) {
+  const { change } = useFlowActions()
+  const positions = useBattleEngine((engine) => engine.earlierPositions)
+  return (
+    <BottomSheet onClose={onClose} testID="missed-stratagem">
+      <SheetHeader
+        eyebrow={tr('MISSED A STRATAGEM')}
+        title={tr('Which Phase Was It Used In?')}
+        caption={tr(
+          'Pick the phase it was actually used in. The spend is entered there, paid by that phase’s player, and the event log says it was recorded late.',
+        )}
+      />
+      <SheetScrollView contentContainerStyle={choiceListStyle}>
+        {positions
+          .filter(({ round }) => round === view.viewed)
+          .map((position) => (
+            <PickerRow
+              key={positionLabel(position)}
+              label={positionLabel(position)}
+              onPress={() => {
+                change(() => ({ lateAt: position }))
+                onClose()
+              }}
+            />
+          ))}
+      </SheetScrollView>
+      <AccentButton variant="ghost" title={tr('CANCEL')} onPress={onClose} />
+    </BottomSheet>
+  )
+}

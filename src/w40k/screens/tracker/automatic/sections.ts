@@ -1,0 +1,57 @@
+import { trk } from '@/i18n/tr'
+import type { TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { useBattleBoard } from '../battlefield/useBattleBoard'
+import { EventLog } from '../log/EventLog'
+import { useSession } from '../useSession'
+import type { TrackerView } from '../view'
+import { CommandBoards } from './CommandBoards'
+import { PhasePanel } from './phase/PhasePanel'
+import { ReactionsPanel } from './phase/ReactionsPanel'
+import { useReactingRows } from './phase/usePhaseRows'
+import { ArmyRules, armyRuleGroups, Detachments, namedDetachments, useArmies } from './references/ArmyRules'
+import { Battlefield } from './references/Battlefield'
+import { DestroyedUnits } from './references/DestroyedUnits'
+import { StratagemSection } from './references/StratagemSection'
+import { PrimarySection } from './scores/PrimarySection'
+import { SecondarySection } from './scores/SecondarySection'
+import { TurnSection } from './turn/TurnSection'
+
+type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
+
+export const SECTIONS = {
+  turn: { title: trk('Turn'), Body: TurnSection },
+  boards: { title: trk('Scores'), Body: CommandBoards },
+  phase: { title: trk('This Phase'), Body: PhasePanel },
+  reactive: { title: trk('Reactions'), Body: ReactionsPanel },
+  stratagems: { title: trk('Stratagems'), Body: StratagemSection },
+  rules: { title: trk('Army Rules'), Body: ArmyRules },
+  detachments: { title: trk('Detachments'), Body: Detachments },
+  battlefield: { title: trk('Battlefield'), Body: Battlefield },
+  primary: { title: trk('Primary Mission'), Body: PrimarySection },
+  secondary: { title: trk('Secondary Missions'), Body: SecondarySection },
+  destroyed: { title: trk('Destroyed Units'), Body: DestroyedUnits },
+  log: { title: trk('Event Log'), Body: EventLog },
+} as const
+
+/** The sections that have nothing to show in this battle or round. */
+export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
+  const reactions = useReactingRows()
+  const armies = useArmies()
+  const hasFormatTable = useSession((session) => isKotcGame(session) || isPatrolGame(session))
+  const hasLayout = useBattleBoard(sides)?.kind === 'layout'
+  const hasCards = useSession(secondariesPlayed)
+  const hasUnits = useBattleEngine((engine) => engine.markableUnits.length > 0)
+  const hasReactions = [reactions.items, reactions.theirs, reactions.hidden].some(({ length }) => length > 0)
+  const present: Partial<Record<SectionKey, boolean>> = {
+    phase: !isPast,
+    reactive: !isPast && hasReactions,
+    rules: armyRuleGroups(armies).length > 0,
+    detachments: namedDetachments(armies).length > 0,
+    battlefield: hasFormatTable || hasLayout,
+    secondary: hasCards,
+    destroyed: hasUnits,
+  }
+  return (Object.keys(present) as SectionKey[]).filter((key) => !present[key])
+}

@@ -1,0 +1,50 @@
+import { tr } from '@/i18n/tr'
+import { inkOn } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { useSession } from '../../useSession'
+import type { TrackerView } from '../../view'
+import { useFlowActions } from '../flow/TrackerFlow'
+import { startEndRun } from '../scores/endRun'
+import { advance } from '../scores/queue'
+
+/** Leads the battle on, phase by phase, to its end; in an earlier round it leads the view back. */
+export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string }) {
+  const flow = useFlowActions()
+  const { canAdvance, advancePhase, isOver } = useBattleEngine((engine) => ({
+    canAdvance: engine.canAdvance,
+    advancePhase: engine.advancePhase,
+    isOver: engine.isLastTurn && engine.atLastPhase,
+  }))
+  const next = useSession(({ phase, activeTurn, firstTurn }) => {
+    if (phase !== 'end') return 'phase'
+    return activeTurn === firstTurn ? 'turn' : 'round'
+  })
+  const { viewed, isPast, sides, showRound } = view
+  const common = { accentColor: tint, style: { flex: 1 } }
+  if (!isPast && !canAdvance)
+    return (
+      <AccentButton
+        {...common}
+        variant="outline"
+        disabled
+        title={tr('{oppTeam}’s Move', { oppTeam: sides.opponent.name })}
+      />
+    )
+  const ends = !isPast && isOver
+  const titles = { phase: tr('Next Phase'), turn: tr('Next Turn'), round: tr('Next Round') }
+  const press = () => {
+    if (isPast) showRound(viewed + 1)
+    else if (ends) flow.change((now) => startEndRun(now))
+    else advance(flow, { advancePhase })
+  }
+  return (
+    <AccentButton
+      {...common}
+      title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
+      left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
+      onPress={press}
+    />
+  )
+}

@@ -1,0 +1,130 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { turnColourSide } from '@/w40k/battle/rules/sides'
+import { FormatMark } from '../../battlefield/FormatMark'
+import { ClockToggle } from '../../clock/ClockToggle'
+import { GameClock } from '../../clock/GameClock'
+import { LinkState } from '../../link/LinkState'
+import { OpenRequest, RoundStep } from '../../TurnPanel'
+import { useSessionFields } from '../../useSession'
+import type { SectionProps, TrackerView } from '../../view'
+import { showDiagnostics } from '../diagnostics'
+import { AdvanceButton } from './AdvanceButton'
+import { PhaseStrip } from './PhaseStrip'
+
+/** Where the battle stands, and how it goes on. */
+export function TurnSection({ view, hold }: SectionProps) {
+  useThemeRepaint()
+  const { sides, viewed, round, isPast, showRound } = view
+  const { activeTurn, startedAt, gameType, doubles, phase } = useSessionFields(
+    'activeTurn',
+    'startedAt',
+    'gameType',
+    'doubles',
+    'phase',
+  )
+  const tint = sides[turnColourSide(activeTurn, isPast)].accent
+  const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
+  const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
+  return (
+    <Panel accent accentColor={tint} hold={hold}>
+      <View style={styles.panel}>
+        <View style={styles.row}>
+          <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
+          <Text variant="label" tone="secondary">
+            {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
+          </Text>
+          <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
+          {gameType && !doubles && <FormatMark type={gameType} color={tint} />}
+          <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
+            <Text
+              variant="title"
+              color={isPast ? Palette.textSecondary : tint}
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+            >
+              {isPast ? tr('Round Complete') : title}
+            </Text>
+          </Pressable>
+        </View>
+        {!isPast && <Link view={view} />}
+        <View style={styles.row}>
+          <AdvanceButton view={view} tint={tint} />
+          {!isPast && (
+            <>
+              <Undo />
+              <ClockToggle battle={startedAt} activeTurn={activeTurn} />
+            </>
+          )}
+        </View>
+        <GameClock
+          hideUntilUsed
+          battle={startedAt}
+          activeTurn={activeTurn}
+          at={`${round}:${activeTurn}:${phase}`}
+          sides={sides}
+          disabled={isPast}
+        />
+        {isPast && <PastRound view={view} />}
+        <OpenRequest view={view} />
+        <PhaseStrip tint={tint} isPast={isPast} />
+      </View>
+    </Panel>
+  )
+}
+
+function Link({ view }: { view: TrackerView }) {
+  const { linked, ...link } = useBattleEngine(({ linked, connected, relinking, reconnect, goSolo }) => ({
+    linked,
+    connected,
+    relinking,
+    reconnect,
+    goSolo,
+  }))
+  return linked ? <LinkState {...link} oppName={view.opponentName} /> : null
+}
+
+function Undo() {
+  const { canUndo, undoLast } = useBattleEngine((engine) => ({
+    canUndo: engine.canUndo,
+    undoLast: engine.undoLast,
+  }))
+  return canUndo ? (
+    <LinkButton
+      small
+      quiet
+      label={tr('UNDO')}
+      accessibilityLabel={tr('Undo the last action')}
+      onPress={undoLast}
+    />
+  ) : null
+}
+
+/** Says that the view is not the battle, and leads back. */
+const PastRound = ({ view: { viewed, round, showRound } }: { view: TrackerView }) => (
+  <Pressable accessibilityRole="button" hitSlop={6} onPress={() => showRound(round)} style={styles.row}>
+    <Icon name="spark" size={14} color={Palette.warning} />
+    <Text variant="caption" tone="warning" style={styles.past}>
+      {tr('Round {viewedRound} is complete · tap a score below to correct it', { viewedRound: viewed })}
+    </Text>
+    <Text variant="label" tone="warning">
+      {tr('BACK TO R{round}', { round })}
+    </Text>
+  </Pressable>
+)
+
+const styles = themedSheet(() => ({
+  panel: { gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  title: { flex: 1, minWidth: 0, alignItems: 'flex-end' },
+  past: { flex: 1 },
+}))
