@@ -1,15 +1,17 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { backend } from '@/backend/client'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
 import { confirm } from '@/ui'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { battles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
-import { IDLE_LINK } from './engine/link'
 import { useRowPriorities } from './engine/priorityStore'
+import { createBattleLink } from './link/battleLink'
 
 const engine = createBattleEngine(battles)
+createBattleLink(battles, engine, backend)
 const AWAKE = 'quorvel-battle'
 
 const EngineContext = createContext(false)
@@ -21,7 +23,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine looks its list up anew when lists change
   useLayoutEffect(() => {
     const notify = (title: string, message: string) => confirm({ title, message })
-    engine.surround({ getRoster, link: IDLE_LINK, priorities, notify })
+    engine.surround({ getRoster, priorities, notify })
   }, [getRoster, lists, priorities])
 
   const isOpen = useStore(engine.data, ({ session }) => session !== null)

@@ -119,8 +119,9 @@ function parsed(text: string): Fields | undefined {
   }
 }
 
-export function decodeArmy(text: string): SharedArmy | null {
-  const army = parsed(text)
+/** An army from another phone; null where its parts are not what they should be. */
+export function readArmy(value: unknown): SharedArmy | null {
+  const army = asRecord(value)
   if (army?.app !== MARKER.app || army.v !== MARKER.v) return null
   if (!isText(army.faction) || !isText(army.name) || !Array.isArray(army.units)) return null
   const units: unknown[] = army.units
@@ -132,6 +133,8 @@ export function decodeArmy(text: string): SharedArmy | null {
     })
   return sound ? (army as unknown as SharedArmy) : null
 }
+
+export const decodeArmy = (text: string): SharedArmy | null => readArmy(parsed(text))
 
 export const encodeRoom = (code: string): string => JSON.stringify({ app: MARKER.app, room: code })
 

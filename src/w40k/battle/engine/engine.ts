@@ -5,12 +5,12 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, SessionPatch, Side } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { RowPriorities } from '../rules/rowPriorities'
-import { takeOverCards } from '../rules/secondaryDeck'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
 import { OPERATIONS, VIEWS } from './features'
-import { type BattleLink, IDLE_LINK } from './link'
+import { type BattleLink, closedLink, IDLE_LINK } from './link'
+import { type Outcome, PROPOSALS, type Proposal } from './proposals'
 
 /** What the engine is given from outside. */
 export interface Surroundings {
@@ -78,11 +78,7 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      store.updateSession((linked) => ({
-        roomCode: undefined,
-        linkRoomCode: linked.roomCode,
-        ...takeOverCards(linked),
-      }))
+      store.updateSession(closedLink)
     },
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
@@ -96,6 +92,8 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
   }
 }
 
+export type RunningEngine = ReturnType<typeof createBattleEngine>
+
 /** Turns what players do into changes of the battle in the store, and shows screens the battle as the rules see it. */
 export function createBattleEngine(store: BattleStore) {
   let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
@@ -108,11 +106,42 @@ export function createBattleEngine(store: BattleStore) {
   })
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
+  /** Changes the battle as it is now, and tells the player what there is to tell. */
+  function carryOut(work: (battle: Battle) => Outcome): void {
+    let outcome: Outcome = {}
+    store.updateSession((session) => {
+      outcome = work(battleOf(session))
+      return outcome.patch
+    })
+    const { notice } = outcome
+    if (notice) surroundings.notify(notice.title, notice.message)
+  }
+
+  /** Asks the other phone's player first, where there is one. */
+  function propose({ request, ask, outcome }: Proposal): void {
+    const { link } = surroundings
+    if (!link.connected) carryOut((battle) => outcome(battle))
+    else if (!link.outgoingRequest) {
+      if (ask) store.updateSession({ turnOrderAsk: ask })
+      link.propose(request, (verdict) => carryOut((battle) => outcome(battle, verdict)))
+    }
+  }
+
   const operations = Object.fromEntries(
     Object.entries(OPERATIONS).map(([name, operation]) => {
       const change = operation as (battle: Battle, ...args: unknown[]) => Change
-      // Computed on the latest session, so that two operations of one event keep what both have changed.
-      const act = (...args: unknown[]) => store.updateSession((session) => change(battleOf(session), ...args))
+      const proposalOf = PROPOSALS[name as keyof typeof PROPOSALS] as
+        | ((battle: Battle, ...args: unknown[]) => Proposal | undefined)
+        | undefined
+      const act = (...args: unknown[]) => {
+        if (proposalOf && isLinked(present().session)) {
+          const proposal = proposalOf(present(), ...args)
+          if (proposal) propose(proposal)
+          return
+        }
+        // Computed on the latest session, so that two operations of one event keep what both have changed.
+        store.updateSession((session) => change(battleOf(session), ...args))
+      }
       return [name, act]
     }),
   )
@@ -153,10 +182,12 @@ export function createBattleEngine(store: BattleStore) {
   return {
     data,
     /** To be called when the lists, the link or the priorities have changed. */
-    surround(next: Surroundings): void {
-      surroundings = next
+    surround(next: Partial<Surroundings>): void {
+      surroundings = { ...surroundings, ...next }
       show()
     },
+    carryOut,
+    rosterOf: (id: string | undefined) => (id === undefined ? undefined : surroundings.getRoster(id)),
     stop: end,
   }
 }

@@ -33,6 +33,8 @@ export const OPERATIONS = {
   ...abilityOperations,
 }
 
+const NO_LINES: readonly string[] = []
+
 export const VIEWS = {
   ...turnViews,
   ...discardViews,
@@ -48,4 +50,5 @@ export const VIEWS = {
   incomingRequest: ({ link }: Battle) => link.incomingRequest,
   outgoingRequest: ({ link }: Battle) => link.outgoingRequest,
   outgoingDeclined: ({ link }: Battle) => link.outgoingDeclined,
+  linkLog: ({ link }: Battle) => link.log ?? NO_LINES,
 }

@@ -1,3 +1,33 @@
+import type { Phrase } from '@/i18n/phrase'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch, Side } from '../records'
+import { takeOverCards } from '../rules/secondaryDeck'
+
+/** A change of the setup as it travels. Sides are those of the phone that sends it. */
+export interface SetupWire {
+  /** What it says of its own player, who is the opponent where it arrives. */
+  mine?: {
+    army?: SharedArmy
+    /** The list that the army takes the place of. */
+    replaces?: { listId?: string; name?: string }
+    name?: string
+    factionId?: string
+    battleReady?: boolean
+    disposition?: string
+    primaryMission?: string
+    opponentPrimaryMission?: string
+  }
+  /** What holds for both players; null clears. */
+  shared?: {
+    pointsLimit?: number
+    gameType?: GameType | null
+    kotcTable?: 'colosseum' | 'other'
+    twist?: string | null
+    terrainLayout?: LayoutLetter
+  }
+  firstTurn?: Side
+}
+
 /** What the other phone's player has to agree to. */
 export interface BattleChangeRequest {
   id: string
@@ -6,6 +36,19 @@ export interface BattleChangeRequest {
   title: string
   from: string
   lines: readonly string[]
+  /** Title and lines for a reader of another language. */
+  said?: { title: Phrase; lines: Phrase[] }
+  /** Where a rewind leads, seen from the phone that asks. */
+  position?: BattlePosition
+  setup?: SetupWire
+}
+
+/** The other player's answer. */
+export interface Verdict {
+  id: string
+  approved: boolean
+  /** The first turn that was asked for, where their phone could follow it. */
+  firstTurn?: Side
 }
 
 /** What the engine knows of a second phone that follows the battle, and tells it. */
@@ -19,6 +62,10 @@ export interface BattleLink {
   incomingRequest?: BattleChangeRequest
   outgoingRequest?: BattleChangeRequest
   outgoingDeclined: boolean
+  /** What happened on the link, the oldest first. */
+  log?: readonly string[]
+  /** Asks the other player; `approved` runs once they agree. */
+  propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void
   answerRequest(approved: boolean): void
   clearOutgoing(): void
   reconnect(): void
@@ -36,6 +83,7 @@ export const IDLE_LINK: BattleLink = {
   relinking: false,
   handBack: false,
   outgoingDeclined: false,
+  propose: nothing,
   answerRequest: nothing,
   clearOutgoing: nothing,
   reconnect: nothing,
@@ -43,3 +91,11 @@ export const IDLE_LINK: BattleLink = {
   notifyConcede: nothing,
   notifySolo: nothing,
 }
+
+/** The battle goes on with this phone alone, which keeps both players from now on. */
+export const closedLink = (session: BattleSession): SessionPatch => ({
+  roomCode: undefined,
+  linkRoomCode: session.roomCode,
+  turnOrderAsk: undefined,
+  ...takeOverCards(session),
+})

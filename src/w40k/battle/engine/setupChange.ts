@@ -1,12 +1,12 @@
-import { phrase, sayEnglish } from '@/i18n/phrase'
+import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, SessionPatch, Side } from '../records'
-import { pushCp } from '../rules/ledger'
+import { type NewEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
-import { flip, highWaterOf } from '../rules/positions'
+import { highWaterOf } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
-import type { Battle, Change } from './battle'
+import { type Battle, type Change, isLinked } from './battle'
 import { instancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
@@ -14,17 +14,20 @@ import { correctFirstTurn } from './opening'
 
 export interface SetupChange {
   patch: SessionPatch
-  /** The player's own list after the change. */
-  list: Roster
+  /** The player's own list after the change, where the device has it. */
+  list?: Roster
   firstTurn?: Side
 }
 
+/** The first turn is still being played: a change that both players want can be taken over. */
+export const turnOrderFollowable = (session: BattleSession): boolean =>
+  [session, highWaterOf(session)].every(
+    ({ round, activeTurn }) => round === 1 && activeTurn === session.firstTurn,
+  )
+
 /** The battle stands in its first Command phase and has never been further. */
-export function turnOrderEditable(session: BattleSession): boolean {
-  const isOpening = ({ round, activeTurn, phase }: Pick<BattleSession, 'round' | 'activeTurn' | 'phase'>) =>
-    round === 1 && activeTurn === session.firstTurn && phase === 'command'
-  return isOpening(session) && isOpening(highWaterOf(session))
-}
+export const turnOrderEditable = (session: BattleSession): boolean =>
+  turnOrderFollowable(session) && session.phase === 'command' && highWaterOf(session).phase === 'command'
 
 const changedArmies = (before: Battle, after: Battle, side: Side): [first: boolean, partner: boolean] => {
   const [old, now] = [before.session, after.session]
@@ -52,17 +55,19 @@ function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   return marks
 }
 
-function changeSetup(battle: Battle, { patch, list, firstTurn }: SetupChange): Change {
+type Note = Pick<NewEntry, 'side' | 'reason' | 'said'>
+
+export const SETUP_CHANGED: Phrase = phrase('Battle setup changed mid-game')
+const OWN_NOTE: Note = { side: 'me', reason: sayEnglish(SETUP_CHANGED), said: SETUP_CHANGED }
+
+/** `firstTurn`: who begins from now on. `note` tells the ledger who changed what. */
+export function withSetup(
+  battle: Battle,
+  { patch, list, firstTurn }: SetupChange,
+  note = OWN_NOTE,
+): SessionPatch {
   const { session } = battle
-  const said = phrase('Battle setup changed mid-game')
-  const cpLog = pushCp(session.cpLog, {
-    side: 'me',
-    delta: 0,
-    reason: sayEnglish(said),
-    kind: 'change',
-    round: session.round,
-    said,
-  })
+  const cpLog = pushCp(session.cpLog, { ...note, delta: 0, kind: 'change', round: session.round })
   const changed = { ...battle, roster: list, session: applySessionPatch(session, { ...patch, cpLog }) }
   const hasMarks = session.deadCpUnits !== undefined
   const whole: SessionPatch = {
@@ -75,9 +80,14 @@ function changeSetup(battle: Battle, { patch, list, firstTurn }: SetupChange): C
       },
     }),
   }
-  if (firstTurn !== flip(session.firstTurn) || !turnOrderEditable(session)) return whole
+  if (!firstTurn || firstTurn === session.firstTurn) return whole
   const corrected = { ...changed, session: applySessionPatch(session, whole) }
   return { ...whole, ...correctFirstTurn(corrected, firstTurn, cpLog) }
+}
+
+function changeSetup(battle: Battle, change: SetupChange): Change {
+  const mayTurn = !isLinked(battle.session) && turnOrderEditable(battle.session)
+  return withSetup(battle, mayTurn ? change : { ...change, firstTurn: undefined })
 }
 
 export const setupOperations = { changeSetup }

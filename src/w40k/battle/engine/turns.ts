@@ -5,13 +5,14 @@ import { pushCp } from '../rules/ledger'
 import { positionPhrase } from '../rules/phaseTexts'
 import {
   earlierPositions,
-  flip,
   highWaterOf,
   isBeyondMark,
   LAST_ROUND,
+  markAt,
   positionIndex,
   positionOf,
   stepBack,
+  turnAfter,
 } from '../rules/positions'
 import { dealTurn } from '../rules/secondaryDeck'
 import { type Battle, type Change, isLinked } from './battle'
@@ -19,30 +20,24 @@ import { ledgerAtTurn, withTotals } from './commandPhase'
 
 /** The way of a battle through its phases, turns and rounds. */
 
-const markAt = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
-  maxRound: round,
-  maxTurn: activeTurn,
-  maxPhase: phase,
-})
-
 const isLastTurn = ({ session }: Battle): boolean =>
   session.round >= LAST_ROUND && session.activeTurn !== session.firstTurn
 
 const atLastPhase = ({ session }: Battle): boolean => session.phase === 'end'
 
-/** A linked phone moves its own turns, and the other's only once that phone has been gone for long. */
-const canAdvance = (battle: Battle): boolean =>
-  !isLinked(battle.session) || battle.session.activeTurn === 'me' || battle.link.handBack
+/**
+ * A linked phone moves its own turns, and the other's only once that phone has been gone for long. Nothing moves while
+ * the other player is asked who begins.
+ */
+const canAdvance = ({ session, link }: Battle): boolean => {
+  const asked = link.outgoingRequest?.setup?.firstTurn
+  if (asked && asked !== session.firstTurn) return false
+  return !isLinked(session) || session.activeTurn === 'me' || link.handBack
+}
 
 function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
-  const { firstTurn } = session
-  const endsRound = session.activeTurn !== firstTurn
-  const target: BattlePosition = {
-    round: endsRound ? Math.min(LAST_ROUND, session.round + 1) : session.round,
-    activeTurn: endsRound ? firstTurn : flip(firstTurn),
-    phase: 'command',
-  }
+  const target = turnAfter(session, session.firstTurn)
   // Where the battle has been before, everything has been paid and dealt.
   if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
   const linked = isLinked(session)
@@ -68,8 +63,10 @@ function advancePhase(battle: Battle): Change {
 const endTurn = (battle: Battle): Change =>
   canAdvance(battle) && !isLastTurn(battle) ? nextTurn(battle) : undefined
 
-const canReach = ({ session }: Battle, phase: PhaseId): boolean =>
-  phase !== session.phase && !isBeyondMark(session, { ...positionOf(session), phase })
+const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
+  !link.outgoingRequest &&
+  phase !== session.phase &&
+  !isBeyondMark(session, { ...positionOf(session), phase })
 
 /** Moves the battle without undoing anything, and notes that in the ledger. */
 export function moveTo(battle: Battle, target: BattlePosition, note: Phrase): SessionPatch {
@@ -85,7 +82,8 @@ export function moveTo(battle: Battle, target: BattlePosition, note: Phrase): Se
   return { ...positionOf(target), cpLog, dismissedTriggers: [], ...markAt(highWaterOf(session)) }
 }
 
-function goToPhase(battle: Battle, phase: PhaseId): Change {
+/** The way to another phase of this turn, where it can be gone. */
+export function phaseMove(battle: Battle, phase: PhaseId) {
   const { session } = battle
   if (!canReach(battle, phase)) return undefined
   const target = { ...positionOf(session), phase }
@@ -94,7 +92,12 @@ function goToPhase(battle: Battle, phase: PhaseId): Change {
   }
   const isBack = positionIndex(target, session.firstTurn) < positionIndex(session, session.firstTurn)
   const note = isBack ? phrase('Went back to {target}', values) : phrase('Went on to {target}', values)
-  return moveTo(battle, target, note)
+  return { target, isBack, note }
+}
+
+function goToPhase(battle: Battle, phase: PhaseId): Change {
+  const move = phaseMove(battle, phase)
+  return move && moveTo(battle, move.target, move.note)
 }
 
 // ---- Rows that the player has put away; they come back at the next position ----

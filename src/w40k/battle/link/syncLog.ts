@@ -1,8 +1,13 @@
+import { createStore } from 'zustand/vanilla'
+
 /** What the live link has done lately, in lines that help to find out why two phones don't meet. Never stored. */
 
 const LINES_AT_MOST = 80
+const LENGTH_AT_MOST = 300
 
-const lines: string[] = []
+/** The oldest line first. */
+export const syncLog = createStore<readonly string[]>(() => [])
+
 let tag = ''
 
 /** Marks all later lines. */
@@ -12,11 +17,9 @@ export function setSyncTag(next: string): void {
 
 export function logSync(message: string): void {
   const time = new Date().toISOString().slice(11, 19)
-  const line = [time, ...(tag ? [`[${tag}]`] : []), message].join(' ')
-  lines.push(line)
-  if (lines.length > LINES_AT_MOST) lines.shift()
+  const line = [time, ...(tag ? [`[${tag}]`] : []), message].join(' ').slice(0, LENGTH_AT_MOST)
+  syncLog.setState((lines) => [...lines, line].slice(-LINES_AT_MOST), true)
   console.log(`[live-sync] ${line}`)
 }
 
-/** Oldest first. */
-export const getSyncLog = (): string[] => [...lines]
+export const getSyncLog = (): string[] => [...syncLog.getState()]

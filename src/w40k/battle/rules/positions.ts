@@ -1,5 +1,5 @@
 import { PHASE_IDS, prevPhase } from '@/w40k/data/phases'
-import type { BattlePosition, BattleSession, Side } from '../records'
+import type { BattlePosition, BattleSession, SessionPatch, Side } from '../records'
 
 export const flip = (side: Side): Side => (side === 'me' ? 'opponent' : 'me')
 
@@ -26,8 +26,21 @@ export const highWaterOf = (session: BattleSession): BattlePosition => ({
   phase: session.maxPhase ?? session.phase,
 })
 
+export const markAt = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
+  maxRound: round,
+  maxTurn: activeTurn,
+  maxPhase: phase,
+})
+
 export const isBeyondMark = (session: BattleSession, position: BattlePosition): boolean =>
   positionIndex(position, session.firstTurn) > positionIndex(highWaterOf(session), session.firstTurn)
+
+/** The start of the turn that follows. */
+export const turnAfter = ({ round, activeTurn }: BattlePosition, firstTurn: Side): BattlePosition => ({
+  round: activeTurn === firstTurn ? round : round + 1,
+  activeTurn: flip(activeTurn),
+  phase: 'command',
+})
 
 /** One phase back; null at the start of the battle. */
 export function stepBack(position: BattlePosition, firstTurn: Side): BattlePosition | null {

@@ -7,6 +7,7 @@ import { asGameType } from '../rules/gameTypes'
 import { kotcTableOf } from '../rules/kotcBattle'
 import { sameArmyList } from '../rules/marks'
 import { secondaryModeFor } from '../rules/secondaryDeck'
+import { isSame } from '../rules/sessionPatch'
 import type { SetupChoices } from './choices'
 
 /** While a battle runs, the setup shows it and keeps following it. */
@@ -54,8 +55,6 @@ export const formListAfterBattleChange = (
 ): SharedArmy | undefined => (battles?.units.length && !sameArmyList(form, battles) ? battles : form)
 
 const ARMIES = ['opponentArmy', 'myPartnerArmy', 'opponentPartnerArmy'] as const
-
-const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
 
 /** Takes over what the battle itself has changed; what the player has changed since stays. */
 export function takeBattleSetup(

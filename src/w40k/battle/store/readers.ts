@@ -20,7 +20,7 @@ export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): 
   return value.every(test) ? value : value.filter(test)
 }
 
-const readRounds = (value: unknown): number[] =>
+export const readRounds = (value: unknown): number[] =>
   Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finite(points)) : []
 
 export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> => ({
@@ -82,6 +82,7 @@ export const isCardRow = rowOf({
   roundDrawn: isNumber,
   roundScored: optional(isNumber),
   points: optional(isNumber),
+  choice: optional(isText),
 })
 export const isPickRow = rowOf({ side: isSide, rule: isText, option: isText, round: isNumber })
 export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(isText), round: isNumber })

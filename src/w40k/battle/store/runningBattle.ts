@@ -135,7 +135,8 @@ export function createRunningBattle(
       const { session } = data.getState()
       const changed = session && next(session)
       if (!changed || changed === session) return
-      history.push(session)
+      // A linked battle has no way back: neither behind what another phone has said, nor to a link that has ended.
+      if (session.roomCode === undefined) history.push(session)
       change(changed)
     },
     undo(): boolean {

@@ -1,0 +1,41 @@
+import { UNPLAYED } from '../src/w40k/battle/engine/battle'
+import type { BattleSession, Side } from '../src/w40k/battle/records'
+import { list } from '../src/w40k/lists/testing'
+
+export const MISSION = 'Immovable Object'
+
+/** What a phone at the table holds: its list, and the battle as the setup hands it over. */
+export function linkedPhone(
+  myName: string,
+  opponentName: string,
+  firstTurn: Side,
+  more: Partial<BattleSession> = {},
+): Record<string, string> {
+  const session: BattleSession = {
+    ...UNPLAYED,
+    startedAt: '2026-03-01T10:00:00.000Z',
+    roomCode: 'ABCD',
+    tracking: 'manual',
+    rosterId: 'mine',
+    rosterName: myName,
+    myName,
+    myFactionId: 'orks',
+    myBattleReady: true,
+    opponentName,
+    opponentFactionId: 'necrons',
+    primaryMission: MISSION,
+    opponentPrimaryMission: MISSION,
+    activeTurn: firstTurn,
+    firstTurn,
+    defender: firstTurn,
+    pointsLimit: 2000,
+    secondaryMode: 'tactical',
+    secondaries: [],
+    deck: ['Assassination', 'Beacon'],
+    ...more,
+  }
+  return {
+    'quorvel.rosters.v1:anon': JSON.stringify([list([], { id: 'mine', name: myName })]),
+    'quorvel.battleSession.v1:anon': JSON.stringify(session),
+  }
+}

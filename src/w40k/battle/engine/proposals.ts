@@ -1,0 +1,119 @@
+import { genId } from '@/basics/ids'
+import { type Phrase, phrase, say } from '@/i18n/phrase'
+import { tr } from '@/i18n/tr'
+import type { PhaseId } from '@/w40k/data/phases'
+import { withFields } from '@/w40k/lists/transactions'
+import { linesForOther } from '../link/setupLines'
+import { setupToWire } from '../link/setupWire'
+import type { BattlePosition, BattleSession, SessionPatch, TurnOrderAsk } from '../records'
+import { positionPhrase } from '../rules/phaseTexts'
+import { positionOf } from '../rules/positions'
+import type { Battle } from './battle'
+import type { BattleChangeRequest, Verdict } from './link'
+import {
+  SETUP_CHANGED,
+  type SetupChange,
+  turnOrderEditable,
+  turnOrderFollowable,
+  withSetup,
+} from './setupChange'
+import { moveTo, phaseMove } from './turns'
+
+/** What comes of a message or an answer: a change of the battle, and what the player is told. */
+export interface Outcome {
+  patch?: SessionPatch
+  notice?: { title: string; message: string }
+}
+
+/** A change that concerns both phones of a linked battle. While the other one is there, its player has to agree. */
+export interface Proposal {
+  request: BattleChangeRequest
+  /** Kept with the battle until the answer comes, also over a restart. */
+  ask?: TurnOrderAsk
+  /** What it does here; without a verdict there was nobody to ask. */
+  outcome(battle: Battle, verdict?: Verdict): Outcome
+}
+
+type Said = NonNullable<BattleChangeRequest['said']>
+
+const requestOf = (
+  { myName }: BattleSession,
+  said: Said,
+  what: Pick<BattleChangeRequest, 'kind' | 'position' | 'setup'>,
+): BattleChangeRequest =>
+  withFields<BattleChangeRequest>({
+    id: `rq-${genId()}`,
+    from: myName || tr('Your opponent'),
+    title: say(said.title),
+    lines: said.lines.map(say),
+    said,
+    ...what,
+  })
+
+/** A position as the other player reads it. */
+function placeFor({ myName, rosterName, opponentName }: BattleSession, position: BattlePosition): Phrase {
+  return positionPhrase(position, false, position.activeTurn === 'me' ? myName || rosterName : opponentName)
+}
+
+function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
+  const { session } = battle
+  const move = phaseMove(battle, phase)
+  if (!move) return undefined
+  const target = placeFor(session, move.target)
+  const said: Said = {
+    title: move.isBack
+      ? phrase('Go back to {target}', { target })
+      : phrase('Move on to {target}', { target }),
+    lines: [
+      phrase('The game is at {here} now.', { here: placeFor(session, positionOf(session)) }),
+      phrase('Nothing already scored is undone: the rounds you have played stay complete.'),
+    ],
+  }
+  return {
+    request: requestOf(session, said, { kind: 'rewind', position: move.target }),
+    outcome: (now) => ({ patch: moveTo(now, move.target, move.note) }),
+  }
+}
+
+// ---- Who begins ----
+
+function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
+  if (!verdict)
+    return tr(
+      'Who goes first can only be corrected while your opponent is connected. Your other changes were applied.',
+    )
+  return turnOrderEditable(session)
+    ? tr(
+        "Your opponent's app did not apply the first turn change, so both devices keep the turn order the battle began with. Update both apps and apply it again.",
+      )
+    : tr(
+        'Your opponent had already moved on from the first Command phase, so both devices keep the turn order the battle began with. Your other changes were applied.',
+      )
+}
+
+/** The first turn goes to the other side only where both phones can follow that. */
+export function setupOutcome(battle: Battle, change: SetupChange, verdict?: Verdict): Outcome {
+  const { firstTurn } = change
+  const isAsked = firstTurn !== undefined && firstTurn !== battle.session.firstTurn
+  const isGranted = verdict?.firstTurn === firstTurn && turnOrderFollowable(battle.session)
+  if (!isAsked || isGranted) return { patch: withSetup(battle, change) }
+  return {
+    patch: withSetup(battle, { ...change, firstTurn: undefined }),
+    notice: { title: tr('Turn order not changed'), message: whyKept(battle, verdict) },
+  }
+}
+
+function setupProposal(battle: Battle, change: SetupChange): Proposal {
+  const said: Said = { title: SETUP_CHANGED, lines: linesForOther(battle, change) }
+  const request = requestOf(battle.session, said, { kind: 'setup', setup: setupToWire(battle, change) })
+  const { id, title } = request
+  const { firstTurn, patch: local } = change
+  return {
+    request,
+    ...(firstTurn && { ask: { id, firstTurn, title, titleSaid: said.title, local } }),
+    outcome: (now, verdict) => setupOutcome(now, change, verdict),
+  }
+}
+
+/** By the operation that they stand for in a linked battle. */
+export const PROPOSALS = { goToPhase: phaseProposal, changeSetup: setupProposal }

@@ -1,0 +1,191 @@
+import { withFields } from '@/w40k/lists/transactions'
+import type { UnitMark } from '@/w40k/lists/unitMarks'
+import type { Battle } from '../engine/battle'
+import { ledgerAtTurn, withTotals } from '../engine/commandPhase'
+import { destroyedRows } from '../engine/losses'
+import type {
+  BattlePosition,
+  BattleSession,
+  CpLogEntry,
+  SecondaryEvent,
+  SessionPatch,
+  Side,
+} from '../records'
+import { sameLosses } from '../rules/modelLosses'
+import { flip, highWaterOf, isBeyondMark, markAt, positionIndex, turnAfter } from '../rules/positions'
+import { dealTurn } from '../rules/secondaryDeck'
+import { changeEvent, isActive } from '../rules/secondaryEvents'
+import { applySessionPatch, isSame } from '../rules/sessionPatch'
+import type { LiveState } from './messages'
+
+/**
+ * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
+ * ahead, the battle moves on. What is the same as before stays the same value, so that nothing is drawn or stored for it.
+ */
+
+const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
+
+// ---- The opponent's side ----
+
+interface Row {
+  id: string
+  side: Side
+}
+
+/** Own rows stay; the opponent's become those received, each in its place where it is known. */
+function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
+  const own = new Set(rows.filter(({ side }) => side === 'me').map(({ id }) => id))
+  const theirs = new Map(received.filter(({ id }) => !own.has(id)).map((row) => [row.id, row]))
+  const known = rows.flatMap((row) => {
+    if (row.side === 'me') return [row]
+    const now = theirs.get(row.id)
+    theirs.delete(row.id)
+    return now ? [kept(row, now)] : []
+  })
+  const next = [...known, ...theirs.values()]
+  return next.length === rows.length && next.every((row, at) => row === rows[at]) ? (rows as R[]) : next
+}
+
+const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
+  withFields(entry, {
+    side: 'opponent',
+    turn: entry.turn && flip(entry.turn),
+    recordedIn: entry.recordedIn && { ...entry.recordedIn, turn: flip(entry.recordedIn.turn) },
+  })
+
+function takeSide({ session }: Battle, state: LiveState): SessionPatch {
+  const ownMode = session.secondaryMode ?? 'fixed'
+  const mode = state.mode ?? ownMode
+  return {
+    opponent: kept(session.opponent, state.me),
+    cpLog: withTheirs(session.cpLog, state.log.map(fromTheirSide)),
+    secondaryEvents: withTheirs(
+      session.secondaryEvents,
+      state.secondaryEvents.map((event): SecondaryEvent => ({ ...event, side: 'opponent' })),
+    ),
+    primaryByRound: kept(session.primaryByRound, {
+      me: session.primaryByRound.me,
+      opponent: state.primaryRounds ?? session.primaryByRound.opponent,
+    }),
+    oppSecondaryMode: mode === ownMode ? undefined : mode,
+    ...(mode === 'fixed' &&
+      state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
+  }
+}
+
+function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): SessionPatch {
+  const marks: readonly UnitMark[] = session.deadCpUnits?.opponent ?? []
+  const patch: SessionPatch = {}
+  if (destroyed && !isSame(marks, destroyed)) {
+    const rows = destroyedRows(session, 'opponent', marks, destroyed)
+    patch.deadCpUnits = { me: session.deadCpUnits?.me ?? [], opponent: destroyed }
+    if (rows.length) patch.destroyedLog = [...(session.destroyedLog ?? []), ...rows]
+  }
+  if (lost && !sameLosses(session.modelsLost?.opponent, lost))
+    patch.modelsLost = { ...session.modelsLost, opponent: lost }
+  return patch
+}
+
+// ---- What each chose for the other's cards ----
+
+/** Their answers go to the cards that this player holds. */
+function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
+  const secondaryEvents = peerChoices.reduce<SecondaryEvent[]>((events, { name, choice }) => {
+    const card = events.find((event) => event.side === 'me' && event.name === name && isActive(event))
+    return card && card.choice !== choice ? changeEvent(events, card, { choice }) : events
+  }, session.secondaryEvents)
+  return { secondaryEvents }
+}
+
+/** An own answer goes with its card, so that it isn't there already when the card is drawn again. */
+function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
+  const { peerChoices } = session
+  if (!peerChoices?.length) return {}
+  const held = ({ secondaryEvents }: BattleSession) =>
+    secondaryEvents.filter((event) => event.side === 'opponent' && isActive(event))
+  const still = new Set(held(session).map(({ id }) => id))
+  const gone = held(before).filter(({ id }) => !still.has(id))
+  const left = peerChoices.filter(({ name }) => !gone.some((event) => event.name === name))
+  return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
+}
+
+// ---- Where the battle stands ----
+
+const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
+  round,
+  activeTurn: flip(activeTurn),
+  phase,
+})
+
+const isSameTurn = (one: BattlePosition, other: BattlePosition) =>
+  one.round === other.round && one.activeTurn === other.activeTurn
+
+/** How far the other phone is ahead, in phases. */
+const lead = ({ session }: Battle, position: BattlePosition) =>
+  positionIndex(position, session.firstTurn) - positionIndex(session, session.firstTurn)
+
+/** Whether the other phone has gone beyond the turn that this player is still playing. */
+export function mustWait(battle: Battle, state: LiveState): boolean {
+  const position = theirPosition(state)
+  const { session } = battle
+  return session.activeTurn === 'me' && lead(battle, position) > 0 && !isSameTurn(position, session)
+}
+
+/** The points of each Command phase up to that turn: also of those that this phone has slept through. */
+function ledgerUpTo(battle: Battle, position: BattlePosition): CpLogEntry[] {
+  const { firstTurn, cpLog } = battle.session
+  const end = positionIndex(position, firstTurn)
+  let ledger = cpLog
+  let turn = turnAfter(highWaterOf(battle.session), firstTurn)
+  while (positionIndex(turn, firstTurn) <= end) {
+    ledger = ledgerAtTurn(battle, turn, ['me'], ledger)
+    turn = turnAfter(turn, firstTurn)
+  }
+  return ledger
+}
+
+/** What this player gets when the battle reaches a position through the other phone. */
+export function openedUpTo(battle: Battle, position: BattlePosition): SessionPatch {
+  const { session } = battle
+  if (!isBeyondMark(session, position)) return {}
+  if (isSameTurn(highWaterOf(session), position)) return markAt(position)
+  const deals = position.activeTurn === 'me'
+  return {
+    ...markAt(position),
+    ...withTotals(battle, ledgerUpTo(battle, position)),
+    ...(deals && dealTurn(session, 'me', position.round)),
+  }
+}
+
+function followPosition(battle: Battle, state: LiveState): SessionPatch {
+  const { session } = battle
+  const position = theirPosition(state)
+  if (lead(battle, position) <= 0 || mustWait(battle, state)) return {}
+  // The phases of this player's own turn are this phone's.
+  return { ...(session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
+}
+
+/** What a received state changes in the battle. */
+export function adoptState(battle: Battle, state: LiveState): SessionPatch {
+  const whole: SessionPatch = {}
+  let now = battle
+  const steps = [
+    takeSide,
+    takeChoices,
+    (next: Battle) => withoutAnswered(battle.session, next),
+    followPosition,
+    takeLosses,
+  ]
+  for (const step of steps) {
+    const patch = step(now, state)
+    Object.assign(whole, patch)
+    now = { ...now, session: applySessionPatch(now.session, patch) }
+  }
+  return whole
+}
+
+/** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
+export function isOwnState({ cpLog, secondaryEvents }: BattleSession, state: LiveState): boolean {
+  const own = new Set([...cpLog, ...secondaryEvents].filter(({ side }) => side === 'me').map(({ id }) => id))
+  return [...state.log, ...state.secondaryEvents].some(({ id }) => own.has(id))
+}

@@ -1,0 +1,46 @@
+import { phrase, sayEnglish } from '@/i18n/phrase'
+import type { Battle } from '../engine/battle'
+import type { BattleChangeRequest, Verdict } from '../engine/link'
+import type { Outcome } from '../engine/proposals'
+import { turnOrderEditable, withSetup } from '../engine/setupChange'
+import { moveTo } from '../engine/turns'
+import { positionPhrase } from '../rules/phaseTexts'
+import { flip } from '../rules/positions'
+import { applySessionPatch } from '../rules/sessionPatch'
+import { openedUpTo } from './adopt'
+import { setupFromWire } from './setupWire'
+
+/** This player answers what the other one asks. */
+
+/** Who is to begin, seen from here, where this phone can still follow. */
+function newFirstTurn({ session }: Battle, { setup }: BattleChangeRequest) {
+  const asked = setup?.firstTurn && flip(setup.firstTurn)
+  return asked && (asked === session.firstTurn || turnOrderEditable(session)) ? asked : undefined
+}
+
+export function verdictOn(battle: Battle, request: BattleChangeRequest, approved: boolean): Verdict {
+  const follows = approved && newFirstTurn(battle, request) !== undefined
+  return { id: request.id, approved, ...(follows && { firstTurn: request.setup?.firstTurn }) }
+}
+
+/** What an approved request changes here. */
+export function requestOutcome(battle: Battle, request: BattleChangeRequest): Outcome {
+  const { session } = battle
+  const { position, from, said, title } = request
+  if (position) {
+    const target = { ...position, activeTurn: flip(position.activeTurn) }
+    const place = positionPhrase(target, target.activeTurn === 'me', session.opponentName)
+    const note = phrase('{from} went back to {target}', { from, target: place })
+    // This phone may not have been there yet.
+    const opened = openedUpTo(battle, target)
+    const there = { ...battle, session: applySessionPatch(session, opened) }
+    return { patch: { ...opened, ...moveTo(there, target, note) } }
+  }
+  const note = { side: 'opponent', reason: said ? sayEnglish(said.title) : title, said: said?.title } as const
+  const change = {
+    patch: setupFromWire(session, request.setup ?? {}),
+    list: battle.roster,
+    firstTurn: newFirstTurn(battle, request),
+  }
+  return { patch: withSetup(battle, change, note) }
+}

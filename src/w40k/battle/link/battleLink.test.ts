@@ -1,0 +1,431 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { openBattle } from '../engine/opening'
+import type { BattleSession, CpLogEntry, SecondaryEvent, Side } from '../records'
+import { flip } from '../rules/positions'
+import { battle, myList } from '../testing'
+import { createChannels, createPhone, SOUND } from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const ends: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
+
+const lists = {
+  ana: { ...myList('orks', [{ name: 'Boyz' }, { name: 'Nobz' }]), id: 'ana' },
+  bo: {
+    ...myList('adeptus-custodes', [{ name: 'Shield-Captain', warlord: true }, { name: 'Custodian Guard' }]),
+    id: 'bo',
+  },
+}
+
+const newList = {
+  ...myList('orks', [{ name: 'Nobz' }]),
+  id: 'new',
+  name: 'New',
+  detachmentNames: ['War Horde'],
+}
+
+/** Ana begins; both phones are in one room. */
+async function table(fields: Partial<BattleSession> = {}) {
+  const channels = createChannels()
+  const phone = async (own: 'ana' | 'bo', other: 'ana' | 'bo', firstTurn: Side) => {
+    const made = await createPhone(channels, [lists[own], newList], wait)
+    ends.push(() => made.stop())
+    const session = battle({
+      rosterId: own,
+      rosterName: own,
+      myName: own,
+      opponentName: other,
+      opponentArmy: rosterToShared(lists[other]),
+      roomCode: 'R',
+      firstTurn,
+      defender: flip(firstTurn),
+      secondaryMode: 'tactical',
+      secondaries: [],
+      deck: [...SECONDARY_MISSIONS],
+      ...fields,
+    })
+    made.store.startSession(openBattle(session, lists[own]))
+    return made
+  }
+  const ana = await phone('ana', 'bo', 'me')
+  const bo = await phone('bo', 'ana', 'opponent')
+  await wait()
+  expect([ana.now.connected, bo.now.connected]).toEqual([true, true])
+  return { channels, ana, bo }
+}
+
+const flipped = ({ turn, recordedIn, ...entry }: CpLogEntry): CpLogEntry => ({
+  ...entry,
+  ...(turn && { turn: flip(turn) }),
+  ...(recordedIn && { recordedIn: { ...recordedIn, turn: flip(recordedIn.turn) } }),
+})
+
+/** One player's side as a phone knows it: the owner's, or the other one's. */
+function sideOf(session: BattleSession, side: Side) {
+  const bySide = <Row extends { side: Side }>(rows: readonly Row[]) =>
+    rows.filter((row) => row.side === side).map(({ side: _, ...row }) => row)
+  const ledger = side === 'me' ? session.cpLog : session.cpLog.map(flipped)
+  return {
+    score: session[side],
+    rounds: session.primaryByRound[side],
+    ledger: bySide(ledger),
+    cards: bySide<SecondaryEvent>(session.secondaryEvents),
+    marks: session.deadCpUnits?.[side] ?? [],
+    lost: session.modelsLost?.[side] ?? {},
+  }
+}
+
+type Phone = Awaited<ReturnType<typeof createPhone>>
+
+function expectAgreement(ana: Phone, bo: Phone) {
+  expect(sideOf(bo.session, 'opponent')).toEqual(sideOf(ana.session, 'me'))
+  expect(sideOf(ana.session, 'opponent')).toEqual(sideOf(bo.session, 'me'))
+}
+
+// ---- The proof: any course of play over a bad channel ends in one battle ----
+
+/** The same numbers for the same seed. */
+function numbers(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+    return Math.floor((state / 2 ** 31) * below)
+  }
+}
+
+/** Each turn that the battle has reached gives each player one point. */
+const pointsOfTurns = ({ cpLog }: BattleSession) =>
+  cpLog.filter(({ side, kind }) => side === 'me' && kind === 'turn').length
+const turnsReached = ({ maxRound = 1, maxTurn, firstTurn }: BattleSession) =>
+  maxRound * 2 - (maxTurn === firstTurn ? 1 : 0)
+
+const MOVES: ((phone: Phone, pick: (below: number) => number) => unknown)[] = [
+  ({ now }) => now.advancePhase(),
+  ({ now }) => now.advancePhase(),
+  ({ now }) => now.endTurn(),
+  ({ now }, pick) => now.scorePrimary(pick(10)),
+  ({ now, session }, pick) => {
+    const card = session.secondaries?.[pick(2)]
+    if (card) now.scoreSecondary(card, 1 + pick(5))
+  },
+  ({ now, session }) => {
+    const card = session.secondaries?.[0]
+    if (card) now.discardSecondary(card, true)
+  },
+  ({ now }, pick) => now.spendStratagem(['Smokescreen', 'Grenade', 'Command Re-roll'][pick(3)]!, 1, true),
+  ({ now, session }) => {
+    const spent = session.cpLog.findLast(({ side, kind }) => side === 'me' && kind === 'stratagem')
+    if (spent) now.undoCp(spent.id)
+  },
+  ({ now, session }, pick) => {
+    const names = session.rosterId === 'ana' ? ['Boyz', 'Nobz'] : ['Shield-Captain', 'Custodian Guard']
+    now.toggleUnitDestroyed('me', names[pick(2)]!)
+  },
+  ({ now }, pick) => now.adjustCp('me', pick(2) ? 1 : -1),
+  ({ now, session }, pick) => {
+    const card = session.secondaryEvents.findLast(({ side }) => side === 'opponent')
+    if (card) now.setSecondaryChoice(card.name, `objective ${pick(5)}`, 'opponent')
+  },
+  ({ now }) => now.goToPhase('command'),
+  ({ now }, pick) => now.answerRequest(pick(3) > 0),
+  ({ now }) => now.clearOutgoing(),
+  ({ restart }) => restart(),
+  ({ online }) => online(false),
+  ({ online }) => online(true),
+]
+
+// In game 1378 a phase back leads into a turn that the other phone has not reached.
+test.each([...Array(40).keys(), 1378])('two phones agree after game %i', async (seed) => {
+  const { channels, ana, bo } = await table()
+  const pick = numbers(seed)
+  channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
+  for (let turn = 0; turn < 120; turn++) {
+    const phone = pick(2) ? ana : bo
+    await MOVES[pick(MOVES.length)]!(phone, pick)
+    await wait(pick(4) ? pick(50) : pick(90_000))
+  }
+  channels.weather = SOUND
+  for (const phone of [ana, bo]) phone.online(true)
+  await wait(60_000)
+  for (const phone of [ana, bo]) {
+    phone.now.clearOutgoing()
+    phone.now.adjustCp('me', 1)
+    await wait()
+  }
+  expectAgreement(ana, bo)
+  for (const phone of [ana, bo]) expect(pointsOfTurns(phone.session)).toBe(turnsReached(phone.session))
+  const quiet = channels.sent.filter(({ event }) => event === 'state').length
+  await wait(10_000)
+  expect(channels.sent.filter(({ event }) => event === 'state')).toHaveLength(quiet)
+})
+
+// ---- What players see ----
+
+const place = ({ round, activeTurn, phase }: BattleSession) => `${round} ${activeTurn} ${phase}`
+
+test('a turn that ends into their first turn of round 2 pays both, and deals them two cards', async () => {
+  const { ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  bo.now.endTurn()
+  await wait()
+  const [cards, points] = [bo.session.secondaries?.length, [ana.session.me.cp, bo.session.me.cp]]
+  ana.now.endTurn()
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['2 opponent command', '2 me command'])
+  expect(bo.session.secondaries).toHaveLength(cards! + 2)
+  expect([ana.session.me.cp, bo.session.me.cp]).toEqual(points.map((cp) => cp + 1))
+  expectAgreement(ana, bo)
+})
+
+test('a stratagem that they use in my turn is counted there on both phones, also once the link has ended', async () => {
+  const { ana, bo } = await table()
+  ana.now.advancePhase()
+  ana.now.advancePhase()
+  await wait()
+  bo.now.spendStratagem('Smokescreen', 1, true)
+  await wait()
+  for (const linked of [true, false]) {
+    if (!linked) ana.now.goSolo()
+    await wait()
+    expect([ana.now.linked, ana.now.stratagemUsedThisPhaseBy('Smokescreen', 'opponent')]).toEqual([
+      linked,
+      true,
+    ])
+  }
+  expect(bo.now.stratagemUsedThisPhase('Smokescreen', true)).toBe(true)
+  expect(ana.session.cpLog.at(-1)).toMatchObject({ side: 'opponent', turn: 'me', phase: 'shooting' })
+  expect(bo.notices).toEqual([expect.stringMatching(/^Link closed/)])
+})
+
+test('a phone that slept two turns has all of its command points, with those of its units', async () => {
+  const { ana, bo } = await table()
+  bo.online(false)
+  ana.now.endTurn()
+  await wait(50_000)
+  expect(ana.now.canAdvance).toBe(false)
+  await wait(60_000)
+  ana.now.endTurn()
+  ana.now.endTurn()
+  bo.online(true)
+  await wait(20_000)
+  expect([place(ana.session), place(bo.session)]).toEqual(['2 opponent command', '2 me command'])
+  expect([ana.session.me.cp, bo.session.me.cp]).toEqual([4, 6])
+  expectAgreement(ana, bo)
+})
+
+test('a phone that falls asleep in its own turn plays that to its end, and is then where the other one is', async () => {
+  const { ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  bo.online(false)
+  await wait(110_000)
+  ana.now.endTurn()
+  ana.now.adjustCp('me', 1)
+  bo.online(true)
+  await wait(20_000)
+  expect([place(bo.session), bo.session.opponent.cp]).toEqual(['1 me command', 4])
+  bo.now.endTurn()
+  await wait()
+  expect([place(bo.session), bo.session.me.cp]).toEqual(['2 opponent command', 5])
+})
+
+test.each([
+  ['approved', true, '1 me command', '1 opponent command'],
+  ['declined', false, '1 me shooting', '1 opponent shooting'],
+])('a phase back is %s', async (_, approved, mine, theirs) => {
+  const { ana, bo } = await table()
+  ana.now.advancePhase()
+  ana.now.advancePhase()
+  ana.now.scorePrimary(5)
+  await wait()
+  ana.now.goToPhase('command')
+  await wait()
+  expect([place(ana.session), ana.now.phaseReachable('movement')]).toEqual(['1 me shooting', false])
+  expect(bo.now.incomingRequest).toMatchObject({
+    from: 'ana',
+    title: 'Go back to Round 1 · ana’s turn · Command',
+  })
+  bo.now.answerRequest(approved)
+  await wait()
+  expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
+  expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
+  expectAgreement(ana, bo)
+})
+
+test('an answer to a question that was taken back moves nothing', async () => {
+  const { ana, bo } = await table()
+  ana.now.advancePhase()
+  await wait()
+  ana.now.goToPhase('command')
+  await wait()
+  ana.now.clearOutgoing()
+  bo.now.answerRequest(true)
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 me movement', '1 opponent movement'])
+  expect([ana.notices, bo.notices]).toEqual([[], []])
+})
+
+const otherBegins = {
+  patch: { pointsLimit: 1000, terrainLayout: 'C' },
+  list: lists.ana,
+  firstTurn: 'opponent',
+} as const
+
+test('the other side begins after all, once both players want it', async () => {
+  const { ana, bo } = await table()
+  ana.now.changeSetup(otherBegins)
+  await wait()
+  expect([ana.now.canAdvance, bo.now.incomingRequest?.lines]).toEqual([
+    false,
+    ['The game size becomes 1000 pts.', 'The terrain layout becomes variant C.', 'You take the first turn.'],
+  ])
+  bo.now.answerRequest(true)
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
+  expect(bo.session).toMatchObject({ pointsLimit: 1000, terrainLayout: 'C', firstTurn: 'me' })
+  expect(bo.session.secondaries).toHaveLength(2)
+  expectAgreement(ana, bo)
+})
+
+test('a list that takes the place of another arrives with its losses, and with what else was corrected', async () => {
+  const { ana, bo } = await table({ twist: 'Ruinscape', primaryMission: 'A', opponentPrimaryMission: 'B' })
+  ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
+  await wait()
+  const { id: rosterId, name: rosterName, factionId: myFactionId, detachmentNames: myDetachments } = newList
+  const missions = { primaryMission: 'C', opponentPrimaryMission: 'D' }
+  const patch = { rosterId, rosterName, myFactionId, myDetachments, ...missions, twist: undefined }
+  ana.now.changeSetup({ patch, list: newList })
+  await wait()
+  expect(bo.now.incomingRequest?.lines).toEqual([
+    'Their army is now New (Orks).',
+    'Primary missions become D for you, C for them.',
+    'The Twist is removed.',
+  ])
+  bo.now.answerRequest(true)
+  await wait()
+  expect(bo.session).toMatchObject({
+    primaryMission: 'D',
+    opponentPrimaryMission: 'C',
+    opponentArmy: { listId: 'new', detachments: ['War Horde'] },
+    deadCpUnits: { opponent: ['Nobz'] },
+  })
+  expect(bo.session.twist).toBeUndefined()
+  expectAgreement(ana, bo)
+})
+
+test('a first turn that has moved on keeps its player; the rest of the change is applied on both phones', async () => {
+  const { channels, ana, bo } = await table()
+  channels.weather = () => []
+  ana.now.advancePhase()
+  await wait()
+  channels.weather = SOUND
+  bo.now.changeSetup({ ...otherBegins, list: lists.bo, firstTurn: 'me' })
+  await wait()
+  ana.now.answerRequest(true)
+  await wait()
+  for (const { session } of [ana, bo])
+    expect(session).toMatchObject({ pointsLimit: 1000, terrainLayout: 'C' })
+  expect([ana.session.firstTurn, bo.session.firstTurn]).toEqual(['me', 'opponent'])
+  expect(bo.notices).toEqual([expect.stringMatching(/^Turn order not changed: .* had already moved on/)])
+})
+
+test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp | undefined]>([
+  ['their state shows it', async () => {}, undefined],
+  ['the app was started anew', ({ bo }) => bo.restart(), /^Setup change applied/],
+])('an approval that got lost still decides who begins: %s', async (_, before, notice) => {
+  const { channels, ana, bo } = await table()
+  bo.now.changeSetup({ patch: {}, list: lists.bo, firstTurn: 'me' })
+  await wait()
+  await before({ ana, bo })
+  channels.weather = () => []
+  ana.now.answerRequest(true)
+  await wait()
+  channels.weather = SOUND
+  ana.now.scorePrimary(3)
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
+  expect(bo.notices).toEqual(notice ? [expect.stringMatching(notice)] : [])
+})
+
+test('conceding closes the link once, for good', async () => {
+  const { ana, bo } = await table()
+  bo.now.scorePrimary(4)
+  await wait()
+  ana.now.scorePrimary(7)
+  ana.now.endBattle({ conceded: 'me' })
+  await wait()
+  expect(bo.notices).toEqual([expect.stringMatching(/^Opponent conceded: ana conceded/)])
+  expect(bo.session).toMatchObject({ conceded: 'opponent', linkRoomCode: 'R', opponent: { primary: 7 } })
+  expect([bo.now.linked, bo.now.canUndo, bo.now.undoLast()]).toEqual([false, false, false])
+  bo.now.scorePrimary(9)
+  await wait()
+  expect([bo.now.undoLast(), bo.now.linked, bo.session.me.primary]).toEqual([true, false, 4])
+})
+
+test('nothing unreadable of another phone is kept', async () => {
+  const { channels, ana, bo } = await table()
+  ana.online(false)
+  const state = { round: 1, activeTurn: 'me', phase: 'command', me: {}, _from: 'stranger' }
+  const row = { side: 'me', delta: 1, reason: 'r', kind: 'manual', round: 1 }
+  const many = Array.from({ length: 100_000 }, (_, at) => ({ ...row, id: `row${at}` }))
+  channels.shout('state', { ...state, log: [{}], secondaryEvents: [{ name: 5 }], destroyed: [1] })
+  channels.shout('state', null)
+  channels.shout('request', { id: 'r', kind: 'setup', title: 't', setup: { mine: { army: { units: 5 } } } })
+  await wait()
+  bo.now.answerRequest(true)
+  await wait()
+  await bo.restart()
+  const theirs = () => bo.session.cpLog.filter(({ side }) => side === 'opponent')
+  // The request was approved, though nothing of it could be used.
+  expect([theirs().map(({ reason }) => reason), bo.session.deadCpUnits?.opponent]).toEqual([['t'], []])
+  expect(bo.session.opponentArmy?.units).toHaveLength(2)
+  channels.shout('state', { ...state, log: many })
+  await wait()
+  expect([theirs().length, theirs().at(-1)?.id]).toEqual([1000, 'row99999'])
+})
+
+test('an answer to their card goes with the card', async () => {
+  const { ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  const [card = ''] = bo.session.secondaries ?? []
+  const choice = () => bo.session.secondaryEvents.findLast(({ name }) => name === card)?.choice
+  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+  await wait()
+  expect(choice()).toBe('obj-1')
+  bo.now.swapSecondary(card)
+  await wait()
+  bo.store.updateSession(({ secondaryEvents }) => ({
+    secondaryEvents: [...secondaryEvents, { id: 'again', side: 'me', name: card, roundDrawn: 2 }],
+  }))
+  await wait()
+  ana.now.adjustCp('me', 1)
+  await wait()
+  expect([ana.session.peerChoices, choice()]).toEqual([undefined, undefined])
+})
+
+test('what a teammate uses from another phone is paid once, by the pair', async () => {
+  const { channels, ana, bo } = await table()
+  ana.store.updateSession({ doubles: true, myRoomTeam: 'host' })
+  await wait()
+  const ask = { id: 'a', kind: 'stratagem', name: 'Grenade', cost: 1, by: 'Cy', _from: 'cy' }
+  for (const _team of ['away', 'host', 'host']) channels.shout('act', { ...ask, _team })
+  await wait()
+  const spent = (phone: Phone) => phone.session.cpLog.filter(({ by }) => by === 'Cy').map(({ side }) => side)
+  expect([spent(ana), spent(bo)]).toEqual([['me'], ['opponent']])
+})

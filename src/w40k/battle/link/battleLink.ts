@@ -1,0 +1,144 @@
+import { createStore } from 'zustand/vanilla'
+import { isLinked } from '../engine/battle'
+import type { RunningEngine } from '../engine/engine'
+import { type BattleLink, IDLE_LINK } from '../engine/link'
+import type { BattleSession } from '../records'
+import { applySessionPatch } from '../rules/sessionPatch'
+import type { BattleStore } from '../store/battleStore'
+import { adoptState, isOwnState, mustWait } from './adopt'
+import { type Channels, createLiveSync } from './liveSync'
+import type { LiveState, TeamAction } from './messages'
+import { type Parting, partingOutcome } from './partings'
+import { createQuestions } from './questions'
+import { liveSnapshot } from './snapshot'
+import { syncLog } from './syncLog'
+import { teamActionPatch } from './teamActions'
+import { followTurnOrder } from './turnOrder'
+
+/**
+ * Keeps the running battle in step with the one on the other phone. Whatever changes the battle, this phone's side is
+ * sent once the event is over, and only if the other phone doesn't know it yet.
+ */
+export function createBattleLink(store: BattleStore, engine: RunningEngine, client: Channels) {
+  /** The battle as it was last while linked. */
+  let linked: BattleSession | undefined
+  /** What the other phone has been told. */
+  let told = ''
+  /** Their latest state, while this player still plays a turn that they have left behind. */
+  let waiting: LiveState | undefined
+  const teamActions = new Set<string>()
+  let isSettling = false
+
+  const link = createStore<BattleLink>(() => IDLE_LINK)
+  const questions = createQuestions(link, store, engine, {
+    request: (request) => sync.sendRequest(request),
+    verdict: (verdict) => sync.sendVerdict(verdict),
+    state: () => tell(true),
+  })
+  const sync = createLiveSync(client, {
+    onState: receive,
+    onStateRequest: () => tell(true),
+    onTeamAction: recordOnce,
+    onEnd: () => part('end'),
+    onConcede: () => part('concede'),
+    onSolo: () => part('solo'),
+    onRequest(request) {
+      if (linked) questions.receive(request)
+    },
+    onVerdict: questions.receiveVerdict,
+  })
+
+  // ---- What this phone tells ----
+
+  /** Without `always` only where it says something new. */
+  function tell(always = false): void {
+    if (!linked) return
+    const state = liveSnapshot(linked)
+    // The phases of their own turn they know best.
+    const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
+    if (news === told && !always) return
+    told = news
+    sync.push(state)
+  }
+
+  /** A farewell comes after the last points. */
+  const afterState = (say: () => void) => () => {
+    tell()
+    say()
+  }
+
+  /** Once the event is over. */
+  function settle(): void {
+    isSettling = false
+    const { session } = store.data.getState()
+    const now = session && isLinked(session) ? session : undefined
+    if (now?.roomCode !== linked?.roomCode) {
+      told = ''
+      waiting = undefined
+      questions.forget()
+    }
+    linked = now
+    sync.follow(now?.roomCode, now?.myRoomTeam)
+    if (waiting && now?.activeTurn === 'opponent') receive(waiting)
+    tell()
+  }
+
+  function onChange(): void {
+    const { session } = store.data.getState()
+    if (linked && session && session.roomCode === linked.roomCode) linked = session
+    if (isSettling) return
+    isSettling = true
+    queueMicrotask(settle)
+  }
+
+  // ---- What this phone hears ----
+
+  function receive(state: LiveState): void {
+    engine.carryOut((battle) => {
+      if (!isLinked(battle.session) || isOwnState(battle.session, state)) return {}
+      const isAsking = link.getState().outgoingRequest !== undefined
+      const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
+      const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
+      waiting = mustWait(now, state) ? state : undefined
+      return { patch: { ...turnOrder, ...adoptState(now, state) }, notice }
+    })
+  }
+
+  const part = (how: Parting) => engine.carryOut((battle) => partingOutcome(battle, how))
+
+  function recordOnce(action: TeamAction): void {
+    if (teamActions.has(action.id)) return
+    teamActions.add(action.id)
+    engine.carryOut((battle) => ({ patch: teamActionPatch(battle, action) }))
+  }
+
+  const ends = [
+    store.data.subscribe((now, before) => {
+      if (now.session !== before.session) onChange()
+    }),
+    sync.data.subscribe((now, before) => {
+      link.setState(now)
+      if (now.connected && !before.connected) tell(true)
+    }),
+    syncLog.subscribe((log) => link.setState({ log })),
+    link.subscribe((now) => engine.surround({ link: now })),
+  ]
+  const { propose, answerRequest, clearOutgoing } = questions
+  link.setState({
+    propose,
+    answerRequest,
+    clearOutgoing,
+    reconnect: sync.reconnect,
+    notifyEnd: afterState(sync.notifyEnd),
+    notifyConcede: afterState(sync.notifyConcede),
+    notifySolo: afterState(sync.notifySolo),
+  })
+  onChange()
+
+  return {
+    stop(): void {
+      for (const end of ends) end()
+      sync.follow(undefined)
+    },
+  }
+}

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { battle } from '../testing'
+import { createLiveSync, type LiveSyncEvents } from './liveSync'
+import type { Seat } from './messages'
+import { noteChannelFailure, presenceTrackAllowed, resetPresenceGuard, TRACK_PAUSE_MS } from './presenceGuard'
+import { liveSnapshot } from './snapshot'
+import { getSyncLog, logSync } from './syncLog'
+import { createChannels } from './testing'
+
+const returns = vi.hoisted(() => new Set<() => void>())
+vi.mock('@/sync/times', () => ({
+  onForeground: (back: () => void) => {
+    returns.add(back)
+    return () => returns.delete(back)
+  },
+}))
+
+const ends: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  resetPresenceGuard()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const wait = (ms = 10) => vi.advanceTimersByTimeAsync(ms)
+
+function join(channels: ReturnType<typeof createChannels>, team?: Seat) {
+  const heard: string[] = []
+  const events = new Proxy({} as LiveSyncEvents, { get: (_, name) => () => heard.push(String(name)) })
+  const client = channels.client()
+  const sync = createLiveSync(client, events)
+  ends.push(() => sync.follow(undefined))
+  sync.follow('R', team)
+  return { ...sync, client, heard, flags: () => sync.data.getState() }
+}
+
+const state = liveSnapshot(battle())
+
+test('a partner’s phone is no opponent', async () => {
+  const channels = createChannels()
+  const [mine, partner] = [join(channels, 'host'), join(channels, 'host')]
+  await wait()
+  partner.push(state)
+  partner.notifyEnd()
+  await wait()
+  expect([mine.flags().connected, mine.heard.filter((name) => name !== 'onStateRequest')]).toEqual([
+    false,
+    [],
+  ])
+  const theirs = join(channels, 'away')
+  await wait()
+  theirs.push(state)
+  theirs.notifyConcede()
+  await wait()
+  expect([mine.flags().connected, mine.heard.slice(-2)]).toEqual([true, ['onState', 'onConcede']])
+})
+
+test('a phone that falls silent is missed, and after a minute the other one may go on', async () => {
+  const channels = createChannels()
+  const [mine, theirs] = [join(channels), join(channels)]
+  await wait(30_000)
+  expect(mine.flags()).toEqual({ connected: true, channelUp: true, relinking: false, handBack: false })
+  theirs.follow(undefined)
+  await wait(29_000)
+  expect(mine.flags().connected).toBe(true)
+  await wait(16_000)
+  expect(mine.flags()).toMatchObject({ connected: false, handBack: false })
+  await wait(60_000)
+  expect(mine.flags()).toMatchObject({ channelUp: true, handBack: true })
+  theirs.follow('R')
+  await wait()
+  expect(mine.flags()).toMatchObject({ connected: true, handBack: false })
+})
+
+test('a channel that fails is opened again, ever more slowly, and at once when the app comes back', async () => {
+  const channels = createChannels()
+  const mine = join(channels)
+  await wait()
+  const opened = vi.spyOn(mine.client, 'channel')
+  channels.connect(mine.client, false)
+  const waits: number[] = []
+  for (let at = 0, last = 0; at < 40_000; at += 500) {
+    const before = opened.mock.calls.length
+    await wait(500)
+    if (opened.mock.calls.length === before) continue
+    waits.push(at + 500 - last)
+    last = at + 500
+  }
+  expect(waits.slice(0, 4).map((ms) => Math.floor(ms / 2500))).toEqual([1, 2, 4, 4])
+  expect(mine.flags()).toMatchObject({ channelUp: false, relinking: true })
+  channels.connect(mine.client, true)
+  for (const back of returns) back()
+  await wait()
+  expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false })
+})
+
+test('a phone that only the presence shows is met there', async () => {
+  const channels = createChannels()
+  const mine = join(channels)
+  await wait()
+  channels.present = { old: [{ role: 'tracker' }], watcher: [{ role: 'watch' }] }
+  channels.shout('sync', {})
+  await wait()
+  expect([mine.flags().connected, channels.present.tracked]).toMatchObject([true, [{ role: 'tracker' }]])
+})
+
+test('presence that breaks a channel pauses', () => {
+  expect([noteChannelFailure(undefined, 9000), noteChannelFailure(0, 9000)]).toEqual([false, false])
+  expect(noteChannelFailure(1000, 9000)).toBe(true)
+  expect([presenceTrackAllowed(9001), presenceTrackAllowed(9000 + TRACK_PAUSE_MS)]).toEqual([false, true])
+})
+
+test('the log keeps its latest 80 lines', () => {
+  for (let line = 0; line <= 80; line++) logSync(`line ${line}`)
+  expect([getSyncLog().length, getSyncLog()[0]]).toEqual([
+    80,
+    expect.stringMatching(/^\d\d:\d\d:\d\d .*line 1$/),
+  ])
+})

@@ -1,0 +1,72 @@
+import { sayEnglish } from '@/i18n/phrase'
+import type { BattleChangeRequest } from '../engine/link'
+import type {
+  BattlePosition,
+  CpLogEntry,
+  GameType,
+  LayoutLetter,
+  ModelLossMap,
+  SecondaryEvent,
+  SecondaryMode,
+  Side,
+  SideScore,
+} from '../records'
+
+/** What phones of one battle send each other. "me" is always the player of the phone that sends. */
+
+/** The pair that a phone belongs to in doubles. */
+export type Seat = 'host' | 'away'
+
+/** The sender's whole side, and where its battle stands. */
+export interface LiveState extends BattlePosition {
+  me: SideScore
+  firstTurn?: Side
+  log: CpLogEntry[]
+  primaryRounds?: number[]
+  secondaryEvents: SecondaryEvent[]
+  secondaries?: string[]
+  mode?: SecondaryMode
+  /** What the sender chose for cards of the receiver. */
+  peerChoices?: { name: string; choice: string }[]
+  setup?: LiveSetup
+  destroyed?: string[]
+  lost?: ModelLossMap
+}
+
+/** The sender's setup, for a phone that joins a battle under way. */
+export interface LiveSetup {
+  pointsLimit: number
+  gameType?: GameType
+  twistRollOff?: Side
+  kotcTable?: 'colosseum' | 'other'
+  doubles: boolean
+  mode: SecondaryMode
+  manualDraws?: true
+  fixed: string[]
+  twist?: string
+  /** The primary mission that goes with the twist. */
+  twistMission?: string
+  terrainLayout?: LayoutLetter
+  firstTurn: Side
+  defender: Side
+  name?: string
+  disposition?: string
+}
+
+/** A teammate who follows the battle on another phone uses something of their army. */
+export interface TeamAction {
+  /** One for each ask: a message can arrive twice. */
+  id: string
+  by?: string
+  kind: 'stratagem' | 'ability'
+  name: string
+  cost?: number
+  reactive?: true
+  triggerId?: string
+}
+
+/** In English, for phones that don't know the phrases. */
+export const wireRequest = (request: BattleChangeRequest): BattleChangeRequest =>
+  request.said
+    ? { ...request, title: sayEnglish(request.said.title), lines: request.said.lines.map(sayEnglish) }
+    : request

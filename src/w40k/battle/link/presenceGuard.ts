@@ -1,0 +1,27 @@
+/** How two phones notice each other, and a pause for the kind of notice that can break a channel. */
+
+/** A phone that has been silent for so long gives a sign of life. */
+export const BEACON_MS = 15_000
+/** A phone counts as there when it was heard less than this ago. */
+export const PEER_TTL_MS = 40_000
+export const TRACK_KILL_WINDOW_MS = 8000
+export const TRACK_PAUSE_MS = 30 * 60_000
+
+let pausedUntil = 0
+
+export const presenceTrackAllowed = (now = Date.now()): boolean => now >= pausedUntil
+
+/** A channel has failed. Whether that came so soon after tracking presence that it pauses. */
+export function noteChannelFailure(lastTrack: number | undefined, now = Date.now()): boolean {
+  const isToBlame = lastTrack !== undefined && now - lastTrack <= TRACK_KILL_WINDOW_MS
+  if (isToBlame) pausedUntil = now + TRACK_PAUSE_MS
+  return isToBlame
+}
+
+export function resetPresenceGuard(): void {
+  pausedUntil = 0
+}
+
+/** `heard`: when each of the other phones was last heard. */
+export const livePeers = (heard: ReadonlyMap<string, number>, now = Date.now()): number =>
+  [...heard.values()].filter((at) => now - at < PEER_TTL_MS).length

@@ -1,0 +1,73 @@
+import { withFields } from '@/w40k/lists/transactions'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import type { Battle } from '../engine/battle'
+import type { SetupWire } from '../engine/link'
+import type { SetupChange } from '../engine/setupChange'
+import type { BattleSession, SessionPatch } from '../records'
+import { opponentSlotFor } from '../rules/forces'
+import { kotcTableOf } from '../rules/kotcBattle'
+
+/** A correction of the setup on its way from one phone to the other, where the sender's side is the opponent's. */
+
+/** Undefined for a change that concerns only the record of this phone. */
+export function setupToWire({ session }: Battle, change: SetupChange): SetupWire | undefined {
+  const { patch, list, firstTurn } = change
+  const isNewList = patch.rosterId !== undefined
+  const sendsArmy = isNewList || patch.myDetachments !== undefined
+  const sendsOwn = sendsArmy || patch.myBattleReady !== undefined
+  const mine = withFields<NonNullable<SetupWire['mine']>>({
+    army: sendsArmy && list ? rosterToShared(list, session.myName) : undefined,
+    replaces: sendsOwn ? withFields({ listId: session.rosterId, name: session.rosterName }) : undefined,
+    name: isNewList ? session.myName : undefined,
+    factionId: patch.myFactionId,
+    battleReady: patch.myBattleReady,
+    disposition: patch.myDisposition,
+    primaryMission: patch.primaryMission,
+    opponentPrimaryMission: patch.opponentPrimaryMission,
+  })
+  const shared = withFields<NonNullable<SetupWire['shared']>>({
+    pointsLimit: patch.pointsLimit,
+    gameType: 'gameType' in patch ? (patch.gameType ?? null) : undefined,
+    kotcTable: 'kotcTable' in patch ? kotcTableOf(patch.kotcTable) : undefined,
+    twist: 'twist' in patch ? (patch.twist ?? null) : undefined,
+    terrainLayout: patch.terrainLayout,
+  })
+  const wire = withFields<SetupWire>({
+    mine: Object.keys(mine).length ? mine : undefined,
+    shared: Object.keys(shared).length ? shared : undefined,
+    firstTurn,
+  })
+  return Object.keys(wire).length ? wire : undefined
+}
+
+/** What the other phone's change makes of this phone's battle. Who begins is settled apart from it. */
+export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }: SetupWire): SessionPatch {
+  const slot = opponentSlotFor(session, mine.replaces)
+  const isPartner = slot === 'opponentPartnerArmy'
+  const army = mine.army ?? session[slot]
+  const details = withFields({
+    disposition: mine.army ? undefined : mine.disposition,
+    battleReady: mine.battleReady,
+  })
+  const isOther = mine.army || Object.keys(details).length > 0
+  return {
+    ...withFields<Partial<BattleSession>>({
+      [slot]: army && isOther ? { ...army, ...details } : undefined,
+      [isPartner ? 'opponentPartnerName' : 'opponentName']: mine.name || undefined,
+      opponentFactionId: isPartner ? undefined : mine.factionId,
+      opponentDisposition: mine.disposition,
+      opponentPrimaryMission: mine.primaryMission,
+      primaryMission: mine.opponentPrimaryMission,
+      // The box goes with the army.
+      patrols:
+        session.patrols && mine.army?.patrolId
+          ? { ...session.patrols, opponent: mine.army.patrolId }
+          : undefined,
+      pointsLimit: shared.pointsLimit,
+      terrainLayout: shared.terrainLayout,
+    }),
+    ...(shared.gameType !== undefined && { gameType: shared.gameType ?? undefined }),
+    ...(shared.twist !== undefined && { twist: shared.twist ?? undefined }),
+    ...(shared.kotcTable && { kotcTable: shared.kotcTable === 'other' ? 'other' : undefined }),
+  }
+}

@@ -1,0 +1,53 @@
+import { withFields } from '@/w40k/lists/transactions'
+import type { BattleSession } from '../records'
+import { isKotcGame, isPatrolGame } from '../rules/gameTypes'
+import { positionOf } from '../rules/positions'
+import { secondaryModeFor } from '../rules/secondaryDeck'
+import type { LiveSetup, LiveState } from './messages'
+
+/** What this phone tells of its own player. */
+
+/** Undefined until it is settled who begins and who defends. */
+export function wireSetup(session: BattleSession): LiveSetup | undefined {
+  const { firstTurn, defender, twist } = session
+  if (!firstTurn || !defender) return undefined
+  const isKotc = isKotcGame(session)
+  const mode = secondaryModeFor(session, 'me')
+  return withFields<LiveSetup>({
+    pointsLimit: session.pointsLimit,
+    gameType: isKotc || isPatrolGame(session) ? session.gameType : undefined,
+    twistRollOff: isKotc ? session.twistRollOff : undefined,
+    kotcTable: isKotc ? session.kotcTable : undefined,
+    doubles: session.doubles === true,
+    mode,
+    manualDraws: session.manualDraws,
+    fixed: mode === 'fixed' ? (session.secondaries ?? []) : [],
+    twist: twist || undefined,
+    twistMission: (twist && session.primaryMission) || undefined,
+    terrainLayout: session.terrainLayout,
+    firstTurn,
+    defender,
+    name: session.myName || session.rosterName || undefined,
+    disposition: session.myDisposition || undefined,
+  })
+}
+
+const isMine = ({ side }: { side: string }) => side === 'me'
+
+export const liveSnapshot = (session: BattleSession): LiveState =>
+  withFields<LiveState>({
+    me: session.me,
+    ...positionOf(session),
+    firstTurn: session.firstTurn,
+    log: session.cpLog.filter(isMine),
+    primaryRounds: session.primaryByRound.me,
+    secondaryEvents: session.secondaryEvents.filter(isMine),
+    secondaries: session.secondaries ?? [],
+    mode: secondaryModeFor(session, 'me'),
+    peerChoices: session.peerChoices?.length
+      ? session.peerChoices.map(({ name, choice }) => ({ name, choice }))
+      : undefined,
+    setup: wireSetup(session),
+    destroyed: session.deadCpUnits?.me ?? [],
+    lost: session.modelsLost?.me ?? {},
+  })

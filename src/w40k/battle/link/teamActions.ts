@@ -1,0 +1,21 @@
+import { abilityOperations } from '../engine/abilities'
+import type { Battle, Change } from '../engine/battle'
+import { forcesOf } from '../engine/forces'
+import { stratagemOperations } from '../engine/stratagems'
+import { turnViews } from '../engine/turns'
+import { activePhaseTriggers, reactiveAbilities } from '../rules/gathering'
+import type { TeamAction } from './messages'
+
+/** In doubles, a teammate who follows the battle on another phone uses something: this phone keeps it for the pair. */
+export function teamActionPatch(battle: Battle, action: TeamAction): Change {
+  const { kind, name, cost = 0, reactive, by, triggerId } = action
+  const force = forcesOf(battle).me
+  if (!force) return undefined
+  if (kind === 'stratagem')
+    return stratagemOperations.spendStratagem(battle, name, cost, reactive, undefined, by)
+  const { phase } = battle.session
+  const options = { roundStart: turnViews.roundStart(battle) }
+  const rows = [...activePhaseTriggers(force, phase, options), ...reactiveAbilities(force, phase, options)]
+  const row = rows.find(({ id }) => id === triggerId) ?? rows.find((other) => other.name === name)
+  return row && abilityOperations.activateAbility(battle, row, by)
+}
