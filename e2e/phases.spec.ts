@@ -4,6 +4,7 @@ import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { type Device, restart, SETTLED, startProduct, TABLET } from './harness'
+import { later } from './reminders'
 
 const product = startProduct()
 
@@ -54,6 +55,7 @@ async function tracker(size?: { width: number; height: number }) {
   })
   await device.open('/battle/track')
   await device.page.getByText('Your Turn').first().waitFor()
+  await later(device.page)
   return device
 }
 
@@ -67,7 +69,9 @@ test('a battle is played through its phases, with what both players use', async 
   await page.waitForTimeout(500)
   await shot('phases/command')
   await press(device, 'Next Phase')
+  await later(page)
   await press(device, 'Next Phase')
+  await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
 
   // Ana pays for a stratagem, which can't be used twice in the phase, and takes it back.
@@ -81,7 +85,9 @@ test('a battle is played through its phases, with what both players use', async 
   // Back to an earlier phase, and on again.
   await button('Go to the Movement Phase').click()
   await page.getByText('ANA · Movement Phase').waitFor()
+  await later(page)
   await button('Go to the Shooting Phase').click()
+  await later(page)
 
   // A unit is lost, and the next turn begins.
   await page.getByText('Destroyed Units').scrollIntoViewIfNeeded()
@@ -89,6 +95,7 @@ test('a battle is played through its phases, with what both players use', async 
   await page.getByText('DESTROYED', { exact: true }).waitFor()
   await shot('phases/destroyed')
   await restart(page)
+  await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
   const stored = JSON.parse((await page.evaluate(readTexts))[SESSION] ?? '{}') as BattleSession
   expect(stored).toMatchObject({ phase: 'shooting', me: { cp: 2 }, opponent: { cp: 3 } })
@@ -124,6 +131,7 @@ test('sections are put away for their turn alone, and rows in the own order come
   await page.getByText('Mob Rule', { exact: true }).first().click()
   await page.getByRole('button', { name: 'Hide Mob Rule' }).click()
   await restart(page)
+  await later(page)
   await press(device, '1 HIDDEN')
   await page.getByRole('button', { name: 'Show Mob Rule' }).click()
   await page.getByText('Mob Rule', { exact: true }).first().waitFor()

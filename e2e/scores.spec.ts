@@ -4,6 +4,7 @@ import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { type Device, PHONE, SETTLED, startProduct } from './harness'
+import { later } from './reminders'
 
 const product = startProduct()
 
@@ -81,7 +82,10 @@ function scorer({ page, shot }: Device) {
     async answer() {
       for (;;) {
         await page.waitForTimeout(600)
-        if (!(await sheet.isVisible())) return
+        if (!(await sheet.isVisible())) {
+          await later(page)
+          if (!(await sheet.isVisible())) return
+        }
         if (await has('KEEP CARD')) await press(page, 'KEEP CARD')
         else if (await has('Score It')) {
           await shot('scores-due-card')

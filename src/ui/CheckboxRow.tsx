@@ -8,17 +8,21 @@ interface CheckboxRowProps {
   on: boolean
   onToggle: () => void
   label: string
+  /** What it does, where its label does not say enough. */
+  accessibilityLabel?: string
+  role?: 'checkbox' | 'switch'
   accent?: string
 }
 
 /** A setting that a list or form carries: a box with its label beside it. */
-export function CheckboxRow({ on, onToggle, label, accent }: CheckboxRowProps) {
+export function CheckboxRow(props: CheckboxRowProps) {
+  const { on, onToggle, label, accessibilityLabel = label, role = 'checkbox', accent } = props
   useThemeRepaint()
   return (
     <Pressable
-      accessibilityRole="checkbox"
+      accessibilityRole={role}
       accessibilityState={{ checked: on }}
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       hitSlop={HIT_SLOP}
       onPress={onToggle}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}

@@ -1,16 +1,14 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '../AccentButton'
 import { Dialog } from '../Dialog'
-import { Icon, type IconName } from '../Icon'
+import type { IconName } from '../Icon'
 import { Segments } from '../Segments'
 import { SheetHeader } from '../SheetHeader'
-import { Switch } from '../Switch'
 import { SwitchRow, type SwitchRowProps } from '../SwitchRow'
-import { Text } from '../Text'
-import { ArrangeList, HoldSection } from './ArrangeList'
+import { ArrangeList } from './ArrangeList'
 import {
   type Arrangement,
   defaultArrangement,
@@ -20,6 +18,7 @@ import {
   toggleKey,
 } from './arrangement'
 import { useLayoutLock } from './arrangementPrefs'
+import { HeldRow } from './HeldRow'
 
 type Side = 'mine' | 'theirs'
 
@@ -87,24 +86,14 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
               const shown = !arrangement.hidden.includes(key)
               return (
                 row && (
-                  <HoldSection hold={hold} style={[styles.row, !shown && styles.hidden]}>
-                    {row.icon && (
-                      <Icon name={row.icon} size={17} color={shown ? accent : Palette.textMuted} />
-                    )}
-                    <Text tone={shown ? 'primary' : 'muted'} numberOfLines={2} style={styles.texts}>
-                      {row.title}
-                    </Text>
-                    <Switch
-                      accent={accent}
-                      accessibilityLabel={
-                        shown
-                          ? tr('Hide {name}', { name: row.title })
-                          : tr('Show {name}', { name: row.title })
-                      }
-                      value={shown}
-                      onValueChange={() => onChange(toggleKey(arrangement, key))}
-                    />
-                  </HoldSection>
+                  <HeldRow
+                    hold={hold}
+                    title={row.title}
+                    icon={row.icon}
+                    shown={shown}
+                    accent={accent}
+                    onToggle={() => onChange(toggleKey(arrangement, key))}
+                  />
                 )
               )
             },
@@ -157,20 +146,6 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
 
 const styles = themedSheet(() => ({
   scroll: { flexShrink: 1, flexGrow: 0, maxHeight: 420 },
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.two + 2,
-    minHeight: 44,
-    paddingVertical: Spacing.one + 2,
-    paddingHorizontal: Spacing.twoAndHalf,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surface,
-  },
-  hidden: { opacity: 0.7 },
-  texts: { flex: 1, minWidth: 0 },
   options: { gap: Spacing.two },
   actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
 }))

@@ -179,6 +179,8 @@ export interface TurnOrderAsk {
 /** A choice that this phone made for a card of the other phone's player. */
 export interface PeerChoice {
   name: string
+  /** The event of the card that was open then. */
+  event?: string
   choice: string
   at: string
 }

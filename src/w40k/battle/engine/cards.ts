@@ -61,12 +61,28 @@ function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
 
 // ---- Picks, and the opponent's fixed cards ----
 
+const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) =>
+  secondaryEvents.find((event) => event.side === side && event.name === name && isActive(event))
+
+/** What this phone's player picked for a card of the other phone. It goes with the card that was open then. */
+function peerChoiceFor({ session }: Battle) {
+  return (name: string): string | undefined => {
+    const answer = session.peerChoices?.find((pick) => pick.name === name)
+    return answer && (!answer.event || answer.event === openCard(session, 'opponent', name)?.id)
+      ? answer.choice
+      : undefined
+  }
+}
+
 /** Keeps what a player picked for a card. */
 function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?: Side): Change {
   const { session } = battle
   if (isLinked(session) && asked === 'opponent') {
     const others = (session.peerChoices ?? []).filter((pick) => pick.name !== name)
-    return { peerChoices: [...others, { name, choice, at: new Date().toISOString() }] }
+    const event = openCard(session, 'opponent', name)?.id
+    return {
+      peerChoices: [...others, { name, choice, ...(event && { event }), at: new Date().toISOString() }],
+    }
   }
   const side = cardSide(battle, asked)
   const events = session.secondaryEvents
@@ -94,3 +110,5 @@ export const cardOperations = {
   addOpponentSecondary,
   removeOpponentSecondary,
 }
+
+export const cardViews = { peerChoiceFor }

@@ -1,7 +1,8 @@
 import { abilityOperations, abilityViews } from './abilities'
 import { armyChoiceOperations } from './armyChoices'
 import { type Battle, isLinked } from './battle'
-import { cardOperations } from './cards'
+import { cardOperations, cardViews } from './cards'
+import { choiceViews } from './choices'
 import { commandPointOperations } from './commandPoints'
 import { discardOperations, discardViews } from './discards'
 import { lossOperations, lossViews } from './losses'
@@ -43,6 +44,8 @@ export const VIEWS = {
   ...stratagemViews,
   ...abilityViews,
   ...markedUnitViews,
+  ...choiceViews,
+  ...cardViews,
   linked: ({ session }: Battle) => isLinked(session),
   connected: ({ link }: Battle) => link.connected,
   channelUp: ({ link }: Battle) => link.channelUp,

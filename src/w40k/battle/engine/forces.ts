@@ -8,7 +8,7 @@ import { isPatrolGame } from '../rules/gameTypes'
 import type { Battle } from './battle'
 
 /** The last answer, for as long as what it was made of stays the same. */
-function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Battle) => readonly unknown[]) {
+export function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Battle) => readonly unknown[]) {
   let last: { inputs: readonly unknown[]; value: T } | undefined
   return (battle: Battle): T => {
     const inputs = inputsOf(battle)

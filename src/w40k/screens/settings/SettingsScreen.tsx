@@ -2,6 +2,8 @@ import { memo, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
 import { useLegendsShown } from '@/prefs/commonPrefs'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
 import { useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
 import { TRACKER_11E } from '@/ui/arrange/trackerSections'
 import { LanguagePanel } from '@/ui/LanguagePanel'
@@ -10,6 +12,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
 import { OnOffSwitch } from './OnOffSwitch'
 import { ThemePanel } from './ThemePanel'
 
@@ -79,9 +83,23 @@ const BattlePanel = memo(function BattlePanel() {
         note={split ? tr('Their turn keeps an order of its own.') : tr('One order for both turns.')}
         spoken={(label) => tr('Each turn its own order {label}', { label })}
       />
+      {on && <ArrangeEveryPhase />}
     </Panel>
   )
 })
+
+function ArrangeEveryPhase() {
+  const [open, setOpen] = useState(false)
+  const roster = useRosters((state) => state.activeRoster)
+  const { accent } = useFactionTheme().faction
+  if (!roster) return null
+  return (
+    <>
+      <AccentButton variant="outline" title={tr('Arrange Every Phase')} onPress={() => setOpen(true)} />
+      <PrioritiesSheet open={open} onClose={() => setOpen(false)} roster={roster} accent={accent} />
+    </>
+  )
+}
 
 const AboutPanel = memo(function AboutPanel() {
   return (

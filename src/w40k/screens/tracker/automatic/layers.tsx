@@ -1,6 +1,9 @@
 import type { ComponentType } from 'react'
 import { Overlay } from '@/ui/Overlay'
 import type { TrackerView } from '../view'
+import { ArmyChoiceSheet } from './choices/ArmyChoiceSheet'
+import { CardChoiceSheet } from './choices/CardChoiceSheet'
+import { RemindersSheet } from './choices/RemindersSheet'
 import type { SheetOf, TrackerSheet } from './flow/sheets'
 import { useFlow, useFlowActions } from './flow/TrackerFlow'
 import { MissedStratagemSheet } from './references/MissedStratagemSheet'
@@ -28,6 +31,9 @@ const LAYERS: Layers = {
   whenDrawn: WhenDrawnSheet,
   swap: SwapSheet,
   missedStratagem: MissedStratagemSheet,
+  cardChoice: CardChoiceSheet,
+  armyChoice: ArmyChoiceSheet,
+  reminders: RemindersSheet,
 }
 
 /** The sheet that lies over the tracker. A closed one isn't built. */
@@ -37,7 +43,7 @@ export function OpenSheet({ view }: { view: TrackerView }) {
   const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>> | undefined)
   return (
     <Overlay visible={Boolean(Layer)} onRequestClose={close}>
-      {Layer && <Layer sheet={sheet} view={view} onClose={close} />}
+      {Layer && <Layer key={Object.values(sheet).join()} sheet={sheet} view={view} onClose={close} />}
     </Overlay>
   )
 }

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { useReminderWishes } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
 import { createFlowStore, type FlowStore } from './flowStore'
 import { PARTS } from './parts'
@@ -24,9 +25,10 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
 function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
+  const reminders = useReminderWishes()
   useEffect(() => {
-    if (session) store.see({ engine, session, viewed })
-  }, [store, engine, session, viewed])
+    if (session) store.see({ engine, session, viewed, reminders })
+  }, [store, engine, session, viewed, reminders])
   return null
 }
 

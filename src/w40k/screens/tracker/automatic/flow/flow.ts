@@ -1,5 +1,6 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattlePosition, BattleSession } from '@/w40k/battle/records'
+import type { RowReminders } from '@/w40k/battle/rules/rowReminders'
 import { NO_SCORES, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
@@ -12,15 +13,38 @@ export interface Flow extends ScoresFlow {
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
   lateAt: BattlePosition | null
+  /** The windows in which an army's choice has come up. */
+  askedChoices: readonly string[]
+  /** The cards whose own choice has come up, each once a round. */
+  askedCards: readonly string[]
+  /** The phase whose reminders have come up. */
+  remindedAt?: string
 }
 
-export const START: Flow = { sheet: null, isLeaving: false, openRow: null, lateAt: null, ...NO_SCORES }
+export const START: Flow = {
+  sheet: null,
+  isLeaving: false,
+  openRow: null,
+  lateAt: null,
+  askedChoices: [],
+  askedCards: [],
+  ...NO_SCORES,
+}
+
+/** Of which rows the player wants to be reminded. */
+export interface ReminderWishes {
+  rows: RowReminders
+  /** For this battle. */
+  muted: ReadonlySet<string>
+}
 
 /** What the flow looks at. A new one whenever the battle, the round that is viewed or a preference changes. */
 export interface Scene {
   engine: BattleEngine
   session: BattleSession
   viewed: number
+  /** Absent until they have been read. */
+  reminders?: ReminderWishes
 }
 
 export interface Due {

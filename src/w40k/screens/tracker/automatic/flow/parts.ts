@@ -1,7 +1,18 @@
+import { armyChoicePart } from '../choices/armyChoicePart'
+import { cardChoicePart } from '../choices/cardChoicePart'
+import { remindersPart } from '../choices/remindersPart'
 import { handDraws, offeredSwaps } from '../scores/drawnCards'
 import { endOfBattle } from '../scores/endRun'
 import { scoreQueue } from '../scores/queue'
 import type { FlowPart } from './flow'
 
 /** What opens by itself, the most urgent first. */
-export const PARTS: readonly FlowPart[] = [scoreQueue, endOfBattle, handDraws, offeredSwaps]
+export const PARTS: readonly FlowPart[] = [
+  scoreQueue,
+  endOfBattle,
+  handDraws,
+  offeredSwaps,
+  cardChoicePart,
+  armyChoicePart,
+  remindersPart,
+]

@@ -9,6 +9,10 @@ import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
 import { useTrackerFold } from '../../trackerFold'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
+import { AllPhases } from '../choices/AllPhases'
+import { choiceId } from '../choices/armyChoicePart'
+import { ChoiceCards } from '../choices/ChoiceCards'
+import { useFlowActions } from '../flow/TrackerFlow'
 import { HiddenRows, RowList } from './RowList'
 import { useActingRows } from './usePhaseRows'
 
@@ -18,6 +22,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
   const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
   const phase = useSession((session) => session.phase)
   const { engine, items, hidden } = useActingRows()
+  const { open } = useFlowActions()
   const { name, accent } = view.sides[side]
   return (
     <Panel
@@ -36,6 +41,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
           </Text>
         )}
         {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
+        <ChoiceCards view={view} onChoose={(offered) => open({ kind: 'armyChoice', ...choiceId(offered) })} />
         <RowList
           items={items}
           list={engine.priorityList.acting}
@@ -53,6 +59,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
         )}
         {!items.length && <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>}
         <HiddenRows rows={hidden} engine={engine} />
+        <AllPhases accent={view.sides.me.accent} />
       </View>
     </Panel>
   )

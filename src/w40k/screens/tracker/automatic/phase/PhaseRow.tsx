@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { AccentScope } from '@/theme/ThemeProvider'
+import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
 import { LinkButton } from '@/ui/LinkButton'
@@ -15,6 +15,7 @@ import { unitRowOffersUse } from '@/w40k/battle/rules/activations'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
 import type { PriorityRow } from '@/w40k/battle/rules/rowPriorities'
 import type { TrackerView } from '../../view'
+import { RemindMe } from '../choices/RemindMe'
 import { NewOrdersRow } from '../scores/NewOrdersRow'
 import { CommandReroll } from './CommandReroll'
 import type { RowItem } from './rowItems'
@@ -68,6 +69,7 @@ export function PhaseRow(props: PhaseRowProps) {
 
 function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) {
   const { row, seat, side, engine, readOnly, open, onToggle, hold, hide } = props
+  const { accent } = useFactionTheme().faction
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID
   const isStratagem = row.cost !== undefined
@@ -87,7 +89,14 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       onGain={row.source === 'cp-ability' ? () => engine.activateCpAbility(row, reactive) : undefined}
       onUse={unitRowOffersUse(row) ? () => engine.activateUnitAbility(row) : undefined}
       onDismiss={() => engine.dismissTrigger(row.id)}
-      foot={<View style={styles.foot}>{hide}</View>}
+      foot={
+        <View style={styles.foot}>
+          <View style={styles.remind}>
+            <RemindMe row={row} list={engine.priorityList[seat]} accent={accent} />
+          </View>
+          {hide}
+        </View>
+      }
     />
   )
 }
@@ -114,5 +123,6 @@ function HideRow({ engine, seat, row }: HideRowProps) {
 }
 
 const styles = themedSheet(() => ({
-  foot: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.three },
+  foot: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
+  remind: { flex: 1 },
 }))

@@ -17,6 +17,7 @@ import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
 import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
+import { CardChoiceLine } from '../choices/CardChoiceLine'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { useFreeSwap } from './CardSheets'
 import { askDiscard, paysPoint } from './discardPrompts'
@@ -36,6 +37,7 @@ interface CardRowProps {
 /** A secondary card in the round that is looked at, with all that its player can do with it. */
 export function CardRow(props: CardRowProps) {
   const { side, row, view, readOnly, open, onToggle } = props
+  const { open: openSheet } = useFlowActions()
   const { accent } = useFactionTheme().faction
   const mode = useSession((session) => secondaryModeFor(session, side))
   const { name, scored, discarded } = row
@@ -60,6 +62,13 @@ export function CardRow(props: CardRowProps) {
       {open && (
         <View style={styles.body}>
           <SecondaryScoring name={name} mode={mode} />
+          <CardChoiceLine
+            row={row}
+            side={side}
+            view={view}
+            readOnly={readOnly}
+            onChoose={() => openSheet({ kind: 'cardChoice', side, name })}
+          />
           {isInHand && <Offers side={side} row={row} />}
         </View>
       )}

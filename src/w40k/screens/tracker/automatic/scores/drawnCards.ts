@@ -5,6 +5,7 @@ import { deckOf } from '@/w40k/battle/rules/secondaryDeck'
 import { drawnInRound } from '@/w40k/battle/rules/secondaryEvents'
 import { drawsByHand } from '@/w40k/battle/rules/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/secondaryRounds'
+import { choiceWaits } from '../choices/armyChoicePart'
 import type { FlowPart } from '../flow/flow'
 import { actingSide } from './queue'
 
@@ -17,7 +18,8 @@ export const handDraws: FlowPart = {
     const isBack = positionIndex(session, firstTurn) < positionIndex(before, firstTurn)
     return isBack ? { ...flow, drawAsked: null } : flow
   },
-  due({ drawAsked }, { session, viewed }) {
+  due(flow, now) {
+    const { session, viewed } = now
     const { round, activeTurn, phase } = session
     const side = actingSide(session)
     const turn = `${round}|${activeTurn}`
@@ -25,10 +27,12 @@ export const handDraws: FlowPart = {
       viewed === round &&
       phase === 'command' &&
       side === activeTurn &&
-      drawAsked !== turn &&
+      flow.drawAsked !== turn &&
       drawsByHand(session, side) &&
       drawnInRound(session, side, round) === 0 &&
-      deckOf(session, side).length > 0
+      deckOf(session, side).length > 0 &&
+      // The army's own choice comes first.
+      !choiceWaits(flow, now)
     return isDue ? { sheet: { kind: 'draw', side }, flow: { drawAsked: turn }, atOnce: true } : null
   },
 }

@@ -1,0 +1,205 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { BattleSession, SecondaryEvent, Side } from '../src/w40k/battle/records'
+import type { SharedArmy } from '../src/w40k/lists/armyRecord'
+import { entry, list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { PHONE, restart, SETTLED, startProduct } from './harness'
+import { later } from './reminders'
+
+const product = startProduct()
+
+const SESSION = 'quorvel.battleSession.v1:anon'
+const nothing = { primary: 0, secondary: 0, cp: 0 }
+
+const drawn = (name: string, side: Side = 'me'): SecondaryEvent => ({
+  id: `${side}-${name}`,
+  side,
+  name,
+  roundDrawn: 1,
+})
+
+const army = (faction: string, name: string): SharedArmy => ({
+  app: 'quorvel',
+  v: 1,
+  name: faction,
+  faction,
+  factionName: faction,
+  points: 0,
+  limit: 2000,
+  detachments: [],
+  units: [{ name, points: 0 }],
+})
+
+const CARDS = ['Beacon', 'Burden of Trust', 'A Tempting Target']
+
+const battle = (fields: Partial<BattleSession>): BattleSession => ({
+  startedAt: '2026-03-01T10:00:00.000Z',
+  rosterId: 'mine',
+  rosterName: 'Vow-sworn',
+  myName: 'Ana',
+  myFactionId: 'black-templars',
+  myDetachments: [],
+  opponentName: 'Bo',
+  opponentFactionId: 'orks',
+  round: 1,
+  activeTurn: 'me',
+  firstTurn: 'me',
+  defender: 'me',
+  phase: 'command',
+  pointsLimit: 2000,
+  secondaryMode: 'tactical',
+  deck: [],
+  secondaries: CARDS,
+  oppSecondaryMode: 'fixed',
+  oppSecondaries: [],
+  secondaryEvents: CARDS.map((name) => drawn(name)),
+  dismissedTriggers: [],
+  me: nothing,
+  opponent: nothing,
+  primaryByRound: { me: [], opponent: [] },
+  cpLog: [],
+  ...fields,
+})
+
+async function play(fields: Partial<BattleSession>) {
+  const device = await product.device(PHONE)
+  const units = [
+    entry('hero', { name: 'Lieutenant', attachedToUid: 'squad' }),
+    entry('squad', { name: 'Intercessor Squad' }),
+    entry('tank', { name: 'Land Raider' }),
+  ]
+  const roster = list(units, { id: 'mine', name: 'Vow-sworn', factionId: 'black-templars' })
+  await device.seed({
+    ...SETTLED,
+    'quorvel.prefs.rowPriorities': JSON.stringify({ on: true }),
+    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
+    [SESSION]: JSON.stringify(battle(fields)),
+  })
+  await device.open('/battle/track')
+  return device
+}
+
+const sheet = (page: Page, id: string) => page.getByTestId(id)
+const marker = (page: Page, state: string) =>
+  sheet(page, 'card-choice').getByRole('button', { name: `Objective marker, ${state}` })
+
+const LAYOUT = { myDisposition: 'Take and Hold', opponentDisposition: 'Purge the Foe' }
+
+const DATASHEET_RULES: Partial<Record<string, string[]>> = {
+  layout: ['Fated Hero'],
+  arena: ['Triarch Abilities'],
+}
+
+test.each<[string, Partial<BattleSession>]>([
+  ['layout', { ...LAYOUT, opponentArmy: army('aeldari', 'Wraithlord') }],
+  ['arena', { gameType: 'kotc', opponentArmy: army('necrons', 'The Silent King') }],
+  ['plain', {}],
+])('one choice after the other is asked for: %s', async (board, fields) => {
+  const { page, shot, errors } = await play(fields)
+
+  await sheet(page, 'card-choice').getByText('Beacon', { exact: true }).waitFor()
+  await shot(`choices-${board}-unit`)
+  await press(page, 'Lieutenant + Intercessor Squad')
+
+  await sheet(page, 'card-choice').getByText('Burden of Trust', { exact: true }).waitFor()
+  await marker(page, 'Not chosen').first().click()
+  await press(page, 'Land Raider')
+  await marker(page, '1').waitFor()
+  await marker(page, 'Not chosen').first().click()
+  expect(await page.getByRole('button', { name: 'Land Raider', exact: true }).count()).toBe(0)
+  await page.getByText('BACK TO MAP').click()
+  await shot(`choices-${board}-guards`)
+  await press(page, 'Done')
+
+  await sheet(page, 'card-choice').getByText('A Tempting Target', { exact: true }).waitFor()
+  if (board !== 'arena') await press(page, 'Flip the map')
+  await marker(page, 'Not chosen').nth(2).click()
+  await marker(page, 'Chosen').waitFor()
+  await shot(`choices-${board}-objective`)
+  await press(page, 'Done')
+
+  // The vow; then what the opponent's datasheet lets them choose, before the battle or in the round.
+  const rules = ['TEMPLAR VOWS', ...(DATASHEET_RULES[board] ?? [])]
+  for (const rule of rules) {
+    const choice = sheet(page, 'army-choice').filter({ hasText: new RegExp(rule, 'i') })
+    await choice.waitFor()
+    await page.waitForTimeout(300)
+    await shot(`choices-${board}-${rule.toLowerCase().replace(' ', '-')}`)
+    await choice.getByRole('button').nth(0).click()
+    await choice.getByText(/^1\/\d chosen/).waitFor()
+    await press(page, 'Done')
+  }
+  await sheet(page, 'reminders').waitFor()
+  await press(page, 'LATER')
+  await press(page, 'Burden of Trust')
+  await page.getByText('1. ').scrollIntoViewIfNeeded()
+  await page.waitForTimeout(300)
+  await shot(`choices-${board}-page`)
+  expect(errors).toEqual([])
+})
+
+test('a row reminds, is muted, and stays so; the order of all phases', async () => {
+  const { page, shot, errors } = await play({
+    phase: 'movement',
+    secondaries: [],
+    secondaryEvents: [],
+  })
+  const remind = page.getByRole('switch', { name: /^Remind me of/ }).first()
+  const openRow = () => page.getByTestId('trigger-row').first().getByRole('button').first().click()
+  await openRow()
+  await remind.click()
+  await restart(page)
+  await sheet(page, 'reminders').waitFor()
+  await page.waitForTimeout(300)
+  await shot('choices-reminders')
+  await page
+    .getByRole('button', { name: /^Stop .* popping up/ })
+    .first()
+    .click()
+  await sheet(page, 'reminders').waitFor({ state: 'hidden' })
+  await restart(page)
+  await openRow()
+  await remind.waitFor()
+  await page.waitForTimeout(600)
+  expect(await sheet(page, 'reminders').count()).toBe(0)
+
+  await press(page, 'All Phases')
+  await page.getByRole('radio', { name: 'Orks' }).click()
+  await shot('choices-priorities')
+  await page
+    .getByRole('switch', { name: /^Hide / })
+    .first()
+    .click()
+  await page.getByRole('radio', { name: '● Orks' }).waitFor()
+  await page.getByText('Use My Usual Order').waitFor()
+  await shot('choices-priorities-own')
+  expect(errors).toEqual([])
+})
+
+test('a typed unit is one step of the undo; linked, the other phone is waited for', async () => {
+  const { page } = await play({
+    activeTurn: 'opponent',
+    secondaries: [],
+    oppSecondaryMode: 'tactical',
+    oppSecondaries: ['Beacon'],
+    secondaryEvents: [drawn('Beacon', 'opponent')],
+  })
+  await page.getByLabel('Unit name').pressSequentially('Big Mek')
+  await press(page, 'Done')
+  await later(page)
+  await press(page, 'Beacon')
+  await page.getByText('• Big Mek').waitFor()
+  await press(page, 'Undo the last action')
+  await page.getByText('• Big Mek').waitFor({ state: 'hidden' })
+  await page.getByText('UNDO', { exact: true }).waitFor({ state: 'hidden' })
+
+  const linked = await play({
+    roomCode: 'ROOM',
+    secondaries: ['A Tempting Target'],
+    secondaryEvents: [drawn('A Tempting Target')],
+  })
+  await later(linked.page)
+  await press(linked.page, 'A Tempting Target')
+  await linked.page.getByText('Waiting for Bo to choose the tempting target…').waitFor()
+})

@@ -1,0 +1,154 @@
+import { norm } from '@/basics/names'
+import { tr } from '@/i18n/tr'
+import type { EditionId, Faction } from '@/w40k/data/records'
+import { dataVersion, getFactionData } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { BySide, Side } from '../records'
+import type { ChoosingArmy } from '../rules/armyChoicePicks'
+import {
+  type ArmyChoice,
+  armyChoicesFor,
+  cardChoicesFor,
+  choiceOptions,
+  preBattleChoicesFor,
+  teamSharesRule,
+} from '../rules/armyChoices'
+import { type ChoiceUnit, unitChoiceOptions } from '../rules/cardChoices'
+import { forceKindOf } from '../rules/doubles'
+import type { Option } from '../rules/optionLists'
+import { flip } from '../rules/positions'
+import { unitChoiceLabels } from '../rules/unitLabels'
+import { type Battle, isLinked } from './battle'
+import { keepLast } from './forces'
+
+/** The choices that both players' armies have, worked out anew only when an army changes. */
+
+export interface ChoiceOption extends Option {
+  /** Other names that count as this option: those of units that stand together. */
+  covers?: readonly string[]
+}
+
+export interface OfferedChoice {
+  choice: ArmyChoice
+  side: Side
+  /** The teammate whose army chooses; absent for the side's own army. */
+  owner?: string
+  army: ChoosingArmy
+  options: readonly ChoiceOption[]
+}
+
+interface Chooser {
+  side: Side
+  owner?: string
+  factionId: string
+  faction?: Faction
+  detachments: readonly string[]
+  units: readonly ChoiceUnit[]
+}
+
+function chooser(
+  side: Side,
+  factionId = '',
+  edition: EditionId | undefined,
+  army: Pick<Chooser, 'detachments' | 'units' | 'owner'>,
+): Chooser {
+  return { side, factionId, faction: getFactionData(edition ?? '11e', factionId), ...army }
+}
+
+const sharedChooser = (side: Side, army: SharedArmy, owner?: string): Chooser =>
+  chooser(side, army.faction, army.edition, {
+    detachments: army.detachments,
+    units: army.units,
+    ...(owner !== undefined && { owner }),
+  })
+
+/** Each side's own army comes before its teammate's. */
+function choosersOf({ session, roster }: Battle): Chooser[] {
+  const { doubles, myFactionId, myDetachments = [], opponentArmy, opponentFactionId } = session
+  const partner = (side: Side, army: SharedArmy | undefined, name: string) =>
+    doubles && army ? [sharedChooser(side, army, name)] : []
+  return [
+    chooser('me', myFactionId, roster?.edition, { detachments: myDetachments, units: roster?.units ?? [] }),
+    ...partner('me', session.myPartnerArmy, session.myPartnerName || tr('Teammate')),
+    opponentArmy
+      ? sharedChooser('opponent', opponentArmy)
+      : chooser('opponent', opponentFactionId, undefined, { detachments: [], units: [] }),
+    ...partner('opponent', session.opponentPartnerArmy, session.opponentPartnerName || tr('Their Teammate')),
+  ]
+}
+
+function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
+  const { factionId, faction, detachments, units, owner } = who
+  const names = units.map(({ name }) => name)
+  const ofArmy = armyChoicesFor(factionId, detachments)
+  const ofCards = cardChoicesFor(faction, names)
+  if (owner === undefined) return [...ofArmy, ...ofCards, ...preBattleChoicesFor(faction, names)]
+  const unified = forceKindOf([captain.factionId, factionId]) === 'unified'
+  const shared = armyChoicesFor(captain.factionId, captain.detachments)
+  return [...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared)), ...ofCards]
+}
+
+function targetOptions(units: readonly ChoiceUnit[]): ChoiceOption[] {
+  const labels = unitChoiceLabels(units)
+  return unitChoiceOptions(units).map(({ label, group }) => ({
+    name: label,
+    text: '',
+    covers: group.flatMap((at) => (labels[at] === label ? [] : labels[at]!)),
+  }))
+}
+
+function optionsOf(choice: ArmyChoice, { faction, units }: Chooser, enemies: readonly ChoiceUnit[]) {
+  if (choice.targets === 'opponent-units') return targetOptions(enemies)
+  if (choice.targets !== 'own-rule-units') return choiceOptions(choice, faction)
+  const carriers = new Set(
+    faction?.units
+      .filter(({ abilities }) => abilities.some(({ name }) => norm(name) === norm(choice.rule)))
+      .map(({ name }) => name),
+  )
+  return unitChoiceLabels(units.filter(({ name }) => carriers.has(name))).map((name) => ({ name, text: '' }))
+}
+
+function makeChoices(battle: Battle) {
+  const choosers = choosersOf(battle)
+  const unitsOf = (side: Side) => choosers.filter((who) => who.side === side).flatMap(({ units }) => units)
+  const units: BySide<readonly ChoiceUnit[]> = { me: unitsOf('me'), opponent: unitsOf('opponent') }
+  // A linked phone asks its own players only.
+  const asked = isLinked(battle.session) ? choosers.filter(({ side }) => side === 'me') : choosers
+  const offered = asked.flatMap((who) => {
+    const { side, owner } = who
+    const captain = choosers.find((other) => other.side === side)!
+    return choicesOf(who, captain).map(
+      (choice): OfferedChoice => ({
+        choice,
+        side,
+        ...(owner !== undefined && { owner }),
+        army: who,
+        options: optionsOf(choice, who, units[flip(side)]),
+      }),
+    )
+  })
+  return { offered, units, rules: new Set(offered.map(({ choice }) => norm(choice.rule))) }
+}
+
+const choices = keepLast(makeChoices, ({ session, roster }) => [
+  dataVersion(),
+  roster,
+  session.roomCode,
+  session.doubles,
+  session.myFactionId,
+  session.myDetachments,
+  session.myPartnerArmy,
+  session.myPartnerName,
+  session.opponentFactionId,
+  session.opponentArmy,
+  session.opponentPartnerArmy,
+  session.opponentPartnerName,
+])
+
+export const choiceViews = {
+  offeredChoices: (battle: Battle) => choices(battle).offered,
+  /** Rules that a sheet of their own asks for, by folded name. */
+  choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,
+  /** The units of both armies of a side, at the places by which picks name them. */
+  choiceUnits: (battle: Battle) => choices(battle).units,
+}

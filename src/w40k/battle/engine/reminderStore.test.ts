@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import { NO_REMINDERS, normalizeReminders, reminderChoice, setReminder } from '../rules/rowReminders'
+import { muteReminder, openMutes, setRowReminder } from './reminderStore'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+
+const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
+const rage = { source: 'army', name: 'Blood Rage' } as const
+
+test('switched off and on again, a row leaves nothing stored; the two sides are apart', () => {
+  const off = setReminder(NO_REMINDERS, 'list:a', shock, false, true, 'opponent')
+  expect(reminderChoice(off, 'list:a', shock, 'opponent')).toBe(false)
+  expect(reminderChoice(off, 'list:a', shock, 'me')).toBeUndefined()
+  expect(setReminder(off, 'list:a', shock, true, true, 'opponent')).toEqual(NO_REMINDERS)
+
+  const listed = setReminder(NO_REMINDERS, 'list:a', rage, true, false)
+  expect(reminderChoice(listed, 'list:b', rage)).toBeUndefined()
+  expect(normalizeReminders(JSON.stringify(listed))).toEqual(listed)
+  expect(setReminder(listed, 'list:a', rage, false, false)).toEqual(NO_REMINDERS)
+})
+
+test('what is switched and muted before the stores are read is added to what they hold', async () => {
+  const key = 'quorvel.prefs.rowReminders'
+  const mutes = 'quorvel.battle.reminderMutes:b1'
+  const earlier = setReminder(NO_REMINDERS, 'list:a', rage, true, false)
+  await storage.set(key, JSON.stringify(earlier))
+  await storage.set(mutes, '["waaagh!|"]')
+
+  setRowReminder('list:a', shock, true, false)
+  await vi.waitFor(async () =>
+    expect(normalizeReminders(await storage.get(key))).toEqual(
+      setReminder(earlier, 'list:a', shock, true, false),
+    ),
+  )
+
+  void openMutes('b1')
+  await muteReminder(shock, 'opponent')
+  expect(await storage.get(mutes)).toBe('["waaagh!|","opponent:battle-shock rolls|"]')
+  await muteReminder(shock, 'opponent', false)
+  expect(await storage.get(mutes)).toBe('["waaagh!|"]')
+})

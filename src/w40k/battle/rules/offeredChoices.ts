@@ -1,0 +1,85 @@
+import type { ArmyChoicePick, BattleSession, Side } from '../records'
+import {
+  activePicks,
+  type ChoosingArmy,
+  choiceExhausted,
+  choiceWindowOpen,
+  repeatOpen,
+  spentOptions,
+  windowAnswered,
+  windowPicks,
+  windowsUsed,
+} from './armyChoicePicks'
+import type { ArmyChoice } from './armyChoices'
+import type { Option } from './optionLists'
+
+/** A choice of one army, as the battle stands. */
+
+interface Offered {
+  choice: ArmyChoice
+  side: Side
+  owner?: string
+  army: ChoosingArmy
+  options: readonly (Option & { covers?: readonly string[] })[]
+}
+
+export interface ChoiceState {
+  /** Made in the window that is open. */
+  picks: ArmyChoicePick[]
+  /** Still in force. */
+  active: ArmyChoicePick[]
+  spent: ReadonlySet<string>
+  /** Spent options may be taken again. */
+  repeat: boolean
+  open: boolean
+  windowsLeft?: number
+}
+
+export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
+  const { choice, side, owner, army, options } = offered
+  const repeat = repeatOpen(session, side, choice, army.units, owner)
+  const { maxWindows } = choice
+  return {
+    picks: windowPicks(session, side, choice, owner),
+    active: activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
+    spent: spentOptions(session, side, choice, owner, army),
+    repeat,
+    open:
+      options.length > 0 &&
+      choiceWindowOpen(choice, session, side, owner) &&
+      !choiceExhausted(session, side, choice, options, owner, repeat, army),
+    ...(maxWindows !== undefined && {
+      windowsLeft: Math.max(0, maxWindows - windowsUsed(session, side, choice, owner)),
+    }),
+  }
+}
+
+/** The window in which the app has to ask for the choice now; none where it is answered or not due. */
+export function dueWindow(session: BattleSession, offered: Offered): string | undefined {
+  const { choice, side, owner } = offered
+  const { round, activeTurn, phase, firstTurn, armyChoices } = session
+  const perRound = choice.window === 'round'
+  // What is chosen for a round is chosen as it starts, by both players.
+  const turn = perRound ? firstTurn : side
+  if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turn) return undefined
+  if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
+  if (!choiceState(session, offered).open) return undefined
+  return [side, owner ?? '', choice.rule, round, perRound ? 'round' : activeTurn].join(':')
+}
+
+export type OptionMark = 'picked' | 'free' | 'repeat' | 'used' | 'full'
+
+/** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
+export function optionState(
+  { choice }: Pick<Offered, 'choice'>,
+  { picks, spent, repeat }: Pick<ChoiceState, 'picks' | 'spent' | 'repeat'>,
+  { name, covers = [] }: Offered['options'][number],
+): { mark: OptionMark; pick?: ArmyChoicePick } {
+  const names = [name, ...covers]
+  const pick = picks.find(({ option }) => names.includes(option))
+  if (pick) return { mark: 'picked', pick }
+  const isSpent = names.some((own) => spent.has(own))
+  if (isSpent && !repeat) return { mark: 'used' }
+  if (choice.maxPicks !== 1 && picks.length >= choice.maxPicks) return { mark: 'full' }
+  return { mark: isSpent ? 'repeat' : 'free' }
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { Spacing } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
+import { useSessionFields } from '../../useSession'
+
+/** Opens the order of all phases, where the player orders rows at all. */
+export function AllPhases({ accent }: { accent: string }) {
+  const [open, setOpen] = useState(false)
+  const isOn = useBattleEngine((engine) => engine.prioritiesOn)
+  const { rosterId, opponentFactionId } = useSessionFields('rosterId', 'opponentFactionId')
+  const roster = useRosters((state) => (rosterId ? state.getRoster(rosterId) : undefined))
+  if (!isOn || !roster) return null
+  return (
+    <>
+      <AccentButton
+        size="sm"
+        variant="ghost"
+        title={tr('All Phases')}
+        left={<Icon name="star" size={14} color={accent} />}
+        onPress={() => setOpen(true)}
+        style={APART}
+      />
+      <PrioritiesSheet
+        open={open}
+        onClose={() => setOpen(false)}
+        roster={roster}
+        accent={accent}
+        opponent={opponentFactionId}
+      />
+    </>
+  )
+}
+
+/** A finger that aims at the rows above must not find this button. */
+const APART = { marginTop: Spacing.four } as const

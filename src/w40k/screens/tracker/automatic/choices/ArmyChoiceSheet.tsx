@@ -1,0 +1,112 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { DiceCost } from '@/ui/DiceCost'
+import { Icon } from '@/ui/Icon'
+import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { ChoiceOption, OfferedChoice } from '@/w40k/battle/engine/choices'
+import { choicePrompt } from '@/w40k/battle/rules/armyChoices'
+import { type ChoiceState, choiceState, optionState } from '@/w40k/battle/rules/offeredChoices'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import { useSession } from '../../useSession'
+import type { TrackerView } from '../../view'
+import type { LayerProps } from '../layers'
+import { offeredChoice } from './armyChoicePart'
+
+/** Whose choice it is; the player's own need no name where nobody plays beside them. */
+export function ownerOf({ side, owner }: OfferedChoice, { sides }: TrackerView, doubles?: boolean) {
+  if (owner !== undefined) return owner
+  return side === 'opponent' || doubles ? sides[side].name : undefined
+}
+
+/** Where a player picks what a rule of the army lets them choose. */
+export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice'>) {
+  const session = useSession((session) => session)
+  const offered = useBattleEngine((engine) => offeredChoice(engine.offeredChoices, sheet))
+  if (!offered) return null
+  const { choice, side, options } = offered
+  const { accent } = view.sides[side]
+  const state = choiceState(session, offered)
+  const eyebrow = [tg(choice.rule), ownerOf(offered, view, session.doubles)].filter(Boolean).join(' · ')
+  const noTargets =
+    side === 'me'
+      ? tr('Import {oppName}’s army to pick a target.', { oppName: view.opponentName })
+      : tr('Your army list has no units to target.')
+  return (
+    <BottomSheet onClose={onClose} closesBeside={!sheet.required} testID="army-choice">
+      <SheetEyebrow label={eyebrow.toUpperCase()} accent={accent} />
+      <Text tone="secondary">{choicePrompt(choice)}</Text>
+      <SheetRule accent={accent} />
+      {choice.repeatWhile && state.repeat && (
+        <Text variant="caption" color={accent}>
+          {tr('{unit} is in this army, so a used pick may be taken again {note}.', {
+            unit: tg(choice.repeatWhile.unit),
+            note: tr(choice.repeatWhile.note),
+          })}
+        </Text>
+      )}
+      <SheetScrollView style={LIST} contentContainerStyle={choiceListStyle}>
+        {options.map((option) => (
+          <OptionRow key={option.name} {...{ offered, option, state, accent }} />
+        ))}
+        {choice.targets === 'opponent-units' && !options.length && <Text tone="muted">{noTargets}</Text>}
+      </SheetScrollView>
+      <Text variant="caption" tone="secondary">
+        {tr('{picksCount}/{maxPicks} chosen', { picksCount: state.picks.length, maxPicks: choice.maxPicks })}
+      </Text>
+      <AccentButton fullWidth accentColor={accent} title={tr('Done')} onPress={onClose} />
+    </BottomSheet>
+  )
+}
+
+interface OptionRowProps {
+  offered: OfferedChoice
+  option: ChoiceOption
+  state: ChoiceState
+  accent: string
+}
+
+function OptionRow({ offered, option, state, accent }: OptionRowProps) {
+  const { pickArmyChoice, unpickArmyChoice } = useBattleEngine((engine) => ({
+    pickArmyChoice: engine.pickArmyChoice,
+    unpickArmyChoice: engine.unpickArmyChoice,
+  }))
+  const { choice, side, owner } = offered
+  const { mark, pick } = optionState(offered, state, option)
+  const choose = () =>
+    pick
+      ? unpickArmyChoice(choice.rule, pick.option, side, owner)
+      : pickArmyChoice(choice.rule, option.name, side, choice.maxPicks === 1, owner)
+  return (
+    <ChoiceRow
+      accent={accent}
+      selected={mark === 'picked'}
+      dim={mark === 'used' || mark === 'full'}
+      accessibilityLabel={tg(option.name)}
+      onPress={choose}
+    >
+      <Icon name={pick ? 'check' : 'spark'} size={16} color={pick ? accent : Palette.textMuted} />
+      <View style={TEXTS}>
+        <View style={HEAD}>
+          <Text style={TEXTS}>{tg(option.name)}</Text>
+          {mark === 'repeat' && <Tag small label={tr('REPEAT')} color={accent} />}
+          {mark === 'used' && <Tag small label={tr('USED')} />}
+          {mark !== 'repeat' && mark !== 'used' && option.cost && <DiceCost cost={option.cost} />}
+        </View>
+        {Boolean(option.text) && <RulesText text={option.text} />}
+      </View>
+    </ChoiceRow>
+  )
+}
+
+const LIST = { maxHeight: 460 }
+const TEXTS = { flex: 1, minWidth: 0 } as const
+const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const

@@ -1,0 +1,88 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { currentLanguage, tr } from '@/i18n/tr'
+import { Spacing } from '@/theme/tokens'
+import { LinkButton } from '@/ui/LinkButton'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/cardChoices'
+import { flip } from '@/w40k/battle/rules/positions'
+import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
+import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
+import type { TrackerView } from '../../view'
+import { choosesHere, pickedFor } from './cardChoicePart'
+import { useGuards } from './GuardBody'
+import { ChoiceMap } from './objectives/ChoiceMap'
+
+interface CardChoiceLineProps {
+  row: SecondaryRow
+  side: Side
+  view: TrackerView
+  /** The card's row can't be changed on this phone. */
+  readOnly: boolean
+  onChoose: () => void
+}
+
+/** What is picked for a card, for the card's opened row. */
+export function CardChoiceLine({ row, side, view, readOnly, onChoose }: CardChoiceLineProps) {
+  const engine = useBattleEngine()
+  const choice = secondaryInfo(row.name)?.choice
+  const listed = choice?.from === 'owner' ? side : flip(side)
+  const value = pickedFor(engine, side, row)
+  const guards = useGuards(value, listed, view)
+  if (!choice) return null
+  const { linked, choiceUnits } = engine
+  const { accent } = view.sides[side]
+  const label = tg(choice.label)
+  const theirs = linked && side === 'opponent' && choosesHere(linked, side, choice)
+  const mayChange = (!readOnly || theirs) && !view.isPast
+  if (!value) {
+    if (linked && side === 'me' && choice.by === 'opponent')
+      return (
+        <Text variant="caption" tone="muted">
+          {tr('Waiting for {oppName} to choose the {toLowerCase}…', {
+            oppName: view.opponentName,
+            toLowerCase: currentLanguage() === 'en' ? label.toLowerCase() : label,
+          })}
+        </Text>
+      )
+    return mayChange ? <LinkButton label={tr('⚑ Choose {label}', { label })} onPress={onChoose} /> : null
+  }
+  const units = choiceUnits[listed]
+  const names =
+    choice.kind === 'units' ? markedUnitNames(value, unitChoiceLabels(units), unitChoiceOptions(units)) : []
+  const isEmpty = choice.kind === 'units' ? !names.length : choice.kind === 'guardians' && !guards.length
+  return (
+    <View style={{ gap: Spacing.one }}>
+      <Text variant="label" color={accent}>
+        {choice.kind === 'objective'
+          ? tr('{label} marked on the map', { label })
+          : isEmpty
+            ? `${label}: ${tr('n/a')}`
+            : label}
+      </Text>
+      {names.map((name) => (
+        <Text key={name}>{`• ${tg(name)}`}</Text>
+      ))}
+      {choice.kind !== 'units' && !isEmpty && (
+        <View style={SMALL_MAP}>
+          <ChoiceMap
+            view={view}
+            accent={accent}
+            all={choice.kind === 'guardians'}
+            selected={value}
+            marked={new Map(guards.map(({ id, badge }) => [id, badge]))}
+          />
+        </View>
+      )}
+      {guards.map(({ id, badge, objective, guard }) => (
+        <Text key={id}>{`${badge}. ${objective}: ${guard}`}</Text>
+      ))}
+      {mayChange && <LinkButton small label={tr('Change')} onPress={onChoose} />}
+    </View>
+  )
+}
+
+const SMALL_MAP = { width: '100%', maxWidth: 220 } as const

@@ -1,0 +1,64 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { choiceListStyle } from '@/ui/ChoiceRow'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
+import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
+import type { LayerProps } from '../layers'
+import { pickedFor } from './cardChoicePart'
+import { GuardBody } from './GuardBody'
+import { ChoiceMap } from './objectives/ChoiceMap'
+import { type BodyProps, UnitBody } from './UnitBody'
+
+/** Where a player picks what a secondary card asks for. */
+export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice'>) {
+  const engine = useBattleEngine()
+  const { side, name } = sheet
+  const choice = secondaryInfo(name)?.choice
+  const { session, linked, setSecondaryChoice } = engine
+  if (!choice || !session) return null
+  const rows = roundSecondaries(session, session.round, side).filter((row) => row.name === name)
+  const row = rows.find(({ active }) => active) ?? rows[0]
+  const { accent, name: owner } = view.sides[side]
+  const label = tg(choice.label).toUpperCase()
+  const Body = BODIES[choice.kind]
+  return (
+    <BottomSheet onClose={onClose} closesBeside={false} testID="card-choice">
+      <SheetHeader
+        eyebrow={side === 'opponent' ? `${owner.toUpperCase()} · ${label}` : label}
+        icon="skull"
+        title={tg(name)}
+        caption={tg(choice.prompt)}
+        chip={choice.by === 'opponent' ? chooserNote(side, linked, view.opponentName) : undefined}
+        accent={accent}
+      />
+      <SheetScrollView contentContainerStyle={choiceListStyle}>
+        <Body
+          {...{ choice, side, view, accent, onClose }}
+          value={row && pickedFor(engine, side, row)}
+          onStore={(value) => setSecondaryChoice(name, value, side)}
+        />
+      </SheetScrollView>
+      <AccentButton fullWidth variant="outline" accentColor={accent} title={tr('Done')} onPress={onClose} />
+    </BottomSheet>
+  )
+}
+
+function chooserNote(side: Side, linked: boolean, oppName: string): string {
+  if (side === 'opponent')
+    return linked ? tr('You choose this, sent to {oppName}', { oppName }) : tr('You choose this')
+  return linked
+    ? tr('{oppName} chooses this', { oppName })
+    : tr('{oppName}’s choice: enter it for them', { oppName })
+}
+
+const ObjectiveBody = ({ choice, view, accent, value, onStore }: BodyProps) => (
+  <ChoiceMap view={view} scope={choice.scope} accent={accent} selected={value} onPick={onStore} />
+)
+
+const BODIES = { objective: ObjectiveBody, units: UnitBody, guardians: GuardBody }

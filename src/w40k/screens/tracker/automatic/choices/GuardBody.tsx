@@ -1,0 +1,129 @@
+import { useRef, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { Icon } from '@/ui/Icon'
+import { LinkButton } from '@/ui/LinkButton'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { guardianEntries, parseGuardianChoice, unitChoiceOptions } from '@/w40k/battle/rules/cardChoices'
+import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
+import type { TrackerView } from '../../view'
+import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
+import { guardianObjectiveLabel } from './objectives/objectives'
+import { type BodyProps, TypedUnit, useUnits } from './UnitBody'
+
+/** The guarded objectives with their numbers on the map. */
+export function useGuards(value: string | undefined, listed: Side, view: TrackerView) {
+  const units = useBattleEngine(({ choiceUnits }) => choiceUnits[listed])
+  const { board } = useChoiceBoard(view)
+  const entries = guardianEntries(value, unitChoiceLabels(units), unitChoiceOptions(units))
+  return entries.map(({ objectiveId, unitLabel }, at) => ({
+    id: objectiveId,
+    badge: `${at + 1}`,
+    objective: guardianObjectiveLabel(objectiveId, board?.objectives),
+    guard: tg(unitLabel),
+  }))
+}
+
+/** Picks a guard for each objective. */
+export function GuardBody(props: BodyProps) {
+  const { view, accent, value, onStore } = props
+  const [editing, setEditing] = useState<string>()
+  /** A tap has decided: what was typed and is not stored yet counts no more. */
+  const decided = useRef(false)
+  const { board } = useChoiceBoard(view)
+  const guards = parseGuardianChoice(value)
+  const places = [...guards.values()].filter((guard) => typeof guard === 'number')
+  const { listed, living } = useUnits(props, places)
+  const shown = useGuards(value, listed, view)
+  const edit = (id: string) => {
+    decided.current = false
+    setEditing(id)
+  }
+  if (editing === undefined)
+    return (
+      <>
+        <ChoiceMap
+          all
+          view={view}
+          accent={accent}
+          marked={new Map(shown.map(({ id, badge }) => [id, badge]))}
+          onPick={edit}
+        />
+        {!shown.length && (
+          <Text variant="caption" tone="muted">
+            {tr('No objectives guarded yet. Tap a marker to assign a unit.')}
+          </Text>
+        )}
+        {shown.map(({ id, badge, objective, guard }) => (
+          <ChoiceRow key={id} accent={accent} onPress={() => edit(id)}>
+            <Tag small label={badge} color={accent} />
+            <View style={WIDE}>
+              <Text variant="label">{objective.toUpperCase()}</Text>
+              <Text>{guard}</Text>
+            </View>
+            <Icon name="chevron-right" size={16} color={accent} />
+          </ChoiceRow>
+        ))}
+      </>
+    )
+
+  const guard = guards.get(editing)
+  const assign = (next: number | string | undefined) => {
+    const others = [...guards].filter(([id]) => id !== editing)
+    onStore(JSON.stringify(Object.fromEntries(next === undefined ? others : [...others, [editing, next]])))
+  }
+  const settle = (next?: number) => {
+    decided.current = true
+    assign(next)
+    setEditing(undefined)
+  }
+  const note =
+    listed === 'me'
+      ? tr('Your army list has no units. Type the guard’s name.')
+      : tr('Import {oppName}’s army to pick from a list, or type the guard’s name.', {
+          oppName: view.opponentName,
+        })
+  return (
+    <>
+      <LinkButton small label={`‹ ${tr('BACK TO MAP')}`} onPress={() => setEditing(undefined)} />
+      <Text variant="label" color={accent}>
+        {tr('GUARDING: {toUpperCase}', {
+          toUpperCase: guardianObjectiveLabel(editing, board?.objectives).toUpperCase(),
+        })}
+      </Text>
+      {!living.length && (
+        <TypedUnit
+          note={note}
+          value={typeof guard === 'string' ? guard : ''}
+          onStore={(text) => !decided.current && assign(text.trim() ? text : undefined)}
+        />
+      )}
+      <ChoiceRow accent={accent} selected={guard === undefined} onPress={() => settle()}>
+        <Text style={WIDE}>{tr('No guardian')}</Text>
+        <ChoiceCheck on={guard === undefined} accent={accent} />
+      </ChoiceRow>
+      {living.map(({ label, index, group }) => {
+        const isHere = typeof guard === 'number' && group.includes(guard)
+        if (!isHere && places.some((place) => group.includes(place))) return null
+        return (
+          <ChoiceRow
+            key={index}
+            accent={accent}
+            selected={isHere}
+            onPress={() => settle(isHere ? undefined : index)}
+          >
+            <Text style={WIDE}>{tg(label)}</Text>
+            <ChoiceCheck on={isHere} accent={accent} />
+          </ChoiceRow>
+        )
+      })}
+    </>
+  )
+}
+
+const WIDE = { flex: 1 }

@@ -1,0 +1,124 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { Icon } from '@/ui/Icon'
+import { LinkButton } from '@/ui/LinkButton'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { muteReminder } from '@/w40k/battle/engine/reminderStore'
+import type { PhaseTrigger } from '@/w40k/battle/force'
+import { triggerUseLimit } from '@/w40k/battle/rules/activations'
+import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
+import { reactingSideOf } from '@/w40k/battle/rules/reminders'
+import { RulesText } from '@/w40k/datasheets/RulesText'
+import type { TrackerView } from '../../view'
+import type { LayerProps } from '../layers'
+import { dueReminders, seatOf } from './remindersPart'
+import { useReminderWishes } from './useReminderWishes'
+
+/** What is easily forgotten in the phase that has begun. It closes by itself once nothing is left. */
+export function RemindersSheet({ view, onClose }: LayerProps<'reminders'>) {
+  const engine = useBattleEngine()
+  const wishes = useReminderWishes()
+  const rows = wishes ? dueReminders(engine, wishes) : []
+  const { phase = 'command', activeTurn = 'me' } = engine.session ?? {}
+  const { accent } = view.sides[activeTurn]
+  const title = phase === 'end' ? tr('END OF TURN') : phaseTitle(phase).toUpperCase()
+  const turn = tr('{toUpperCase}’S TURN', { toUpperCase: view.sides.opponent.name.toUpperCase() })
+  const finish = () => {
+    engine.dismissTriggers(rows.map(({ id }) => id))
+    onClose()
+  }
+  return (
+    <BottomSheet onClose={onClose} testID="reminders">
+      <SheetHeader
+        eyebrow={activeTurn === 'me' ? title : `${title} · ${turn}`}
+        title={tr('Don’t forget')}
+        accent={accent}
+      />
+      <SheetScrollView style={LIST} contentContainerStyle={ROWS}>
+        {rows.map((row) => (
+          <ReminderRow key={row.id} row={row} view={view} accent={accent} />
+        ))}
+      </SheetScrollView>
+      <Text variant="caption" tone="muted">
+        {tr(
+          'Later keeps them on the screen. Done clears them for this phase. Mute stops one popping up again this battle.',
+        )}
+      </Text>
+      <View style={ACTIONS}>
+        <LinkButton quiet label={tr('LATER')} onPress={onClose} />
+        <AccentButton accentColor={accent} title={tr('Done')} onPress={finish} style={WIDE} />
+      </View>
+    </BottomSheet>
+  )
+}
+
+const USE_LABELS = {
+  round: () => tr('Use It (Once Per Round)'),
+  turn: () => tr('Use It (Once Per Turn)'),
+  battle: () => tr('Use It (Once Per Battle)'),
+}
+
+function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerView; accent: string }) {
+  const engine = useBattleEngine()
+  const name = tg(row.name)
+  const reacts = reactingSideOf(row.id)
+  const limit = triggerUseLimit(row)
+  return (
+    <View style={ROW}>
+      <View style={HEAD}>
+        <Icon name="spark" size={16} color={accent} />
+        <Text variant="subheading" style={WIDE}>
+          {name}
+        </Text>
+        {reacts && <Tag small label={view.sides[reacts].name.toUpperCase()} />}
+        {row.timing && <Tag small label={row.timing === 'start' ? tr('START') : tr('END')} />}
+      </View>
+      {row.unit && (
+        <Text variant="label" tone="muted">
+          {tg(row.unit).toUpperCase()}
+        </Text>
+      )}
+      <RulesText text={row.text} />
+      <View style={ACTIONS}>
+        <AccentButton
+          size="sm"
+          variant="ghost"
+          title={tr('MUTE')}
+          accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
+          onPress={() => void muteReminder(row, seatOf(engine, row))}
+        />
+        <AccentButton
+          size="sm"
+          variant="ghost"
+          title={tr('DONE')}
+          accessibilityLabel={tr('Dismiss {name}', { name })}
+          onPress={() => engine.dismissTrigger(row.id)}
+        />
+        {limit && (
+          <AccentButton
+            size="sm"
+            variant="outline"
+            accentColor={accent}
+            title={USE_LABELS[limit]()}
+            onPress={() => engine.activateAbility(row)}
+          />
+        )}
+      </View>
+    </View>
+  )
+}
+
+const LIST = { maxHeight: 460 }
+const ROWS = { gap: Spacing.four }
+const ROW = { gap: Spacing.one }
+const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const
+const ACTIONS = { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', gap: Spacing.three } as const
+const WIDE = { flex: 1 }

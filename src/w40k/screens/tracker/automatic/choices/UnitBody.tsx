@@ -1,0 +1,121 @@
+import { useEffect, useRef, useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import {
+  livingChoiceOptions,
+  parseUnitChoice,
+  unitChoiceFreeText,
+  unitChoiceOptions,
+} from '@/w40k/battle/rules/cardChoices'
+import { flip } from '@/w40k/battle/rules/positions'
+import type { CardChoice } from '@/w40k/data/secondaryCards'
+import type { TrackerView } from '../../view'
+
+export interface BodyProps {
+  choice: CardChoice
+  side: Side
+  view: TrackerView
+  accent: string
+  /** As it is stored. */
+  value: string | undefined
+  onStore: (value: string) => void
+  onClose: () => void
+}
+
+/** The units that the card lets pick from. */
+export function useUnits({ choice, side }: Pick<BodyProps, 'choice' | 'side'>, picked: readonly number[]) {
+  const listed = choice.from === 'owner' ? side : flip(side)
+  const { choiceUnits, markableUnits } = useBattleEngine(({ choiceUnits, markableUnits }) => ({
+    choiceUnits,
+    markableUnits,
+  }))
+  const units = choiceUnits[listed]
+  const options = unitChoiceOptions(units)
+  return { listed, options, living: livingChoiceOptions(options, units, markableUnits, listed, picked) }
+}
+
+/** Picks units of a list; where there is none, their name is typed. */
+export function UnitBody(props: BodyProps) {
+  const { choice, view, accent, value, onStore, onClose } = props
+  const picked = parseUnitChoice(value)
+  const { listed, living } = useUnits(props, picked)
+  if (!living.length) {
+    const note =
+      listed === 'me'
+        ? tr('Your army list has no units. Type the unit’s name instead.')
+        : tr('Import {oppName}’s army to pick from a list, or type the unit’s name.', {
+            oppName: view.opponentName,
+          })
+    return <TypedUnit note={note} value={unitChoiceFreeText(value)} onStore={onStore} />
+  }
+  const { count = 0 } = choice
+  return living.map(({ label, index, group }) => {
+    const selected = group.some((place) => picked.includes(place))
+    const pick = () => {
+      if (count === 1) {
+        onStore(JSON.stringify([index]))
+        return onClose()
+      }
+      const next = selected ? picked.filter((place) => !group.includes(place)) : [...picked, index]
+      onStore(JSON.stringify(next.sort((a, b) => a - b)))
+    }
+    const faded = count > 1 && !selected && picked.length >= count
+    return (
+      <ChoiceRow key={index} accent={accent} selected={selected} onPress={pick} style={faded && FADED}>
+        <Text style={WIDE}>{tg(label)}</Text>
+        <ChoiceCheck on={selected} accent={accent} />
+      </ChoiceRow>
+    )
+  })
+}
+
+const TYPING_PAUSE_MS = 700
+
+/** Stored when typing pauses or the field goes: each store is a step of the battle's undo. */
+export function TypedUnit({
+  note,
+  value = '',
+  onStore,
+}: {
+  note: string
+  value?: string
+  onStore: (text: string) => void
+}) {
+  const [text, setText] = useState(value)
+  const latest = useRef({ text, stored: value, onStore })
+  latest.current.text = text
+  latest.current.onStore = onStore
+  const [store] = useState(() => () => {
+    const { text, stored, onStore } = latest.current
+    if (text === stored) return
+    latest.current.stored = text
+    onStore(text)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter starts the pause anew
+  useEffect(() => {
+    const timer = setTimeout(store, TYPING_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [text, store])
+  useEffect(() => store, [store])
+  return (
+    <>
+      <Text variant="caption" tone="secondary">
+        {note}
+      </Text>
+      <TextField
+        placeholder={tr('Unit name')}
+        accessibilityLabel={tr('Unit name')}
+        value={text}
+        onChangeText={setText}
+      />
+    </>
+  )
+}
+
+const WIDE = { flex: 1 }
+const FADED = { opacity: 0.5 }

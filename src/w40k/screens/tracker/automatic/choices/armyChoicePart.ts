@@ -1,0 +1,54 @@
+import type { OfferedChoice } from '@/w40k/battle/engine/choices'
+import type { Side } from '@/w40k/battle/records'
+import { dueWindow } from '@/w40k/battle/rules/offeredChoices'
+import type { Flow, FlowPart, Scene } from '../flow/flow'
+import { isCurrent, steppedBack } from './steps'
+
+/** Asks for what the rules of an army let its player choose: a doctrine, a blessing, a vow. */
+
+interface Asked {
+  rule: string
+  side: Side
+  owner?: string
+}
+
+export const choiceId = ({ choice, side, owner }: OfferedChoice): Asked => ({
+  rule: choice.rule,
+  side,
+  ...(owner !== undefined && { owner }),
+})
+
+export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, owner }: Asked) =>
+  offered.find((entry) => entry.choice.rule === rule && entry.side === side && entry.owner === owner)
+
+/** The first choice that is due and has not come up in its window. */
+function dueChoice({ askedChoices }: Flow, now: Scene) {
+  if (!isCurrent(now)) return undefined
+  for (const offered of now.engine.offeredChoices) {
+    const window = dueWindow(now.session, offered)
+    if (window !== undefined && !askedChoices.includes(window)) return { window, offered }
+  }
+  return undefined
+}
+
+/** Cards are drawn, and reminders shown, only after the armies have chosen. */
+export const choiceWaits = (flow: Flow, now: Scene): boolean => dueChoice(flow, now) !== undefined
+
+export const armyChoicePart: FlowPart = {
+  moved(flow, now, before) {
+    const next = steppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
+    const { sheet } = next
+    const isGone = sheet?.kind === 'armyChoice' && !offeredChoice(now.engine.offeredChoices, sheet)
+    return isGone ? { ...next, sheet: null } : next
+  },
+  due(flow, now) {
+    const due = dueChoice(flow, now)
+    if (!due) return null
+    const { window, offered } = due
+    return {
+      sheet: { kind: 'armyChoice', ...choiceId(offered), required: true },
+      flow: { askedChoices: [...flow.askedChoices, window] },
+      atOnce: true,
+    }
+  },
+}

@@ -1,0 +1,49 @@
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { Side } from '@/w40k/battle/records'
+import { choiceAskedAgain } from '@/w40k/battle/rules/cardChoices'
+import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import type { CardChoice } from '@/w40k/data/secondaryCards'
+import type { FlowPart, Scene } from '../flow/flow'
+import { isCurrent } from './steps'
+
+/** Asks for what a secondary card lets a player pick. */
+
+type Link = Pick<BattleEngine, 'linked' | 'peerChoiceFor'>
+
+/** What is picked for the card; on a linked phone, what its player has just answered for the other one's card. */
+export const pickedFor = ({ linked, peerChoiceFor }: Link, side: Side, { name, choice }: SecondaryRow) =>
+  choice || (linked && side === 'opponent' ? peerChoiceFor(name) : undefined)
+
+/** Whether this phone's player makes the choice. */
+export const choosesHere = (linked: boolean, side: Side, { by }: CardChoice): boolean =>
+  !linked || (side === 'opponent') === (by === 'opponent')
+
+function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boolean {
+  const choice = secondaryInfo(row.name)?.choice
+  if (!choice || row.scored !== undefined || row.discarded) return false
+  const { linked } = engine
+  const isOwnTurn = session.activeTurn === side
+  if (linked ? !choosesHere(linked, side, choice) : !isOwnTurn || session.phase === 'end') return false
+  if (!pickedFor(engine, side, row)) return true
+  const event = { roundDrawn: row.roundDrawn ?? 1 }
+  return side === 'opponent' && linked ? false : choiceAskedAgain(choice, event, session.round, isOwnTurn)
+}
+
+export const cardChoicePart: FlowPart = {
+  due({ askedCards }, now) {
+    if (!isCurrent(now)) return null
+    const { session } = now
+    for (const side of ['me', 'opponent'] as const) {
+      for (const row of roundSecondaries(session, session.round, side)) {
+        const key = `${side}:${row.id}:${session.round}`
+        if (!askedCards.includes(key) && isDue(now, side, row))
+          return {
+            sheet: { kind: 'cardChoice', side, name: row.name },
+            flow: { askedCards: [...askedCards, key] },
+          }
+      }
+    }
+    return null
+  },
+}

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createBattleEngine } from '@/w40k/battle/engine/engine'
+import { IDLE_LINK } from '@/w40k/battle/engine/link'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/rowReminders'
+import { newEvent } from '@/w40k/battle/rules/secondaryDeck'
+import { drawnInRound } from '@/w40k/battle/rules/secondaryEvents'
+import { pendingSwap } from '@/w40k/battle/rules/secondaryRounds'
+import { createBattleStore } from '@/w40k/battle/store/battleStore'
+import { army, battle, myList } from '@/w40k/battle/testing'
+import type { Roster } from '@/w40k/lists/records'
+import type { FlowPart, ReminderWishes } from '../flow/flow'
+import { BETWEEN_SHEETS_MS, createFlowStore } from '../flow/flowStore'
+import { PARTS } from '../flow/parts'
+import { choiceWaits, offeredChoice } from './armyChoicePart'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const stops: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+const templars = myList('black-templars', [{ name: 'Intercessor Squad', uid: 'u1' }])
+const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
+
+/** A tracker that lies open over a battle. */
+async function tracker(fields: Partial<BattleSession>, roster: Roster = templars, parts = PARTS) {
+  const store = createBattleStore(createMemoryStore())
+  store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(10)
+  const engine = createBattleEngine(store)
+  engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
+  store.startSession(battle({ rosterId: roster.id, myFactionId: roster.factionId, ...fields }))
+  const flow = createFlowStore(parts)
+  let reminders = NOTHING
+  const look = () => {
+    const now = engine.data.getState()
+    if (now.session) flow.see({ engine: now, session: now.session, viewed: now.session.round, reminders })
+  }
+  stops.push(engine.data.subscribe(look), flow.stop, engine.stop, store.stop)
+  look()
+  return {
+    flow,
+    store,
+    get now() {
+      return engine.data.getState()
+    },
+    wish(next: Partial<ReminderWishes>) {
+      reminders = { ...reminders, ...next }
+      look()
+    },
+    /** The sheet that is open once all is settled. */
+    async open() {
+      await vi.advanceTimersByTimeAsync(BETWEEN_SHEETS_MS)
+      const { sheet } = flow.data.getState()
+      return (
+        sheet && ('rule' in sheet ? sheet.rule : 'name' in sheet ? `${sheet.kind} ${sheet.name}` : sheet.kind)
+      )
+    },
+    /** Closes one sheet after the other. */
+    async all() {
+      const seen: unknown[] = []
+      for (let sheet = await this.open(); sheet && seen.length < 9; sheet = await this.open()) {
+        seen.push(sheet)
+        flow.close()
+      }
+      return seen
+    },
+  }
+}
+
+test.each<Side>(['me', 'opponent'])(
+  'the vow is asked for in the first Command phase: %s begins',
+  async (firstTurn) => {
+    const game = await tracker({ firstTurn })
+    expect(await game.open()).toBe('Templar Vows')
+    game.flow.close()
+    expect(await game.all()).not.toContain('Templar Vows')
+    const { options } = offeredChoice(game.now.offeredChoices, { rule: 'Templar Vows', side: 'me' })!
+    game.now.pickArmyChoice('Templar Vows', options[0]!.name, 'me', true)
+    game.now.endTurn()
+    expect(await game.all()).not.toContain('Templar Vows')
+  },
+)
+
+test('two choices that are due together are both asked for, though the first stays open', async () => {
+  const game = await tracker({
+    opponentArmy: army('world-eaters', [{ name: 'Khorne Berzerkers' }]),
+  })
+  expect((await game.all()).slice(0, 2)).toEqual(['Templar Vows', 'Blessings of Khorne'])
+})
+
+const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
+const REMINDED = setReminder(NO_REMINDERS, '', shock, true, false)
+
+test('all that is due in one Command phase comes once, in order', async () => {
+  // Short forms of the sheets for drawing and swapping, at their places.
+  let drawn = false
+  const draw: FlowPart = {
+    due: (flow, now) =>
+      drawn || choiceWaits(flow, now) || drawnInRound(now.session, 'me')
+        ? null
+        : { sheet: { kind: 'draw', side: 'me' }, atOnce: true },
+    closed(flow, { kind }) {
+      drawn ||= kind === 'draw'
+      return flow
+    },
+  }
+  const swap: FlowPart = {
+    due(_, { session }) {
+      const card = pendingSwap(session, 'me')
+      return card ? { sheet: { kind: 'swap', side: 'me', name: card.name } } : null
+    },
+  }
+  const deck = ['Burden of Trust', 'A Grievous Blow']
+  const hand = { secondaryMode: 'tactical', manualDraws: true, secondaries: [], deck } as const
+  const game = await tracker({ ...hand, secondaries: [] }, templars, [draw, swap, ...PARTS])
+  game.wish({ rows: REMINDED })
+  expect(await game.open()).toBe('Templar Vows')
+  game.flow.close()
+  expect(await game.open()).toBe('draw')
+  game.now.recordDraw('A Grievous Blow')
+  game.now.recordDraw('Burden of Trust')
+  game.flow.close()
+  expect(await game.open()).toBe('swap A Grievous Blow')
+  game.now.keepSecondary('A Grievous Blow', 'me')
+  game.flow.close()
+  expect(await game.all()).toEqual(['cardChoice Burden of Trust', 'reminders'])
+})
+
+const held = (name: string, side: Side = 'me') => ({
+  secondaryMode: 'tactical' as const,
+  oppSecondaryMode: 'tactical' as const,
+  deck: [],
+  oppDeck: [],
+  [side === 'me' ? 'secondaries' : 'oppSecondaries']: [name],
+  secondaryEvents: [newEvent(side, name, 1)],
+})
+const orks = myList('orks', [{ name: 'Boyz' }])
+
+test('guards are asked for again in my later turns, and the old ones stay', async () => {
+  const game = await tracker(held('Burden of Trust'), orks)
+  expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
+  game.now.setSecondaryChoice('Burden of Trust', '{"centre":0}', 'me')
+  const asked: unknown[] = []
+  for (let turn = 0; turn < 4; turn++) {
+    game.now.endTurn()
+    asked.push(await game.all())
+  }
+  expect(asked).toEqual([[], ['cardChoice Burden of Trust'], [], ['cardChoice Burden of Trust']])
+  expect(game.now.session!.secondaryEvents[0]!.choice).toBe('{"centre":0}')
+})
+
+test('linked: each phone asks for what its player chooses, and an answer goes with its card', async () => {
+  const game = await tracker(
+    {
+      ...held('A Tempting Target', 'opponent'),
+      roomCode: 'r',
+      secondaries: ['A Tempting Target'],
+      secondaryEvents: [newEvent('me', 'A Tempting Target', 1), newEvent('opponent', 'A Tempting Target', 1)],
+    },
+    orks,
+  )
+  await game.open()
+  expect(game.flow.data.getState().sheet).toMatchObject({ kind: 'cardChoice', side: 'opponent' })
+  game.now.setSecondaryChoice('A Tempting Target', 'centre', 'opponent')
+  game.flow.close()
+  expect(await game.all()).toEqual([])
+  expect(game.now.peerChoiceFor('A Tempting Target')).toBe('centre')
+  // The card was scored, and drawn again.
+  game.store.updateSession(() => ({
+    secondaryEvents: [{ ...newEvent('opponent', 'A Tempting Target', 1), id: 'again' }],
+  }))
+  expect(game.now.peerChoiceFor('A Tempting Target')).toBeUndefined()
+  expect(await game.all()).toEqual(['cardChoice A Tempting Target'])
+})
+
+test('reminders come once a phase, until a row is muted', async () => {
+  const game = await tracker({}, orks)
+  game.wish({ rows: REMINDED })
+  expect(await game.all()).toEqual(['reminders'])
+  game.now.advancePhase()
+  expect(await game.all()).toEqual([])
+  game.now.goToPhase('command')
+  expect(await game.open()).toBe('reminders')
+  game.wish({ muted: new Set([reminderMuteKey(shock, 'me')]) })
+  expect(await game.open()).toBeNull()
+})

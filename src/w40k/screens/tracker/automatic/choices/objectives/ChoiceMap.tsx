@@ -1,0 +1,37 @@
+import { View } from 'react-native'
+import { Spacing } from '@/theme/tokens'
+import { useBattleBoard } from '../../../battlefield/useBattleBoard'
+import { useTrackerFold } from '../../../trackerFold'
+import type { TrackerView } from '../../../view'
+import { FlipRow, ObjectiveMap, type ObjectivePicks, TerrainObjectivePicker } from './ObjectiveMap'
+import type { ObjectiveScope } from './objectives'
+
+/** The board as the maps of the tracker show it: all are turned together. */
+export function useChoiceBoard({ sides }: Pick<TrackerView, 'sides'>) {
+  const [flipped, flip] = useTrackerFold('mapFlip')
+  return { board: useBattleBoard(sides, flipped), flipped, flip }
+}
+
+interface ChoiceMapProps extends ObjectivePicks {
+  view: Pick<TrackerView, 'sides'>
+  scope?: ObjectiveScope
+  /** The home objectives of a board too. */
+  all?: boolean
+}
+
+/** Where objectives are picked, or with no `onPick` shown: on the battle's board, or in outline. */
+export function ChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
+  const { board, flipped, flip } = useChoiceBoard(view)
+  // The arena looks the same from both ends, and is never turned.
+  const turns = picks.onPick && board?.kind !== 'arena'
+  return (
+    <View style={{ gap: Spacing.two }}>
+      {turns && <FlipRow flipped={flipped} accent={picks.accent} onPress={flip} plain={!board} />}
+      {board ? (
+        <TerrainObjectivePicker board={board} all={all} {...picks} />
+      ) : (
+        <ObjectiveMap scope={scope} flipped={flipped} {...picks} />
+      )}
+    </View>
+  )
+}

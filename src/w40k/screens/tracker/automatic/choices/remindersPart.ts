@@ -1,0 +1,47 @@
+import { remember } from '@/basics/remember'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { PhaseTrigger } from '@/w40k/battle/force'
+import type { Side } from '@/w40k/battle/records'
+import { dueReminderList, rowSeat } from '@/w40k/battle/rules/reminders'
+import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rowReminders'
+import type { FlowPart, ReminderWishes } from '../flow/flow'
+import { isCurrent, phaseKey, steppedBack } from './steps'
+
+/** Reminds, as a phase starts, of what is easily forgotten in it. */
+
+type Rows = Pick<
+  BattleEngine,
+  'linked' | 'session' | 'triggers' | 'reactiveTriggers' | 'quickStratagems' | 'priorityList' | 'choiceRules'
+>
+
+/** Whose row it is: a linked phone shows its own player's rows only. */
+export const seatOf = ({ linked, session }: Pick<Rows, 'linked' | 'session'>, row: PhaseTrigger): Side =>
+  rowSeat(row, linked ? 'me' : (session?.activeTurn ?? 'me'))
+
+export function dueReminders(engine: Rows, { rows, muted }: ReminderWishes): PhaseTrigger[] {
+  const { triggers, reactiveTriggers, quickStratagems, priorityList, choiceRules } = engine
+  const list = dueReminderList(triggers, reactiveTriggers, {
+    pickerRules: choiceRules,
+    quick: quickStratagems,
+    wants: (row, reacts) =>
+      reminderChoice(rows, reacts ? priorityList.reacting : priorityList.acting, row, seatOf(engine, row)),
+  })
+  return list.filter((row) => !muted.has(reminderMuteKey(row, seatOf(engine, row))))
+}
+
+/** Asked several times for each change of the battle. */
+const dueNow = remember(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
+  reminders ? dueReminders(engine, reminders) : [],
+)
+
+export const remindersPart: FlowPart = {
+  moved(flow, now, before) {
+    const next = steppedBack(now, before) ? { ...flow, remindedAt: undefined } : flow
+    return next.sheet?.kind === 'reminders' && !dueNow(now).length ? { ...next, sheet: null } : next
+  },
+  due({ remindedAt }, now) {
+    const phase = phaseKey(now.session)
+    if (!isCurrent(now) || remindedAt === phase || !dueNow(now).length) return null
+    return { sheet: { kind: 'reminders' }, flow: { remindedAt: phase }, atOnce: true }
+  },
+}
