@@ -64,6 +64,15 @@ test('each row of the share sheet hands its form over once; the link opens the l
     await expect.poll(() => stranger.page.getByTestId('shared-list').innerText()).toContain('The Horde')
   }
   await stranger.shot('share/page')
+  // Two taps take one list in.
+  await stranger.page.getByRole('button', { name: 'Import This List' }).evaluate((button) => {
+    ;(button as HTMLElement).click()
+    ;(button as HTMLElement).click()
+  })
+  await stranger.page.getByText('Units · 25', { exact: true }).first().waitFor()
+  await stranger.open('/rosters')
+  await stranger.page.getByTestId('list-card').first().waitFor()
+  expect(await stranger.page.getByTestId('list-card').count()).toBe(1)
   await stranger.open('/l/BBBBBBBBBB')
   await stranger.page.getByText('This link does not open a list.').waitFor()
 })

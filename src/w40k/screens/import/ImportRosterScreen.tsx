@@ -21,7 +21,7 @@ import { useListImport } from './useListImport'
 
 /** Takes in a list from anywhere: pasted, linked, scanned or picked. */
 export function ImportRosterScreen() {
-  const { text, setText, reading, tell, scanned, pick, finish } = useListImport()
+  const { text, setText, reading, tell, dropProblem, scanned, pick, finish } = useListImport()
   const { accent } = useFactionTheme().faction
   const [scanning, setScanning] = useState(false)
   const [unfinished, setUnfinished] = useState<Roster>()
@@ -29,6 +29,7 @@ export function ImportRosterScreen() {
   const shown = reading.kind === 'preview' ? reading : undefined
 
   const scan = async () => {
+    dropProblem()
     if (await mayUseCamera().catch(() => false)) setScanning(true)
     else tell(tr('Camera access is needed to scan a QR code.'))
   }

@@ -22,7 +22,9 @@ import {
 
 const TYPING_PAUSE_MS = 300
 
-const tellLeftOut = (count: number) =>
+/** Units of a share code that the list made from it lacks. */
+export function tellLeftOut(count: number): void {
+  if (!count) return
   confirm({
     eyebrow: tr('IMPORT'),
     title: tr('Some Units Are Missing'),
@@ -32,6 +34,7 @@ const tellLeftOut = (count: number) =>
       '{n} units of this list are not in this version of Quorvel and were left out.',
     ),
   })
+}
 
 /** Reads whatever the player brings, and takes one list in. */
 export function useListImport() {
@@ -49,7 +52,7 @@ export function useListImport() {
       imported.current = true
       const id = importRoster(roster)
       router.replace({ pathname: '/roster/[id]', params: { id } })
-      if (leftOut) tellLeftOut(leftOut)
+      tellLeftOut(leftOut)
     },
     [importRoster, router],
   )
@@ -87,12 +90,15 @@ export function useListImport() {
     }
   }, [text, edition, take])
 
+  const dropProblem = () => setReading((now) => (now.kind === 'problem' ? { kind: 'nothing' } : now))
+
   return {
     text,
     setText,
     reading,
     finish,
     tell: (message: string) => setReading({ kind: 'problem', message }),
+    dropProblem,
     /** Whether the code was meant for this page. */
     scanned(code: string): boolean {
       const found = readScanned(code, edition)
@@ -100,6 +106,7 @@ export function useListImport() {
       return found !== undefined
     },
     async pick() {
+      dropProblem()
       try {
         const file = await pickFile(ROSTER_FILE_TYPES, ROSTER_FILE_ENDINGS)
         if (file) setReading(await readPickedFile(file, edition))

@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { gameSystem, systemOffered } from '@/prefs/gameSystems'
@@ -20,9 +20,11 @@ import {
   otherEditionCodeMessage,
   shareEditionOf,
 } from '@/w40k/lists/shareCode'
+import { unitsLeftOut } from '@/w40k/sharing/import/opponentList'
 import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from '@/w40k/sharing/listLinks'
+import { tellLeftOut } from '../import/useListImport'
 
-type Opened = { kind: 'list'; roster: Roster } | { kind: 'problem'; message: string }
+type Opened = { kind: 'list'; roster: Roster; leftOut: number } | { kind: 'problem'; message: string }
 
 const deadLink = (): Opened => ({
   kind: 'problem',
@@ -37,7 +39,8 @@ function readCode(text: string): Opened {
     const offered = systemOffered(gameSystem('w40k-10e'))
     return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
   }
-  return { kind: 'list', roster: compactToRoster(code) }
+  const roster = compactToRoster(code)
+  return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }
 }
 
 async function openPointer(pointer: ListPointer | null): Promise<Opened> {
@@ -75,7 +78,7 @@ export function SharedListScreen() {
       wanted = false
     }
   }, [pointer])
-  if (opened?.kind === 'list') return <SharedList roster={opened.roster} />
+  if (opened?.kind === 'list') return <SharedList {...opened} />
   return (
     <Screen>
       <ScreenHeader title={tr('Shared List')} />
@@ -88,7 +91,7 @@ export function SharedListScreen() {
   )
 }
 
-function SharedList({ roster }: { roster: Roster }) {
+function SharedList({ roster, leftOut }: { roster: Roster; leftOut: number }) {
   const router = useRouter()
   const { importRoster, loaded } = useRosters((state) => ({
     importRoster: state.importRoster,
@@ -96,15 +99,17 @@ function SharedList({ roster }: { roster: Roster }) {
   }))
   const text = useMemo(() => rosterToText(roster, { localized: true }), [roster])
   usePageFaction(roster.factionId)
+  const taken = useRef(false)
+  const take = () => {
+    if (taken.current) return
+    taken.current = true
+    router.replace({ pathname: '/roster/[id]', params: { id: importRoster(roster) } })
+    tellLeftOut(leftOut)
+  }
   return (
     <Screen>
       <ScreenHeader overline={tg(roster.factionName)} title={tg(roster.name)} />
-      <AccentButton
-        fullWidth
-        disabled={!loaded}
-        title={tr('Import This List')}
-        onPress={() => router.replace({ pathname: '/roster/[id]', params: { id: importRoster(roster) } })}
-      />
+      <AccentButton fullWidth disabled={!loaded} title={tr('Import This List')} onPress={take} />
       <Panel>
         <Text selectable testID="shared-list">
           {text}

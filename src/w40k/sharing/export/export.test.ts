@@ -68,6 +68,26 @@ test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'discord', 'yellowscribe'])(
   },
 )
 
+test.each<ExportFormat>(['quorvel', 'gw', 'listforge', 'discord'])(
+  'a list whose name reads like another line comes back from the %s layout',
+  (format) => {
+    for (const name of ['Total War · Two', 'Guard (2000 Pts)', 'Cup - July - Two']) {
+      const text = exportRoster({ ...guard, name }, format, { player: 'Ada' })
+      const back = buildImportedRoster(matchArmy(parseArmy(text).army, '11e'))
+      expect(seen(back)).toEqual(seen(guard))
+      expect(name).toContain(back?.name)
+      if (format === 'quorvel') expect(back?.name).toBe(name)
+    }
+  },
+)
+
+test('a list without detachments is read from ListForge too', () => {
+  const bare = { ...guard, detachmentNames: [], units: [unit('Chimera')] }
+  expect(
+    seen(buildImportedRoster(matchArmy(parseArmy(exportRoster(bare, 'listforge')).army, '11e'))),
+  ).toEqual(seen(bare))
+})
+
 test('the official layout names who is attached to whom', () => {
   const text = exportRoster(guard, 'gw')
   expect(text).toContain('ATTACHED UNITS\n\nAttached unit 1\nCadian Castellan')
@@ -75,10 +95,14 @@ test('the official layout names who is attached to whom', () => {
   expect(text).toContain('• Attached as: Bodyguard (Battleline)')
 })
 
-test('a Combat Patrol list shows no points in any layout', () => {
+test('a Combat Patrol list shows no points in any layout, and its file knows the box', () => {
   const box = patrolBoxes()[0]!
   let made = 0
-  const empty = list([], { factionId: box.factionId, factionName: 'Faction', name: 'Patrol' })
+  const empty = list([], {
+    factionId: box.factionId,
+    factionName: getFactionData('11e', box.factionId)!.name,
+    name: 'Patrol',
+  })
   const patrol = patrolRosterTx(empty, box, () => `u${made++}`)
   for (const { id } of SHARE_FORMATS) {
     const text = exportRoster(patrol, id)
@@ -86,6 +110,8 @@ test('a Combat Patrol list shows no points in any layout', () => {
     expect(text, id).not.toMatch(/typeId="points" value="[1-9]/)
     if (id !== 'simple') expect(text, id).toContain(`Combat Patrol: ${box.name}`)
   }
+  const file = parseBattleScribe(exportRoster(patrol, 'yellowscribe'))
+  expect(buildImportedRoster(matchArmy(file, '11e'))?.patrolId).toBe(box.id)
 })
 
 test('names of all kinds leave the roster file well-formed', () => {
@@ -121,6 +147,12 @@ test('gear is counted as tournaments read it', () => {
     '2 with Plasma Pistol, Chainsword',
     '1 with Bolt Pistol',
   ])
+})
+
+test('a number in the name of a weapon is not how many carry it', () => {
+  const text = '+ FACTION KEYWORD: Adepta Sororitas\n2x Mortifiers (130 pts)\n2 with 2 Heavy Bolters'
+  const [mortifiers] = matchArmy(parseArmy(text).army, '11e').units
+  expect(mortifiers?.comp?.weapons.Mortifier).toMatchObject({ '2 Heavy Bolters': 2 })
 })
 
 test.each<[string, ExportFormat, string]>([

@@ -105,5 +105,7 @@ export function voicedSize({ roster, box }: ExportedArmy, voice: ListVoice): str
 }
 
 /** The size of the game as English tools read it. */
-export const englishSize = (roster: Roster, box = rosterPatrol(roster)?.name): string =>
-  box ? `${PATROL.name}: ${box}` : `${gameSizeName(roster)} (${roster.pointsLimit} point limit)`
+export function englishSize(roster: Roster, limit: 'point limit' | 'points limit' = 'point limit'): string {
+  const box = rosterPatrol(roster)
+  return box ? `${PATROL.name}: ${box.name}` : `${gameSizeName(roster)} (${roster.pointsLimit} ${limit})`
+}

@@ -16,7 +16,7 @@ function header({ roster, box, total, disposition, rows }: ExportedArmy, tags: T
     `+ FACTION KEYWORD: ${roster.factionName}`,
     `+ DETACHMENT: ${roster.detachmentNames.join(', ')}`,
     ...(box ? [] : [`+ TOTAL ARMY POINTS: ${total}pts`]),
-    `+ BATTLE SIZE: ${englishSize(roster, box)}`,
+    `+ BATTLE SIZE: ${englishSize(roster)}`,
     ...(disposition ? [`+ FORCE DISPOSITION: ${disposition}`] : []),
     ...(warlord ? [`+ WARLORD: ${tagged(tags, warlord)}`] : []),
     ...rows.flatMap((row) => (row.pick ? [`+ ENHANCEMENT: ${row.pick} (on ${tagged(tags, row)})`] : [])),

@@ -20,7 +20,7 @@ export function listForgeText(roster: Roster): string {
   return [
     `${head}${box ? '' : ` (${total} Points)`}`,
     '',
-    `Battle Size: ${englishSize(roster, box)}`,
+    `Battle Size: ${englishSize(roster)}`,
     ...(disposition ? [`Force Disposition: ${disposition}`] : []),
     ...sections,
   ].join('\n')

@@ -31,7 +31,7 @@ export function rosterXml(roster: Roster): string {
   const selections = [
     configuration('Detachment', roster.detachmentNames),
     ...(disposition ? [configuration('Force Disposition', [disposition])] : []),
-    configuration('Battle Size', [englishSize(roster)]),
+    configuration('Battle Size', [englishSize(roster, 'points limit')]),
     ...roster.units.map((unit) => unitSelection(roster, unit)),
   ]
   const force = element(

@@ -1,5 +1,7 @@
 import { XMLParser } from 'fast-xml-parser'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
+import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import { numberIn } from './listLines'
 import {
@@ -99,6 +101,8 @@ function readSelection(army: ParsedArmy, selection: Fields): void {
       army.pointsLimitDeclared = true
     }
     if (children.some(isKotcSizeName)) army.gameType = 'kotc'
+    const patrolName = children.map(patrolNameFromLine).find(Boolean)
+    if (patrolName) Object.assign(army, { gameType: PATROL_TYPE, patrolName })
   } else if (hasUnitProfile(selection)) {
     army.units.push(unitOf(selection))
   }

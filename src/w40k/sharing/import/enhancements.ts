@@ -1,5 +1,6 @@
-import type { Faction } from '@/w40k/data/records'
+import type { Datasheet, Faction } from '@/w40k/data/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { bareWeaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
 
 export interface FoundEnhancement {
@@ -38,6 +39,7 @@ const bareName = (text: string): string =>
 /** The unit's Enhancement or Upgrade, and its wargear without it: some tools list it there. */
 export function enhancementOf(
   unit: ParsedUnit,
+  datasheet: Datasheet,
   faction: Faction,
   detachmentNames: readonly string[],
 ): { found?: FoundEnhancement; weapons?: WeaponToken[] } {
@@ -48,10 +50,13 @@ export function enhancementOf(
     if (found) return { found, weapons }
   }
   if (!detachmentNames.length) return { weapons }
+  // Some weapons share their name with an Enhancement.
+  const own = new Set(datasheet.weapons.map(({ name }) => bareWeaponKey(name)))
   for (const token of weapons ?? []) {
-    const found = token.model
-      ? undefined
-      : matchEnhancement(withoutKind(token.name), faction, detachmentNames, true)
+    const found =
+      token.model || own.has(bareWeaponKey(token.name))
+        ? undefined
+        : matchEnhancement(withoutKind(token.name), faction, detachmentNames, true)
     if (found) return { found, weapons: weapons?.filter((other) => other !== token) }
   }
   return { weapons }

@@ -13,15 +13,20 @@ import {
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
 
-/** "Green Tide - Orks - War Horde (1995 Points)" */
+/**
+ * "Green Tide - Orks - War Horde (1995 Points)"; nothing stands behind the second dash of a list without detachments.
+ * Names may hold such dashes too, so each later piece may be the faction, and each end of the title the detachments.
+ */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
-  const [name, factionName, ...detachments] = priced?.name.split(' - ') ?? []
-  if (!priced || factionName === undefined || !detachments.length) return undefined
+  const [name, ...pieces] = priced?.name.split(/\s-(?:\s|$)/).map((piece) => piece.trim()) ?? []
+  if (!priced || pieces.length < 2) return undefined
+  const ends = pieces.slice(1).map((_, at) => pieces.slice(at + 1).join(' - '))
   return {
-    name: name?.trim(),
-    factionName: factionName.trim(),
-    detachments: detachmentNamesIn(detachments.join(' - ')),
+    name,
+    factionName: pieces[0],
+    ...(pieces.length > 2 && { factionCandidates: pieces.slice(0, -1) }),
+    detachments: ends.reverse().flatMap(detachmentNamesIn),
     pointsLimit: priced.points,
   }
 }

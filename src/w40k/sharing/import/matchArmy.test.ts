@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { buildImportedRoster } from './importedRoster'
 import { matchArmy } from './matchArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { addWeaponTokens } from './weaponTokens'
 
 const match = (more: Partial<ParsedArmy>, ...units: ParsedUnit[]) =>
   matchArmy({ ...emptyArmy(), factionName: 'Orks', units, ...more }, '11e')
@@ -51,6 +52,33 @@ test('an Enhancement among the wargear is found, and found again', () => {
   expect(first.units[0]).toMatchObject({ enhancementName: 'Follow Me Ladz', points: 85 })
   expect(matchArmy(army, '11e')).toEqual(first)
 })
+
+test('a weapon that shares its name with an Enhancement stays a weapon', () => {
+  const weapons = [{ name: 'Storm of Whispers', count: 1, line: 1 }]
+  const { units } = match(
+    { factionName: 'Aeldari', detachments: ['Devoted of Ynnead'] },
+    { name: 'Yvraine', weapons },
+  )
+  expect(units[0]?.enhancementName).toBeUndefined()
+})
+
+test.each([
+  [
+    'Space Marines',
+    'Outrider Squad',
+    130,
+    '4x Twin bolt rifle, 3x Astartes chainsword, Onslaught gatling cannon',
+    0,
+  ],
+  ['Orks', 'Gretchin', 45, '10x Grot blasta, Slugga, Runtherd tools', 1],
+])(
+  '%s: wargear tells the size of a %s where points mislead',
+  (factionName, name, points, gear, tierIndex) => {
+    const unit: ParsedUnit = { name, points }
+    addWeaponTokens(unit, gear)
+    expect(match({ factionName }, unit).units[0]?.tierIndex).toBe(tierIndex)
+  },
+)
 
 test('a unit that nobody has is told apart from those of others', () => {
   const { units, unmatched } = match(

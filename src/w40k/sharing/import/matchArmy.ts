@@ -13,7 +13,7 @@ import { alliedUnitSources } from '@/w40k/lists/rules/listAllies'
 import { clampPointsLimit, snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { enhancementOf } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, resolveUnit } from './findUnits'
-import { buildLoadout } from './loadout/buildLoadout'
+import { type BuiltLoadout, buildLoadout } from './loadout/buildLoadout'
 import { nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
@@ -101,25 +101,28 @@ function nearest<T>(candidates: readonly T[], difference: (candidate: T) => numb
   return candidates.filter((_, at) => differences[at] === least)
 }
 
-/**
- * The size at which a unit was bought: by its number of models, else by its points. `narrow` tells apart sizes of one
- * number of models.
- */
+/** How well the listed wargear fits a size, and what it adds to the price there. */
+type KitAt = (tierIndex: number) => { distance: number; wargearPoints: number } | undefined
+
+/** The size at which a unit was bought: by its number of models, else by its points. */
 export function matchTier(
   datasheet: Datasheet,
   points?: number,
   size?: number,
   allied = false,
-  narrow: (tiers: readonly number[]) => readonly number[] = (tiers) => tiers,
+  kitAt: KitAt = () => undefined,
 ): { tierIndex: number; points: number } {
   const rows = pricingFor(datasheet, allied)
   if (!rows?.length) return { tierIndex: 0, points: datasheet.points ?? 0 }
+  const bestArmed = (tiers: readonly number[]) =>
+    tiers.length > 1 ? nearest(tiers, (at) => kitAt(at)?.distance ?? 0) : tiers
   let tiers: readonly number[] = rows.map((_, at) => at)
-  if (size) {
-    tiers = nearest(tiers, (at) => Math.abs((rows[at]!.models ?? 0) - size))
-    if (tiers.length > 1) tiers = narrow(tiers)
+  if (size) tiers = bestArmed(nearest(tiers, (at) => Math.abs((rows[at]!.models ?? 0) - size)))
+  if (points !== undefined) {
+    const bare = !datasheet.wargear?.length || tiers.some((at) => rows[at]!.points === points)
+    const priceOf = (at: number) => rows[at]!.points + (bare ? 0 : (kitAt(at)?.wargearPoints ?? 0))
+    tiers = bestArmed(nearest(tiers, (at) => Math.abs(priceOf(at) - points)))
   }
-  if (points !== undefined) tiers = nearest(tiers, (at) => Math.abs(rows[at]!.points - points))
   const [tierIndex = 0] = tiers
   return { tierIndex, points: rows[tierIndex]!.points }
 }
@@ -147,15 +150,17 @@ function matchedUnit(parsed: ParsedUnit, sources: Sources): MatchedUnit {
   const allied = alliedFactionId !== undefined
   const { found, weapons } = allied
     ? { found: undefined, weapons: parsed.weapons }
-    : enhancementOf(parsed, faction, detachmentNames)
+    : enhancementOf(parsed, datasheet, faction, detachmentNames)
+  const built = new Map<number, BuiltLoadout | undefined>()
   const loadoutAt = (tierIndex: number) => {
-    const { composition, size } = rosterShape(datasheet, tierIndex, allied)
-    return buildLoadout(datasheet, { weapons }, size, composition)
+    if (!built.has(tierIndex)) {
+      const { composition, size } = rosterShape(datasheet, tierIndex, allied)
+      built.set(tierIndex, buildLoadout(datasheet, { weapons }, size, composition))
+    }
+    return built.get(tierIndex)
   }
   const ownPoints = parsed.points === undefined ? undefined : parsed.points - (found?.points ?? 0)
-  const tier = matchTier(datasheet, ownPoints, parsed.size, allied, (tiers) =>
-    nearest(tiers, (at) => loadoutAt(at)?.distance ?? 0),
-  )
+  const tier = matchTier(datasheet, ownPoints, parsed.size, allied, loadoutAt)
   const loadout = loadoutAt(tier.tierIndex)
   return {
     parsed,

@@ -53,10 +53,21 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
 
 const RULE = /^[─━]+$/
 const DETAIL = /^[│├└┌▪·]/
+const FACTION = /^faction:/i
+
+/** The lines above the first rule: the list's name, which may read like any other line, and the player's. */
+function titleLines(lines: readonly string[]): readonly string[] {
+  const rule = lines.findIndex((line) => RULE.test(line.trim()))
+  const factionAt = lines.findIndex((line, at) => at > rule && FACTION.test(line.trim()))
+  return rule > 0 && factionAt > 0 ? lines.slice(0, rule) : []
+}
 
 /** The list as the app itself writes it. */
 export function parseQuorvel(text: string): ParsedArmy {
+  const lines = listLines(text)
+  const title = titleLines(lines)
   const army = emptyArmy()
+  army.name = title.find((line) => line.trim())?.trim()
   const groups = attachedGroups(army.units)
   const leaders: [squad: ParsedUnit, name: string][] = []
   const squads: [leader: ParsedUnit, name: string][] = []
@@ -83,7 +94,7 @@ export function parseQuorvel(text: string): ParsedArmy {
   }
 
   const readHeader = (line: string): void => {
-    const faction = labelledText(line, /^faction:/i)
+    const faction = labelledText(line, FACTION)
     const detachments = labelledText(line, /^detachments?\s*:/i)
     const size = labelledText(line, SIZE_LABEL)
     const disposition = labelledText(line, /^disposition:/i)
@@ -101,7 +112,7 @@ export function parseQuorvel(text: string): ParsedArmy {
     else if (!army.name && !army.units.length && !/^(?:total|battle ready)\b|·/i.test(line)) army.name = line
   }
 
-  for (const raw of listLines(text)) {
+  for (const raw of lines.slice(title.length)) {
     const line = raw.trim()
     if (!line) {
       closeBlock()

@@ -36,6 +36,9 @@ function isOwnText(lines: readonly string[]): boolean {
   )
 }
 
+const OFFICIAL_HEADING =
+  /^(?:CHARACTERS|BATTLELINE|DEDICATED TRANSPORTS|FORTIFICATIONS|(?:ALLIED|ATTACHED) UNITS|OTHER DATASHEETS)\s*$/
+
 /** The tool that wrote a text. */
 export function detectFormat(text: string): ListFormat {
   if (isRosterizer(text)) return 'rosterizer'
@@ -50,7 +53,8 @@ export function detectFormat(text: string): ListFormat {
   const bracketed = priced && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
-  return listForgeTitle(first) ? 'listforge' : 'gw'
+  // A list of the official app may be named with dashes.
+  return listForgeTitle(first) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
 
 /** The boxed force that a text names. */

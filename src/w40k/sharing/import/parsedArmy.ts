@@ -39,6 +39,8 @@ export interface ParsedUnit {
 export interface WeaponToken {
   name: string
   count: number
+  /** "2 with 2 Heavy Bolters": how many carry it, in case the other number belongs to the name. */
+  bearers?: number
   /** Tokens of one line of the text share its number. */
   line?: number
   /** Names models whose own wargear follows. */

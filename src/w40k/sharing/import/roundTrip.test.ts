@@ -155,6 +155,7 @@ test.each([
   ['two make-ups of one size', 'space-wolves', 'Wolf Guard Headtakers', 1],
   ['two make-ups of one size, the other', 'space-wolves', 'Wolf Guard Headtakers', 2],
   ['a model beyond the size', 'space-marines', 'Outrider Squad', 0],
+  ['a weapons team', GUARD, 'Cadian Recon Squad', 0],
   ['names with a number and a comma', GUARD, 'Leman Russ Battle Tank', 0],
 ])('a loadout comes back as it was chosen: %s', (_, factionId, name, tierIndex) => {
   const factionName = getFactionData('11e', factionId)!.name

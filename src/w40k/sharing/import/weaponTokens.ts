@@ -5,9 +5,9 @@ const MAX_COUNT = 999
 
 const tokenOf = (item: string, count: number, line: number): WeaponToken => {
   const [, digits, name] = /^(\d+)x?\s+(.*)$/.exec(item) ?? []
-  return digits
-    ? { name: name!.trim(), count: Math.min(MAX_COUNT, Number(digits)), line }
-    : { name: item, count, line }
+  if (!digits) return { name: item, count, line }
+  const own = Math.min(MAX_COUNT, Number(digits))
+  return { name: name!.trim(), count: own, line, ...(count > 1 && { bearers: count }) }
 }
 
 /** An item with "and" may be one thing or several: both are offered. */

@@ -1,6 +1,6 @@
 import type { CompModel, Composition, WeaponOption } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { modelAlloc } from '@/w40k/lists/loadout/composition'
+import { modelAlloc, teamOf } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
@@ -134,9 +134,15 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
 }
 
 /** The picks of a type once one model has joined it, with the kit that fits the list best, or has left it. */
-function picksAfter(task: Task, balance: Balance, model: CompModel, state: State, joins: 1 | -1): PickMap {
-  let picks: PickMap = { ...state.held.get(model) }
-  const models = (state.comp.counts[model.name] ?? 0) + joins
+function picksAfter(
+  task: Task,
+  balance: Balance,
+  model: CompModel,
+  before: Readonly<PickMap> | undefined,
+  models: number,
+  joins: 1 | -1,
+): PickMap {
+  let picks: PickMap = { ...before }
   take(balance, task.fixed.get(model)!, joins)
   for (const group of model.weaponGroups) {
     const choices = group.options.filter((option) => joins > 0 || (picks[optKey(option)] ?? 0) > 0)
@@ -149,6 +155,19 @@ function picksAfter(task: Task, balance: Balance, model: CompModel, state: State
     picks = plus(picks, option, joins)
   }
   return picks
+}
+
+/** Who leaves and who joins when one model becomes another: a weapons team changes places with two plain models. */
+function swapped(composition: Composition, from?: CompModel, to?: CompModel): [CompModel, 1 | -1][] {
+  const together = (model: CompModel | undefined, other: CompModel | undefined): CompModel[] => {
+    if (!model) return []
+    const mate = teamOf(composition, model) ?? (other && teamOf(composition, other) && model)
+    return mate ? [model, mate] : [model]
+  }
+  return [
+    ...together(from, to).map((model): [CompModel, -1] => [model, -1]),
+    ...together(to, from).map((model): [CompModel, 1] => [model, 1]),
+  ]
 }
 
 /** A model of one type becomes one of another; one that comes on top of the unit's size joins or leaves alone. */
@@ -168,13 +187,14 @@ function modelChanges(task: Task, state: State): Change[] {
   return pairs.map(({ from, to }) => {
     const balance = [...state.balance]
     const counted = { ...counts }
-    const picks: [CompModel, PickMap][] = []
-    for (const [model, joins] of [[from, -1] as const, [to, 1] as const]) {
-      if (!model) continue
-      counted[model.name] = countOf(model) + joins
-      picks.push([model, picksAfter(task, balance, model, state, joins)])
+    const picks = new Map<CompModel, PickMap>()
+    for (const [model, joins] of swapped(task.composition, from, to)) {
+      const n = (counted[model.name] ?? 0) + joins
+      const before = picks.get(model) ?? state.held.get(model)
+      counted[model.name] = n
+      picks.set(model, picksAfter(task, balance, model, before, n, joins))
     }
-    return { cost: distanceOf(balance) - state.distance, counts: counted, picks }
+    return { cost: distanceOf(balance) - state.distance, counts: counted, picks: [...picks] }
   })
 }
 

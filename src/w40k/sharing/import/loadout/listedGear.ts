@@ -27,7 +27,7 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
       isKnown(weaponKey(text)),
     )
     const inName = counted !== undefined && !isKnown(weaponKey(name))
-    const token = inName ? { ...first, name: counted, count: 1 } : { ...first, name }
+    const token = inName ? { ...first, name: counted, count: first.bearers ?? 1 } : { ...first, name }
     // Readers that can't tell offer "A and B" beside "A" and "B".
     const parts = name.split(/\sand\s/i)
     const offered = parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === part.trim())

@@ -1,0 +1,104 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { getFactionData } from '@/w40k/data/registry'
+import { entry, list } from '@/w40k/lists/testing'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import {
+  fetchFriendList,
+  friendListChange,
+  friendNameFor,
+  listFriendLists,
+  listMySharedLists,
+  pickableLists,
+  shareAllListsWithFriends,
+  sharedListDate,
+  shareListWithFriends,
+  stopSharingAllLists,
+  stopSharingList,
+} from './friendLists'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    rpc: (name: string, args: object) => session.client.rpc(name, args),
+  },
+}))
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+  await server.db.exec(`create or replace function public.are_friends(one uuid, other uuid) returns boolean
+    language sql stable set search_path = '' as $$ select true $$`)
+})
+afterAll(() => server.close())
+
+const boyz = getFactionData('11e', 'orks')!.units.find(({ name }) => name === 'Boyz')!
+const horde = (id: string, more: Parameters<typeof list>[1] = {}) =>
+  list([entry(boyz.id), entry('a unit of tomorrow')], { id, ...more })
+
+test('a friend takes a shared list into a battle, sees it change and sees it go', async () => {
+  const [ann, bob] = [connect(server), connect(server)]
+  const me = await signUp(server, ann, 'ann@example.com')
+  await signUp(server, bob, 'bob@example.com')
+  const as = (client: SupabaseClient) => {
+    session.client = client
+  }
+
+  as(ann)
+  expect(await shareListWithFriends(me, horde('old', { edition: '10e' }))).toMatchObject({ data: null })
+  await ann
+    .from('rosters')
+    .insert({ id: 'gone', user_id: me, data: {}, updated_at: new Date(), deleted: true })
+  const lists = [
+    horde('one'),
+    horde('two'),
+    horde('gone'),
+    horde('old', { edition: '10e' }),
+    list([], { id: 'bare' }),
+  ]
+  expect(await shareAllListsWithFriends(me, lists, new Set(['two']))).toEqual({
+    shared: 1,
+    skipped: 1,
+    failed: 0,
+  })
+  expect(await listMySharedLists(me)).toMatchObject({ data: [{ rosterId: 'one', units: 2 }], error: null })
+
+  as(bob)
+  const shown = async () => pickableLists((await listFriendLists(me)).data!)
+  expect(await shown()).toMatchObject([{ ownerId: me, rosterId: 'one' }])
+  const taken = await fetchFriendList('one', 'Ann')
+  if (taken.kind !== 'army') throw new Error(taken.kind)
+  const { army, source } = taken
+  expect(army).toMatchObject({ displayName: 'Ann', keepOffArchive: true, units: [{ name: 'Boyz' }] })
+  expect(source).toMatchObject({ ownerId: me, ownerName: 'Ann', rosterId: 'one', leftOut: 1 })
+  const change = async (armyListId = army.listId) => friendListChange(source, await shown(), armyListId)
+  expect([await change(), await change('another army')]).toEqual(['same', 'none'])
+  expect(friendListChange(source, null, army.listId)).toBe('none')
+
+  as(ann)
+  await shareListWithFriends(me, horde('one', { name: 'Bigger' }))
+  as(bob)
+  expect(await change()).toBe('changed')
+  as(ann)
+  expect(await stopSharingList('one')).toEqual({ data: true, error: null })
+  expect(await stopSharingAllLists(me)).toEqual({ data: true, error: null })
+  as(bob)
+  expect(await change()).toBe('gone')
+  expect(await fetchFriendList('one')).toEqual({ kind: 'gone' })
+})
+
+test('without a connection every answer is an error', async () => {
+  const fail = () => Promise.reject(new Error('offline'))
+  session.client = { rpc: fail } as unknown as SupabaseClient
+  expect(await listFriendLists()).toEqual({ data: null, error: 'offline' })
+  expect((await fetchFriendList('one')).kind).toBe('error')
+})
+
+test('friends and dates have short names', () => {
+  expect(friendNameFor({ displayName: '  ', username: 'ann' })).toBe('@ann')
+  expect(friendNameFor({ displayName: 'x'.repeat(50) })).toHaveLength(40)
+  expect(friendNameFor({})).toBeUndefined()
+  expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
+})
