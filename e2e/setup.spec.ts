@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
+import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
-import { SETTLED, startProduct } from './harness'
+import { PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -22,8 +24,8 @@ const LISTS = [
 ]
 
 /** At the HQ, with two lists. */
-async function atHome(more: Record<string, string> = {}) {
-  const device = await product.device()
+async function atHome(more: Record<string, string> = {}, size = PHONE) {
+  const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)
   await device.seed({
     ...SETTLED,
@@ -172,6 +174,105 @@ test('two pairs: each partner stands with their army, and the pair picks one War
   expect(errors).toEqual([])
 })
 
+/** Chooses in the sheet that is open. */
+const pick = (page: Page, name: string | RegExp) =>
+  page.getByTestId('picker').getByRole('button', { name }).first().click()
+
+test.each([
+  ['phone', PHONE],
+  ['tablet', TABLET],
+])('doubles against a typed pair, from its size to round 1: %s', async (name, size) => {
+  const { page, shot, errors } = await atHome({}, size)
+  const step = (title: string) => shot(`setup/doubles-${name}-${title}`)
+  await button(page, /Start Battle/).click()
+  await page.getByRole('radio', { name: 'Doubles 2v2' }).click()
+  await page.getByText(/4000 pts across the pair/).waitFor()
+  await step('size')
+  await next(page)
+
+  await page.getByPlaceholder('Enter name').fill('Ana')
+  await button(page, 'Select opponent faction').click()
+  await pick(page, 'Necrons')
+  await button(page, 'Select detachment(s)').click()
+  await pick(page, /Awakened Dynasty/)
+  await page.keyboard.press('Escape')
+  await button(page, 'Select disposition').click()
+  await page.getByTestId('picker').getByRole('button').last().click()
+  for (const [at, player, faction] of [
+    [0, 'Ben', 'Drukhari'],
+    [1, 'Cleo', 'Necrons'],
+  ] as const) {
+    await button(page, /^(Fill In|Edit Details)$/)
+      .nth(at)
+      .click()
+    const sheet = page.getByTestId('typed-army')
+    await sheet.getByPlaceholder('Their name').fill(player)
+    await sheet.getByRole('button', { name: 'Pick a faction' }).click()
+    await sheet.getByRole('button', { name: faction }).click()
+    if (at === 0) await step('partner')
+    await sheet.getByRole('button', { name: 'Save' }).click()
+    await sheet.waitFor({ state: 'hidden' })
+  }
+  await page.getByText('FORCE OF CONVENIENCE').waitFor()
+  await page.getByText('UNIFIED FORCE').scrollIntoViewIfNeeded()
+  await step('armies')
+
+  await next(page)
+  await step('mission')
+  await next(page)
+  await step('battlefield')
+  await next(page)
+  await page.getByRole('radio', { name: 'Opponent' }).click()
+  await step('defender')
+  await next(page)
+  await step('secondaries')
+  await next(page)
+  await page.getByRole('radio', { name: 'You' }).click()
+  await step('begin')
+  await page.getByTestId('begin-battle').click()
+  await page.waitForURL('**/battle/round/1')
+  await page.getByText(/Cleo/).first().waitFor()
+  await step('round')
+  expect(errors).toEqual([])
+})
+
+test('two Combat Patrol boxes, from their size to round 1', async () => {
+  const [box] = patrolsFor('11e', 'orks')
+  let made = 0
+  const boxed = patrolRosterTx(list([], { id: 'box', name: 'Da Box' }), box!, () => `p${made++}`)
+  const lists = JSON.stringify([...LISTS, boxed])
+  const { page, shot, errors } = await atHome({ 'quorvel.rosters.v1:anon': lists })
+  await button(page, /Start Battle/).click()
+  await page.getByRole('radio', { name: 'Combat Patrol' }).click()
+  await page.getByText('BATTLE SETUP · STEP 1 OF 6').waitFor()
+  await shot('setup/patrol-size')
+  await next(page)
+  await page.getByText('This list is not a Combat Patrol.').first().waitFor()
+  await button(page, /Tap to change army/).click()
+  await pick(page, /Da Box/)
+  await page.getByPlaceholder('Enter name').fill('Ana')
+  await button(page, 'Select opponent faction').click()
+  await pick(page, 'Necrons')
+  await shot('setup/patrol-armies')
+  await next(page)
+  await shot('setup/patrol-mission')
+  await next(page)
+  await button(page, 'Pick a layout at random').click()
+  await page.getByText(/^Rolled \d: Layout/).waitFor()
+  await shot('setup/patrol-battlefield')
+  await next(page)
+  await page.getByRole('radio', { name: 'Opponent' }).click()
+  await next(page)
+  await page.getByRole('radio', { name: 'You' }).click()
+  for (const move of await page.getByRole('checkbox').all()) await move.click()
+  await shot('setup/patrol-begin')
+  await page.getByTestId('begin-battle').click()
+  await page.waitForURL('**/battle/round/1')
+  await page.waitForTimeout(300)
+  await shot('setup/patrol-round')
+  expect(errors).toEqual([])
+})
+
 test('King of the Colosseum, from its size to round 1, and a correction of the running battle', async () => {
   const { page, shot, errors, open } = await atHome()
   await button(page, /Start Battle/).click()
@@ -204,6 +305,8 @@ test('King of the Colosseum, from its size to round 1, and a correction of the r
   await next(page)
   await page.getByRole('radio', { name: 'You' }).click()
   await shot('setup/kotc-begin')
+  // From any step the armies are checked first.
+  await button(page, /^Step 1/).click()
   await page.getByTestId('begin-battle').click()
   await page.getByText('Army Not Legal For This Game').waitFor()
   await shot('setup/kotc-legality')

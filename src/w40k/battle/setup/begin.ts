@@ -13,6 +13,7 @@ import {
   drawsRealCards,
   fixedMissionsOf,
   playedGameType,
+  playedTwist,
   type Setup,
   secondaryModeOf,
   trackingOf,
@@ -109,7 +110,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     linkRoomCode: linkedCode,
 
     pointsLimit: choices.pointsLimit,
-    twist: choices.twist || undefined,
+    twist: playedTwist(setup),
     terrainLayout: choices.terrainLayout,
     crusadeGame: choices.crusadeGame,
     tracking: trackingForSession(trackingOf(setup)),

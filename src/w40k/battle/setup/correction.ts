@@ -14,7 +14,7 @@ import { sameArmyList } from '../rules/marks'
 import { manualDrawsFor, secondaryModeFor } from '../rules/secondaryDeck'
 import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
-import { playedGameType, realCardsSwitch, type Setup } from './setup'
+import { playedGameType, playedTwist, realCardsSwitch, type Setup } from './setup'
 
 /** What the setup says otherwise than the running battle. */
 
@@ -200,7 +200,7 @@ function table({ setup, session }: Both): Part | undefined {
 }
 
 function twist({ setup, session }: Both): Part | undefined {
-  const name = setup.choices.twist || undefined
+  const name = playedTwist(setup)
   if (name === (session.twist || undefined)) return undefined
   return part(
     { twist: name },

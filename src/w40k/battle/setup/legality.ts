@@ -13,7 +13,7 @@ import { validateRoster } from '@/w40k/lists/rules/validate'
 import type { GameType, Side } from '../records'
 import { doublesMusterIssues } from '../rules/doubles'
 import { PATROL_SETUP_LINES } from '../rules/patrolBattle'
-import { opponentDetachments, opponentDisposition } from './opponent'
+import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { pairOf } from './pairs'
 import { playedGameType, type Setup } from './setup'
 
@@ -135,7 +135,8 @@ export function armyLegality(setup: Setup, side: Side): ArmyLegality {
   const v = choices.opponentName.trim() || (faction ? tg(faction) : tr('Your opponent'))
   return {
     ...head,
-    ...(army ? sharedLegality(army, limit, game) : UNKNOWN),
+    // A box that was picked is legal as it is sold.
+    ...(army ? sharedLegality(army, limit, game) : { ...UNKNOWN, known: opponentBox(setup) !== undefined }),
     who: tr('{v}’s army', { v }),
     listName: army?.name ?? '',
   }

@@ -7,7 +7,7 @@ import { twistStillOwed } from '../rules/kotcBattle'
 import { type TwistChooser, twistChooser } from '../rules/twistBattle'
 import { detachmentPoints } from '../rules/twistPoints'
 import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
-import { playedGameType, type Setup } from './setup'
+import { playedGameType, playedTwist, type Setup } from './setup'
 
 /** The primary missions follow from what both sides bring. */
 
@@ -42,14 +42,17 @@ export function primaryMissions(setup: Setup): BySide<string> {
 }
 
 /** The twist has both play one mission, which is still to be picked. */
-export const owesSharedMission = ({ choices }: Setup): boolean =>
-  twistByName(choices.twist)?.affectsPrimary === 'mirror' && !choices.twistMission
+export const owesSharedMission = (setup: Setup): boolean =>
+  twistByName(playedTwist(setup))?.affectsPrimary === 'mirror' && !setup.choices.twistMission
 
-export function owesTwist(setup: Setup): boolean {
-  const { choices, battle } = setup
-  const agreedWithout = choices.noTwist === true || battle !== null
-  return twistStillOwed(playedGameType(setup) === 'kotc', choices.twist, agreedWithout)
-}
+/** King of the Colosseum without its twist: both have agreed to that, and a running battle shows that they have. */
+export const playsWithoutTwist = (setup: Setup): boolean =>
+  playedGameType(setup) === 'kotc' &&
+  !setup.choices.twist &&
+  (setup.choices.noTwist === true || setup.battle !== null)
+
+export const owesTwist = (setup: Setup): boolean =>
+  twistStillOwed(playedGameType(setup) === 'kotc', setup.choices.twist, playsWithoutTwist(setup))
 
 /** Who chooses the twist in King of the Colosseum. */
 export function twistChooserOf({ choices, list }: Setup): TwistChooser {

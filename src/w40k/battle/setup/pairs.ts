@@ -19,11 +19,13 @@ import type { Setup } from './setup'
 
 /** A list as an army that can stand beside another one. */
 const armyOfList = memoByRecord((list: NonNullable<Setup['list']>): SharedArmy => rosterToShared(list))
+/** An opponent who was typed: the same record for as long as nothing changes. */
+const armyOfOpponent = memoByRecord(opponentArmyAtBegin)
 const warlordsIn = memoByRecord((army: SharedArmy) => teamWarlordOptions([army]))
 
 export function pairOf(setup: Setup, side: Side): SharedArmy[] {
   const { choices, list } = setup
-  const main = side === 'me' ? list && armyOfList(list) : (choices.opponentArmy ?? opponentArmyAtBegin(setup))
+  const main = side === 'me' ? list && armyOfList(list) : (choices.opponentArmy ?? armyOfOpponent(setup))
   const partner = side === 'me' ? choices.myPartnerArmy : choices.opponentPartnerArmy
   return [main, choices.doubles ? partner : undefined].flatMap((army) => army ?? [])
 }

@@ -1,5 +1,6 @@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession } from '../records'
+import { type CrusadeSetup, newBattleCrusade, theirCrusadePoints } from '../rules/crusade'
 import { type SetupChoices, withList } from './choices'
 import { myDispositionChoices } from './missions'
 import { opponentDispositionChoices } from './opponent'
@@ -21,6 +22,22 @@ export function withListThatExists(
   if (exists(choices.army?.id) || exists(battle?.rosterId)) return choices
   if (active) return withList(choices, active)
   return choices.army ? { ...choices, army: undefined } : choices
+}
+
+/** A Crusade army has agendas to pick, and blessings that depend on how far the opponent is ahead. */
+export function withCrusade(
+  choices: SetupChoices,
+  crusade: CrusadeSetup | undefined,
+  before?: SetupChoices,
+): SetupChoices {
+  const { crusadeGame: game, opponentArmy } = choices
+  const theirPoints = theirCrusadePoints(opponentArmy)
+  if (game?.forceId !== crusade?.force.id)
+    return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, theirPoints) }
+  // What the player has set since the army came stays.
+  const isNew = opponentArmy !== before?.opponentArmy && theirPoints !== undefined
+  if (!game || !isNew || theirPoints === game.theirPoints) return choices
+  return { ...choices, crusadeGame: { ...game, theirPoints, blessings: [] } }
 }
 
 /** Takes back what no longer fits the rest; the same record when all does. */

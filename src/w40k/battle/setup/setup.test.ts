@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { detachmentObjectives } from '@/w40k/data/missions'
 import { getFactionData } from '@/w40k/data/registry'
+import { patrolsFor } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -122,6 +123,13 @@ test('nothing is missing once all is settled; a running battle owes no twist', (
   expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
   expect(opponentLacks(setup({ opponentName: ' Ana ' }))).toEqual(['faction', 'detachment(s)', 'disposition'])
+})
+
+test('a twist that was chosen before the game became a Combat Patrol stays out of it', () => {
+  const boxes = { ...whole, gameType: 'combat-patrol', twist: 'Mirrored World' } as const
+  const list = { ...mine, gameType: 'combat-patrol', patrolId: patrolsFor('11e', 'orks')[0]!.id } as const
+  expect(beginNeed(setup(boxes, { list }))).toBeUndefined()
+  expect(begun(boxes).twist).toBeUndefined()
 })
 
 test('a format belongs to the edition that has it', () => {

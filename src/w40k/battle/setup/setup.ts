@@ -2,6 +2,7 @@ import { type TrackingMode, trackingToOffer } from '@/prefs/trackingMode'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, GameType, SecondaryMode, Side } from '../records'
+import type { CrusadeSetup } from '../rules/crusade'
 import { firstTurnLines } from '../rules/sides'
 import type { SetupChoices } from './choices'
 
@@ -27,6 +28,8 @@ export interface Setup {
   choices: SetupChoices
   /** The chosen list. */
   list?: Roster
+  /** The campaign that the list belongs to. */
+  crusade?: CrusadeSetup
   /** The battle that runs already. Its setup is corrected here. */
   battle: BattleSession | null
   usual: UsualChoices
@@ -38,6 +41,10 @@ export interface Setup {
 /** A format of this edition is none for a list of another one. */
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
   rosterEdition(list) === '11e' ? choices.gameType : undefined
+
+/** One that was chosen before the game became a Combat Patrol stays out of it. */
+export const playedTwist = (setup: Setup): string | undefined =>
+  playedGameType(setup) === 'combat-patrol' ? undefined : setup.choices.twist || undefined
 
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)

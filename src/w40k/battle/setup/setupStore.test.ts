@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
-import { battle } from '../testing'
+import { army, battle } from '../testing'
 import { IDLE_ROOM } from './setup'
 import { createSetupStore, type Surroundings } from './setupStore'
 
@@ -44,4 +44,18 @@ test('a running battle is shown and followed', () => {
   store.change({ defender: 'me' })
   store.surround(around({ battle: { ...running, opponentName: 'Ben' } }))
   expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
+})
+
+test('a Crusade army has a record; the Crusade points of an army that arrives take the blessings back', () => {
+  const force = { ...lists[0]!, crusade: {} }
+  const store = createSetupStore(around({ lists: { active: force, getRoster: () => force } }))
+  const record = () => store.data.getState().choices.crusadeGame
+  expect(record()).toMatchObject({ forceId: 'a', agendas: [] })
+  store.change({ opponentArmy: { ...army('orks', []), crusade: { points: 12 } } })
+  store.change({ crusadeGame: { ...record()!, theirPoints: 9, blessings: ['High Strategy'] } })
+  store.change({ opponentName: 'Ana' })
+  expect(record()).toMatchObject({ theirPoints: 9, blessings: ['High Strategy'] })
+  store.change({ opponentArmy: { ...army('orks', []), crusade: { points: 20 } } })
+  expect(record()).toMatchObject({ theirPoints: 20, blessings: [] })
+  expect(getSetupDraft()).not.toHaveProperty('crusadeGame')
 })

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla'
+import { crusadeSetupFor } from '../rules/crusade'
 import { getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
 import { firstChoices, type SetupChoices } from './choices'
 import { takeBattleSetup } from './followBattle'
-import { type Lists, settledChoices, withListThatExists } from './settling'
+import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
 import type { Setup } from './setup'
 
 /** What the setup is given from outside. */
@@ -18,10 +19,13 @@ const draftOf = ({ crusadeGame: _, ...choices }: SetupChoices): SetupDraft => ch
 export function createSetupStore(first: Surroundings) {
   let surroundings = first
 
-  function setupWith(choices: SetupChoices): Setup {
+  function setupWith(choices: SetupChoices, before?: SetupChoices): Setup {
     const { lists, ...given } = surroundings
     const chosen = lists ? withListThatExists(choices, lists, given.battle) : choices
-    const setup = { ...given, choices: chosen, list: chosen.army && lists?.getRoster(chosen.army.id) }
+    const list = chosen.army && lists?.getRoster(chosen.army.id)
+    const crusade = lists && crusadeSetupFor(list, lists.getRoster)
+    const settled = lists ? withCrusade(chosen, crusade, before) : chosen
+    const setup: Setup = { ...given, list, crusade, choices: settled }
     return { ...setup, choices: settledChoices(setup) }
   }
 
@@ -36,7 +40,7 @@ export function createSetupStore(first: Surroundings) {
 
   function show(choices: SetupChoices): void {
     const before = data.getState().choices
-    const setup = setupWith(choices)
+    const setup = setupWith(choices, before)
     data.setState(setup, true)
     if (setup.choices !== before) setSetupDraft(draftOf(setup.choices))
   }

@@ -77,9 +77,7 @@ const Sections = memo(function Sections({ steps, step }: SectionsProps) {
 })
 
 const StepSections = ({ step }: { step: SetupStep }) =>
-  step.panels.flatMap((panel) =>
-    (SECTIONS[panel] ?? []).map((Section, at) => <Section key={`${panel} ${at}`} />),
-  )
+  step.panels.flatMap((panel) => SECTIONS[panel].map((Section, at) => <Section key={`${panel} ${at}`} />))
 
 /** A step among all of them. */
 function DividedStep({ n, step }: { n: number; step: SetupStep }) {
@@ -91,11 +89,6 @@ function DividedStep({ n, step }: { n: number; step: SetupStep }) {
           {tr('STEP {num} · {toUpperCase}', { num: n, toUpperCase: tr(step.title).toUpperCase() })}
         </Text>
       </View>
-      {!step.panels.some((panel) => SECTIONS[panel]) && (
-        <Text variant="caption" tone="secondary">
-          {tr(step.blurb)}
-        </Text>
-      )}
       <StepSections step={step} />
     </View>
   )

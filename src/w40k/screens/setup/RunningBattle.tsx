@@ -12,6 +12,8 @@ import { useSetup } from './SetupProvider'
 export function RunningBattle({ round }: { round: number }) {
   const router = useRouter()
   const changeSetup = useBattleEngine((engine) => engine.changeSetup)
+  // A linked opponent answers one question at a time.
+  const isAsking = useBattleEngine((engine) => engine.outgoingRequest !== undefined)
   const setup = useSetup((whole) => whole)
   const correction = useMemo(() => correctionOf(setup), [setup])
   const resume = () => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })
@@ -35,6 +37,7 @@ export function RunningBattle({ round }: { round: number }) {
         <AccentButton
           fullWidth
           title={tr('Apply to This Battle')}
+          disabled={isAsking}
           onPress={() => {
             changeSetup(correction)
             resume()

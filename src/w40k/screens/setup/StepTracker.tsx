@@ -11,8 +11,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
+import { BeginButton } from './BeginButton'
 import { useSetup } from './SetupProvider'
-import { useBegin } from './useBegin'
 
 interface StepTrackerProps {
   steps: readonly SetupStep[]
@@ -103,9 +103,8 @@ function Pills({ steps, step, onSelect }: StepTrackerProps) {
 /** Leads to what keeps the battle from beginning, or begins it. */
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
-  const begin = useBegin()
   const need = useSetup(beginNeed)
-  if (!need) return <AccentButton fullWidth title={tr('Begin Battle')} onPress={begin} />
+  if (!need) return <BeginButton />
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!
   return (

@@ -7,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { playedTwist } from '@/w40k/battle/setup/setup'
 import {
   arenaLegendAspect,
   arenaLegendSvg,
@@ -29,7 +30,7 @@ interface BoardMapProps {
 export function BoardMap({ board, captions }: BoardMapProps) {
   const { accent } = useFactionTheme().faction
   const [large, setLarge] = useState(false)
-  const terrainNote = useSetup(({ choices }) => twistByName(choices.twist)?.terrainNote)
+  const terrainNote = useSetup((setup) => twistByName(playedTwist(setup))?.terrainNote)
   const isArena = board.kind === 'arena'
   return (
     <>

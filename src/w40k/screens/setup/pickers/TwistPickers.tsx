@@ -2,6 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
+import { playsWithoutTwist } from '@/w40k/battle/setup/missions'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { MIRRORED_MISSIONS, TWISTS } from '@/w40k/data/twists'
 import { useChangeSetup, useSetup } from '../SetupProvider'
@@ -13,7 +14,7 @@ export function TwistPicker(props: PickerProps) {
   const change = useChangeSetup()
   const { twist, owed } = useSetup((setup) => ({
     twist: setup.choices.twist,
-    owed: playedGameType(setup) === 'kotc' && !setup.choices.noTwist,
+    owed: playedGameType(setup) === 'kotc' && !playsWithoutTwist(setup),
   }))
   const playWithout = () => {
     props.onClose()

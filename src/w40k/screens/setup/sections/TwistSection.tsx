@@ -12,7 +12,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
 import { twistChooserText } from '@/w40k/battle/rules/twistBattle'
-import { twistChooserOf } from '@/w40k/battle/setup/missions'
+import { playsWithoutTwist, twistChooserOf } from '@/w40k/battle/setup/missions'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { drawTwist, rollMirroredMission, twistByName } from '@/w40k/data/twists'
 import { SharedMissionPicker, TwistPicker } from '../pickers/TwistPickers'
@@ -25,7 +25,7 @@ export function TwistSection() {
   const { name, inColosseum, agreedWithout } = useSetup((setup) => ({
     name: setup.choices.twist,
     inColosseum: playedGameType(setup) === 'kotc',
-    agreedWithout: setup.choices.noTwist === true,
+    agreedWithout: playsWithoutTwist(setup),
   }))
   const twist = twistByName(name)
   return (
@@ -82,9 +82,9 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
   const [picking, setPicking] = useState(false)
-  const { twist, agreedWithout } = useSetup(({ choices }) => ({
-    twist: choices.twist,
-    agreedWithout: choices.noTwist === true,
+  const { twist, agreedWithout } = useSetup((setup) => ({
+    twist: setup.choices.twist,
+    agreedWithout: playsWithoutTwist(setup),
   }))
   const none = inColosseum ? (agreedWithout ? tr('No Twist') : tr('Choose the Twist')) : tr('No twist')
   return (

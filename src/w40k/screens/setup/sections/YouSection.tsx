@@ -59,9 +59,9 @@ export function YouSection() {
           <DataRow label={tr('Disposition')} value={list?.disposition && tg(list.disposition)} />
         )}
         {list && <ListNotes list={list} forPatrol={forPatrol} />}
-        {list && <LegalityNote side="me" />}
         {list && <MyBattleReady list={list} />}
         {doubles && <PartnerBlock side="me" />}
+        {list && <LegalityNote side="me" />}
         {list && list.units.length > 0 && <MyArmy list={list} />}
       </View>
     </Panel>

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import type { PanelKey } from '@/w40k/battle/setup/steps'
 import { BattlefieldSection } from './BattlefieldSection'
 import { BeforeFirstTurn } from './BeforeFirstTurn'
+import { CrusadeSection } from './CrusadeSection'
 import { DefenderSection } from './DefenderSection'
 import { FirstTurnSection } from './FirstTurnSection'
 import { GameSizeSection } from './GameSizeSection'
@@ -14,7 +15,7 @@ import { TwistSection } from './TwistSection'
 import { YouSection } from './YouSection'
 
 /** What each panel of a step shows, from top to bottom. */
-export const SECTIONS: Partial<Record<PanelKey, readonly ComponentType[]>> = {
+export const SECTIONS: Record<PanelKey, readonly ComponentType[]> = {
   tracking: [TrackingSection],
   size: [GameSizeSection],
   you: [YouSection],
@@ -24,5 +25,5 @@ export const SECTIONS: Partial<Record<PanelKey, readonly ComponentType[]>> = {
   terrain: [BattlefieldSection],
   defender: [DefenderSection],
   secondaries: [SecondarySection],
-  'first-turn': [DeploymentMoves, FirstTurnSection, FirstTurnMoves, BeforeFirstTurn],
+  'first-turn': [DeploymentMoves, CrusadeSection, FirstTurnSection, FirstTurnMoves, BeforeFirstTurn],
 }

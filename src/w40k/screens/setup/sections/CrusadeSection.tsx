@@ -1,0 +1,24 @@
+import { CrusadePanel } from '../CrusadePanel'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+
+/** Only for an army of a Crusade force. */
+export function CrusadeSection() {
+  const change = useChangeSetup()
+  const { force, army, value, linked, locked } = useSetup(({ crusade, choices, battle }) => ({
+    force: crusade?.force,
+    army: crusade?.army,
+    value: choices.crusadeGame,
+    linked: choices.linkedCode !== undefined,
+    locked: battle !== null,
+  }))
+  if (!force || !army || !value) return null
+  return (
+    <CrusadePanel
+      setup={{ force, army }}
+      value={value}
+      onChange={(crusadeGame) => change({ crusadeGame })}
+      linked={linked}
+      locked={locked}
+    />
+  )
+}
