@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
+import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { createAccount, fill, press, userId } from './accounts'
 import { readTexts } from './deviceTexts'
@@ -177,6 +178,27 @@ test('a tracked battle is found in the log, named, and shared as text and as a p
   await open(report)
   await expect.poll(() => page.getByLabel('Name this game').inputValue()).toBe('The Long Night')
   expect(await page.getByLabel('Game notes').inputValue()).toBe('Hold the middle.')
+  expect(errors).toEqual([])
+})
+
+test('a list that has changed since its battle is saved as it was played', async () => {
+  const grown = { ...roster, units: [boyz, entry('u2', { unitId: 'warboss', name: 'Warboss', points: 75 })] }
+  const { page, open, errors } = await logOf(
+    [battle('b', { rosterId: 'r1', myList: archiveRoster(roster, 75) })],
+    {
+      'quorvel.rosters.v1:anon': JSON.stringify([grown]),
+    },
+  )
+  await open('/battle/b')
+  await page.getByText('Shown as played. The list has changed since.').waitFor()
+  await press(page, 'Open the list: Green Tide')
+  await press(page, 'Save as a New List')
+  await page.waitForURL(/\/roster\//)
+  await page.getByText('Green Tide (as played Sat 7 Mar 2026)').first().waitFor()
+  await page.goBack()
+  await page.getByText('Battle Summary').waitFor()
+  await page.waitForTimeout(500)
+  expect(await page.getByTestId('army-sheet').count()).toBe(0)
   expect(errors).toEqual([])
 })
 

@@ -4,7 +4,7 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -136,19 +136,20 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   expect(errors).toEqual([])
 })
 
+const BOXES: Partial<BattleSession> = {
+  gameType: 'combat-patrol',
+  patrols: { me: 'ardmob', opponent: 'sanctuary-guardians' },
+  opponentFactionId: 'adepta-sororitas',
+  primaryMission: 'On Holy Ground',
+  opponentPrimaryMission: 'Complete Annihilation',
+  terrainLayout: 'B',
+  layoutRoll: 4,
+  round: 2,
+  deck: [],
+}
+
 test('two Combat Patrol boxes are scored line by line; ticks outlive a restart and go with their score', async () => {
-  const boxes = {
-    gameType: 'combat-patrol',
-    patrols: { me: 'ardmob', opponent: 'sanctuary-guardians' },
-    opponentFactionId: 'adepta-sororitas',
-    primaryMission: 'On Holy Ground',
-    opponentPrimaryMission: 'Complete Annihilation',
-    terrainLayout: 'B',
-    layoutRoll: 4,
-    round: 2,
-    deck: [],
-  } as const
-  const { page, open, shot, errors } = await play({ ...boxes, deck: [] }, TABLET)
+  const { page, open, shot, errors } = await play(BOXES, TABLET)
   const me = side(page, 'me')
   const score = () => press(page, 'On Holy Ground: score this round')
   const lines = page.getByRole('checkbox')
@@ -173,6 +174,25 @@ test('two Combat Patrol boxes are scored line by line; ticks outlive a restart a
   await score()
   await expect.poll(ticked).toBe(2)
   expect(await page.getByText('Secondary Missions').count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+const PAIRS = { doubles: true, myPartnerName: 'Cy', opponentPartnerName: 'Di' } as const
+
+test.each([
+  ['two pairs', PAIRS, 'Doubles 2v2'],
+  ['two Combat Patrol boxes', BOXES, 'Rolled 4: Layout B'],
+])('%s: the battle outlives a restart, and its record opens', async (_, fields, told) => {
+  const { page, open, errors } = await play(fields)
+  await press(page, 'End Turn')
+  await restart(page)
+  await page.getByText(/^Bo.*’s Turn$/).waitFor()
+  await press(page, 'End Battle')
+  await press(page, 'End at the Current Scores')
+  await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+  await page.getByText(told).waitFor()
+  await open(page.url())
+  await page.getByText(told).waitFor()
   expect(errors).toEqual([])
 })
 
@@ -209,8 +229,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
 })
 
 test('of two linked phones each enters its own side, also in doubles', async () => {
-  const doubles = { doubles: true, myPartnerName: 'Cy', opponentPartnerName: 'Di' } as const
-  const { page, shot, errors } = await play({ ...doubles, roomCode: 'ABCD', activeTurn: 'opponent' }, TABLET)
+  const { page, shot, errors } = await play({ ...PAIRS, roomCode: 'ABCD', activeTurn: 'opponent' }, TABLET)
   await page.getByText('Bo & Di’s Move').waitFor()
   await shot('tracker-linked')
   const them = side(page, 'opponent')

@@ -288,7 +288,6 @@ const styles = themedSheet(() => ({
   none: { textAlign: 'center' },
   fade: { position: 'absolute', right: 0, bottom: 0, left: 0, height: 28, pointerEvents: 'none' },
   actions: {
-    flexDirection: 'row',
     gap: Spacing.two,
     paddingTop: Spacing.two,
     paddingHorizontal: Spacing.three,

@@ -46,7 +46,8 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const army = open === 'me' ? mine : theirs
   const close = () => setOpen(undefined)
 
-  const removeList = () =>
+  const removeList = () => {
+    close()
     confirm({
       title: tr('Remove Their List?'),
       message: tr('The list you added comes off this game. You can paste it again.'),
@@ -55,17 +56,23 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
         {
           text: tr('Remove'),
           style: 'destructive',
-          onPress: () => {
-            close()
-            updateBattle(id, withoutListAfterGame(battle))
-          },
+          onPress: () => updateBattle(id, withoutListAfterGame(battle)),
         },
       ],
     })
+  }
 
   const actions = {
     me: battle.myList && !mine?.live && (
-      <AccentButton fullWidth variant="outline" title={tr('Save as a New List')} onPress={saveAsNew} />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Save as a New List')}
+        onPress={() => {
+          close()
+          saveAsNew()
+        }}
+      />
     ),
     opponent: listAddedAfterGame(battle) && (
       <AccentButton fullWidth variant="outline" title={tr('Remove This List')} onPress={removeList} />

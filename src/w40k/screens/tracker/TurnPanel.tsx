@@ -3,8 +3,9 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
@@ -150,10 +151,13 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
         title={tr('{oppTeam}’s Move', { oppTeam: sides.opponent.name })}
       />
     )
-  return isLastTurn ? (
-    <AccentButton {...common} title={tr('End Battle')} onPress={askEnd} />
-  ) : (
-    <AccentButton {...common} title={tr('End Turn')} onPress={endTurn} />
+  return (
+    <AccentButton
+      {...common}
+      title={isLastTurn ? tr('End Battle') : tr('End Turn')}
+      left={<Icon name={isLastTurn ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
+      onPress={isLastTurn ? askEnd : endTurn}
+    />
   )
 }
 
