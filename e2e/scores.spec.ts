@@ -107,6 +107,7 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   })
   await open('/battle/track')
   await page.getByText('DECK 6').first().waitFor()
+  await later(page)
   await shot('scores-page')
   const sheets = scorer(device)
   const endTurn = async () => {

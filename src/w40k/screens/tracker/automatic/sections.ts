@@ -12,6 +12,7 @@ import { ReactionsPanel } from './phase/ReactionsPanel'
 import { useReactingRows } from './phase/usePhaseRows'
 import { ArmyRules, armyRuleGroups, Detachments, namedDetachments, useArmies } from './references/ArmyRules'
 import { Battlefield } from './references/Battlefield'
+import { CrusadeSection } from './references/CrusadeBattlePanel'
 import { DestroyedUnits } from './references/DestroyedUnits'
 import { StratagemSection } from './references/StratagemSection'
 import { PrimarySection } from './scores/PrimarySection'
@@ -30,6 +31,7 @@ export const SECTIONS = {
   detachments: { title: trk('Detachments'), Body: Detachments },
   battlefield: { title: trk('Battlefield'), Body: Battlefield },
   primary: { title: trk('Primary Mission'), Body: PrimarySection },
+  crusade: { title: trk('Crusade'), Body: CrusadeSection },
   secondary: { title: trk('Secondary Missions'), Body: SecondarySection },
   destroyed: { title: trk('Destroyed Units'), Body: DestroyedUnits },
   log: { title: trk('Event Log'), Body: EventLog },
@@ -42,6 +44,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
   const hasFormatTable = useSession((session) => isKotcGame(session) || isPatrolGame(session))
   const hasLayout = useBattleBoard(sides)?.kind === 'layout'
   const hasCards = useSession(secondariesPlayed)
+  const isCrusade = useSession((session) => session.crusadeGame !== undefined)
   const hasUnits = useBattleEngine((engine) => engine.markableUnits.length > 0)
   const hasReactions = [reactions.items, reactions.theirs, reactions.hidden].some(({ length }) => length > 0)
   const present: Partial<Record<SectionKey, boolean>> = {
@@ -50,6 +53,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
     rules: armyRuleGroups(armies).length > 0,
     detachments: namedDetachments(armies).length > 0,
     battlefield: hasFormatTable || hasLayout,
+    crusade: isCrusade,
     secondary: hasCards,
     destroyed: hasUnits,
   }
