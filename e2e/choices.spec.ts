@@ -5,7 +5,7 @@ import type { SharedArmy } from '../src/w40k/lists/armyRecord'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { PHONE, restart, SETTLED, startProduct } from './harness'
-import { later } from './reminders'
+import { later } from './popups'
 
 const product = startProduct()
 

@@ -4,7 +4,7 @@ import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { type Device, restart, SETTLED, startProduct, TABLET } from './harness'
-import { later } from './reminders'
+import { later } from './popups'
 
 const product = startProduct()
 

@@ -4,7 +4,7 @@ import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { type Device, PHONE, SETTLED, startProduct } from './harness'
-import { later } from './reminders'
+import { later } from './popups'
 
 const product = startProduct()
 
@@ -127,6 +127,7 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   await page.waitForTimeout(300)
   await shot('scores-swap')
   await press(page, 'Beacon')
+  await later(page)
   await press(page, 'Use New Orders')
   await page.waitForTimeout(300)
   await shot('scores-new-orders')

@@ -76,7 +76,7 @@ export function hqTiles({ edition, factions, round }: HqState): Partial<Record<H
     },
     update: {
       title: tr('Latest Update'),
-      sub: tr('What GW last changed'),
+      sub: tr('What the publisher last changed'),
       icon: 'redo',
       path: '/latest-update',
     },
