@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { listMyRegistrations } from '@/events/registrations'
-import { isSubmitted } from '@/w40k/lists/editGuard'
+import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** Brings the locks that events put on lists up to date, once for each user who has a submitted list. */

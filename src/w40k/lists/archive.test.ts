@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  archivedListToRoster,
-  archivedLoadouts,
-  archiveRoster,
-  canonicalForm,
-  isSameList,
-  sha256,
-} from './archive'
+import { archiveRoster, canonicalForm, isSameList, sha256 } from './archive'
+import { archivedListToRoster, archivedLoadouts } from './archivedRoster'
 import { rosterPoints, unitPointsInRoster } from './loadout/points'
 import { entry, list } from './testing'
 

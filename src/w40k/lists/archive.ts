@@ -1,7 +1,6 @@
 import { sha256 as digest } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { EditionId } from '@/w40k/data/records'
-import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
@@ -37,8 +36,6 @@ export interface ArchivedUnit {
 type Unsigned = Omit<ArchivedList, 'id'>
 
 export const sha256 = (text: string): string => bytesToHex(digest(utf8ToBytes(text)))
-
-// ---- Archiving ----
 
 interface UnitSource {
   name?: string
@@ -174,68 +171,3 @@ const priceless = (list: Unsigned): string =>
 /** Whether the archived list is this list as it stands, also where prices have moved since. */
 export const isSameList = (roster: Roster, list: ArchivedList): boolean =>
   priceless(toArchivedList(roster, 0, () => 0)) === priceless(list)
-
-// ---- Showing an archived list ----
-
-const uidAt = (place: number): string => `arc-${place}`
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) => total + n, 0)
-
-/** A list to look at, or to copy: without loadouts, which `archivedLoadouts` names. */
-export function archivedListToRoster(
-  list: ArchivedList,
-  { id, name, now = new Date().toISOString() }: { id: string; name: string; now?: string },
-): Roster {
-  const units = list.units.map((unit, place) =>
-    withFields<RosterUnit>(
-      {
-        uid: uidAt(place),
-        unitId: unit.unitId ?? '',
-        name: unit.name,
-        tierIndex: unit.tierIndex ?? 0,
-        points: unit.points,
-      },
-      {
-        alliedFactionId: unit.alliedFactionId,
-        enhancementName: unit.enhancementName,
-        upgradeName: unit.upgradeName,
-        warlord: unit.warlord,
-      },
-    ),
-  )
-  const roster = withFields<Roster>(
-    {
-      id,
-      name,
-      edition: rosterEdition(list),
-      factionId: list.faction,
-      factionName: list.factionName,
-      detachmentNames: [...list.detachments],
-      dpLimit: 0,
-      pointsLimit: list.pointsLimit ?? list.points,
-      units,
-      createdAt: now,
-      updatedAt: now,
-    },
-    { disposition: list.disposition, battleReady: list.battleReady },
-  )
-  return withListPrices(roster, list.points)
-}
-
-/** Units show their archived prices, or today's where only these add up to the archived total. */
-function withListPrices(roster: Roster, total: number): Roster {
-  if (sum(roster.units.map((unit) => unit.points)) === total) return roster
-  const live = roster.units.map((unit) => unitPointsInRoster(roster, unit))
-  if (sum(live) !== total) return roster
-  return { ...roster, units: roster.units.map((unit, place) => ({ ...unit, points: live[place]! })) }
-}
-
-export const archivedListLabel = (list: Pick<ArchivedList, 'factionName' | 'detachments'>): string =>
-  [list.factionName, ...list.detachments].join(' · ')
-
-/** The wargear names of each unit of `archivedListToRoster`, by uid. */
-export const archivedLoadouts = (list: Pick<ArchivedList, 'units'>): Map<string, string[]> =>
-  new Map(
-    list.units.flatMap((unit, place) =>
-      unit.wargear?.length ? [[uidAt(place), unit.wargear] as [string, string[]]] : [],
-    ),
-  )

@@ -1,11 +1,8 @@
-import { groupBy } from '@/basics/grouping'
-import type { Registration, Submission } from '@/events/registrations'
 import { createSignal } from '@/platform/signal'
-import { instant, stampAfter } from '@/sync/times'
 import { patrolEditAllowed } from './formats/patrolLists'
+import { isSubmitted, submissionsOf } from './heldLists'
+import { isLocked } from './locks'
 import type { Roster } from './records'
-import { stampAside } from './stamps'
-import { withFields } from './transactions'
 import { changedFields } from './undo'
 
 /** A list or force whose change was refused. */
@@ -19,22 +16,6 @@ export interface EditRefusal {
 }
 
 export const { on: onEditRefused, emit: editRefused } = createSignal<EditRefusal>()
-
-// ---- Locks ----
-
-interface Lockable {
-  locked?: boolean
-}
-
-export const isLocked = (record: Lockable): boolean => record.locked === true
-
-export function withoutLock<T extends Lockable>(record: T): T {
-  const { locked: _, ...rest } = record
-  return rest as T
-}
-
-export const withLock = <T extends Lockable>(record: T, locked: boolean): T =>
-  locked ? { ...record, locked: true } : withoutLock(record)
 
 const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'disposition',
@@ -56,36 +37,6 @@ export function refusalReason(before: Roster, after: Roster): EditRefusal['reaso
   return patrolEditAllowed(before, after) ? undefined : 'patrol'
 }
 
-// ---- Lists held by events ----
-
-/** A user's entry in an event, as far as lists care. */
-interface HoldingEvent {
-  id: string
-  name: string
-  status: string
-  league?: { lockLists?: boolean } | null
-}
-
-export const listsLockedFor = ({ league, status }: HoldingEvent): boolean =>
-  Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
-
-export const registrationOf = (
-  event: HoldingEvent,
-  player: Pick<Registration, 'armyName' | 'factionId'> & { dropped?: boolean },
-): Registration => ({
-  eventId: event.id,
-  event: event.name,
-  locked: listsLockedFor(event) && !player.dropped,
-  armyName: player.armyName,
-  factionId: player.factionId,
-})
-
-export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): Submission[] => roster.submittedTo ?? []
-export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => submissionsOf(roster).length > 0
-
-const isSubmittedTo = (roster: Roster, eventId: string) =>
-  submissionsOf(roster).some((submission) => submission.eventId === eventId)
-
 export const refuseHeld = (roster: Roster): void =>
   editRefused({
     name: roster.name,
@@ -93,84 +44,3 @@ export const refuseHeld = (roster: Roster): void =>
     reason: 'submitted',
     events: submissionsOf(roster).map(({ event }) => event),
   })
-
-/** The list that a registration stands for: the one submitted already, else the one edited last. */
-export function registeredList(rosters: readonly Roster[], registration: Registration): Roster | undefined {
-  const name = registration.armyName?.trim()
-  if (!name) return undefined
-  const { factionId, eventId } = registration
-  const candidates = rosters.filter(
-    (roster) => roster.name.trim() === name && (!factionId || roster.factionId === factionId),
-  )
-  const editedAt = (roster: Roster) => roster.editedAt ?? roster.updatedAt ?? ''
-  return (
-    candidates.find((roster) => isSubmittedTo(roster, eventId)) ??
-    candidates.reduce<Roster | undefined>(
-      (latest, roster) => (!latest || editedAt(roster) > editedAt(latest) ? roster : latest),
-      undefined,
-    )
-  )
-}
-
-/** Later than the list's own time even where the clock is behind, or the change would lose to the old version. */
-const heldAt = (roster: Roster, time: string) =>
-  stampAside(roster, stampAfter(roster.updatedAt, instant(time)))
-
-export function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
-  if (isSubmittedTo(roster, eventId)) return roster
-  return {
-    ...withLock(heldAt(roster, time), true),
-    submittedTo: [...submissionsOf(roster), { eventId, event }],
-    // A lock that the player put on stays the player's.
-    ...((!isLocked(roster) || roster.lockedBySubmission) && { lockedBySubmission: true }),
-  }
-}
-
-export function withoutSubmission(roster: Roster, eventId: string, time: string): Roster {
-  if (!isSubmittedTo(roster, eventId)) return roster
-  const submittedTo = submissionsOf(roster).filter((submission) => submission.eventId !== eventId)
-  const changed = heldAt(roster, time)
-  if (submittedTo.length) return { ...changed, submittedTo }
-  const free = withFields(changed, { submittedTo: undefined, lockedBySubmission: undefined })
-  return roster.lockedBySubmission ? withoutLock(free) : free
-}
-
-interface Reconciling {
-  time: string
-  /** The ids of the events that the registrations cover; without them, all. */
-  events?: readonly string[]
-}
-
-/** The lists that the registrations change. */
-function reconcileSubmissions(
-  rosters: readonly Roster[],
-  registrations: readonly Registration[],
-  { time, events }: Reconciling,
-): Roster[] {
-  const covered = (eventId: string) => !events || events.includes(eventId)
-  const wanted = groupBy(
-    registrations.filter(({ locked, eventId }) => locked && covered(eventId)),
-    (registration) => registeredList(rosters, registration),
-  )
-  return rosters.flatMap((roster) => {
-    const holding = wanted.get(roster) ?? []
-    const ended = submissionsOf(roster).filter(
-      ({ eventId }) => covered(eventId) && !holding.some((registration) => registration.eventId === eventId),
-    )
-    const freed = ended.reduce((list, { eventId }) => withoutSubmission(list, eventId, time), roster)
-    const held = holding.reduce((list, registration) => withSubmission(list, registration, time), freed)
-    return held === roster ? [] : [held]
-  })
-}
-
-/** The very same lists when nothing changes. */
-export function applySubmissions(
-  rosters: Roster[],
-  registrations: readonly Registration[],
-  reconciling: Reconciling,
-): Roster[] {
-  const changed = new Map(
-    reconcileSubmissions(rosters, registrations, reconciling).map((roster) => [roster.id, roster]),
-  )
-  return changed.size ? rosters.map((roster) => changed.get(roster.id) ?? roster) : rosters
-}

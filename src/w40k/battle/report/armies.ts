@@ -1,11 +1,6 @@
 import { tr } from '@/i18n/tr'
-import {
-  type ArchivedList,
-  archivedListToRoster,
-  archivedLoadouts,
-  archiveShared,
-  isSameList,
-} from '@/w40k/lists/archive'
+import { type ArchivedList, archiveShared, isSameList } from '@/w40k/lists/archive'
+import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
 import { withFields } from '@/w40k/lists/transactions'

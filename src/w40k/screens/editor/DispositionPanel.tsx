@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { type Disposition, resolveDisposition } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
-import { isLocked } from '@/w40k/lists/editGuard'
+import { isLocked } from '@/w40k/lists/locks'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { DispositionChips, dispositionsOf } from './DispositionChips'
 

@@ -22,7 +22,7 @@ import {
 } from '@/w40k/battle/report/armies'
 import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
 import { formatBattleDate } from '@/w40k/battle/rules/results'
-import { archivedListToRoster } from '@/w40k/lists/archive'
+import { archivedListToRoster } from '@/w40k/lists/archivedRoster'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'
 import { PasteListSheet } from '../shared/PasteListSheet'
