@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function BattleWatchScreen() {
-  return <ComingLater title={tr('Watch a Battle')} />
-}
+export { BattleWatchScreen as default } from '@/w40k/screens/watch/BattleWatchScreen'

@@ -53,6 +53,9 @@ export type LiveSync = ReturnType<typeof createLiveSync>
 
 const doubling = ({ first, longest }: typeof RETRY_MS, times: number) => Math.min(first * 2 ** times, longest)
 
+/** How long to wait before a channel is opened again that has failed so many times. */
+export const retryDelay = (failures: number): number => doubling(RETRY_MS, failures)
+
 /** Opens a channel anew: the client would hand out one that is still open under that name, with its old handlers. */
 export function freshChannel(
   client: Channels,
@@ -273,7 +276,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     if (status === 'CHANNEL_ERROR' && noteChannelFailure(lastTrack))
       logSync('presence: a track broke the channel; tracking paused')
     clearTimeout(retry)
-    retry = setTimeout(open, doubling(RETRY_MS, failures))
+    retry = setTimeout(open, retryDelay(failures))
     failures += 1
   }
 

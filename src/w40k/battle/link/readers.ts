@@ -74,7 +74,7 @@ const readPeerChoices = (value: unknown): NonNullable<LiveState['peerChoices']> 
 
 const readMarks = (value: unknown): string[] => textsOf(value).filter(Boolean)
 
-function readLiveSetup(value: unknown): LiveSetup | undefined {
+export function readLiveSetup(value: unknown): LiveSetup | undefined {
   const setup = asRecord(value) ?? {}
   const [firstTurn, defender, mode] = [
     statedSide(setup.firstTurn),

@@ -61,6 +61,14 @@ export function createChannels() {
           member.tell?.('CHANNEL_ERROR')
         }
     },
+    /** The phone is gone, and nobody is told. */
+    drop(client: object): void {
+      for (const member of members)
+        if (member.client === client) {
+          members.delete(member)
+          member.state = 'closed'
+        }
+    },
     /** A message from somebody who is no phone of the table. */
     shout(event: string, payload: unknown): void {
       pass(undefined, event, payload)
@@ -151,6 +159,9 @@ export async function createPhone(
     notices,
     get store() {
       return running.store
+    },
+    get client() {
+      return running.client
     },
     get now() {
       return running.engine.data.getState()

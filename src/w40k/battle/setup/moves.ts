@@ -96,14 +96,27 @@ export function moveOrders(
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>
   !choices.linkedCode || (move.side === 'me' && move.list === list?.id)
 
+export const isTicked = ({ choices, room }: Setup, id: string): boolean =>
+  choices.prepDone?.includes(id) === true ||
+  (choices.linkedCode !== undefined && room.peerDone?.has(id) === true)
+
 export function withMoveTicked({ choices }: Setup, id: string): SetupChoices {
   const done = choices.prepDone ?? []
   const next = done.includes(id) ? done.filter((other) => other !== id) : [...done, id]
   return { ...choices, prepDone: next.length ? next : undefined }
 }
 
-export const hasMovesLeft = (setup: Setup): boolean =>
-  preBattleMoves(setup).some((move) => canTick(setup, move) && !setup.choices.prepDone?.includes(move.id))
+/** In the order in which they are made. */
+export function movesInOrder(setup: Setup): PreBattleMove[] {
+  const { formations, deploy, redeploy, afterFirstTurn } = moveOrders(preBattleMoves(setup), setup.choices)
+  return [...formations, ...deploy, ...redeploy, ...afterFirstTurn]
+}
+
+/** What the player of this phone still has to tick. */
+export const ownMovesLeft = (setup: Setup): PreBattleMove[] =>
+  preBattleMoves(setup).filter((move) => canTick(setup, move) && !setup.choices.prepDone?.includes(move.id))
+
+export const hasMovesLeft = (setup: Setup): boolean => ownMovesLeft(setup).length > 0
 
 /** "Boyz + Warboss" */
 export const movingUnits = ({ unit, riders }: PreBattleMove): string =>

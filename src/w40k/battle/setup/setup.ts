@@ -19,6 +19,8 @@ export interface BattleRoom {
   phase: 'idle' | 'waiting' | 'connected'
   /** Who goes first, as the other phone sees the sides. */
   theirFirstTurn?: Side
+  /** Moves before the battle that are ticked on other phones. */
+  peerDone?: ReadonlySet<string>
 }
 
 export const IDLE_ROOM: BattleRoom = { phase: 'idle' }

@@ -2,13 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
-import { IDLE_ROOM } from './setup'
 import { createSetupStore, type Surroundings } from './setupStore'
 
 const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
 const around = (more: Partial<Surroundings> = {}): Surroundings => ({
   battle: null,
-  room: IDLE_ROOM,
   lists: { active: lists[0]!, getRoster: (id) => lists.find((one) => one.id === id) },
   usual: { tracking: 'automatic', battlePoints: false, manualDraws: true, oppManualDraws: false },
   ...more,

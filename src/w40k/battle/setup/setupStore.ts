@@ -4,10 +4,10 @@ import { getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDra
 import { firstChoices, type SetupChoices } from './choices'
 import { takeBattleSetup } from './followBattle'
 import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
-import type { Setup } from './setup'
+import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
 /** What the setup is given from outside. */
-export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'room' | 'myName'> {
+export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName'> {
   lists?: Lists
 }
 
@@ -18,6 +18,7 @@ const draftOf = ({ crusadeGame: _, ...choices }: SetupChoices): SetupDraft => ch
 /** The setup while its screen is open. Each change is kept as the draft at once. */
 export function createSetupStore(first: Surroundings) {
   let surroundings = first
+  let room = IDLE_ROOM
 
   function setupWith(choices: SetupChoices, before?: SetupChoices): Setup {
     const { lists, ...given } = surroundings
@@ -25,7 +26,7 @@ export function createSetupStore(first: Surroundings) {
     const list = chosen.army && lists?.getRoster(chosen.army.id)
     const crusade = lists && crusadeSetupFor(list, lists.getRoster)
     const settled = lists ? withCrusade(chosen, crusade, before) : chosen
-    const setup: Setup = { ...given, list, crusade, choices: settled }
+    const setup: Setup = { ...given, room, list, crusade, choices: settled }
     return { ...setup, choices: settledChoices(setup) }
   }
 
@@ -58,6 +59,11 @@ export function createSetupStore(first: Surroundings) {
       const before = surroundings
       surroundings = next
       show(followed(data.getState().choices, before))
+    },
+    /** What the phones of the table have told each other now. */
+    hearRoom(next: BattleRoom): void {
+      room = next
+      show(data.getState().choices)
     },
   }
 }

@@ -12,6 +12,8 @@ import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/se
 import { useSettledDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattle } from './RunningBattle'
+import { RoomProvider } from './room/RoomProvider'
+import { RoomSheets } from './room/RoomSheets'
 import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
@@ -28,9 +30,12 @@ export function BattleSetupScreen() {
       <ScreenHeader title={tr('Battle Setup')} />
       {loaded && (
         <SetupProvider>
-          <SideColours>
-            <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
-          </SideColours>
+          <RoomProvider>
+            <SideColours>
+              <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
+              <RoomSheets />
+            </SideColours>
+          </RoomProvider>
         </SetupProvider>
       )}
     </Screen>

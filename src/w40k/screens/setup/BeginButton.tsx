@@ -1,29 +1,67 @@
+import { useRouter } from 'expo-router'
 import { useState } from 'react'
+import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn } from '@/theme/tokens'
+import { inkOn, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { linkedSeat } from '@/w40k/battle/room/linkedSetup'
+import { returningSeatOffer } from '@/w40k/battle/rules/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { beginNeed } from '@/w40k/battle/setup/readiness'
 import { LegalitySheet } from './LegalitySheet'
+import { useBeginning } from './room/RoomProvider'
+import { SizeSheet } from './room/SizeSheet'
+import { useOtherGameSizes } from './room/useOtherGameSizes'
 import { useSetup, useSetupStore } from './SetupProvider'
 import { useBegin } from './useBegin'
 
-/** Says what is missing until the battle can begin, and asks before an illegal army plays. */
+/** What this phone can do now: begin, put right what the other player flagged, or watch their teammate's battle. */
 export function BeginButton() {
+  const offer = useBeginning(({ declined, trackedIn }) =>
+    returningSeatOffer({
+      hasSession: false,
+      beginDeclined: declined,
+      teamHasTracker: trackedIn !== undefined,
+    }),
+  )
+  const opponent = useSetup(({ choices }) => choices.opponentName.trim())
+  if (offer === 'watch') return <WatchButton />
+  return (
+    <View style={STACK}>
+      {offer === 'fix-the-details' && (
+        <Text variant="bodySm" tone="danger">
+          {tr(
+            '{v} flagged something in the game details. Go over them together, fix what is wrong, and press Begin again.',
+            { v: opponent || tr('Your opponent') },
+          )}
+        </Text>
+      )}
+      <Begin />
+    </View>
+  )
+}
+
+/** Says what is missing until the battle can begin, and asks before sizes clash or an illegal army plays. */
+function Begin() {
   const { accent } = useFactionTheme().faction
   const begin = useBegin()
   const need = useSetup(beginNeed)
   const { data } = useSetupStore()
+  const otherSizes = useOtherGameSizes()
   const [checked, setChecked] = useState<readonly ArmyLegality[]>([])
-  const [asking, setAsking] = useState(false)
-  const checkAndBegin = () => {
+  const [asking, setAsking] = useState<'sizes' | 'armies'>()
+  const close = () => setAsking(undefined)
+
+  const checkArmies = () => {
     const setup = data.getState()
     const armies = [armyLegality(setup, 'me'), armyLegality(setup, 'opponent')]
-    if (!armies.some(isIllegal)) return begin()
     setChecked(armies)
-    setAsking(true)
+    if (armies.some(isIllegal)) return setAsking('armies')
+    close()
+    begin()
   }
   return (
     <>
@@ -32,10 +70,39 @@ export function BeginButton() {
         title={need ? tr(need.label) : tr('Begin Battle')}
         disabled={need !== undefined}
         left={!need && <Icon name="chevron-right" size={18} color={inkOn(accent)} />}
-        onPress={checkAndBegin}
+        onPress={() => (otherSizes.length ? setAsking('sizes') : checkArmies())}
         testID="begin-battle"
       />
-      <LegalitySheet visible={asking} checked={checked} onClose={() => setAsking(false)} onBegin={begin} />
+      <SizeSheet visible={asking === 'sizes'} others={otherSizes} onClose={close} onKeep={checkArmies} />
+      <LegalitySheet
+        visible={asking === 'armies'}
+        checked={checked}
+        onClose={close}
+        onBegin={() => {
+          close()
+          begin()
+        }}
+      />
     </>
   )
 }
+
+function WatchButton() {
+  const router = useRouter()
+  const code = useBeginning(({ trackedIn }) => trackedIn)
+  const team = useSetup(({ choices }) => linkedSeat(choices))
+  return (
+    <View style={STACK}>
+      <Text variant="caption" tone="secondary">
+        {tr('Your teammate is tracking the battle for your pair: one device scores per side.')}
+      </Text>
+      <AccentButton
+        fullWidth
+        title={tr('Watch the Battle Live')}
+        onPress={() => router.push({ pathname: '/battle/watch', params: { code, team } })}
+      />
+    </View>
+  )
+}
+
+const STACK = { gap: Spacing.two }

@@ -27,6 +27,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from './ArmyOpener'
 import { ClearButton } from './ClearButton'
 import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
+import { useRoomSheet } from './room/RoomProvider'
 import { useChangeSetup, useSetup } from './SetupProvider'
 import { useSideColours } from './SideColours'
 import { TypedArmySheet } from './TypedArmySheet'
@@ -71,9 +72,26 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const [typing, setTyping] = useState(false)
   const put = (partner?: SharedArmy) =>
     change(side === 'me' ? { myPartnerArmy: partner } : { opponentPartnerArmy: partner })
+  const { open } = useRoomSheet()
+  const target = side === 'me' ? 'myPartnerArmy' : 'opponentPartnerArmy'
   const title = side === 'me' ? tr('Your Partner') : tr('Their Partner')
   return (
     <>
+      {!army && (
+        <>
+          <Text variant="caption" tone="muted">
+            {tr('Scan their QR from their Quorvel app, or fill them in by hand.')}
+          </Text>
+          <AccentButton
+            fullWidth
+            variant="outline"
+            accentColor={colours.bright}
+            left={<Icon name="qr" size={16} color={colours.bright} />}
+            title={tr('Scan QR')}
+            onPress={() => open({ kind: 'scan', target })}
+          />
+        </>
+      )}
       <AccentButton
         fullWidth
         variant="outline"

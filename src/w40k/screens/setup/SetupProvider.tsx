@@ -5,7 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { IDLE_ROOM, type Setup } from '@/w40k/battle/setup/setup'
+import type { Setup } from '@/w40k/battle/setup/setup'
 import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
@@ -29,7 +29,6 @@ function useSurroundings(): Surroundings {
     () => ({
       battle,
       myName,
-      room: IDLE_ROOM,
       lists: loaded ? { getRoster, active } : undefined,
       usual: { tracking, battlePoints: points, manualDraws: mine, oppManualDraws: theirs },
     }),

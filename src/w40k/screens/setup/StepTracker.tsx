@@ -12,6 +12,7 @@ import { Text } from '@/ui/Text'
 import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
+import { useBeginning } from './room/RoomProvider'
 import { useSetup } from './SetupProvider'
 
 interface StepTrackerProps {
@@ -104,7 +105,8 @@ function Pills({ steps, step, onSelect }: StepTrackerProps) {
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)
-  if (!need) return <BeginButton />
+  const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
+  if (!need || isTracked) return <BeginButton />
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!
   return (

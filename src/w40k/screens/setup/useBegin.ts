@@ -1,32 +1,18 @@
-import { useRouter } from 'expo-router'
 import { useCallback } from 'react'
-import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
-import { battles } from '@/w40k/battle/BattlesProvider'
-import { battleFromSetup } from '@/w40k/battle/setup/begin'
 import { beginNeed } from '@/w40k/battle/setup/readiness'
-import { battlePointsOf, realCardsSwitch, type Setup, trackingOf } from '@/w40k/battle/setup/setup'
+import { useLinkedSetup } from './room/RoomProvider'
 import { useSetupStore } from './SetupProvider'
+import { useStartBattle } from './useStartBattle'
 
-/** The next setup offers what was played last. */
-function rememberChoices(setup: Setup): void {
-  battleTracking.set(trackingOf(setup))
-  battlePoints.set(battlePointsOf(setup))
-  manualDraws.set(realCardsSwitch(setup, 'me'))
-  if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSwitch(setup, 'opponent'))
-}
-
-/** Begins the battle and leaves the setup for its first round. */
+/** Begins the battle; at a linked table the other player confirms it first. */
 export function useBegin(): () => void {
   const { data } = useSetupStore()
-  const router = useRouter()
+  const { beginnings } = useLinkedSetup()
+  const start = useStartBattle()
   return useCallback(() => {
     const setup = data.getState()
-    // A second tap comes before the page has gone; it must not deal again.
-    if (battles.data.getState().session || beginNeed(setup)) return
-    const session = battleFromSetup(setup, new Date().toISOString())
-    if (!session) return
-    battles.startSession(session)
-    rememberChoices(setup)
-    router.replace('/battle/round/1')
-  }, [data, router])
+    if (beginNeed(setup)) return
+    if (setup.choices.linkedCode) beginnings.propose()
+    else start()
+  }, [data, beginnings, start])
 }

@@ -5,6 +5,7 @@ import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { GameType } from '@/w40k/battle/records'
+import { gameSizeText } from '@/w40k/battle/room/gameSizes'
 import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/kotcBattle'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { withFormat } from '@/w40k/battle/setup/details'
@@ -12,6 +13,7 @@ import { battlePointsOf, playedGameType } from '@/w40k/battle/setup/setup'
 import { rosterEdition } from '@/w40k/data/registry'
 import { battleSizeFor } from '@/w40k/lists/rules/sizes'
 import { GameSizePicker } from '../../shared/GameSizePicker'
+import { useOtherGameSizes } from '../room/useOtherGameSizes'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
@@ -40,6 +42,7 @@ export function GameSizeSection() {
         <Text variant="caption" tone="muted">
           {sizeCaption(game, points)}
         </Text>
+        <SizeDisagreement />
         <Format game={game} points={points} />
         <Scoring />
       </View>
@@ -52,6 +55,19 @@ function sizeCaption(game: GameType | undefined, points: number): string {
   if (game === 'kotc') return kotcSizeCaption()
   const { name, dp } = battleSizeFor(points, '11e')
   return tr('{name} · {dpLimit} DP budget', { name: tr(name), dpLimit: dp })
+}
+
+function SizeDisagreement() {
+  const others = useOtherGameSizes()
+  if (!others.length) return null
+  return (
+    <Text variant="caption" tone="danger">
+      {tr(
+        'Another device in this room is set to {sizeDisagreement}. Agree on one size: it sets the DP budget and what counts as a legal list.',
+        { sizeDisagreement: others.map(gameSizeText).join(', ') },
+      )}
+    </Text>
+  )
 }
 
 /** How many players a side has. */

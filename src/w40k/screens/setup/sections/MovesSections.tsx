@@ -5,6 +5,7 @@ import { Text } from '@/ui/Text'
 import type { Side } from '@/w40k/battle/records'
 import {
   canTick,
+  isTicked,
   moveOrders,
   type PreBattleMove,
   preBattleMoves,
@@ -100,7 +101,7 @@ function Moves({ title, caption, moves }: MovesProps) {
             key={move.id}
             move={move}
             whose={move.owner ?? (move.side === 'me' ? tr('You') : opponent)}
-            on={setup.choices.prepDone?.includes(move.id) === true}
+            on={isTicked(setup, move.id)}
             tint={colours[move.side].accent}
             disabled={!canTick(setup, move)}
             onToggle={() => change((now) => withMoveTicked(now, move.id))}

@@ -4,19 +4,19 @@ import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
-import { accentOnPage } from '@/theme/tokens'
+import { accentOnPage, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import { opponentBox, opponentBoxes, opponentDispositionChoices } from '@/w40k/battle/setup/opponent'
 import { opponentLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
-import { clearDraftLink } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { PasteListSheet } from '../../shared/PasteListSheet'
@@ -32,11 +32,15 @@ import {
   OpponentFactionPicker,
 } from '../pickers/OpponentPickers'
 import { RequiredNote } from '../RequiredNote'
+import { LinkNote } from '../room/LinkNote'
+import { useLinkedSetup, useRoomSheet } from '../room/RoomProvider'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
 const NAME_MAX = 40
+const PAIR = { flexDirection: 'row', gap: Spacing.two } as const
+const HALF = { flex: 1 }
 
 /** The opponent: typed, or with an army that was taken over. */
 export function OpponentSection() {
@@ -49,6 +53,7 @@ export function OpponentSection() {
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
+        <LinkNote />
         {army ? <KnownArmy army={army} /> : <TypedOpponent />}
         {lacks.length > 0 && (
           <RequiredNote
@@ -81,13 +86,23 @@ function NameField({ right }: { right?: ReactNode }) {
 function KnownArmy({ army }: { army: SharedArmy }) {
   const change = useChangeSetup()
   const colour = Factions[army.faction]?.accent
+  const { unlink } = useLinkedSetup()
+  const linked = useSetup(({ choices }) => choices.linkedCode !== undefined)
   const clear = () => {
-    clearDraftLink()
+    unlink()
     change(({ choices }) => withoutOpponent(choices))
   }
   return (
     <>
-      <NameField right={<ClearButton onPress={clear} />} />
+      {linked ? (
+        <DataRow
+          label={tr('Display Name')}
+          value={army.displayName}
+          right={<ClearButton onPress={clear} />}
+        />
+      ) : (
+        <NameField right={<ClearButton onPress={clear} />} />
+      )}
       <DataRow label={tr('Army')} value={army.name} />
       <DataRow
         label={tr('Faction')}
@@ -115,6 +130,7 @@ function TypedOpponent() {
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
+  const { autoSync, open: openRoom } = useRoomSheet()
   const way = (sheet: Sheet, icon: IconName, title: string) => (
     <AccentButton
       fullWidth
@@ -127,6 +143,24 @@ function TypedOpponent() {
   )
   return (
     <>
+      <View style={PAIR}>
+        <AccentButton
+          variant="outline"
+          accentColor={accent}
+          left={<Icon name="qr" size={16} color={accent} />}
+          title={tr('Scan QR')}
+          onPress={() => openRoom({ kind: 'scan', target: 'opponentArmy' })}
+          style={HALF}
+        />
+        <AccentButton
+          variant="outline"
+          accentColor={accent}
+          left={<Icon name="battle" size={16} color={accent} />}
+          title={tr('Auto Sync')}
+          onPress={autoSync}
+          style={HALF}
+        />
+      </View>
       {way('paste', 'share', tr('Paste Their List'))}
       {way('lists', 'rosters', tr('Choose From My Lists'))}
       <NameField />
@@ -162,14 +196,22 @@ function PastedList({ onClose }: { onClose: () => void }) {
 function Details() {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()
-  const { forPatrol, ready } = useSetup((setup) => ({
+  const { forPatrol, ready, linked } = useSetup((setup) => ({
     forPatrol: playedGameType(setup) === 'combat-patrol',
     ready: setup.choices.opponentBattleReady,
+    linked: setup.choices.linkedCode !== undefined,
   }))
   return (
     <>
       {forPatrol ? <Box /> : <Detachments />}
-      <BattleReadyRow on={ready} accent={accent} onToggle={() => change({ opponentBattleReady: !ready })} />
+      {!linked && (
+        <BattleReadyRow on={ready} accent={accent} onToggle={() => change({ opponentBattleReady: !ready })} />
+      )}
+      {linked && ready && (
+        <Text variant="label" tone="success">
+          {tr('✓ Battle Ready')}
+        </Text>
+      )}
     </>
   )
 }

@@ -1,0 +1,353 @@
+import type { RealtimeChannel } from '@supabase/supabase-js'
+import { createStore } from 'zustand/vanilla'
+import { randomText } from '@/basics/ids'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
+import { withFields } from '@/w40k/lists/transactions'
+import { type Channels, freshChannel, retryDelay } from '../link/liveSync'
+import type { Seat } from '../link/messages'
+import { asSeat } from '../link/readers'
+import type { GameType, Side } from '../records'
+import { isSame } from '../rules/sessionPatch'
+import { statedSide } from '../rules/sides'
+import { createSeating } from './doublesSeats'
+import { createDuel } from './duel'
+import { type GameSize, sameGameSize } from './gameSizes'
+import type { Handshake, OwnSide, RoomServices } from './handshake'
+import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
+import { readPrepPayload, readProposal, readSizePayload } from './readers'
+import { genRoomCode, tidyRoomCode } from './roomCode'
+
+/** Links the phones of one table while the battle is set up. Nothing of it is stored: whoever comes is told anew. */
+
+/** Without a word for so long, the next one brings this phone's army at once. */
+const SILENCE_MS = 5000
+/** An army that nobody has taken yet goes out again after: while others are heard, in the first minute, later. */
+const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
+const EARLY_MS = 60_000
+
+export interface RoomEvents {
+  /** In a battle of two. */
+  onArmy(army: SharedArmy): void
+  onBeginRequest(proposal: IncomingProposal): void
+  onBeginAnswer(approved: boolean): void
+  /** A teammate tracks the battle now. */
+  onTeamBegan(code: string): void
+}
+
+export interface RoomState {
+  phase: 'idle' | 'waiting' | 'connected'
+  code: string
+  /** "host" is the pair of whoever created the room. */
+  myTeam: Seat
+  /** The other phones of a doubles battle, in the same order everywhere. */
+  seats: readonly RoomSeat[]
+  seatSizes: ReadonlyMap<string, GameSize>
+  /** Who goes first, as the other side sees it. */
+  theirFirstTurn?: Side
+  /** Moves before the battle that are ticked on other phones. */
+  peerDone: ReadonlySet<string>
+  /** When another phone last had this phone's proposal on its screen; 0 for never. */
+  prepSeenAt: number
+}
+
+const NOTHING_HEARD = {
+  seats: [],
+  seatSizes: new Map(),
+  theirFirstTurn: undefined,
+  peerDone: new Set<string>(),
+  prepSeenAt: 0,
+} satisfies Partial<RoomState>
+
+export type BattleRoom = ReturnType<typeof createBattleRoom>
+
+export function createBattleRoom(client: Channels, events: RoomEvents) {
+  const clientId = randomText(10)
+  const data = createStore<RoomState>(() => ({
+    phase: 'idle',
+    code: '',
+    myTeam: 'host',
+    ...NOTHING_HEARD,
+  }))
+  let own: OwnSide = { doubles: false, solo: false }
+  /** As it was when this phone came in: the way armies are swapped stays the same until it leaves. */
+  let isDoubles = false
+
+  let channel: RealtimeChannel | undefined
+  let hands: Handshake | undefined
+  let failures = 0
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let resending: ReturnType<typeof setTimeout> | undefined
+  const checks = new Set<ReturnType<typeof setTimeout>>()
+  let subscribedAt = 0
+  let heardAt = 0
+  const heard = new Map<string, number>()
+  const done = new Map<string, readonly string[]>()
+  let hasAnsweredFirst = false
+  let hasBegun = false
+
+  /** What this phone has announced, for everybody who comes. */
+  let firstTurn: Side | undefined
+  let gameSize: GameSize | undefined
+  let prepared: readonly string[] | undefined
+
+  // ---- Sending ----
+
+  function send(event: string, payload: object): void {
+    if (channel?.state !== 'joined') return
+    // What gets lost is made up for: armies are sent until they are acknowledged, the rest to whoever says hello.
+    void channel.send({ type: 'broadcast', event, payload }).catch(() => {})
+  }
+
+  const me = () => ({ from: clientId, team: data.getState().myTeam })
+  const sendSize = () => gameSize && send('size', { ...gameSize, from: clientId })
+  const sendFirst = () => firstTurn && send('first', { side: firstTurn, ...me() })
+  const sendPrep = (more: object = {}) => send('prep', { ...me(), done: prepared ?? [], ...more })
+
+  function welcome(): void {
+    sendSize()
+    sendFirst()
+    if (prepared) sendPrep()
+  }
+
+  function resendDelay(): number {
+    const now = Date.now()
+    if (now - heardAt < SILENCE_MS) return RESEND_MS.heard
+    return now - subscribedAt < EARLY_MS ? RESEND_MS.early : RESEND_MS.late
+  }
+
+  function sendArmy(): void {
+    clearTimeout(resending)
+    resending = undefined
+    if (!own.army || !hands?.isAwaited()) return
+    hands.sendArmy()
+    resending = setTimeout(sendArmy, resendDelay())
+  }
+
+  // ---- Hearing ----
+
+  function hear(from?: string): void {
+    const now = Date.now()
+    const wasSilent = now - heardAt > SILENCE_MS
+    heardAt = now
+    if (from) heard.set(from, now)
+    if (wasSilent && resending !== undefined) sendArmy()
+  }
+
+  function look(): void {
+    if (!hands?.isDone()) return
+    clearTimeout(resending)
+    clearTimeout(retry)
+    resending = undefined
+    failures = 0
+    data.setState({ phase: 'connected' })
+  }
+
+  function publishDone(): void {
+    data.setState({ peerDone: new Set([...done.values()].flat()) })
+  }
+
+  function forget(from: string): void {
+    heard.delete(from)
+    hands?.forget(from)
+    const seatSizes = new Map(data.getState().seatSizes)
+    if (seatSizes.delete(from)) data.setState({ seatSizes })
+    if (done.delete(from)) publishDone()
+  }
+
+  const others: Record<string, (payload: Fields) => void> = {
+    hello(payload) {
+      const from = asText(payload.from)
+      if (!from || from === clientId) return
+      hear(from)
+      welcome()
+      hands?.greeted(from)
+    },
+    bye(payload) {
+      const from = asText(payload.from)
+      if (from && from !== clientId) forget(from)
+    },
+    size(payload) {
+      const told = readSizePayload(payload)
+      if (!told || told.from === clientId) return
+      hear(told.from)
+      const { seatSizes } = data.getState()
+      if (sameGameSize(seatSizes.get(told.from), told.value)) return
+      // Of two phones, whoever speaks last is the other one.
+      data.setState({ seatSizes: new Map([...(isDoubles ? seatSizes : []), [told.from, told.value]]) })
+    },
+    first(payload) {
+      const from = asText(payload.from)
+      if (!from || from === clientId) return
+      hear(from)
+      if (isDoubles && payload.team === data.getState().myTeam) return
+      const side = statedSide(payload.side)
+      if (side) data.setState({ theirFirstTurn: side })
+      if (hasAnsweredFirst) return
+      hasAnsweredFirst = true
+      sendFirst()
+    },
+    prep(payload) {
+      const told = readPrepPayload(payload)
+      if (!told || told.from === clientId) return
+      hear(told.from)
+      if (!isSame(done.get(told.from), told.value.done)) {
+        if (!isDoubles) done.clear()
+        done.set(told.from, told.value.done)
+        publishDone()
+      }
+      if (told.value.seen === clientId) data.setState({ prepSeenAt: Date.now() })
+    },
+    began(payload) {
+      const from = asText(payload.from)
+      const { code, myTeam } = data.getState()
+      if (isDoubles && from && from !== clientId && asSeat(payload.team) === myTeam) events.onTeamBegan(code)
+    },
+    beginReq(payload) {
+      const proposal = readProposal(payload)
+      if (!proposal || proposal.from === clientId) return
+      if (!isDoubles || payload.team !== data.getState().myTeam) events.onBeginRequest(proposal)
+    },
+    beginAns(payload) {
+      if (payload.for === clientId) events.onBeginAnswer(payload.approved === true)
+    },
+  }
+
+  // ---- The channel ----
+
+  const services: RoomServices = {
+    clientId,
+    own: () => own,
+    myTeam: () => data.getState().myTeam,
+    send,
+    hear,
+    lastHeard: (from) => heard.get(from) ?? 0,
+    welcome,
+    later(ms, run) {
+      const timer = setTimeout(() => {
+        checks.delete(timer)
+        run()
+      }, ms)
+      checks.add(timer)
+    },
+    forget,
+    look,
+  }
+
+  function leave(saysBye = true): void {
+    clearTimeout(resending)
+    clearTimeout(retry)
+    for (const timer of checks) clearTimeout(timer)
+    checks.clear()
+    resending = undefined
+    const old = channel
+    if (old && saysBye) send('bye', { from: clientId })
+    channel = undefined
+    hands = undefined
+    if (old) void client.removeChannel(old)
+    heard.clear()
+    done.clear()
+    heardAt = 0
+    hasAnsweredFirst = false
+    hasBegun = false
+    data.setState(NOTHING_HEARD)
+  }
+
+  function connect(code: string): void {
+    leave(code !== data.getState().code)
+    data.setState({ code, phase: 'waiting' })
+    const opened = freshChannel(client, `quorvel-room-${code}`, { config: { broadcast: { self: false } } })
+    channel = opened
+    isDoubles = own.doubles
+    hands = isDoubles
+      ? createSeating(services, (seats) => data.setState({ seats }))
+      : createDuel(services, events.onArmy)
+    for (const [event, handle] of Object.entries({ ...others, ...hands.handlers }))
+      opened.on('broadcast', { event }, ({ payload }) => {
+        if (opened === channel) handle(asRecord(payload) ?? {})
+      })
+    opened.subscribe((status) => {
+      if (opened !== channel) return
+      if (status === 'SUBSCRIBED') arrive()
+      else retryLater(code)
+    })
+  }
+
+  function arrive(): void {
+    failures = 0
+    subscribedAt = Date.now()
+    send('hello', withFields({ ...me(), name: own.name, solo: (isDoubles && own.solo) || undefined }))
+    sendSize()
+    sendFirst()
+    if (resending === undefined) sendArmy()
+  }
+
+  function retryLater(code: string): void {
+    clearTimeout(retry)
+    retry = setTimeout(() => connect(code), retryDelay(failures))
+    failures += 1
+  }
+
+  function enter(code: string, myTeam: Seat): void {
+    failures = 0
+    data.setState({ myTeam })
+    connect(code)
+  }
+
+  return {
+    data,
+    clientId,
+    /** Tells the room of this phone's army and player; others hear of it where it concerns them. */
+    bring(next: OwnSide): void {
+      const before = own
+      own = next
+      if (!channel || !hands) return
+      const isOther = next.army !== before.army && !isSame(next.army, before.army)
+      if (isOther && next.army) {
+        if (before.army) hands.armyChanged()
+        sendArmy()
+      }
+      if (isDoubles && next.solo !== before.solo) {
+        hands.sendArmy()
+        if (resending === undefined) sendArmy()
+        look()
+      }
+    },
+    create(): string {
+      const code = genRoomCode()
+      enter(code, 'host')
+      return code
+    },
+    join: (code: string, team: Seat = 'away'): void => enter(tidyRoomCode(code), team),
+    reset(): void {
+      failures = 0
+      leave()
+      data.setState({ phase: 'idle', code: '' })
+    },
+    announceFirstTurn(side: Side): void {
+      firstTurn = side
+      sendFirst()
+    },
+    announceGameSize(size: number, gameType?: GameType): void {
+      const next = withFields<GameSize>({ size, gameType })
+      if (sameGameSize(gameSize, next)) return
+      gameSize = next
+      sendSize()
+    },
+    announcePrep(ids: readonly string[]): void {
+      if (isSame(prepared, ids)) return
+      prepared = ids
+      sendPrep()
+    },
+    /** In doubles: this phone tracks the battle for its pair. */
+    announceBegan(): void {
+      if (!isDoubles || hasBegun) return
+      hasBegun = true
+      send('began', { ...me(), at: Date.now() })
+    },
+    sendBeginRequest: (proposal: BeginProposal): void => send('beginReq', { ...proposal, ...me() }),
+    answerBegin: (to: string, approved: boolean): void => send('beginAns', { for: to, approved }),
+    /** Their proposal is on this phone's screen. */
+    holdingProposal: (seen: string): void => sendPrep({ seen }),
+  }
+}

@@ -1,0 +1,172 @@
+import { createStore } from 'zustand/vanilla'
+import type { LiveState } from '../link/messages'
+import { logSync } from '../link/syncLog'
+import type { Setup } from '../setup/setup'
+import type { SetupStore } from '../setup/setupStore'
+import type { BattleRoom } from './battleRoom'
+import type { Tracker } from './liveWatch'
+import type { BeginProposal, IncomingProposal } from './messages'
+import {
+  buildProposal,
+  lateOffer,
+  SEEN_HEARTBEAT_MS,
+  setupAnswersProposal,
+  withProposalOf,
+  withTerms,
+} from './proposals'
+
+/** Linked phones begin together: one proposes, the other confirms, and both play the same game. */
+
+export interface Beginning {
+  /** When this phone proposed, while its player waits for the answer. */
+  askedAt?: number
+  /** The other player found something wrong in the proposal. */
+  declined: boolean
+  incoming?: IncomingProposal
+  /** The room in which a teammate tracks the battle for this pair. */
+  trackedIn?: string
+}
+
+/** A teammate's phone may be about to say that it tracks. */
+const LATE_OFFER_MS = 6000
+
+export type Beginnings = ReturnType<typeof createBeginnings>
+
+export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
+  const data = createStore<Beginning>(() => ({ declined: false }))
+  let proposal: BeginProposal | undefined
+  let hasBegun = false
+  let lateTimer: ReturnType<typeof setTimeout> | undefined
+  let offeredFor: string | undefined
+
+  const isRunning = () => setup.data.getState().battle !== null
+  const stopWaiting = () => data.setState({ askedAt: undefined })
+
+  function begin(): void {
+    hasBegun = true
+    room.announceBegan()
+    beginBattle()
+  }
+
+  /** Whatever was changed since: this is what the other player knows of. */
+  function beginAsProposed(): void {
+    const terms = proposal
+    if (hasBegun || !terms || isRunning()) return
+    setup.change(({ choices }) => withTerms(choices, terms))
+    begin()
+  }
+
+  const show = (incoming: IncomingProposal | undefined) => data.setState({ incoming })
+
+  function teammateTracks(code: string): void {
+    clearTimeout(lateTimer)
+    lateTimer = undefined
+    data.setState({ trackedIn: code })
+  }
+
+  function offerLate({ setup: theirs }: LiveState, code: string, from?: string): void {
+    if (!theirs || data.getState().trackedIn || offeredFor === code || isRunning()) return
+    offeredFor = code
+    show(lateOffer(setup.data.getState(), theirs, from))
+  }
+
+  return {
+    data,
+    propose(): void {
+      proposal = buildProposal(setup.data.getState())
+      if (!proposal) return
+      hasBegun = false
+      data.setState({ askedAt: Date.now(), declined: false })
+      room.sendBeginRequest(proposal)
+    },
+    /** The proposal isn't taken back: a later answer still counts. */
+    stopWaiting,
+    beginAnyway(): void {
+      stopWaiting()
+      beginAsProposed()
+    },
+    receiveAnswer(approved: boolean): void {
+      if (!proposal) return
+      stopWaiting()
+      if (approved) beginAsProposed()
+      else data.setState({ declined: true })
+    },
+
+    receiveProposal(incoming: IncomingProposal): void {
+      if (!data.getState().trackedIn && !isRunning()) show(incoming)
+    },
+    /** While the proposal is on the screen, its sender is told so. Returns the function that ends it. */
+    holdIncoming(): () => void {
+      const { incoming } = data.getState()
+      if (!incoming || incoming.late) return () => {}
+      const tellSeen = () => room.holdingProposal(incoming.from)
+      tellSeen()
+      const heartbeat = setInterval(tellSeen, SEEN_HEARTBEAT_MS)
+      return () => clearInterval(heartbeat)
+    },
+    accept(): void {
+      const { incoming } = data.getState()
+      if (!incoming) return
+      setup.change((now: Setup) => withProposalOf(now, incoming))
+      room.answerBegin(incoming.from, true)
+      show(undefined)
+      stopWaiting()
+      begin()
+    },
+    refuse(): void {
+      const { incoming } = data.getState()
+      if (incoming) room.answerBegin(incoming.from, false)
+      show(undefined)
+    },
+
+    receiveTeamBegan(code: string): void {
+      teammateTracks(code)
+      show(undefined)
+      stopWaiting()
+    },
+    /** A teammate in another room plays another game. */
+    forgetTrackerOutside(code: string): void {
+      const { trackedIn } = data.getState()
+      if (!trackedIn || trackedIn === code) return
+      logSync(`setup: joined room ${code}; the tracker heard in ${trackedIn} is not this game's`)
+      data.setState({ trackedIn: undefined })
+    },
+    /** Somebody plays in the room of this setup already. */
+    hearTracker(state: LiveState, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
+      logSync(
+        `setup: heard a tracker on team ${tracker.team ?? 'none'} (my seat ${mySeat ?? 'none'}, watching ${code})`,
+      )
+      const { phase, code: joined } = room.data.getState()
+      if (phase !== 'idle' && joined !== code) return
+      if (tracker.team && tracker.team === (mySeat ?? 'host')) {
+        if (data.getState().incoming?.late) show(undefined)
+        teammateTracks(code)
+        setup.change({ doubles: true })
+        return
+      }
+      if (tracker.team) {
+        lateTimer ??= setTimeout(() => {
+          lateTimer = undefined
+          offerLate(state, code, tracker.from)
+        }, LATE_OFFER_MS)
+        return
+      }
+      if (data.getState().askedAt !== undefined) {
+        stopWaiting()
+        if (setupAnswersProposal(state.setup, proposal)) {
+          offeredFor = code
+          beginAsProposed()
+          return
+        }
+      }
+      offerLate(state, code, tracker.from)
+    },
+    /** This setup has left its room. */
+    forget(): void {
+      clearTimeout(lateTimer)
+      lateTimer = undefined
+      data.setState({ askedAt: undefined, declined: false, incoming: undefined, trackedIn: undefined })
+    },
+    stop: () => clearTimeout(lateTimer),
+  }
+}

@@ -1,0 +1,27 @@
+import { tr } from '@/i18n/tr'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import type { GameType } from '../records'
+
+/** The size that a phone is set to. */
+export interface GameSize {
+  size: number
+  gameType?: GameType
+}
+
+export const sameGameSize = (one: GameSize | undefined, other: GameSize | undefined): boolean =>
+  one !== undefined && one.size === other?.size && one.gameType === other.gameType
+
+/** What others are set to where it isn't `mine`, each once: plain games first, the smaller before the larger. */
+export function otherGameSizes(announced: Iterable<GameSize>, mine: GameSize): GameSize[] {
+  const others: GameSize[] = []
+  for (const size of announced)
+    if (![mine, ...others].some((known) => sameGameSize(known, size))) others.push(size)
+  const rank = ({ gameType }: GameSize) => (gameType ? 1 : 0)
+  return others.sort((one, other) => rank(one) - rank(other) || one.size - other.size)
+}
+
+export function gameSizeText({ size, gameType }: GameSize): string {
+  if (gameType === 'kotc') return tr(KOTC.name)
+  return gameType ? tr(PATROL.name) : tr('{num} pts', { num: size })
+}

@@ -1,0 +1,335 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/testing/storage'
+import type { Roster } from '@/w40k/lists/records'
+import { createChannels, SOUND } from '../link/testing'
+import { armyFromShared, buildForce } from '../rules/forces'
+import { getSetupDraft, loadSetupDraft } from '../store/setupDraft'
+import { army, myList } from '../testing'
+import { createLiveWatch } from './liveWatch'
+import { SEEN_FRESH_MS } from './proposals'
+import { createSetupPhone } from './testing'
+import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const ends: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
+
+const list = (id: string, factionId = 'orks', more: Partial<Roster> = {}): Roster => ({
+  ...myList(factionId, [{ name: factionId === 'orks' ? 'Boyz' : 'Custodian Guard' }]),
+  id,
+  name: `${id}’s list`,
+  ...more,
+})
+
+async function sit(channels: ReturnType<typeof createChannels>, name: string, own: Roster | undefined) {
+  const phone = await createSetupPhone(channels, own, wait, name)
+  ends.push(() => phone.stop())
+  return phone
+}
+
+/** Ana has created a room, and Bo has typed its code. */
+async function pair(anas: Roster | undefined = list('Ana')) {
+  const channels = createChannels()
+  const ana = await sit(channels, 'Ana', anas)
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const code = ana.linked.room.create()
+  await wait(30_000)
+  bo.linked.room.join(`  ${code.toLowerCase()} `)
+  await wait(10)
+  return { channels, ana, bo, code }
+}
+const armies = (channels: ReturnType<typeof createChannels>) =>
+  channels.sent.filter(({ event }) => event.startsWith('army')).length
+
+test('both have each other’s army in the first exchange, and keep the room', async () => {
+  const { channels, ana, bo, code } = await pair()
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+  expect(ana.choices).toMatchObject({
+    linkedCode: code,
+    opponentName: 'Bo',
+    opponentFactionId: 'adeptus-custodes',
+  })
+  expect(bo.choices).toMatchObject({ linkedCode: code, opponentArmy: { name: 'Ana’s list' } })
+
+  // Linked phones are quiet, whatever is typed.
+  const before = channels.sent.length
+  ana.choose({ opponentName: 'Bo B' })
+  await wait(60_000)
+  expect(channels.sent.length).toBe(before)
+})
+
+test('who has no list waits until one is picked; a list picked anew replaces the first', async () => {
+  const channels = createChannels()
+  const ana = await sit(channels, 'Ana', undefined)
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  bo.linked.room.join(ana.linked.room.create())
+  await wait()
+  expect([ana.room.phase, bo.room.phase]).toEqual(['waiting', 'waiting'])
+  ana.setList(list('first'))
+  await wait()
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+  ana.setList(list('second'))
+  await wait()
+  expect(bo.choices.opponentArmy?.name).toBe('second’s list')
+  expect(ana.room.phase).toBe('connected')
+})
+
+test('an army that nobody takes goes out every 3 s, after a minute every 10 s', async () => {
+  const channels = createChannels()
+  const ana = await sit(channels, 'Ana', list('Ana'))
+  ana.linked.room.create()
+  await wait(30_010)
+  expect(armies(channels)).toBe(11)
+  await wait(30_000)
+  const minute = armies(channels)
+  await wait(30_000)
+  expect(armies(channels) - minute).toBe(3)
+})
+
+/** All is settled but who goes first. */
+const ready = { defender: 'me', terrainLayout: 'B' } as const
+
+test('one proposes and the other confirms: one game, as it was proposed', async () => {
+  const { ana, bo, code } = await pair()
+  ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
+  bo.choose({ firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  expect(bo.beginning.incoming).toMatchObject({ pointsLimit: 1000, firstTurn: 'me', name: 'Ana' })
+  const letGo = bo.linked.beginnings.holdIncoming()
+  await wait(20_000)
+  letGo()
+  expect(Date.now() - ana.room.prepSeenAt).toBeLessThan(SEEN_FRESH_MS)
+
+  // Taken back here, confirmed there: both still play what Bo has read.
+  ana.linked.beginnings.stopWaiting()
+  ana.choose({ pointsLimit: 3000, defender: 'opponent' })
+  bo.linked.beginnings.accept()
+  await wait(200)
+  expect(ana.session).toMatchObject({ roomCode: code, pointsLimit: 1000, firstTurn: 'me', defender: 'me' })
+  expect(bo.session).toMatchObject({
+    roomCode: code,
+    pointsLimit: 1000,
+    terrainLayout: 'B',
+    firstTurn: 'opponent',
+    defender: 'opponent',
+  })
+  expect([ana.session?.secondaries?.length, ana.session?.oppDeck, bo.session?.deck?.length]).toEqual([
+    2,
+    undefined,
+    18,
+  ])
+  expect([ana.begun, bo.begun]).toEqual([1, 1])
+})
+
+test('a refusal is shown, and changes nothing', async () => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.refuse()
+  await wait()
+  expect(ana.beginning).toMatchObject({ declined: true, askedAt: undefined })
+  expect([ana.session, bo.session, bo.choices.firstTurn]).toEqual([null, null, undefined])
+})
+
+test('where the answer gets lost, the other phone’s battle is taken for it', async () => {
+  const { channels, ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  channels.weather = () => []
+  bo.linked.beginnings.accept()
+  channels.weather = SOUND
+  await wait(5000)
+  expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
+})
+
+test('a phone that comes late joins the battle where it stands', async () => {
+  const { channels, ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  channels.weather = () => []
+  ana.linked.beginnings.propose()
+  await wait(25_000)
+  channels.weather = SOUND
+  ana.linked.beginnings.beginAnyway()
+  await wait()
+  ana.phone.now.advancePhase()
+  ana.phone.now.advancePhase()
+  await wait(5000)
+  expect(bo.beginning.incoming).toMatchObject({ late: true, name: 'Ana' })
+  bo.linked.beginnings.accept()
+  await wait(200)
+  expect(bo.session).toMatchObject({
+    firstTurn: 'opponent',
+    activeTurn: 'opponent',
+    phase: ana.session!.phase,
+    opponent: { cp: ana.session!.me.cp },
+    me: { cp: ana.session!.opponent.cp },
+  })
+  expect(ana.session!.phase).not.toBe('command')
+})
+
+test('started anew, the phone is back in its room with the opponent’s army', async () => {
+  const { ana, bo, code } = await pair()
+  bo.restart()
+  expect(bo.choices).toMatchObject({ linkedCode: code, opponentName: 'Ana', opponentFactionId: 'orks' })
+  await wait()
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+})
+
+test('a link that is read from the device only after the setup has opened', async () => {
+  const bo = await sit(createChannels(), 'Bo', list('Bo'))
+  const opponentArmy = army('necrons', [{ name: 'Necron Warriors' }])
+  storage.texts.set('quorvel.battleSetup.v1:anon', JSON.stringify({ linkedCode: 'ABCDEF', opponentArmy }))
+  await loadSetupDraft('anon')
+  expect(bo.room).toMatchObject({ phase: 'waiting', code: 'ABCDEF' })
+  expect(bo.choices).toMatchObject({ linkedCode: 'ABCDEF', opponentFactionId: 'necrons' })
+  bo.linked.unlink()
+  expect([bo.room.phase, bo.choices.linkedCode, getSetupDraft()?.linkedCode]).toEqual([
+    'idle',
+    undefined,
+    undefined,
+  ])
+})
+
+test('what other phones garble changes nothing', async () => {
+  const { channels, ana } = await pair()
+  const before = [ana.choices, ana.beginning, ana.room]
+  const offer = { from: 'x', pointsLimit: 1, firstTurn: 'me', defender: 'me', mode: 'fixed' }
+  const garbled: [string, unknown][] = [
+    ['army', { ...ana.choices.opponentArmy, units: null }],
+    ['army', null],
+    ['prep', { from: 'x', done: 'all' }],
+    ['size', { from: 'x', size: '1000' }],
+    ['size', { size: 1000 }],
+    ['first', { from: 'x', side: 'them' }],
+    ['beginReq', { ...offer, summary: [1, 2] }],
+    ['beginReq', { ...offer, firstTurn: 1, summary: [] }],
+    ['beginAns', { for: 'x', approved: true }],
+    ['hello', 'hello'],
+  ]
+  for (const [event, payload] of garbled) channels.shout(event, payload)
+  await wait()
+  expect([ana.choices, ana.beginning, ana.room]).toEqual(before)
+})
+
+// ---- Doubles ----
+
+async function four() {
+  const channels = createChannels()
+  const names = ['Ana', 'Ash', 'Bo', 'Bea']
+  const phones = []
+  for (const name of names)
+    phones.push(await sit(channels, name, list(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes')))
+  for (const phone of phones) phone.choose({ doubles: true })
+  const [ana, ash, bo, bea] = phones as [
+    (typeof phones)[0],
+    (typeof phones)[0],
+    (typeof phones)[0],
+    (typeof phones)[0],
+  ]
+  const code = ana.linked.room.create()
+  await wait()
+  return { channels, ana, ash, bo, bea, code }
+}
+
+test('four phones know each other’s armies; one comes back, a fifth is not thrown out', async () => {
+  const { channels, ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.linked.room.join(code, 'away')
+  bea.linked.room.join(code, 'away')
+  await wait(3000)
+  const all = [ana, ash, bo, bea]
+  expect(all.map(({ room }) => [room.phase, room.seats.length])).toEqual(all.map(() => ['connected', 3]))
+  expect(ana.choices).toMatchObject({ myPartnerArmy: { displayName: 'Ash' }, linkedCode: code })
+  expect(
+    [ana.choices.opponentArmy?.displayName, ana.choices.opponentPartnerArmy?.displayName].sort(),
+  ).toEqual(['Bea', 'Bo'])
+
+  bea.restart()
+  await wait(100)
+  expect(ana.room.seats.length).toBe(4)
+  await wait(4000)
+  expect(all.map(({ room }) => [room.phase, room.seats.length])).toEqual(all.map(() => ['connected', 3]))
+
+  const fifth = await sit(channels, 'Cy', list('Cy'))
+  fifth.choose({ doubles: true })
+  fifth.linked.room.join(code, 'host')
+  await wait(1000)
+  ash.choose({ pointsLimit: 500 })
+  await wait(5000)
+  expect(ana.room.seats.filter(({ team }) => team === 'host').length).toBe(2)
+})
+
+test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
+  const { ana, ash, bo, code } = await four()
+  ash.linked.room.join(code, 'host')
+  await wait()
+  bo.choose({ soloTeam: true })
+  bo.linked.room.join(code, 'away')
+  await wait(3000)
+  expect([ana, ash, bo].map(({ room }) => room.phase)).toEqual(['connected', 'connected', 'connected'])
+  expect(ana.choices.opponentArmy?.displayName).toBe('Bo')
+
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  expect([ash.beginning.incoming, bo.beginning.incoming?.name]).toEqual([undefined, 'Ana'])
+  bo.linked.beginnings.accept()
+  await wait(10_000)
+  expect(ana.session).toMatchObject({ doubles: true, myRoomTeam: 'host' })
+  expect([ash.beginning.trackedIn, ash.beginning.incoming, ash.session]).toEqual([code, undefined, null])
+})
+
+test('a teammate follows the battle live, and plays a stratagem once', async () => {
+  const { channels, ana, ash, bo, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.choose({ soloTeam: true })
+  bo.linked.room.join(code, 'away')
+  await wait(3000)
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.accept()
+  await wait(1000)
+
+  let watched: Watched = { ended: false }
+  const watch = createLiveWatch(channels.client(), {
+    onState: (state, { team }) => {
+      watched = withHeard(watched, state, team, 'host')
+    },
+  })
+  ends.push(() => watch.follow(undefined))
+  watch.follow(code)
+  expect(watch.data.getState().channelUp).toBe(false)
+  await wait(100)
+  expect(watch.data.getState()).toEqual({ channelUp: true, trackers: 2 })
+
+  const force = buildForce(armyFromShared(ash.choices.myPartnerArmy!))!
+  const look = () => {
+    const position = positionOfWatched(watched)!
+    return {
+      position,
+      play: playsOf(force, watched.mine!, position).find(({ kind }) => kind === 'stratagem')!,
+    }
+  }
+  const { position, play } = look()
+  expect(play).toMatchObject({ isUsed: false, isTooDear: false })
+  expect(watch.sendTeamAction(askFor(play, position, 'host', 1, 'Ash'), 'host')).toBe(true)
+  await wait(100)
+  expect(look().play).toMatchObject({ isUsed: true })
+  expect(ana.session?.me.cp).toBe(1 - (play.row.cost ?? 0))
+  expect(bo.session?.me.cp).toBe(1)
+})

@@ -1,0 +1,242 @@
+import { createStore } from 'zustand/vanilla'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { withFields } from '@/w40k/lists/transactions'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import type { Channels } from '../link/liveSync'
+import type { Seat } from '../link/messages'
+import { logSync } from '../link/syncLog'
+import { type OpposingSlot, routeOpposingSeats } from '../rules/doubles'
+import { isSame } from '../rules/sessionPatch'
+import { type SetupChoices, withOpponentArmy } from '../setup/choices'
+import { canTick, preBattleMoves } from '../setup/moves'
+import { playedGameType, type Setup } from '../setup/setup'
+import type { SetupStore } from '../setup/setupStore'
+import { clearDraftLink, getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '../store/setupDraft'
+import { createBattleRoom } from './battleRoom'
+import { createBeginnings } from './beginning'
+import { teamRoomCaps } from './doublesSeats'
+import { createLiveWatch } from './liveWatch'
+
+/** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
+
+export type LinkedSetup = ReturnType<typeof createLinkedSetup>
+
+/** An army from the room comes with its player, who may have no other name than the army's. */
+export const withArmyFromRoom = (choices: SetupChoices, army: SharedArmy): SetupChoices => ({
+  ...withOpponentArmy(choices, army),
+  opponentName: army.displayName ?? army.name,
+})
+
+export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
+  doubles ? myRoomTeam : undefined
+
+/** What a stored link brings back. */
+const linkFields = ({ linkedCode, doubles, soloTeam, myRoomTeam, ...draft }: SetupDraft) =>
+  withFields<Partial<SetupChoices>>({
+    linkedCode,
+    myRoomTeam,
+    opponentArmy: draft.opponentArmy,
+    ...(doubles && {
+      doubles,
+      soloTeam,
+      army: draft.army,
+      myPartnerArmy: draft.myPartnerArmy,
+      opponentPartnerArmy: draft.opponentPartnerArmy,
+    }),
+  })
+
+/** Stays the same value until the list or the player's name changes, so that nothing is sent for other choices. */
+function createOwnArmy() {
+  let of: Pick<Setup, 'list' | 'myName'> = {}
+  let army: SharedArmy | undefined
+  return ({ list, myName }: Setup): SharedArmy | undefined => {
+    if (list !== of.list || myName !== of.myName) army = list && rosterToShared(list, myName)
+    of = { list, myName }
+    return army
+  }
+}
+
+export function createLinkedSetup(setup: SetupStore, client: Channels, beginBattle: () => void) {
+  const now = () => setup.data.getState()
+  const ownArmy = createOwnArmy()
+  /** A room that is joined again once this phone's list is there. */
+  const rejoining = createStore<{ code?: string }>(() => ({}))
+  let hasRestored = false
+  let opposing: (OpposingSlot | undefined)[] = []
+  let announcedFirst = ''
+
+  const room = createBattleRoom(client, {
+    onArmy: takeOpponent,
+    onBeginRequest: (proposal) => beginnings.receiveProposal(proposal),
+    onBeginAnswer: (approved) => beginnings.receiveAnswer(approved),
+    onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
+  })
+  const beginnings = createBeginnings(setup, room, () => {
+    // The battle itself is on that channel from now on.
+    watch.follow(undefined)
+    beginBattle()
+  })
+  const watch = createLiveWatch(client, {
+    onState(state, tracker) {
+      const { choices } = now()
+      if (choices.linkedCode) beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
+    },
+  })
+
+  // ---- From the room into the setup ----
+
+  function takeOpponent(army: SharedArmy): void {
+    const { choices, battle } = now()
+    const isKnown = choices.opponentFactionId && isSame(choices.opponentArmy, army)
+    if (!battle && !isKnown) setup.change(withArmyFromRoom(choices, army))
+  }
+
+  function takeSeats(): void {
+    const { choices, battle } = now()
+    const { seats, myTeam } = room.data.getState()
+    if (!choices.doubles || battle || !seats.length) return
+    const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
+    const slot = (army: SharedArmy | undefined) => army && { army }
+    const before =
+      theirs === 1
+        ? // Whoever plays alone takes the place of an army that was entered by hand.
+          [opposing[0]?.seatId ? opposing[0] : undefined]
+        : [opposing[0] ?? slot(choices.opponentArmy), opposing[1] ?? slot(choices.opponentPartnerArmy)]
+    opposing = routeOpposingSeats(
+      before,
+      seats.filter(({ team }) => team !== myTeam),
+    )
+    if (opposing[0]) takeOpponent(opposing[0].army)
+
+    const partner = seats.find(({ team, army }) => team === myTeam && army)?.army
+    const pairs: Partial<SetupChoices> = {
+      myPartnerArmy: mine ? (partner ?? choices.myPartnerArmy) : undefined,
+      opponentPartnerArmy: theirs === 1 ? undefined : (opposing[1]?.army ?? choices.opponentPartnerArmy),
+    }
+    const known = { myPartnerArmy: choices.myPartnerArmy, opponentPartnerArmy: choices.opponentPartnerArmy }
+    if (!isSame(pairs, known)) setup.change(pairs)
+  }
+
+  function keepLink(): void {
+    const { phase, code, myTeam } = room.data.getState()
+    if (phase === 'idle') return
+    const { linkedCode, myRoomTeam } = now().choices
+    const link = { linkedCode: phase === 'connected' ? code : linkedCode, myRoomTeam: myTeam }
+    if (!isSame(link, { linkedCode, myRoomTeam })) setup.change(link)
+  }
+
+  // ---- From the setup into the room ----
+
+  function bringOwn(): void {
+    const { choices, myName } = now()
+    const doubles = choices.doubles === true
+    const army = ownArmy(now())
+    room.bring({ army, name: myName, doubles, solo: doubles && choices.soloTeam === true })
+    const { code } = rejoining.getState()
+    if (!code || !army) return
+    const seat = choices.myRoomTeam ?? 'away'
+    rejoining.setState({ code: undefined })
+    logSync(`setup: rejoining the saved room ${code} as ${seat}`)
+    room.join(code, seat)
+  }
+
+  function announce(): void {
+    const { choices } = now()
+    const { phase, code } = room.data.getState()
+    if (phase === 'idle') return
+    room.announceGameSize(choices.pointsLimit, playedGameType(now()))
+    if (choices.linkedCode) {
+      const ticked = preBattleMoves(now()).filter(
+        (move) => canTick(now(), move) && choices.prepDone?.includes(move.id),
+      )
+      room.announcePrep(ticked.map(({ id }) => id))
+    }
+    const first = phase === 'connected' && choices.firstTurn ? `${code} ${choices.firstTurn}` : ''
+    if (first === announcedFirst) return
+    announcedFirst = first
+    if (choices.firstTurn && first) room.announceFirstTurn(choices.firstTurn)
+  }
+
+  function followTracker(): void {
+    const { choices, battle } = now()
+    const { code } = room.data.getState()
+    if (code) beginnings.forgetTrackerOutside(code)
+    watch.follow(battle || beginnings.data.getState().trackedIn ? undefined : choices.linkedCode)
+  }
+
+  /** Each step looks at what there is, and changes only what differs. */
+  function settle(): void {
+    bringOwn()
+    keepLink()
+    announce()
+    followTracker()
+  }
+
+  // ---- A link that outlives the screen ----
+
+  function rejoin(): void {
+    rejoining.setState({ code: now().choices.linkedCode })
+    bringOwn()
+  }
+
+  function restoreLink(): void {
+    const draft = getSetupDraft()
+    if (hasRestored || now().battle || !draft?.linkedCode) return
+    hasRestored = true
+    if (!now().choices.linkedCode) {
+      logSync(
+        `setup: adopting the saved link ${draft.linkedCode} (seat ${draft.myRoomTeam ?? 'none'}, doubles ${draft.doubles === true})`,
+      )
+      setup.change(linkFields(draft))
+    }
+    const { choices } = now()
+    if (choices.opponentArmy && !choices.opponentFactionId) takeOpponent(choices.opponentArmy)
+    rejoin()
+  }
+
+  return {
+    room,
+    beginnings,
+    rejoining,
+    rejoin,
+    /** Leaves the room for good: one phone then keeps both sides' scores. */
+    unlink(): void {
+      room.reset()
+      rejoining.setState({ code: undefined })
+      opposing = []
+      beginnings.forget()
+      clearDraftLink()
+      setup.change({ linkedCode: undefined })
+    },
+    /** Returns the function that ends it. */
+    start(): () => void {
+      const ends = [
+        setup.data.subscribe((after, before) => {
+          settle()
+          const [is, was] = [after.choices, before.choices]
+          if (is.doubles !== was.doubles || is.soloTeam !== was.soloTeam) takeSeats()
+        }),
+        room.data.subscribe((after, before) => {
+          const { phase, theirFirstTurn, peerDone } = after
+          const told = [phase, theirFirstTurn, peerDone]
+          if (
+            !told.every((value, at) => value === [before.phase, before.theirFirstTurn, before.peerDone][at])
+          )
+            setup.hearRoom({ phase, theirFirstTurn, peerDone })
+          settle()
+          if (after.seats !== before.seats) takeSeats()
+        }),
+        beginnings.data.subscribe(followTracker),
+        onSetupDraftLoaded(restoreLink),
+      ]
+      settle()
+      restoreLink()
+      return () => {
+        for (const end of ends) end()
+        beginnings.stop()
+        watch.follow(undefined)
+        room.reset()
+      }
+    },
+  }
+}

@@ -1,0 +1,149 @@
+import type { RealtimeChannel } from '@supabase/supabase-js'
+import { createStore } from 'zustand/vanilla'
+import { randomText } from '@/basics/ids'
+import { onForeground } from '@/sync/times'
+import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
+import { type Channels, freshChannel, retryDelay } from '../link/liveSync'
+import type { LiveState, Seat, TeamAction } from '../link/messages'
+import { livePeers, PEER_TTL_MS } from '../link/presenceGuard'
+import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
+import { logSync } from '../link/syncLog'
+
+/** Follows a battle that other phones track, without being taken for one of them. */
+
+const TICK_MS = 5000
+
+export interface Tracker {
+  team?: Seat
+  from?: string
+}
+
+export interface LiveWatchEvents {
+  onState(state: LiveState, tracker: Tracker): void
+  onEnd?(): void
+}
+
+export type LiveWatch = ReturnType<typeof createLiveWatch>
+
+export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
+  const clientId = randomText(10)
+  const data = createStore(() => ({ trackers: 0, channelUp: false }))
+  let code: string | undefined
+  let channel: RealtimeChannel | undefined
+  let failures = 0
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let tick: ReturnType<typeof setInterval> | undefined
+  let endForeground = () => {}
+  const heard = new Map<string, number>()
+  let present: string[] = []
+
+  function send(event: string, payload: object): boolean {
+    if (channel?.state !== 'joined') return false
+    void channel.send({ type: 'broadcast', event, payload }).catch((error: unknown) => {
+      logSync(`watch: ${event} failed: ${error}`)
+    })
+    return true
+  }
+  const askForState = () => send('want-state', { from: clientId })
+
+  function recount(): void {
+    const now = Date.now()
+    const silent = present.filter((id) => now - (heard.get(id) ?? 0) >= PEER_TTL_MS)
+    const trackers = livePeers(heard) + silent.length
+    const before = data.getState().trackers
+    if (trackers === before) return
+    data.setState({ trackers })
+    if (trackers > before) askForState()
+  }
+
+  function hear(from: unknown): void {
+    const id = asText(from)
+    if (!id || id === clientId) return
+    heard.set(id, Date.now())
+    recount()
+  }
+
+  const handlers: Record<string, (payload: Fields) => void> = {
+    state(payload) {
+      if (sentByMe(payload, clientId)) return
+      hear(payload._from)
+      const state = normalizeLiveState(payload)
+      if (state) events.onState(state, { team: asSeat(payload._team), from: asText(payload._from) })
+    },
+    here({ from, role }) {
+      if (role !== 'watch') hear(from)
+    },
+    end() {
+      logSync('watch: battle ended')
+      events.onEnd?.()
+    },
+  }
+
+  function close(): void {
+    clearInterval(tick)
+    clearTimeout(retry)
+    const old = channel
+    channel = undefined
+    heard.clear()
+    present = []
+    // The battle's own link takes the same channel over; removing the old one twice would take the new one along.
+    if (old && client.getChannels().includes(old)) void client.removeChannel(old)
+    data.setState({ trackers: 0, channelUp: false })
+  }
+
+  function open(): void {
+    close()
+    if (code === undefined) return
+    const config = { broadcast: { self: false }, presence: { key: clientId } }
+    const opened = freshChannel(client, `quorvel-game-${code}`, { config })
+    channel = opened
+    for (const [event, handle] of Object.entries(handlers))
+      opened.on('broadcast', { event }, ({ payload }) => {
+        if (opened === channel) handle(asRecord(payload) ?? {})
+      })
+    opened.on('presence', { event: 'sync' }, () => {
+      if (opened !== channel) return
+      const entries = Object.entries(opened.presenceState<Fields>())
+      present = entries.flatMap(([id, [first]]) => (id === clientId || first?.role === 'watch' ? [] : id))
+      recount()
+    })
+    opened.subscribe((status) => {
+      if (opened !== channel) return
+      data.setState({ channelUp: status === 'SUBSCRIBED' })
+      if (status === 'SUBSCRIBED') {
+        failures = 0
+        askForState()
+        return
+      }
+      clearTimeout(retry)
+      retry = setTimeout(open, retryDelay(failures))
+      failures += 1
+    })
+    tick = setInterval(recount, TICK_MS)
+  }
+
+  function onReturn(): void {
+    if (channel?.state === 'joined') return
+    failures = 0
+    open()
+  }
+
+  return {
+    data,
+    /** Goes to the battle of that room, or leaves it. */
+    follow(next: string | undefined): void {
+      if (next === code) return
+      code = next
+      failures = 0
+      endForeground()
+      endForeground = code === undefined ? () => {} : onForeground(onReturn)
+      open()
+    },
+    /** Asks the tracker of this phone's pair to use something. Whether that went out. */
+    sendTeamAction(action: TeamAction, team: Seat): boolean {
+      const isSent = send('act', { ...action, _team: team, _from: clientId })
+      logSync(`send act ${action.kind} ${action.name}${isSent ? '' : ' failed: no channel'}`)
+      return isSent
+    },
+  }
+}

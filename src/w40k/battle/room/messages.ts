@@ -1,0 +1,36 @@
+import type { PhraseValue } from '@/i18n/phrase'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { LiveSetup, Seat } from '../link/messages'
+
+/** What phones of one table tell each other before the battle. "me" is always the player of the phone that sends. */
+
+/** Another phone of a doubles battle. Its `team` is the creator's pair or the other one. */
+export interface RoomSeat {
+  id: string
+  team: Seat
+  name?: string
+  army?: SharedArmy
+  /** It has this phone's army. */
+  ackedMine: boolean
+  /** Its player has no teammate. */
+  solo?: true
+}
+
+/** A line of what a player is asked to confirm: in English, and as phrases for a reader of any language. */
+export interface SummaryRow {
+  label: string
+  value: string
+  said?: { label: PhraseValue; value: PhraseValue }
+}
+
+/** The game as one player would begin it, for the other to confirm. */
+export interface BeginProposal extends LiveSetup {
+  summary: SummaryRow[]
+}
+
+/** A proposal on the phone that is asked. */
+export interface IncomingProposal extends BeginProposal {
+  from: string
+  /** That player has begun already. */
+  late?: true
+}

@@ -1,0 +1,98 @@
+import { tr } from '@/i18n/tr'
+import { withFields } from '@/w40k/lists/transactions'
+import type { LiveSetup } from '../link/messages'
+import { flip } from '../rules/positions'
+import type { SetupChoices } from '../setup/choices'
+import { myDisposition } from '../setup/missions'
+import { opponentDispositionChoices } from '../setup/opponent'
+import { playedGameType, realCardsSwitch, type Setup } from '../setup/setup'
+import type { BeginProposal, IncomingProposal } from './messages'
+import { lateSummary, proposalSummary } from './summary'
+
+/** What one player proposes to begin, and what becomes of it on either phone. */
+
+/** A proposal counts as seen for so long after the other phone last said so, which it does every few seconds. */
+export const SEEN_FRESH_MS = 9000
+export const SEEN_HEARTBEAT_MS = 3000
+/** An older app never answers. */
+export const ANSWER_WAIT_MS = 25_000
+
+/** Whether the player may begin without an answer. */
+export const beginAnywayOffered = (waitOver: boolean, seenAt: number, now: number): boolean =>
+  waitOver && !(seenAt > 0 && now - seenAt < SEEN_FRESH_MS)
+
+/** Undefined until it is settled who begins and who defends. */
+export function buildProposal(setup: Setup): BeginProposal | undefined {
+  const { choices, list, myName } = setup
+  const { firstTurn, defender } = choices
+  if (!firstTurn || !defender) return undefined
+  const gameType = playedGameType(setup)
+  const isKotc = gameType === 'kotc'
+  const proposed = withFields<LiveSetup>({
+    name: myName || list?.name || tr('Your opponent'),
+    pointsLimit: choices.pointsLimit,
+    gameType,
+    twistRollOff: isKotc ? choices.twistRollOff : undefined,
+    kotcTable: isKotc ? choices.kotcTable : undefined,
+    doubles: choices.doubles === true,
+    mode: choices.mode,
+    manualDraws: realCardsSwitch(setup, 'me') || undefined,
+    fixed: choices.fixed,
+    twist: choices.twist || undefined,
+    twistMission: choices.twistMission || undefined,
+    terrainLayout: choices.terrainLayout,
+    firstTurn,
+    defender,
+    disposition: myDisposition(setup),
+  })
+  return { ...proposed, summary: proposalSummary(setup, proposed) }
+}
+
+/** Someone has begun without this phone. */
+export function lateOffer({ choices }: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
+  const { opponentName, opponentArmy } = choices
+  const typed = opponentName.trim() || opponentArmy?.displayName || opponentArmy?.name
+  const name = theirs.name || typed || tr('Your opponent')
+  return { ...theirs, name, from, late: true, summary: lateSummary(theirs, name) }
+}
+
+/** What the other player says, with the sides as this one sees them. */
+const fromHere = (theirs: LiveSetup): LiveSetup => ({
+  ...theirs,
+  firstTurn: flip(theirs.firstTurn),
+  defender: flip(theirs.defender),
+  twistRollOff: theirs.twistRollOff && flip(theirs.twistRollOff),
+})
+
+/** Puts in place what both play by. Each keeps their own armies and secondary missions. */
+export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
+  ...choices,
+  pointsLimit: terms.pointsLimit,
+  gameType: terms.gameType,
+  twistRollOff: terms.twistRollOff,
+  kotcTable: terms.kotcTable ?? 'colosseum',
+  doubles: terms.doubles || undefined,
+  twist: terms.twist,
+  noTwist: (terms.gameType === 'kotc' && !terms.twist) || undefined,
+  twistMission: terms.twistMission,
+  terrainLayout: terms.terrainLayout ?? choices.terrainLayout,
+  firstTurn: terms.firstTurn,
+  defender: terms.defender,
+})
+
+export function withProposalOf({ choices }: Setup, theirs: LiveSetup): SetupChoices {
+  const next = withTerms(choices, fromHere(theirs))
+  const disposition = opponentDispositionChoices(next).find((name) => name === theirs.disposition)
+  return disposition ? { ...next, opponentDisposition: disposition } : next
+}
+
+/** Whether the battle that the other phone plays is the one that this one proposed. */
+export function setupAnswersProposal(setup: LiveSetup | undefined, proposal: LiveSetup | undefined): boolean {
+  if (!setup || !proposal) return false
+  const theirs = fromHere(setup)
+  const sameLayout =
+    !theirs.terrainLayout || !proposal.terrainLayout || theirs.terrainLayout === proposal.terrainLayout
+  const shared = ({ pointsLimit, gameType, doubles, twist = '', firstTurn, defender }: LiveSetup) =>
+    [pointsLimit, gameType, doubles, twist, firstTurn, defender].join('|')
+  return sameLayout && shared(theirs) === shared(proposal)
+}

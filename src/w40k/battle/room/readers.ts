@@ -1,0 +1,78 @@
+import { phraseValueOf } from '@/i18n/phrase'
+import { asRecord, asText } from '@/w40k/lists/readers'
+import { withFields } from '@/w40k/lists/transactions'
+import { readArmy } from '@/w40k/sharing/sharedArmy'
+import { asSeat, readLiveSetup } from '../link/readers'
+import { asGameType } from '../rules/gameTypes'
+import type { GameSize } from './gameSizes'
+import type { IncomingProposal, RoomSeat, SummaryRow } from './messages'
+
+/** The one door for what other phones say in a room: a record that can be trusted, or nothing. */
+
+const DONE_AT_MOST = 300
+const ID_LENGTH_AT_MOST = 300
+const ROWS_AT_MOST = 40
+
+export interface Announced<T> {
+  from: string
+  value: T
+}
+
+const announced = <T>(from: unknown, value: T | undefined): Announced<T> | undefined => {
+  const sender = asText(from)
+  return sender && value !== undefined ? { from: sender, value } : undefined
+}
+
+export function readSizePayload(payload: unknown): Announced<GameSize> | undefined {
+  const { from, size, gameType } = asRecord(payload) ?? {}
+  if (!Number.isFinite(size)) return undefined
+  return announced(from, withFields<GameSize>({ size: size as number, gameType: asGameType(gameType) }))
+}
+
+interface Prepared {
+  /** Ids of the moves before the battle that are ticked there. */
+  done: string[]
+  /** Whose proposal is on the screen there. */
+  seen?: string
+}
+
+export function readPrepPayload(payload: unknown): Announced<Prepared> | undefined {
+  const { from, done, seen } = asRecord(payload) ?? {}
+  if (!Array.isArray(done)) return undefined
+  const ids = done.filter((id) => typeof id === 'string' && id.length <= ID_LENGTH_AT_MOST)
+  return announced(from, withFields<Prepared>({ done: ids.slice(0, DONE_AT_MOST), seen: asText(seen) }))
+}
+
+export function readSeat(payload: unknown): Omit<RoomSeat, 'ackedMine'> | undefined {
+  const { from, team, name, army, solo } = asRecord(payload) ?? {}
+  const [id, seat, shared] = [asText(from), asSeat(team), readArmy(army)]
+  if (!id || !seat || !shared) return undefined
+  return withFields<Omit<RoomSeat, 'ackedMine'>>({
+    id,
+    team: seat,
+    name: asText(name),
+    army: shared,
+    solo: solo === true || undefined,
+  })
+}
+
+function readRow(value: unknown): SummaryRow | undefined {
+  const row = asRecord(value) ?? {}
+  if (typeof row.label !== 'string' || typeof row.value !== 'string') return undefined
+  const said = asRecord(row.said) ?? {}
+  const [label, text] = [phraseValueOf(said.label), phraseValueOf(said.value)]
+  return withFields<SummaryRow>({
+    label: row.label,
+    value: row.value,
+    said: label === null || text === null ? undefined : { label, value: text },
+  })
+}
+
+/** Players confirm what they read: a proposal with a row that can't be shown is none. */
+export function readProposal(payload: unknown): IncomingProposal | undefined {
+  const { from, summary, ...fields } = asRecord(payload) ?? {}
+  const [sender, setup] = [asText(from), readLiveSetup(fields)]
+  if (!sender || !setup || !Array.isArray(summary) || summary.length > ROWS_AT_MOST) return undefined
+  const rows = summary.flatMap((row) => readRow(row) ?? [])
+  return rows.length === summary.length ? { ...setup, from: sender, summary: rows } : undefined
+}

@@ -1,0 +1,83 @@
+import type { Roster } from '@/w40k/lists/records'
+import type { createChannels } from '../link/testing'
+import { createPhone, type Wait } from '../link/testing'
+import { battleFromSetup } from '../setup/begin'
+import type { SetupChoices } from '../setup/choices'
+import { createSetupStore, type Surroundings } from '../setup/setupStore'
+import { clearSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
+import { createLinkedSetup } from './linkedSetup'
+
+/** A phone with its battle setup open, at a table with others. For tests that run on false time. */
+export async function createSetupPhone(
+  channels: ReturnType<typeof createChannels>,
+  list: Roster | undefined,
+  wait: Wait,
+  myName?: string,
+) {
+  const phone = await createPhone(channels, list ? [list] : [], wait)
+  let begun = 0
+
+  function open(draft?: SetupDraft) {
+    // All phones of a test share what a real one stores for itself.
+    clearSetupDraft()
+    if (draft) setSetupDraft(draft)
+    let lists = list ? [list] : []
+    const around = (): Surroundings => ({
+      battle: phone.store.data.getState().session,
+      lists: { active: lists[0] ?? null, getRoster: (id) => lists.find((one) => one.id === id) },
+      myName,
+      usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
+    })
+    const setup = createSetupStore(around())
+    const linked = createLinkedSetup(setup, phone.client, () => {
+      const session = battleFromSetup(setup.data.getState(), '2026-03-01T10:00:00.000Z')
+      if (!session || phone.store.data.getState().session) return
+      begun += 1
+      phone.store.startSession(session)
+      setup.surround(around())
+    })
+    const stop = linked.start()
+    const setList = (next: Roster) => {
+      lists = [next]
+      setup.surround(around())
+    }
+    return { setup, linked, stop, setList }
+  }
+  let opened = open()
+
+  return {
+    phone,
+    get linked() {
+      return opened.linked
+    },
+    get room() {
+      return opened.linked.room.data.getState()
+    },
+    get beginning() {
+      return opened.linked.beginnings.data.getState()
+    },
+    get choices(): SetupChoices {
+      return opened.setup.data.getState().choices
+    },
+    get session() {
+      return phone.store.data.getState().session
+    },
+    get begun() {
+      return begun
+    },
+    choose: (choices: Partial<SetupChoices>) => opened.setup.change(choices),
+    setList: (next: Roster) => opened.setList(next),
+    /** The app ends without a word, and is opened again with what it has stored of the setup. */
+    restart(): void {
+      const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =
+        opened.setup.data.getState().choices
+      channels.drop(phone.client)
+      opened.stop()
+      opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy })
+    },
+    stop(): void {
+      opened.stop()
+      phone.stop()
+    },
+  }
+}

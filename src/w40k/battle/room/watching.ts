@@ -1,0 +1,77 @@
+import type { BattleForce, PhaseTrigger } from '../force'
+import type { LiveState, Seat, TeamAction } from '../link/messages'
+import type { Side } from '../records'
+import { activationKindOf, type UseLimit, usedActivation } from '../rules/activations'
+import { type WatchedPosition, watchedPosition } from '../rules/doubles'
+import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/gathering'
+import { stratagemNameOf, stratagemSpendsInPhase } from '../rules/ledger'
+
+/** A doubles battle as a player sees it whose teammate tracks it. */
+export interface Watched {
+  mine?: LiveState
+  theirs?: LiveState
+  heardLast?: 'mine' | 'theirs'
+  ended: boolean
+}
+
+/** A tracker without a seat belongs to another kind of game. */
+export function withHeard(watched: Watched, state: LiveState, team: Seat | undefined, seat: Seat): Watched {
+  if (!team) return watched
+  const heardLast = team === seat ? 'mine' : 'theirs'
+  return { ...watched, [heardLast]: state, heardLast }
+}
+
+export const positionOfWatched = ({ mine, theirs, heardLast }: Watched): WatchedPosition | undefined =>
+  watchedPosition(mine, theirs, heardLast)
+
+export interface Play {
+  row: PhaseTrigger
+  kind: TeamAction['kind']
+  isUsed: boolean
+  /** The pair can't pay for it. */
+  isTooDear: boolean
+  /** Absent for what is only to be remembered. */
+  limit?: UseLimit | 'phase'
+}
+
+/** What the pair can play now: its stratagems, and the rules to remember. */
+export function playsOf(force: BattleForce, state: LiveState, position: WatchedPosition): Play[] {
+  const { round, phase, ourTurn, firstTurnOurs } = position
+  const turn: Side = ourTurn ? 'me' : 'opponent'
+  const { destroyed, log, me } = state
+  const gatherStratagems = ourTurn ? activeStratagems : reactiveStratagems
+  const spent = stratagemSpendsInPhase(log, 'me', { round, turn, phase }).map(stratagemNameOf)
+  const roundStart = phase === 'command' && firstTurnOurs !== undefined && ourTurn === firstTurnOurs
+
+  const stratagems = gatherStratagems(force, phase).map(
+    (row): Play => ({
+      row,
+      kind: 'stratagem',
+      isUsed: spent.includes(row.name),
+      isTooDear: (row.cost ?? 0) > me.cp,
+      limit: 'phase',
+    }),
+  )
+  const reminders = activePhaseTriggers(force, phase, { roundStart, destroyed }).map((row): Play => {
+    const isShared = row.source === 'army' || row.source === 'detachment'
+    const limit = (isShared && activationKindOf(row.text)) || undefined
+    const use = limit && usedActivation({ cpLog: log }, row.name, limit, round, 'me', turn)
+    return { row, kind: 'ability', isUsed: use !== undefined, isTooDear: false, limit }
+  })
+  return [...stratagems, ...reminders]
+}
+
+/** What is asked of the tracker. `count` tells two asks for the same thing apart. */
+export function askFor(
+  play: Play,
+  position: WatchedPosition,
+  seat: Seat,
+  count: number,
+  by?: string,
+): TeamAction {
+  const { row, kind } = play
+  const id = [seat, position.round, position.phase, row.name, count].join('-')
+  return kind === 'stratagem'
+    ? { id, by, kind, name: row.name, cost: row.cost ?? 0, ...(!position.ourTurn && { reactive: true }) }
+    : { id, by, kind, name: row.name, triggerId: row.id }
+}

@@ -1,0 +1,126 @@
+import { useEffect } from 'react'
+import { ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { sayValue } from '@/i18n/phrase'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Dialog } from '@/ui/Dialog'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
+import { proposalWarnings } from '@/w40k/battle/room/warnings'
+import { canTick, isTicked, movesInOrder, ownMovesLeft, withMoveTicked } from '@/w40k/battle/setup/moves'
+import { MoveRow } from '../MoveRow'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useSideColours } from '../SideColours'
+import { useBeginning, useLinkedSetup } from './RoomProvider'
+
+const NOTHING = () => {}
+
+/** The game as the other player would begin it, to be confirmed. */
+export function ProposalSheet() {
+  const incoming = useBeginning((beginning) => beginning.incoming)
+  return (
+    <Dialog visible={incoming !== undefined} onClose={NOTHING} testID="proposal">
+      {incoming && <Proposal proposal={incoming} />}
+    </Dialog>
+  )
+}
+
+function Proposal({ proposal }: { proposal: IncomingProposal }) {
+  const { beginnings } = useLinkedSetup()
+  const setup = useSetup((whole) => whole)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
+  useEffect(() => beginnings.holdIncoming(), [beginnings, proposal])
+  const name = proposal.name ?? tr('Your Opponent')
+  const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
+  const lacksMissions = setup.choices.mode === 'fixed' && !setup.choices.fixed.length
+  return (
+    <>
+      <SheetHeader
+        eyebrow={tr('LINKED BATTLE')}
+        title={
+          proposal.late
+            ? tr('{name} Has Started The Battle', { name })
+            : tr('{name} Is Starting The Battle', { name })
+        }
+      />
+      <ScrollView style={styles.page} contentContainerStyle={styles.body}>
+        {proposal.summary.map((row, at) => (
+          <Row key={at} row={row} />
+        ))}
+        {proposalWarnings(setup, proposal).map(({ tone, text }) => (
+          <Text key={text} variant="bodySm" tone={tone}>
+            {text}
+          </Text>
+        ))}
+        {movesLeft && <OwnMoves />}
+      </ScrollView>
+      <Text variant="caption" tone="muted">
+        {tr('Confirm to take both players into round 1.')}
+      </Text>
+      <AccentButton
+        fullWidth
+        title={tr('That’s Right: Begin')}
+        disabled={!setup.list || lacksMissions || movesLeft}
+        onPress={beginnings.accept}
+      />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        accentColor={Palette.danger}
+        title={tr('Something’s Wrong')}
+        onPress={beginnings.refuse}
+      />
+    </>
+  )
+}
+
+/** In this phone's language where the other one sent phrases. */
+function Row({ row: { label, value, said } }: { row: SummaryRow }) {
+  return (
+    <View style={styles.row}>
+      <Text variant="bodySm" tone="muted" style={styles.label}>
+        {said ? sayValue(said.label) : tg(label)}
+      </Text>
+      <Text variant="bodySm" style={styles.value}>
+        {(said ? sayValue(said.value) : value) || tr('n/a')}
+      </Text>
+    </View>
+  )
+}
+
+function OwnMoves() {
+  const colours = useSideColours()
+  const change = useChangeSetup()
+  const setup = useSetup((whole) => whole)
+  return (
+    <View>
+      <Text variant="bodySm" tone="warning">
+        {tr('Tick off your moves before the first turn, then confirm.')}
+      </Text>
+      {movesInOrder(setup)
+        .filter((move) => canTick(setup, move))
+        .map((move) => (
+          <MoveRow
+            key={move.id}
+            move={move}
+            whose={tr('You')}
+            on={isTicked(setup, move.id)}
+            tint={colours.me.accent}
+            disabled={false}
+            onToggle={() => change((now) => withMoveTicked(now, move.id))}
+          />
+        ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flexGrow: 0 },
+  body: { gap: Spacing.two },
+  row: { flexDirection: 'row', gap: Spacing.two },
+  label: { width: '34%' },
+  value: { flex: 1 },
+}))

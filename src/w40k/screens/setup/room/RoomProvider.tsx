@@ -1,0 +1,95 @@
+import { createContext, type ReactNode, use, useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { backend } from '@/backend/client'
+import type { RoomState } from '@/w40k/battle/room/battleRoom'
+import type { Beginning } from '@/w40k/battle/room/beginning'
+import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
+import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/w40k/battle/room/roomCode'
+import { useSetupStore } from '../SetupProvider'
+import { useStartBattle } from '../useStartBattle'
+
+/** Whose army a scanned code is. */
+export type ScanTarget = 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'
+
+/** What is open of the room. */
+export type RoomSheet =
+  | { kind: 'sync' }
+  | { kind: 'scan'; target: ScanTarget }
+  /** The code was right; the armies are on their way. */
+  | { kind: 'joining' }
+  /** The other phone's army is here, and it is this one's turn to be scanned. */
+  | { kind: 'show' }
+  | { kind: 'seat'; code: string }
+
+interface RoomContextValue {
+  linked: LinkedSetup
+  sheet: RoomSheet | undefined
+  open(sheet: RoomSheet | undefined): void
+}
+
+const RoomContext = createContext<RoomContextValue | null>(null)
+
+/** Holds the link to other phones for as long as the setup is open. */
+export function RoomProvider({ children }: { children: ReactNode }) {
+  const setup = useSetupStore()
+  const startBattle = useStartBattle()
+  const [linked] = useState(() => createLinkedSetup(setup, backend, startBattle))
+  const [sheet, open] = useState<RoomSheet>()
+  useEffect(() => linked.start(), [linked])
+
+  const isConnected = useStore(linked.room.data, ({ phase }) => phase === 'connected')
+  const isTracked = useStore(linked.beginnings.data, ({ trackedIn }) => trackedIn !== undefined)
+  useEffect(() => {
+    if (isConnected) open((now) => (now?.kind === 'joining' ? { kind: 'sync' } : now))
+  }, [isConnected])
+  useEffect(() => {
+    if (isTracked) open(undefined)
+  }, [isTracked])
+
+  const value = useMemo(() => ({ linked, sheet, open }), [linked, sheet])
+  return <RoomContext value={value}>{children}</RoomContext>
+}
+
+function useRoomContext(): RoomContextValue {
+  const value = use(RoomContext)
+  if (!value) throw new Error('The room is used outside the setup')
+  return value
+}
+
+export const useLinkedSetup = (): LinkedSetup => useRoomContext().linked
+
+export const useRoom = <T,>(select: (room: RoomState) => T): T =>
+  useStore(useLinkedSetup().room.data, useShallow(select))
+
+export const useBeginning = <T,>(select: (beginning: Beginning) => T): T =>
+  useStore(useLinkedSetup().beginnings.data, useShallow(select))
+
+export function useRoomSheet() {
+  const { linked, sheet, open } = useRoomContext()
+  const setup = useSetupStore()
+  const { room } = linked
+  return {
+    sheet,
+    open,
+    autoSync(): void {
+      room.create()
+      open({ kind: 'sync' })
+    },
+    /** In doubles the player says first whose side they are on. False where this can't be a code. */
+    join(typed: string): boolean {
+      const code = tidyRoomCode(typed)
+      if (code.length < ROOM_CODE_LENGTH) return false
+      const isDoubles = setup.data.getState().choices.doubles === true
+      if (!isDoubles) room.join(code)
+      open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
+      return true
+    },
+    /** Gives up a room that nobody has come to. */
+    close(): void {
+      const isForRoom = sheet?.kind === 'sync' || sheet?.kind === 'joining'
+      if (isForRoom && room.data.getState().phase !== 'connected') room.reset()
+      open(undefined)
+    },
+  }
+}

@@ -1,0 +1,184 @@
+import { useEffect, useRef, useState } from 'react'
+import { KeyboardAvoidingView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { mayUseCamera, QrCamera } from '@/platform/qrCamera'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Modal } from '@/ui/Modal'
+import { SafeQRCode } from '@/ui/QrCode'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
+import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/w40k/battle/room/roomCode'
+import { decodeArmy, decodeRoom, encodeArmy, rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
+import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
+import { Waiting } from './Waiting'
+
+const SLOW_MS = 8000
+const ARMY_CODE_SIZE = 232
+
+/** Takes in a room's code or an army, by camera or typed. */
+export function ScannerSheet() {
+  const { sheet, close } = useRoomSheet()
+  const { top, bottom } = useSafeAreaInsets()
+  const isOpen = sheet?.kind === 'scan' || sheet?.kind === 'joining' || sheet?.kind === 'show'
+  return (
+    <Modal visible={isOpen} animationType="slide" statusBarTranslucent onRequestClose={close}>
+      <KeyboardAvoidingView
+        behavior="padding"
+        style={[styles.page, { paddingTop: top, paddingBottom: bottom }]}
+      >
+        {sheet?.kind === 'scan' && <Scan target={sheet.target} />}
+        {sheet?.kind === 'joining' && <Joining />}
+        {sheet?.kind === 'show' && <OwnArmy />}
+      </KeyboardAvoidingView>
+    </Modal>
+  )
+}
+
+// ---- Scanning ----
+
+function Scan({ target }: { target: ScanTarget }) {
+  const { join, open, close } = useRoomSheet()
+  const change = useChangeSetup()
+  const { data } = useSetupStore()
+  const { accent } = useFactionTheme().faction
+  const [mayScan, setMayScan] = useState(false)
+  const [typed, setTyped] = useState('')
+  const isDone = useRef(false)
+  const ask = () => {
+    mayUseCamera()
+      .then(setMayScan)
+      .catch(() => setMayScan(false))
+  }
+  useEffect(ask, [])
+
+  /** The camera reports a code many times. */
+  const scanned = (text: string) => {
+    if (isDone.current) return
+    const room = decodeRoom(text)
+    const army = room ? null : decodeArmy(text)
+    isDone.current = army !== null || (room !== null && join(room))
+    if (!army) return
+    change(({ choices }) =>
+      target === 'opponentArmy' ? withArmyFromRoom(choices, army) : { ...choices, [target]: army },
+    )
+    open(target === 'opponentArmy' && data.getState().list ? { kind: 'show' } : undefined)
+  }
+  return (
+    <>
+      <View style={styles.middle}>
+        {mayScan ? (
+          <>
+            <QrCamera onCode={scanned} />
+            <View style={[styles.frame, { borderColor: accent }]} />
+          </>
+        ) : (
+          <>
+            <Text style={styles.centred}>{tr('Camera access is needed to scan a Quorvel QR code.')}</Text>
+            <AccentButton title={tr('Grant Camera Access')} onPress={ask} />
+          </>
+        )}
+      </View>
+      <View style={styles.bar}>
+        <Text variant="bodySm" style={styles.centred}>
+          {tr('Point at your opponent’s Quorvel QR code')}
+        </Text>
+        <View style={styles.entry}>
+          <View style={styles.field}>
+            <TextField
+              accessibilityLabel={tr('ROOM CODE')}
+              placeholder={tr('ROOM CODE')}
+              autoCapitalize="characters"
+              autoCorrect={false}
+              // A pasted code may come with blanks around it.
+              value={typed}
+              onChangeText={(text) => setTyped(tidyRoomCode(text).slice(0, ROOM_CODE_LENGTH))}
+              returnKeyType="go"
+              onSubmitEditing={() => join(typed)}
+            />
+          </View>
+          <AccentButton
+            title={tr('Join')}
+            disabled={typed.length < ROOM_CODE_LENGTH}
+            onPress={() => join(typed)}
+          />
+        </View>
+        <AccentButton variant="outline" title={tr('CANCEL')} onPress={close} />
+      </View>
+    </>
+  )
+}
+
+// ---- What comes of it ----
+
+function Joining() {
+  const { close } = useRoomSheet()
+  const code = useRoom((room) => room.code)
+  const [isSlow, setSlow] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setSlow(true), SLOW_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <View style={styles.middle}>
+      <Waiting text={tr('Connecting to room {code}…', { code })} />
+      {isSlow && (
+        <Text variant="bodySm" tone="secondary" style={styles.centred}>
+          {tr('Still connecting. Keep the QR code open on the other device until both lists arrive.')}
+        </Text>
+      )}
+      <AccentButton variant="outline" title={tr('Cancel')} onPress={close} />
+    </View>
+  )
+}
+
+/** The other phone scans this one in turn. */
+function OwnArmy() {
+  const { open } = useRoomSheet()
+  const { list, myName, imported } = useSetup((setup) => ({
+    list: setup.list,
+    myName: setup.myName,
+    imported: setup.choices.opponentArmy?.name ?? '',
+  }))
+  if (!list) return null
+  return (
+    <View style={styles.middle}>
+      <Text variant="subheading" tone="success">
+        {tr('✓ Imported {name}', { name: imported })}
+      </Text>
+      <Text tone="secondary">{tr('Now show this to your opponent')}</Text>
+      <View style={styles.code}>
+        <SafeQRCode
+          value={encodeArmy(rosterToShared(list, myName))}
+          ecl="L"
+          size={ARMY_CODE_SIZE}
+          tooLong={tr('This army is too long for one QR code. Link the two phones with Auto Sync instead.')}
+        />
+      </View>
+      <Text variant="subheading">{tg(list.name)}</Text>
+      <AccentButton title={tr('Done')} onPress={() => open(undefined)} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, backgroundColor: Palette.background },
+  middle: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: Spacing.three,
+    padding: Spacing.four,
+  },
+  frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg, pointerEvents: 'none' },
+  centred: { textAlign: 'center' },
+  bar: { gap: Spacing.three, padding: Spacing.three, backgroundColor: Palette.background },
+  entry: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  field: { flex: 1 },
+  code: { borderRadius: Radius.sm, overflow: 'hidden', backgroundColor: '#FFFFFF' },
+}))

@@ -1,0 +1,82 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { type GameSize, gameSizeText } from '@/w40k/battle/room/gameSizes'
+import { playedGameType } from '@/w40k/battle/setup/setup'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+
+interface SizeSheetProps {
+  visible: boolean
+  /** What other phones of the room are set to. */
+  others: readonly GameSize[]
+  onClose: () => void
+  onKeep: () => void
+}
+
+/** The phones of the room are set to different games. */
+export const SizeSheet = ({ visible, ...sheet }: SizeSheetProps) => (
+  <Overlay visible={visible} onRequestClose={sheet.onClose}>
+    <Sheet {...sheet} />
+  </Overlay>
+)
+
+function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
+  useThemeRepaint()
+  const change = useChangeSetup()
+  const { pointsLimit, isKotc } = useSetup((setup) => ({
+    pointsLimit: setup.choices.pointsLimit,
+    isKotc: playedGameType(setup) === 'kotc',
+  }))
+  const mine = gameSizeText({ size: pointsLimit, gameType: isKotc ? 'kotc' : undefined })
+  const v = others.map(gameSizeText).join(', ') || tr('a different size')
+  const [only, ...more] = others
+  const take = ({ size, gameType }: GameSize) => {
+    change({ pointsLimit: size, gameType })
+    onClose()
+  }
+  return (
+    <BottomSheet dismissible={false} onClose={onClose} testID="game-sizes">
+      <SheetHeader
+        danger
+        eyebrow={tr('PRE-BATTLE CHECK')}
+        title={tr('Game Sizes Don’t Match')}
+        caption={tr('You are set to {mine}. Another device in this room is set to {v}.', { mine, v })}
+      />
+      <Text variant="bodySm">
+        {tr('The size sets every list’s points limit and the DP budget. Play the one the table agreed on.')}
+      </Text>
+      <View style={styles.buttons}>
+        {only && !more.length && (
+          <AccentButton
+            title={
+              only.gameType
+                ? tr('Play {name}', { name: gameSizeText(only) })
+                : tr('Use {v} Pts', { v: only.size })
+            }
+            onPress={() => take(only)}
+            style={styles.button}
+          />
+        )}
+        <AccentButton
+          variant="outline"
+          accentColor={Palette.danger}
+          title={isKotc ? tr('Keep {name}', { name: mine }) : tr('Keep {pointsLimit} Pts', { pointsLimit })}
+          onPress={onKeep}
+          style={styles.button}
+        />
+      </View>
+      <AccentButton fullWidth variant="ghost" title={tr('Back')} onPress={onClose} />
+    </BottomSheet>
+  )
+}
+
+const styles = themedSheet(() => ({
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+  button: { flex: 1, paddingHorizontal: Spacing.two },
+}))

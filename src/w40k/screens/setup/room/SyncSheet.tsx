@@ -1,0 +1,165 @@
+import { ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CheckboxRow } from '@/ui/CheckboxRow'
+import { Dialog } from '@/ui/Dialog'
+import { Icon } from '@/ui/Icon'
+import { SafeQRCode } from '@/ui/QrCode'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { teamRoomCaps } from '@/w40k/battle/room/doublesSeats'
+import type { RoomSeat } from '@/w40k/battle/room/messages'
+import { encodeRoom } from '@/w40k/sharing/sharedArmy'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useRoom, useRoomSheet } from './RoomProvider'
+import { Waiting } from './Waiting'
+
+const CODE_SIZE = 216
+
+/** The room's code for the others at the table, until all armies are here. */
+export function SyncSheet({ visible }: { visible: boolean }) {
+  const { close } = useRoomSheet()
+  const phase = useRoom((room) => room.phase)
+  const doubles = useSetup(({ choices }) => choices.doubles === true)
+  return (
+    <Dialog visible={visible} onClose={close} testID="auto-sync">
+      <SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />
+      <ScrollView style={styles.page} contentContainerStyle={styles.body}>
+        {phase === 'connected' ? <Synced /> : <Code />}
+        {phase !== 'connected' && (doubles && phase === 'waiting' ? <Seats /> : <Scan />)}
+      </ScrollView>
+      <AccentButton
+        fullWidth
+        variant={phase === 'connected' ? 'solid' : 'outline'}
+        title={phase === 'connected' ? tr('Done') : tr('Cancel')}
+        onPress={close}
+      />
+    </Dialog>
+  )
+}
+
+function Code() {
+  const code = useRoom((room) => room.code)
+  return (
+    <View style={styles.code}>
+      <View style={styles.frame}>
+        <SafeQRCode value={encodeRoom(code)} size={CODE_SIZE} tooLong={code} />
+      </View>
+      <Text variant="heading" tone="accent" selectable testID="room-code">
+        {code}
+      </Text>
+    </View>
+  )
+}
+
+function Scan() {
+  const hasList = useSetup(({ list }) => list !== undefined)
+  return (
+    <Waiting
+      text={
+        hasList
+          ? tr('Opponent scans this to sync, or types the code.')
+          : tr('Pick your army first to swap both ways.')
+      }
+    />
+  )
+}
+
+/** How many seats each side of a doubles battle has, and who sits there. */
+function useSeats() {
+  const solo = useSetup(({ choices }) => choices.doubles === true && choices.soloTeam === true)
+  const { seats, myTeam } = useRoom((room) => ({ seats: room.seats, myTeam: room.myTeam }))
+  const caps = teamRoomCaps(seats, myTeam, solo)
+  return {
+    solo,
+    caps,
+    isThree: caps.mine === 0 || caps.theirs === 1,
+    mine: seats.filter(({ team }) => team === myTeam),
+    theirs: seats.filter(({ team }) => team !== myTeam),
+  }
+}
+
+function Synced() {
+  const { isThree } = useSeats()
+  const { doubles, ...armies } = useSetup(({ choices }) => ({
+    doubles: choices.doubles,
+    partner: choices.myPartnerArmy,
+    opponent: choices.opponentArmy,
+    theirPartner: choices.opponentPartnerArmy,
+  }))
+  const join = [armies.partner, armies.opponent, armies.theirPartner]
+    .flatMap((army) => (army ? tg(army.name) : []))
+    .join(', ')
+  const allArmies = isThree
+    ? tr('All three armies exchanged: {join}', { join })
+    : tr('All four armies exchanged: {join}', { join })
+  return (
+    <>
+      <Text variant="subheading" tone="success">
+        {tr('✓ Synced')}
+      </Text>
+      <Text tone="secondary">
+        {doubles ? allArmies : tr('Imported {v}', { v: armies.opponent?.name ?? tr('opponent') })}
+      </Text>
+    </>
+  )
+}
+
+function Seats() {
+  const change = useChangeSetup()
+  const hasList = useSetup(({ list }) => list !== undefined)
+  const { solo, caps, isThree, mine, theirs } = useSeats()
+  const hint = isThree
+    ? tr('The other two scan this, or type the code and pick their seat.')
+    : tr('The other three scan this, or type the code and pick their seat.')
+  return (
+    <>
+      <View style={styles.seats}>
+        {caps.mine > 0 && <SeatRow label={tr('Your teammate')} seat={mine[0]} />}
+        <SeatRow label={tr('Opponent')} seat={theirs[0]} />
+        {caps.theirs > 1 && <SeatRow label={tr('Their partner')} seat={theirs[1]} />}
+      </View>
+      <CheckboxRow
+        on={solo}
+        label={tr('Just me on this team')}
+        onToggle={() => change({ soloTeam: solo ? undefined : true })}
+      />
+      {mine.length > caps.mine && (
+        <Text variant="bodySm" tone="danger">
+          {solo
+            ? tr('Someone joined your side, but you play alone. They should rejoin as the other side.')
+            : tr('Three devices joined as one team. Someone should rejoin as the other side.')}
+        </Text>
+      )}
+      <Text variant="caption" tone="secondary">
+        {hasList ? hint : tr('Pick your army first to swap all four ways.')}
+      </Text>
+    </>
+  )
+}
+
+function SeatRow({ label, seat }: { label: string; seat: RoomSeat | undefined }) {
+  useFactionTheme()
+  const army = seat?.army
+  return (
+    <View style={styles.seat}>
+      <Icon name={army ? 'check' : 'spark'} size={14} color={army ? Palette.success : Palette.textMuted} />
+      <Text variant="bodySm" tone={army ? 'primary' : 'muted'} style={styles.seatText}>
+        {army ? `${label}: ${tg(seat.name ?? army.name)}` : tr('{label}: waiting', { label })}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flexGrow: 0 },
+  body: { gap: Spacing.three },
+  code: { alignItems: 'center', gap: Spacing.two },
+  frame: { borderRadius: Radius.sm, overflow: 'hidden', backgroundColor: '#FFFFFF' },
+  seats: { gap: Spacing.one },
+  seat: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  seatText: { flexShrink: 1 },
+}))

@@ -1,0 +1,22 @@
+import { ActivityIndicator, View } from 'react-native'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+
+/** What the player waits for. */
+export function Waiting({ text }: { text: string }) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={styles.row}>
+      <ActivityIndicator color={accent} />
+      <Text variant="bodySm" tone="secondary" style={styles.text}>
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  text: { flexShrink: 1 },
+}))

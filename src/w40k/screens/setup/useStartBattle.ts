@@ -1,0 +1,31 @@
+import { useRouter } from 'expo-router'
+import { useCallback } from 'react'
+import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
+import { battles } from '@/w40k/battle/BattlesProvider'
+import { battleFromSetup } from '@/w40k/battle/setup/begin'
+import { battlePointsOf, realCardsSwitch, type Setup, trackingOf } from '@/w40k/battle/setup/setup'
+import { useSetupStore } from './SetupProvider'
+
+/** The next setup offers what was played last. */
+function rememberChoices(setup: Setup): void {
+  battleTracking.set(trackingOf(setup))
+  battlePoints.set(battlePointsOf(setup))
+  manualDraws.set(realCardsSwitch(setup, 'me'))
+  if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSwitch(setup, 'opponent'))
+}
+
+/** Starts the battle as it is set up, and leaves the setup for its first round. */
+export function useStartBattle(): () => void {
+  const { data } = useSetupStore()
+  const router = useRouter()
+  return useCallback(() => {
+    const setup = data.getState()
+    // A second tap comes before the page has gone; it must not deal again.
+    if (battles.data.getState().session) return
+    const session = battleFromSetup(setup, new Date().toISOString())
+    if (!session) return
+    battles.startSession(session)
+    rememberChoices(setup)
+    router.replace('/battle/round/1')
+  }, [data, router])
+}

@@ -1,0 +1,104 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { asSeat } from '@/w40k/battle/link/readers'
+import { playsOf } from '@/w40k/battle/room/watching'
+import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
+import { phaseLabel } from '@/w40k/battle/rules/phaseTexts'
+import { teamLabel } from '@/w40k/battle/rules/teams'
+import { getSetupDraft } from '@/w40k/battle/store/setupDraft'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { PairCard } from './PairCard'
+import { PlaysPanel } from './PlaysPanel'
+import { useWatchedBattle } from './useWatchedBattle'
+
+const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
+
+/** The battle of a pair on the phone of the player who doesn't track it. */
+export function BattleWatchScreen() {
+  const router = useRouter()
+  const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
+  const [draft] = useState(getSetupDraft)
+  const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
+  const myName = useAuth().profile?.displayName
+  const list = useRosters(({ getRoster }) => (draft?.army ? getRoster(draft.army.id) : undefined))
+  const mine = useMemo(() => list && rosterToShared(list, myName), [list, myName])
+  const { myPartnerArmy: partner, opponentArmy, opponentPartnerArmy } = draft ?? {}
+  const force = useMemo(() => {
+    const mate = partner && armyFromShared(partner, nameOf(partner) ?? tr('Teammate'))
+    return mine && buildForce(armyFromShared(mine, nameOf(mine) ?? tr('You')), mate)
+  }, [mine, partner])
+
+  const { watched, position, link, isAsked, ask } = useWatchedBattle(code, seat, nameOf(mine))
+  const state = watched.mine
+  const plays = useMemo(
+    () => (force && state && position ? playsOf(force, state, position) : []),
+    [force, state, position],
+  )
+  const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
+  const [ours, theirs] = [pair(mine, partner), pair(opponentArmy, opponentPartnerArmy)]
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Your Seat')} />
+      <Panel accent>
+        <View style={styles.status}>
+          <Icon
+            name={link.trackers > 1 ? 'check' : 'spark'}
+            size={18}
+            color={link.trackers > 1 ? Palette.success : Palette.warning}
+          />
+          <Text style={styles.text}>{statusText(watched.ended, link)}</Text>
+        </View>
+        {position ? (
+          <Text variant="heading">
+            {tr('Round {round} · {phase}', { round: position.round, phase: phaseLabel(position.phase) })}
+          </Text>
+        ) : (
+          <Text variant="caption" tone="secondary">
+            {tr('Scores update as soon as either player records them.')}
+          </Text>
+        )}
+      </Panel>
+      <PairCard
+        title={tr('Your pair: {pairLabel}', { pairLabel: teamLabel(ours.map(nameOf), tr('you')) })}
+        state={state}
+        armies={ours}
+      />
+      {state && position && !watched.ended && (
+        <PlaysPanel plays={plays} position={position} cp={state.me.cp} isAsked={isAsked} onAsk={ask} />
+      )}
+      <PairCard
+        title={tr('Their pair: {oppPair}', { oppPair: teamLabel(theirs.map(nameOf), tr('them')) })}
+        state={watched.theirs}
+        armies={theirs}
+      />
+      <AccentButton fullWidth variant="outline" title={tr('Back to Setup')} onPress={() => router.back()} />
+    </Screen>
+  )
+}
+
+function statusText(
+  ended: boolean,
+  { trackers, channelUp }: { trackers: number; channelUp: boolean },
+): string {
+  if (ended) return tr('The battle has ended.')
+  if (trackers > 1) return tr('Linked to both trackers.')
+  if (trackers) return tr('One tracker connected. Waiting for the other.')
+  return channelUp ? tr('Waiting for the trackers…') : tr('Connecting…')
+}
+
+const styles = themedSheet(() => ({
+  status: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  text: { flex: 1 },
+}))

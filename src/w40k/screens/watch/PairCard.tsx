@@ -1,0 +1,118 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { LiveState } from '@/w40k/battle/link/messages'
+import { isCombatPatrolType } from '@/w40k/battle/rules/gameTypes'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { ArmyRefButton } from '../army/ArmyRefButton'
+import { ArmySheet } from '../army/ArmySheet'
+import { useReopenArmySheet } from '../army/reopenArmySheet'
+import { holdWatchedArmy } from '../shared/viewedArmies'
+
+const CARDS_SHOWN = 4
+
+interface PairCardProps {
+  title: string
+  state?: LiveState
+  armies: readonly SharedArmy[]
+}
+
+/** Where one side of the battle stands, and with what it plays. */
+export function PairCard({ title, state, armies }: PairCardProps) {
+  const { faction } = useFactionTheme()
+  const accent = Factions[armies[0]?.faction ?? '']?.accent ?? faction.accent
+  const primary = state?.primaryRounds?.reduce((sum, points) => sum + points, 0) ?? 0
+  const drawn = state?.secondaryEvents.filter(({ discarded }) => !discarded).slice(-CARDS_SHOWN) ?? []
+  return (
+    <Panel title={title} accentColor={accent}>
+      <View style={styles.card}>
+        <View style={styles.scores}>
+          <Figure label={tr('VP')} value={state && primary + state.me.secondary} />
+          <Figure label={tr('PRIMARY')} value={state && primary} />
+          {state?.setup && !isCombatPatrolType(state.setup.gameType) && (
+            <Figure label={tr('SECONDARY')} value={state.me.secondary} />
+          )}
+          <Figure label={tr('CP')} value={state?.me.cp} />
+        </View>
+        {drawn.length > 0 && (
+          <View>
+            <Text variant="label" tone="muted">
+              {tr('ACTIVE SECONDARIES')}
+            </Text>
+            {drawn.map(({ id, name, points }) => (
+              <Text key={id} variant="bodySm">
+                {points ? tr('{name}  ·  {points} VP', { name: tg(name), points }) : tg(name)}
+              </Text>
+            ))}
+          </View>
+        )}
+        {armies.map((army, at) => (
+          <WatchedArmy key={at} army={army} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+function Figure({ label, value }: { label: string; value: number | undefined }) {
+  return (
+    <View style={styles.figure}>
+      <Text variant="heading">{value ?? tr('n/a')}</Text>
+      <Text variant="label" tone="muted">
+        {label}
+      </Text>
+    </View>
+  )
+}
+
+function WatchedArmy({ army }: { army: SharedArmy }) {
+  const router = useRouter()
+  const { faction } = useFactionTheme()
+  const colours = Factions[army.faction] ?? faction
+  const [open, setOpen] = useState<boolean>()
+  const reopen = useReopenArmySheet(setOpen)
+  const playerName = army.displayName || tg(army.name)
+  const go = (id: string, factionId: string, more: Record<string, string>) => {
+    const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
+    router.push({ pathname: '/unit/[id]', params })
+    reopen(true)
+  }
+  return (
+    <View style={styles.army}>
+      <ArmyRefButton
+        factionId={army.faction}
+        accent={colours.accent}
+        accentBright={colours.accentBright}
+        title={playerName}
+        sub={tg(army.name)}
+        sub2={tr('{factionName} · {points} pts', { factionName: tg(army.factionName), points: army.points })}
+        onPress={() => setOpen(true)}
+      />
+      <ArmySheet
+        visible={open === true}
+        onClose={() => setOpen(false)}
+        sharedArmy={army}
+        factionId={army.faction}
+        tint={colours.accent}
+        tintBright={colours.accentBright}
+        playerName={playerName}
+        onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
+        onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  card: { gap: Spacing.three },
+  scores: { flexDirection: 'row', gap: Spacing.two },
+  figure: { flex: 1, alignItems: 'center' },
+  army: { flexDirection: 'row' },
+}))

@@ -1,0 +1,42 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { backend } from '@/backend/client'
+import type { Seat } from '@/w40k/battle/link/messages'
+import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
+import { askFor, type Play, positionOfWatched, type Watched, withHeard } from '@/w40k/battle/room/watching'
+
+/** Follows the battle of a room from one seat, and asks its tracker to use things. */
+export function useWatchedBattle(code: string | undefined, seat: Seat, by: string | undefined) {
+  const [watched, setWatched] = useState<Watched>({ ended: false })
+  const [watch] = useState(() =>
+    createLiveWatch(backend, {
+      onState: (state, { team }) => setWatched((now) => withHeard(now, state, team, seat)),
+      onEnd: () => setWatched((now) => ({ ...now, ended: true })),
+    }),
+  )
+  useEffect(() => {
+    watch.follow(code)
+    return () => watch.follow(undefined)
+  }, [watch, code])
+
+  const position = useMemo(() => positionOfWatched(watched), [watched])
+  const moment = position && [position.round, position.phase, position.ourTurn].join(' ')
+  const count = useRef(0)
+  // What the tracker could not allow then may be asked for again later.
+  const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
+  const names = asked.moment === moment ? asked.names : []
+
+  return {
+    watched,
+    position,
+    link: useStore(watch.data),
+    isAsked: ({ row, isUsed }: Play) => !isUsed && names.includes(row.name),
+    ask(play: Play): void {
+      if (!position || play.isUsed || play.isTooDear || names.includes(play.row.name)) return
+      const action = askFor(play, position, seat, count.current + 1, by)
+      if (!watch.sendTeamAction(action, seat)) return
+      count.current += 1
+      setAsked({ moment, names: [...names, play.row.name] })
+    },
+  }
+}
