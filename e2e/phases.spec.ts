@@ -104,6 +104,8 @@ test('a battle is played through its phases, with what both players use', async 
   // The battle ends early, and its report takes the tracker's place.
   await button('End Battle').click()
   await button('End at the Current Scores').click()
+  await page.getByText('END BATTLE EARLY?').waitFor()
+  await page.getByTestId('confirm').getByText('End Battle', { exact: true }).click()
   await page.getByText('Battle Summary').waitFor()
   await page.goBack()
   await page.waitForTimeout(600)

@@ -31,6 +31,7 @@ function Armies({ session }: { session: BattleSession }) {
   const roster = useRosters((state) => (session.rosterId ? state.getRoster(session.rosterId) : undefined))
   const { image } = useFactionArt(roster?.factionId ?? session.myFactionId)
   const [open, setOpen] = useState<ArmyKey>()
+  const isAsked = useBattleEngine((engine) => engine.incomingRequest !== undefined)
   const reopen = useReopenArmySheet(setOpen)
   const mine = { accent: faction.accent, bright: faction.accentBright }
   const theirs = opponentAccentOnPage(session, mine.accent, Palette.textSecondary)
@@ -54,7 +55,8 @@ function Armies({ session }: { session: BattleSession }) {
           })),
         )}
       />
-      {shown && (
+      {/* The other player waits for an answer: the sheet gives way to their request, and comes back. */}
+      {shown && !isAsked && (
         <OpenArmy
           army={shown}
           colours={coloursOf(shown)}

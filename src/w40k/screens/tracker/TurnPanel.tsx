@@ -14,7 +14,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { FormatMark } from './battlefield/FormatMark'
 import { GameClock } from './clock/GameClock'
-import { LinkState } from './link/LinkState'
+import { askAboutLink, LinkState } from './link/LinkState'
 import { useSession, useSessionFields } from './useSession'
 import type { SectionProps, TrackerView } from './view'
 
@@ -98,7 +98,12 @@ function TurnState({ view }: { view: TrackerView }) {
   }))
   const isSecond = useSession(({ activeTurn, firstTurn }) => activeTurn !== firstTurn)
   return link.linked ? (
-    <LinkState {...link} oppName={view.opponentName} />
+    <LinkState
+      connected={link.connected}
+      relinking={link.relinking}
+      oppName={view.opponentName}
+      onOptions={() => askAboutLink({ ...link, oppName: view.opponentName })}
+    />
   ) : (
     <Tag small label={tr('Turn {n} of 2', { n: isSecond ? 2 : 1 })} />
   )

@@ -11,17 +11,23 @@ import { useSession } from './useSession'
 /** How a battle leaves its tracker: into the log, or without a trace. */
 
 /** What the questions tell of the battle. */
-type Ending = Pick<BattleEngine, 'isLastTurn' | 'linked' | 'connected'> & { oppName: string }
+interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
+  oppName: string
+  /** It has been played to its end. */
+  isPlayed: boolean
+  /** Led phase by phase, where an end at the current scores is asked for once more. */
+  byPhase: boolean
+}
 
 type Finish = (conceded?: Side) => void
 
-export function useBattleEnd() {
+export function useBattleEnd({ byPhase = false } = {}) {
   const router = useRouter()
   const oppName = useSession((session) => playerNames(session).opponent)
-  const { endBattle, abandonBattle, isLastTurn, linked, connected } = useBattleEngine((engine) => ({
+  const { endBattle, abandonBattle, isPlayed, linked, connected } = useBattleEngine((engine) => ({
     endBattle: engine.endBattle,
     abandonBattle: engine.abandonBattle,
-    isLastTurn: engine.isLastTurn,
+    isPlayed: engine.isLastTurn && (!byPhase || engine.atLastPhase),
     linked: engine.linked,
     connected: engine.connected,
   }))
@@ -31,7 +37,7 @@ export function useBattleEnd() {
     const finish: Finish = (conceded) => {
       if (isLeaving.current) return
       isLeaving.current = true
-      const id = endBattle({ conceded, complete: !conceded })
+      const id = endBattle({ conceded, complete: !conceded && isPlayed })
       if (id) router.replace({ pathname: '/battle/[id]', params: { id } })
       else isLeaving.current = false
     }
@@ -40,22 +46,22 @@ export function useBattleEnd() {
       abandonBattle()
       router.replace('/(tabs)')
     }
+    const ending = { isPlayed, byPhase, linked, connected, oppName }
     return {
       isLeaving,
       finish,
-      askEnd: () => askEnd({ isLastTurn, linked, connected, oppName }, finish),
+      askEnd: () => askEnd(ending, finish),
       /** `first` sees to what is left to do, and then finishes the battle. */
-      askEndAfter: (first: Finish) => askEnd({ isLastTurn, linked, connected, oppName }, first),
+      askEndAfter: (first: Finish) => askEnd(ending, first),
       askAbandon: () => askAbandon(abandon),
     }
-  }, [router, endBattle, abandonBattle, isLastTurn, linked, connected, oppName])
+  }, [router, endBattle, abandonBattle, isPlayed, byPhase, linked, connected, oppName])
 }
 
-function askEnd(ending: Ending, finish: Finish) {
-  const { isLastTurn, linked, connected, oppName } = ending
+function endLines({ isPlayed, linked, oppName }: Ending): string {
   const lines = [
     tr('The game will be saved to your Battle Log with the current scores.'),
-    !isLastTurn &&
+    !isPlayed &&
       tr(
         'The battle hasn’t reached the end of the final round. The result is recorded as it stands right now.',
       ),
@@ -65,6 +71,11 @@ function askEnd(ending: Ending, finish: Finish) {
         { oppName },
       ),
   ]
+  return lines.filter(Boolean).join('\n\n')
+}
+
+function askEnd(ending: Ending, finish: Finish) {
+  const { byPhase, linked, connected, oppName } = ending
   const theyConceded = {
     text: tr('{oppName} Conceded: I Take the Win', { oppName }),
     onPress: () => askTheyConceded(ending, finish),
@@ -72,9 +83,12 @@ function askEnd(ending: Ending, finish: Finish) {
   confirm({
     eyebrow: tr('END BATTLE'),
     title: tr('How does this game end?'),
-    message: lines.filter(Boolean).join('\n\n'),
+    message: byPhase ? undefined : endLines(ending),
     buttons: [
-      { text: tr('End at the Current Scores'), onPress: () => finish() },
+      {
+        text: tr('End at the Current Scores'),
+        onPress: () => (byPhase ? askEndNow(ending, finish) : finish()),
+      },
       {
         text: tr('I Concede: I Take the Loss'),
         style: 'destructive',
@@ -83,6 +97,18 @@ function askEnd(ending: Ending, finish: Finish) {
       // A player who is there concedes on their own phone.
       ...(linked && connected ? [] : [theyConceded]),
       { text: tr('Keep Playing'), style: 'cancel' },
+    ],
+  })
+}
+
+function askEndNow(ending: Ending, finish: Finish) {
+  confirm({
+    eyebrow: ending.isPlayed ? tr('END BATTLE NOW?') : tr('END BATTLE EARLY?'),
+    title: tr('End at the Current Scores'),
+    message: endLines(ending),
+    buttons: [
+      { text: tr('End Battle'), onPress: () => finish() },
+      { text: tr('Back'), style: 'cancel', onPress: () => askEnd(ending, finish) },
     ],
   })
 }

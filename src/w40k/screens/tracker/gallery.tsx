@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { ApprovalSheet } from './link/Approval'
-import { LinkState } from './link/LinkState'
+import { askAboutLink, LinkState } from './link/LinkState'
 
 const REQUEST = {
   id: 'rq-1',
@@ -12,6 +12,12 @@ const REQUEST = {
   lines: ['Round 2, your turn', 'Nothing that was scored is lost'],
 } as const
 
+const LINKS = [
+  { connected: true, relinking: false },
+  { connected: false, relinking: true },
+  { connected: false, relinking: false },
+]
+
 /** What two linked phones tell each other's players. */
 export function BattleLinks() {
   const [asked, setAsked] = useState(false)
@@ -19,9 +25,9 @@ export function BattleLinks() {
   const link = { oppName: 'Bo', reconnect: () => setAnswer('reconnect'), goSolo: () => setAnswer('solo') }
   return (
     <>
-      <LinkState {...link} connected relinking={false} />
-      <LinkState {...link} connected={false} relinking />
-      <LinkState {...link} connected={false} relinking={false} />
+      {LINKS.map((state, at) => (
+        <LinkState key={at} {...state} oppName="Bo" onOptions={() => askAboutLink({ ...link, ...state })} />
+      ))}
       <AccentButton title="Ask" onPress={() => setAsked(true)} />
       <ApprovalSheet
         request={asked ? REQUEST : undefined}

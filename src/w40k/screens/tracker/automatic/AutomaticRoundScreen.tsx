@@ -30,7 +30,7 @@ import { SECTIONS, useAbsentSections } from './sections'
 /** A battle that the app leads phase by phase. */
 export function AutomaticRoundScreen() {
   const router = useRouter()
-  const end = useBattleEnd()
+  const end = useBattleEnd({ byPhase: true })
   const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
   useEffect(() => {
     if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')

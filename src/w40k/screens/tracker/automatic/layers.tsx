@@ -11,6 +11,7 @@ import { CardScoreSheet } from './scores/CardScoreSheet'
 import { DrawSheet, FixedPickSheet, NewOrdersSheet, SwapSheet, WhenDrawnSheet } from './scores/CardSheets'
 import { DueCardSheet } from './scores/DueCardSheet'
 import { PrimaryScoreSheet } from './scores/PrimaryScoreSheet'
+import { LinkSheet } from './turn/LinkSheet'
 
 export interface LayerProps<Kind extends TrackerSheet['kind']> {
   sheet: SheetOf<Kind>
@@ -18,7 +19,7 @@ export interface LayerProps<Kind extends TrackerSheet['kind']> {
   onClose: () => void
 }
 
-type Layers = { [Kind in TrackerSheet['kind']]?: ComponentType<LayerProps<Kind>> }
+type Layers = { [Kind in TrackerSheet['kind']]: ComponentType<LayerProps<Kind>> }
 
 /** Who draws which sheet. */
 const LAYERS: Layers = {
@@ -34,6 +35,7 @@ const LAYERS: Layers = {
   cardChoice: CardChoiceSheet,
   armyChoice: ArmyChoiceSheet,
   reminders: RemindersSheet,
+  link: LinkSheet,
 }
 
 /** The sheet that lies over the tracker. A closed one isn't built. */

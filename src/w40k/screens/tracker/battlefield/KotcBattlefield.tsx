@@ -15,6 +15,8 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
   sides: BySide<SideLook>
+  /** The table is seen from its other side. */
+  flipped?: boolean
   /** Where the screen shows the twist nowhere else. */
   showTwist?: boolean
   defaultCollapsed?: boolean
@@ -22,20 +24,20 @@ interface KotcBattlefieldProps {
 }
 
 /** The Colosseum, or the table that the players chose in its place. */
-export function KotcBattlefield({ sides, showTwist = false, ...panel }: KotcBattlefieldProps) {
+export function KotcBattlefield({ sides, flipped, showTwist = false, ...panel }: KotcBattlefieldProps) {
   const summary = useSession((session) => {
     const table = playsInArena(session) ? tr('Colosseum') : tr('Other table')
     return `${table} · ${session.twist ? tg(session.twist) : tr('No Twist')}`
   })
   return (
     <BattlefieldPanel {...panel} icon="laurel" summary={summary}>
-      <Table sides={sides} showTwist={showTwist} />
+      <Table sides={sides} flipped={flipped} showTwist={showTwist} />
     </BattlefieldPanel>
   )
 }
 
-function Table({ sides, showTwist }: Pick<KotcBattlefieldProps, 'sides' | 'showTwist'>) {
-  const board = useBattleBoard(sides)
+function Table({ sides, flipped, showTwist }: Pick<KotcBattlefieldProps, 'sides' | 'flipped' | 'showTwist'>) {
+  const board = useBattleBoard(sides, flipped)
   const arena = board?.kind === 'arena' ? board : undefined
   const battle = useSession((session) => session)
   const twist = twistByName(battle.twist)

@@ -20,22 +20,24 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface PatrolBattlefieldProps {
   sides: BySide<SideLook>
+  /** The table is seen from its other side. */
+  flipped?: boolean
   defaultCollapsed?: boolean
   hold?: HoldHandlers
 }
 
 /** The small table of a Combat Patrol, and the missions of both boxes. */
-export function PatrolBattlefield({ sides, ...panel }: PatrolBattlefieldProps) {
+export function PatrolBattlefield({ sides, flipped, ...panel }: PatrolBattlefieldProps) {
   const v = useSession((session) => session.terrainLayout)
   return (
     <BattlefieldPanel {...panel} icon="banner" summary={v ? tr('Layout {v}', { v }) : tr(PATROL.name)}>
-      <Table sides={sides} />
+      <Table sides={sides} flipped={flipped} />
     </BattlefieldPanel>
   )
 }
 
-function Table({ sides }: Pick<PatrolBattlefieldProps, 'sides'>) {
-  const board = useBattleBoard(sides)
+function Table({ sides, flipped }: Pick<PatrolBattlefieldProps, 'sides' | 'flipped'>) {
+  const board = useBattleBoard(sides, flipped)
   const table = board?.kind === 'layout' ? board : undefined
   const battle = useSession((session) => session)
   const layout = battle.terrainLayout && patrolLayoutText(battle)

@@ -3,26 +3,29 @@ import { Pressable } from '@/platform/Pressable'
 import { confirm } from '@/ui/confirm'
 import { Text } from '@/ui/Text'
 
-export interface LinkStateProps {
+interface LinkStateProps {
   /** Who plays on the other phone. */
   oppName: string
   connected: boolean
   relinking: boolean
-  reconnect: () => void
-  goSolo: () => void
+  /** Offers what can be done while the other phone is not there. */
+  onOptions: () => void
+  /** Held: tells what happened on the link. */
+  onHold?: () => void
 }
 
-/** Whether the other phone is there; if not, a tap offers what can be done about it. */
-export function LinkState(link: LinkStateProps) {
-  const { oppName, connected, relinking } = link
+/** Whether the other phone is there; if not, a tap leads to what can be done about it. */
+export function LinkState({ oppName, connected, relinking, onOptions, onHold }: LinkStateProps) {
   if (connected)
     return (
-      <Text variant="label" tone="success">
-        {tr('● LIVE')}
-      </Text>
+      <Pressable accessible={false} hitSlop={12} onLongPress={onHold}>
+        <Text variant="label" tone="success">
+          {tr('● LIVE')}
+        </Text>
+      </Pressable>
     )
   return (
-    <Pressable accessibilityRole="button" hitSlop={12} onPress={() => askAboutLink(link)}>
+    <Pressable accessibilityRole="button" hitSlop={12} onPress={onOptions} onLongPress={onHold}>
       <Text variant="label" tone="warning">
         {relinking
           ? tr('● RELINKING · TAP FOR OPTIONS')
@@ -32,7 +35,14 @@ export function LinkState(link: LinkStateProps) {
   )
 }
 
-function askAboutLink({ oppName, relinking, reconnect, goSolo }: LinkStateProps) {
+interface LinkOptions {
+  oppName: string
+  relinking: boolean
+  reconnect: () => void
+  goSolo: () => void
+}
+
+export function askAboutLink({ oppName, relinking, reconnect, goSolo }: LinkOptions) {
   confirm({
     eyebrow: tr('LIVE LINK'),
     title: relinking ? tr('Relinking') : tr('{oppName} Is Offline', { oppName }),
@@ -49,7 +59,7 @@ function askAboutLink({ oppName, relinking, reconnect, goSolo }: LinkStateProps)
   })
 }
 
-function askGoSolo(oppName: string, goSolo: () => void) {
+export function askGoSolo(oppName: string, goSolo: () => void) {
   confirm({
     title: tr('Continue Solo?'),
     message: tr(

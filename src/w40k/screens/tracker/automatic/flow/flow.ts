@@ -7,8 +7,6 @@ import type { TrackerSheet } from './sheets'
 /** What the tracker itself keeps while it is open; all that must outlive it is kept in the battle. */
 export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
-  /** The battle is being ended or abandoned: nothing more opens. */
-  isLeaving: boolean
   /** The row of the phase whose text is unfolded. */
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
@@ -23,7 +21,6 @@ export interface Flow extends ScoresFlow {
 
 export const START: Flow = {
   sheet: null,
-  isLeaving: false,
   openRow: null,
   lateAt: null,
   askedChoices: [],

@@ -29,7 +29,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   /** Asked anew when the moment is over, so that what has changed meanwhile counts. */
   function nextDue(): Due | null {
     const flow = data.getState()
-    if (!scene || flow.sheet || flow.isLeaving) return null
+    if (!scene || flow.sheet) return null
     for (const part of parts) {
       const due = part.due?.(flow, scene)
       if (due) return due
@@ -44,7 +44,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
 
   function act(): boolean {
     const flow = data.getState()
-    if (!scene || flow.sheet || flow.isLeaving) return false
+    if (!scene || flow.sheet) return false
     for (const part of parts) {
       const action = part.act?.(flow, scene)
       if (!action) continue

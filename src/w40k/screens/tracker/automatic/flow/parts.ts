@@ -4,6 +4,7 @@ import { remindersPart } from '../choices/remindersPart'
 import { handDraws, offeredSwaps } from '../scores/drawnCards'
 import { endOfBattle } from '../scores/endRun'
 import { scoreQueue } from '../scores/queue'
+import { linkPart } from '../turn/linkPart'
 import type { FlowPart } from './flow'
 
 /** What opens by itself, the most urgent first. */
@@ -15,4 +16,5 @@ export const PARTS: readonly FlowPart[] = [
   cardChoicePart,
   armyChoicePart,
   remindersPart,
+  linkPart,
 ]

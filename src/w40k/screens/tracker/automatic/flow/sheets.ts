@@ -5,7 +5,6 @@ export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
 
 /** What can lie over the automatic tracker. One sheet at a time is open, and `kind` says who draws it (layers.tsx). */
 export type TrackerSheet =
-  | { kind: 'end'; step: 'pick' | 'confirm-end' | 'confirm-concede' | 'confirm-opp' }
   /** `due`: the entry of the queue that it answers. */
   | { kind: 'primary'; side: Side; round: number; window: PrimaryWindow; adjust?: boolean; due?: string }
   /** Asks what becomes of a card whose time to score has come. */

@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { IconButton } from '@/ui/IconButton'
 import { Text } from '@/ui/Text'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { Side } from '@/w40k/battle/records'
+import { flip } from '@/w40k/battle/rules/positions'
 import { StratUseButton } from '../../../shared/StratUseButton'
 import type { TrackerView } from '../../view'
 import type { Seat } from './PhaseRow'
@@ -15,15 +15,16 @@ import { COMMAND_REROLL } from './usePhaseRows'
 
 interface CommandRerollProps {
   seat: Seat
-  side: Side
   view: TrackerView
   engine: BattleEngine
   hide: ReactNode
 }
 
 /** Always at hand for both sides, since it is forgotten most. */
-export function CommandReroll({ seat, side, view, engine, hide }: CommandRerollProps) {
-  if (!COMMAND_REROLL) return null
+export function CommandReroll({ seat, view, engine, hide }: CommandRerollProps) {
+  if (!COMMAND_REROLL || !engine.session) return null
+  const { activeTurn } = engine.session
+  const side = seat === 'acting' ? activeTurn : flip(activeTurn)
   const { name } = COMMAND_REROLL
   const cost = Number(COMMAND_REROLL.cost)
   const title = tr('{name} · {cost} CP', { name: tg(name).toUpperCase(), cost })
@@ -54,7 +55,7 @@ export function CommandReroll({ seat, side, view, engine, hide }: CommandRerollP
       ) : (
         <StratUseButton
           state={state}
-          available={engine.session?.[side].cp ?? 0}
+          available={engine.session[side].cp}
           cost={cost}
           payer={view.sides[side].name}
           onUse={(paid) => engine.spendStratagem(name, paid, state.reactive)}

@@ -14,6 +14,7 @@ import { choiceId } from '../choices/armyChoicePart'
 import { ChoiceCards } from '../choices/ChoiceCards'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { HiddenRows, RowList } from './RowList'
+import { actingPlaces, isNothingFlagged } from './rowItems'
 import { useActingRows } from './usePhaseRows'
 
 /** What the side in turn may or must do in the phase. */
@@ -24,6 +25,9 @@ export function PhasePanel({ view, hold }: SectionProps) {
   const { engine, items, hidden } = useActingRows()
   const { open } = useFlowActions()
   const { name, accent } = view.sides[side]
+  const { prioritiesOn } = engine
+  const { first, paid, others } = actingPlaces(items, prioritiesOn)
+  const common = { list: engine.priorityList.acting, seat: 'acting', side, view, engine } as const
   return (
     <Panel
       title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}
@@ -40,24 +44,26 @@ export function PhasePanel({ view, hold }: SectionProps) {
             {tr('◆ Start of Battle Round {round}', { round: view.round })}
           </Text>
         )}
+        <RowList {...common} items={first} />
         {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
         <ChoiceCards view={view} onChoose={(offered) => open({ kind: 'armyChoice', ...choiceId(offered) })} />
-        <RowList
-          items={items}
-          list={engine.priorityList.acting}
-          seat="acting"
-          side={side}
-          view={view}
-          engine={engine}
-        />
-        {items.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
+        {!prioritiesOn && paid.length > 0 && (
+          <Text variant="label" tone="muted">
+            {tr('STRATAGEMS')}
+          </Text>
+        )}
+        <RowList {...common} items={paid} />
+        {paid.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
           <Text variant="caption" tone="muted">
             {tr(
               'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
             )}
           </Text>
         )}
-        {!items.length && <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>}
+        <RowList {...common} items={others} />
+        {isNothingFlagged(items, prioritiesOn) && (
+          <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
+        )}
         <HiddenRows rows={hidden} engine={engine} />
         <AllPhases accent={view.sides.me.accent} />
       </View>

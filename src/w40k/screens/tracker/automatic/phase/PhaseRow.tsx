@@ -53,7 +53,7 @@ export function PhaseRow(props: PhaseRowProps) {
       case 'reroll':
         return (
           <HoldSection hold={hold ?? {}}>
-            <CommandReroll seat={seat} side={side} view={view} engine={engine} hide={hide} />
+            <CommandReroll seat={seat} view={view} engine={engine} hide={hide} />
           </HoldSection>
         )
       default:

@@ -26,7 +26,8 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
     return stratagems ? tr('{side} · STRATAGEMS', values) : tr('{side} · REACTIONS', values)
   }
   const onlyTheirs = theirs.length > 0 && !items.length
-  const title = onlyTheirs ? headingOf('opponent', turn === 'opponent') : headingOf(flip(turn), false)
+  const areStratagems = onlyTheirs && turn === 'opponent'
+  const title = areStratagems ? headingOf('opponent', true) : headingOf(flip(turn), false)
   const common = { view, engine, seat: 'reacting' } as const
   return (
     <Panel
@@ -35,7 +36,7 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
       collapsible
       collapsed={folded}
       onCollapsedChange={toggle}
-      collapsedSummary={<Summary rows={rows} stratagems={onlyTheirs} />}
+      collapsedSummary={<Summary rows={rows} stratagems={areStratagems} />}
       hold={hold}
     >
       <View style={styles.panel}>

@@ -41,6 +41,7 @@ export function RowList({ items, list, ...common }: RowListProps) {
     open: openRow === item.key,
     onToggle: () => change((flow) => ({ openRow: flow.openRow === item.key ? null : item.key })),
   })
+  if (!items.length) return null
   if (!prioritiesOn) return items.map((item) => <PhaseRow key={item.key} {...rowProps(item)} />)
   const rows = items.map(({ row }) => row)
   return (

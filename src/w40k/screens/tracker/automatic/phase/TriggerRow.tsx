@@ -80,7 +80,14 @@ export function TriggerRow(props: TriggerRowProps) {
             </Text>
           )}
           {onGain && <LinkButton small label={tr('GAIN')} onPress={onGain} />}
-          {onUse && <LinkButton small label={tr('USE')} onPress={onUse} />}
+          {onUse && (
+            <LinkButton
+              small
+              label={tr('USE')}
+              accessibilityLabel={tr('Mark {name} used', { name })}
+              onPress={onUse}
+            />
+          )}
           {onDismiss && (
             <IconButton icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
           )}

@@ -7,7 +7,7 @@ import {
   type RowPriorities,
   withPriority,
 } from '@/w40k/battle/rules/rowPriorities'
-import { actingItems, hiddenItems, reactingItems } from './rowItems'
+import { actingItems, actingPlaces, hiddenItems, isNothingFlagged, reactingItems } from './rowItems'
 
 const row = (id: string, fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
   id,
@@ -52,4 +52,17 @@ test('a Command Re-roll put away for the phase or for good is not listed, and ca
   expect(keys(reactingItems(hidden, true))).toEqual(['parry', 'command-reroll-reaction'])
   expect(hiddenItems(hidden, 'acting', OFFERS)).toMatchObject([{ key: 'command-reroll', list: 'mine' }])
   expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])
+})
+
+test('the Command Re-roll alone flags nothing, and the stratagems have a place of their own in the usual order', () => {
+  const items = actingItems(engine(), OFFERS)
+  const { first, paid, others } = actingPlaces(items, false)
+  expect([first, paid, others].map(keys)).toEqual([
+    ['core:battle-shock'],
+    ['new-orders', 'strike'],
+    ['command-reroll', 'waaagh'],
+  ])
+  expect(keys(actingPlaces(items, true).paid)).toEqual(USUAL)
+  const reroll = items.filter(({ kind }) => kind === 'reroll')
+  expect([isNothingFlagged(items, false), isNothingFlagged(reroll, false)]).toEqual([false, true])
 })

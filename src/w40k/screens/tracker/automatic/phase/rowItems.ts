@@ -79,6 +79,24 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
   return prioritiesOn ? ranked(items, priorityOrder, priorityList.acting) : items
 }
 
+/**
+ * Where the rows stand in their panel. In the usual order the stratagems have a place of their own; where the player
+ * orders the rows, all stand together.
+ */
+export function actingPlaces(items: readonly RowItem[], prioritiesOn: boolean) {
+  const isFirst = ({ key }: RowItem) => !prioritiesOn && key === BATTLE_SHOCK_ID
+  const isPaid = ({ kind }: RowItem) => prioritiesOn || kind === 'quick' || kind === 'newOrders'
+  return {
+    first: items.filter(isFirst),
+    paid: items.filter(isPaid),
+    others: items.filter((item) => !isFirst(item) && !isPaid(item)),
+  }
+}
+
+/** The Command Re-roll is there in each phase, and says nothing of this one. */
+export const isNothingFlagged = (items: readonly RowItem[], prioritiesOn: boolean): boolean =>
+  prioritiesOn ? !items.length : items.every(({ kind }) => kind === 'reroll')
+
 /** What the other side can answer with. */
 export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine

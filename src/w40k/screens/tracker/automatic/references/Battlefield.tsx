@@ -10,6 +10,7 @@ import { BoardPicture } from '../../battlefield/BattlefieldPanel'
 import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
+import { useTrackerFold } from '../../trackerFold'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 
@@ -18,10 +19,12 @@ export function Battlefield({ view: { sides }, hold }: SectionProps) {
   const isKotc = useSession(isKotcGame)
   const isPatrol = useSession(isPatrolGame)
   const board = useBattleBoard(sides)
+  const [flipped] = useTrackerFold('mapFlip')
+  const common = { defaultCollapsed: true, sides, flipped, hold }
   return (
     <View style={styles.panels}>
-      {isKotc && <KotcBattlefield defaultCollapsed sides={sides} hold={hold} />}
-      {isPatrol && <PatrolBattlefield defaultCollapsed sides={sides} hold={hold} />}
+      {isKotc && <KotcBattlefield {...common} />}
+      {isPatrol && <PatrolBattlefield {...common} />}
       {!isPatrol && board?.kind === 'layout' && <Layout board={board} hold={hold} />}
     </View>
   )

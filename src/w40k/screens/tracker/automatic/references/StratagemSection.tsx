@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { AccentScope } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
@@ -174,7 +175,7 @@ interface LateRowsProps {
 }
 
 /** What both sides could have used in that phase. */
-function LateRows({ engine, late }: LateRowsProps) {
+function LateRows({ view, engine, late }: LateRowsProps) {
   const openRow = useFlow((flow) => flow.openRow)
   const { change } = useFlowActions()
   const { active, reactive } = engine.stratagemsAt(late)
@@ -184,17 +185,19 @@ function LateRows({ engine, late }: LateRowsProps) {
   ]
   return rows.map(({ row, reacts, key }) => {
     const payer = engine.linked ? 'me' : reacts ? flip(late.activeTurn) : late.activeTurn
+    const { accent, bright } = view.sides[payer]
     return (
-      <TriggerRow
-        key={key}
-        row={row}
-        reactive={reacts}
-        spent={engine.stratagemSpent(row, reacts, late)}
-        cp={engine.session?.[payer].cp ?? 0}
-        open={openRow === key}
-        onToggle={() => change((flow) => ({ openRow: flow.openRow === key ? null : key }))}
-        onSpend={(cost) => engine.spendStratagem(row.name, cost, reacts, undefined, undefined, late)}
-      />
+      <AccentScope key={key} accent={accent} bright={bright}>
+        <TriggerRow
+          row={row}
+          reactive={reacts}
+          spent={engine.stratagemSpent(row, reacts, late)}
+          cp={engine.session?.[payer].cp ?? 0}
+          open={openRow === key}
+          onToggle={() => change((flow) => ({ openRow: flow.openRow === key ? null : key }))}
+          onSpend={(cost) => engine.spendStratagem(row.name, cost, reacts, undefined, undefined, late)}
+        />
+      </AccentScope>
     )
   })
 }

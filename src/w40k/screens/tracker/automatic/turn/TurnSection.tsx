@@ -17,6 +17,7 @@ import { OpenRequest, RoundStep } from '../../TurnPanel'
 import { useSessionFields } from '../../useSession'
 import type { SectionProps, TrackerView } from '../../view'
 import { showDiagnostics } from '../diagnostics'
+import { useFlowActions } from '../flow/TrackerFlow'
 import { AdvanceButton } from './AdvanceButton'
 import { PhaseStrip } from './PhaseStrip'
 
@@ -83,14 +84,20 @@ export function TurnSection({ view, hold }: SectionProps) {
 }
 
 function Link({ view }: { view: TrackerView }) {
-  const { linked, ...link } = useBattleEngine(({ linked, connected, relinking, reconnect, goSolo }) => ({
+  const { open } = useFlowActions()
+  const { linked, ...link } = useBattleEngine(({ linked, connected, relinking }) => ({
     linked,
     connected,
     relinking,
-    reconnect,
-    goSolo,
   }))
-  return linked ? <LinkState {...link} oppName={view.opponentName} /> : null
+  return linked ? (
+    <LinkState
+      {...link}
+      oppName={view.opponentName}
+      onOptions={() => open({ kind: 'link' })}
+      onHold={showDiagnostics}
+    />
+  ) : null
 }
 
 function Undo() {
