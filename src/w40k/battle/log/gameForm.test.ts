@@ -38,10 +38,17 @@ test('two players of a side are named together, and never in a format of its own
   expect(saved({ gameType: 'kotc' }, '10e')).not.toHaveProperty('gameType')
 })
 
+test('a place counts as typed when the game is saved, unless another was chosen', () => {
+  expect(saved({ typedPlace: ' The Keep ' })).toMatchObject({ venueName: 'The Keep' })
+  expect(saved({ typedPlace: 'x', place: { venueName: 'Virtual' } })).toMatchObject({ venueName: 'Virtual' })
+  expect(saved({ typedPlace: ' ' })).not.toHaveProperty('venueName')
+})
+
 test('a Combat Patrol is logged with its boxes, and needs a list that is one', () => {
   const patrol = list([], { id: 'box', factionId: 'orks', gameType: 'combat-patrol', patrolId: 'none' })
   const lists = [orks, patrol]
-  const chosen = withArmy(form({ opponentFactionId: 'orks', opponentDisposition: 'x' }), patrol)
+  const chosen = withArmy(form({ doubles: true, opponentFactionId: 'orks' }), patrol)
+  expect(chosen.doubles).toBe(false)
   const game = gameOf(chosen, { edition: '11e', lists })
   const [theirs] = game.boxes.offered
   expect(theirs).toBeDefined()

@@ -45,6 +45,8 @@ export interface GameForm {
   firstTurn?: Side
   defender?: Side
   place: PlayedAt
+  /** A name that is still being typed; it counts where no other place is chosen. */
+  typedPlace: string
   tournament?: TournamentTag
 }
 
@@ -82,12 +84,15 @@ export const emptyForm = (active: Roster | undefined): GameForm => ({
   scores: { me: '', opponent: '' },
   secondaries: '',
   place: {},
+  typedPlace: '',
 })
 
 // ---- Choices that bring others with them ----
 
+/** A format of its own is played one against one. */
 export const withArmy = (form: GameForm, list: Roster): GameForm => ({
   ...form,
+  doubles: form.doubles && !typeOf(list),
   army: armyOf(list),
   detachments: list.detachmentNames ?? [],
   disposition: canonDisposition(list.disposition) ?? form.disposition,
@@ -217,5 +222,6 @@ export function recordOfForm(form: GameForm, surroundings: FormSurroundings): Ne
     defender: form.defender,
     tournament: form.tournament,
     ...form.place,
+    venueName: (form.place.venueName ?? form.typedPlace.trim()) || undefined,
   })
 }

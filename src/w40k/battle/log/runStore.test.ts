@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { NewRecord } from '../store/battleRecord'
 import { createBattleStore } from '../store/battleStore'
 import { createRunStore, type NewRun } from './runStore'
 
@@ -12,6 +13,18 @@ const CUP: NewRun = {
   pointsLimit: 2000,
   mode: 'tactical',
   rounds: 3,
+}
+const GAME: NewRecord = {
+  date: '2026-03-10',
+  rosterName: 'A',
+  myFactionId: 'orks',
+  opponentName: 'Bo',
+  opponentFactionId: '',
+  result: 'win',
+  myScore: 1,
+  opponentScore: 0,
+  primaryMission: '',
+  secondaryMission: '',
 }
 const KEY = 'quorvel.tournaments.v1:anon'
 
@@ -26,18 +39,25 @@ test('a tournament started before the stored ones were read joins them, also aft
   const first = await opened()
   first.runs.follow('anon')
   await vi.waitFor(() => expect(first.runs.data.getState().loaded).toBe(true))
-  first.runs.start({ ...CUP, name: 'Old' })
+  const old = first.runs.start({ ...CUP, name: 'Old' }) ?? ''
   await first.runs.saved()
 
   const { storage } = first
   const getMany = storage.getMany
   storage.getMany = () => Promise.reject(new Error('busy'))
-  const { runs, names } = await opened(storage)
+  const { battles, runs, names } = await opened(storage)
+  battles.addBattle({ ...GAME, tournament: { id: old, name: 'Old', rounds: 1, round: 1 } })
   runs.follow('anon')
-  await vi.waitFor(() => expect(runs.data.getState().loaded).toBe(true))
+  await new Promise((resolve) => setTimeout(resolve))
+  // Its game alone would tell less of it than what is stored.
+  expect([runs.data.getState().loaded, names()]).toEqual([false, []])
+  runs.finish(old)
   storage.getMany = getMany
   runs.start({ ...CUP, name: 'New' })
   await vi.waitFor(() => expect(names().sort()).toEqual(['New', 'Old']))
+  expect(runs.data.getState().views).toContainEqual(
+    expect.objectContaining({ run: expect.objectContaining({ ...CUP, name: 'Old' }), finished: false }),
+  )
   await runs.saved()
   expect(await storage.get(KEY)).toMatch(/"Old"/)
   expect(await storage.get(KEY)).toMatch(/"New"/)
@@ -50,21 +70,11 @@ test('a removed tournament leaves its games in the log and does not come back', 
   await vi.waitFor(() => expect(runs.data.getState().loaded).toBe(true))
   await vi.waitFor(() => expect(battles.data.getState().loaded).toBe(true))
   const id = runs.start(CUP) ?? ''
-  const record = { date: '2026-03-10', rosterName: 'A', myFactionId: 'orks', opponentName: 'Bo' }
-  const game = battles.addBattle({
-    ...record,
-    opponentFactionId: '',
-    result: 'win',
-    myScore: 1,
-    opponentScore: 0,
-    primaryMission: '',
-    secondaryMission: '',
-    tournament: { id, name: 'Cup', rounds: 3, round: 1 },
-  })
+  const game = battles.addBattle({ ...GAME, tournament: { id, name: 'Cup', rounds: 3, round: 1 } })
   runs.finish(id)
   expect(runs.data.getState().views).toMatchObject([{ finished: true, games: [{ id: game }] }])
   runs.remove(id)
   expect(names()).toEqual([])
-  expect(battles.getBattle(game)).toMatchObject(record)
+  expect(battles.getBattle(game)).toMatchObject(GAME)
   expect(battles.getBattle(game)).not.toHaveProperty('tournament')
 })

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { TextStore } from '@/platform/textStore'
-import { createDeviceStore } from '@/sync/deviceStore'
+import { createDeviceStore, type StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { stampAfter } from '@/sync/times'
 import { withFields } from '@/w40k/lists/transactions'
@@ -18,13 +18,19 @@ const RUNS: ItemKind<TournamentRun, never> = {
 /** What a player says of a tournament at its start. */
 export type NewRun = Omit<TournamentRun, 'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'>
 
+/** A store that the device refused to read has loaded too, but holds only what was made since. */
+const isRead = ({ loaded, trouble }: Pick<StoreData<unknown, never>, 'loaded' | 'trouble'>): boolean =>
+  loaded && trouble !== 'unread'
+
 export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data' | 'updateBattle'>) {
   const device = createDeviceStore(storage, RUNS)
 
-  const view = () => ({
-    loaded: device.data.getState().loaded,
-    views: runViews(device.data.getState().items, log.data.getState().battles),
-  })
+  const view = () => {
+    const loaded = isRead(device.data.getState())
+    const views = runViews(device.data.getState().items, log.data.getState().battles)
+    // A tournament known from its games alone may be one that is still to be read.
+    return { loaded, views: loaded ? views : views.filter(({ local }) => local) }
+  }
   const data = createStore(view)
   const ends = [
     device.data.subscribe(() => data.setState(view())),
@@ -44,12 +50,12 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
 
   /** Calls back once the log is there: games that are not read yet would bring the tournament back. */
   function whenLogged(then: () => void): void {
-    if (log.data.getState().loaded) {
+    if (isRead(log.data.getState())) {
       then()
       return
     }
-    const end = log.data.subscribe(({ loaded }) => {
-      if (!loaded) return
+    const end = log.data.subscribe((state) => {
+      if (!isRead(state)) return
       end()
       then()
     })

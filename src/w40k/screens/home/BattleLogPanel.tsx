@@ -33,7 +33,7 @@ export function BattleLogPanel() {
       )}
       <AccentButton
         fullWidth
-        variant="ghost"
+        variant="outline"
         title={tr('Log a Game Played Elsewhere')}
         onPress={() => router.push('/battle/new')}
       />

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -15,7 +14,12 @@ export function PlayedAtPanel() {
   const { form, change } = useForm()
   return (
     <FormPanel title={tr('Played At')}>
-      <PlayedAtField value={form.place} onChange={(place) => change({ place })} />
+      <PlayedAtField
+        value={form.place}
+        onChange={(place) => change({ place, typedPlace: '' })}
+        typed={form.typedPlace}
+        onType={(typedPlace) => change({ typedPlace })}
+      />
     </FormPanel>
   )
 }
@@ -23,15 +27,14 @@ export function PlayedAtPanel() {
 interface PlayedAtFieldProps {
   value: PlayedAt
   onChange: (value: PlayedAt) => void
+  /** The form keeps it, since it can be saved while the field is still being typed in. */
+  typed: string
+  onType: (typed: string) => void
 }
 
 /** Where a game was played. */
-export function PlayedAtField({ value, onChange }: PlayedAtFieldProps) {
-  const [typed, setTyped] = useState('')
-  const choose = (venueName: string | undefined) => {
-    setTyped('')
-    onChange({ ...value, venueName })
-  }
+export function PlayedAtField({ value, onChange, typed, onType }: PlayedAtFieldProps) {
+  const choose = (venueName: string | undefined) => onChange({ ...value, venueName })
   const place = typed.trim()
   if (value.venueName !== undefined)
     return (
@@ -51,9 +54,7 @@ export function PlayedAtField({ value, onChange }: PlayedAtFieldProps) {
         maxLength={LONGEST_PLACE}
         returnKeyType="done"
         value={typed}
-        onChangeText={setTyped}
-        // What was typed counts, also when the player goes on without a word.
-        onBlur={() => place && choose(place)}
+        onChangeText={onType}
         onSubmitEditing={() => place && choose(place)}
       />
       {place.length > 1 && (

@@ -252,6 +252,7 @@ function TheirDetachments() {
         onPress={() => setOpen(true)}
       />
       <PickerSheet
+        several
         visible={open}
         onClose={() => setOpen(false)}
         eyebrow={tr('LOG BATTLE · OPPONENT')}

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { useFadingOut } from '@/ui/FadingLayer'
@@ -20,11 +22,13 @@ interface PickerSheetProps extends PickerProps {
   eyebrow: string
   title: string
   accent?: string
+  /** Several rows can be chosen: a button closes the sheet. */
+  several?: boolean
   children: ReactNode
 }
 
 /** A sheet of rows to choose from. */
-export function PickerSheet({ visible, onClose, children, ...head }: PickerSheetProps) {
+export function PickerSheet({ visible, onClose, several, children, ...head }: PickerSheetProps) {
   // A section has several, and most are never opened.
   if (!useFadingOut(visible)) return null
   return (
@@ -32,6 +36,7 @@ export function PickerSheet({ visible, onClose, children, ...head }: PickerSheet
       <BottomSheet onClose={onClose} testID="picker">
         <SheetHeader {...head} />
         <SheetScrollView contentContainerStyle={choiceListStyle}>{children}</SheetScrollView>
+        {several && <AccentButton fullWidth title={tr('Done')} onPress={onClose} />}
       </BottomSheet>
     </Overlay>
   )
