@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function CrucibleCreatorScreen() {
-  return <ComingLater title={tr('Custom Character')} />
-}
+export { CrucibleCreatorScreen as default } from '@/w40k/screens/crucible/CrucibleCreatorScreen'

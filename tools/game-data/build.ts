@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import type { Faction } from '@/w40k/data/records'
 import { checkEdition, checkPatrols } from './breaches'
+import { checkCrucibles, convertCrucibles, joinCrucibleTexts, readCrucibles } from './crucible'
 import { readFacts, writeFacts } from './facts'
 import { lostIds, rememberIds } from './ids'
 import { readPrices, updateBreaches, updateOf, writeUpdate } from './latestUpdate'
@@ -91,6 +92,8 @@ if (values.edition === '10e') {
   const facts = sources ? [...convert(sources, '11e'), readPatrols(sourceDir!)] : readFacts()
   const { factions: merged, problems, untold } = mergeEdition(facts, texts)
   const { factions, patrols } = splitPatrols(facts, merged)
+  const crucibles = sources ? convertCrucibles(sources) : readCrucibles()
+  const { books, untold: untoldCrucibles } = joinCrucibleTexts(crucibles, texts)
   const prices = sources ? priceBreaches(factions, sources) : []
   const update = sourceDir ? updateOf(sourceDir, factions) : undefined
   const breaches = [
@@ -102,6 +105,8 @@ if (values.edition === '10e') {
     ...checkTables(factions),
     ...pointsWithoutRow(factions),
     ...lostIds(factions),
+    ...crucibles.problems,
+    ...checkCrucibles(books, factions),
   ]
   if (breaches.length) fail(breaches)
   if (sourceDir) {
@@ -113,7 +118,14 @@ if (values.edition === '10e') {
     writeCoreRules(coreRules(sourceDir))
     if (update) writeUpdate(update)
   }
+  crucibles.write()
   rememberIds(factions)
   report(untold)
-  packEdition(values.out ?? join(import.meta.dirname, '../../src/w40k/data/editions/11e'), factions, patrols)
+  report(untoldCrucibles)
+  packEdition(
+    values.out ?? join(import.meta.dirname, '../../src/w40k/data/editions/11e'),
+    factions,
+    patrols,
+    books,
+  )
 }

@@ -12,6 +12,7 @@ import { carriedFactions, carriedPatrols, printedBooks } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { folderOf, waitingTexts } from './checkedTexts'
 import { choicesWithoutOptions } from './choiceLists'
+import { carriedCrucibles, checkCrucibles } from './crucible'
 import { KINDS } from './differences'
 import { lostIds } from './ids'
 import { printedTexts } from './printedTexts'
@@ -29,6 +30,7 @@ const breaches = [
   ...checkPatrols(carriedPatrols()),
   ...choicesWithoutOptions(factions),
   ...lostIds(factions),
+  ...checkCrucibles(carriedCrucibles(), factions),
 ]
 for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)

@@ -38,10 +38,15 @@ function packed(sheet: Datasheet): unknown {
 }
 
 /**
- * Writes the data files that the app packs: one a faction, a line a unit, one for the boxed forces, a line a box, and
- * the index that finds them.
+ * Writes the data files that the app packs: one a faction, a line a unit, one for the boxed forces, a line a box, one for
+ * build-your-own characters, a line a faction, and the index that finds them.
  */
-export function packEdition(dir: string, factions: Faction[], patrols: CombatPatrol[]): void {
+export function packEdition(
+  dir: string,
+  factions: Faction[],
+  patrols: CombatPatrol[],
+  crucibles: ReadonlyMap<string, unknown>,
+): void {
   mkdirSync(dir, { recursive: true })
   for (const file of readdirSync(dir)) if (file.endsWith('.json')) rmSync(join(dir, file))
   for (const { units, ...head } of factions) {
@@ -52,6 +57,8 @@ export function packEdition(dir: string, factions: Faction[], patrols: CombatPat
   }
   const homes = Object.fromEntries(patrols.map(({ id, factionId }) => [id, factionId]))
   writeFileSync(join(dir, 'combat-patrols.json'), `[\n${[homes, ...patrols].map(line).join(',\n')}\n]\n`)
+  const books = [[...crucibles.keys()], ...crucibles.values()]
+  writeFileSync(join(dir, 'crucible.json'), `[\n${books.map(line).join(',\n')}\n]\n`)
   const quote = (text = '') => (text.includes("'") ? JSON.stringify(text) : `'${text}'`)
   const rows = factions.map((faction) =>
     [
@@ -81,7 +88,7 @@ ${rows.join('\n')}
 ]
 `,
   )
-  const files = [...factions.map(({ id }) => id), 'combat-patrols'].map(
+  const files = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible'].map(
     (id) => `  ['${id}', () => require('./${id}.json')],`,
   )
   writeFileSync(

@@ -78,6 +78,7 @@ export interface Texts {
 
 const FILES: Record<string, TextEntry['kind']> = {
   'abilities.txt': 'ability',
+  'crucible.txt': 'ability',
   'army.txt': 'army',
   'detachments.txt': 'detachment',
   'enhancements.txt': 'enhancement',

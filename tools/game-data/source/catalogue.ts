@@ -59,7 +59,10 @@ export interface Conditional {
 }
 
 export interface ConditionGroup extends Conditional {
-  type: 'and' | 'or'
+  type: 'and' | 'or' | 'count'
+  /** How many of a "count" have to hold. */
+  min?: number
+  max?: number
 }
 
 export interface Modifier extends Conditional {

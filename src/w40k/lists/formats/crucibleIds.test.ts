@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decodeCrucibleId } from './crucibleIds'
+import { decodeCrucibleId, encodeCrucibleId } from './crucibleIds'
 
 test.each([
   [
@@ -7,8 +7,23 @@ test.each([
     { archetype: 'lord', picks: { axe: 2, blade: 2 }, name: 'Iron Jaw' },
   ],
   ['crucible:lord::a:b%', { archetype: 'lord', picks: {}, name: 'a:b%' }],
+  ['crucible:lord:blade*999999999+blade:', { archetype: 'lord', picks: { blade: 99 }, name: '' }],
   ['crucible:', null],
   ['captain', null],
 ])('%s', (id, build) => {
   expect(decodeCrucibleId(id)).toEqual(build)
+})
+
+test('a build has one id and comes back from it', () => {
+  const id = encodeCrucibleId({ archetype: 'a', picks: { b: 2, a: 1, c: 0 }, name: " Käl O'Rex: II " })
+  expect(id).toBe("crucible:a:a+b*2:K%C3%A4l%20O'Rex%3A%20II")
+  expect(decodeCrucibleId(id)).toEqual({ archetype: 'a', picks: { a: 1, b: 2 }, name: "Käl O'Rex: II" })
+})
+
+test.each([
+  ['Rex \uD83D', 'Rex \uFFFD'],
+  ['\uDE00 Rex', '\uFFFD Rex'],
+  ['Rex 😀', 'Rex 😀'],
+])('half an emoji in a name does not break the id: %j', (name, kept) => {
+  expect(decodeCrucibleId(encodeCrucibleId({ archetype: 'a', picks: {}, name }))?.name).toBe(kept)
 })

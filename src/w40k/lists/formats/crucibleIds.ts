@@ -4,6 +4,13 @@ export const CRUCIBLE_ID_PREFIX = 'crucible:'
 /** Opens the loadout line that names a character's archetype; imported lists are recognised by it. */
 export const CRUCIBLE_MARK = 'Crucible of Champions: '
 export const CRUCIBLE_MAX_PER_ARMY = 3
+/** Ids and lists come from other phones: no pick of theirs may keep an evaluation busy. */
+export const MAX_PICK_COUNT = 99
+
+/** One order for all languages, so that a build has the same id on every phone. */
+const { compare } = new Intl.Collator('en')
+
+const HALF_EMOJI = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g
 
 export const isCrucibleId = (unitId: string | undefined): boolean =>
   Boolean(unitId?.startsWith(CRUCIBLE_ID_PREFIX))
@@ -23,6 +30,16 @@ function decodeName(text: string): string {
 }
 
 /** "crucible:archetype:pick+pick*2:name" */
+export function encodeCrucibleId({ archetype, picks, name }: CrucibleBuild): string {
+  const picked = Object.entries(picks)
+    .filter(([, count]) => count > 0)
+    .sort(([a], [b]) => compare(a, b))
+    .map(([key, count]) => (count > 1 ? `${key}*${count}` : key))
+  // Half an emoji can't be encoded.
+  const wholeName = name.trim().replace(HALF_EMOJI, '\uFFFD')
+  return `${CRUCIBLE_ID_PREFIX}${archetype}:${picked.join('+')}:${encodeURIComponent(wholeName)}`
+}
+
 export function decodeCrucibleId(unitId: string): CrucibleBuild | null {
   if (!isCrucibleId(unitId)) return null
   const [archetype = '', picked = '', ...name] = unitId.slice(CRUCIBLE_ID_PREFIX.length).split(':')
@@ -30,7 +47,7 @@ export function decodeCrucibleId(unitId: string): CrucibleBuild | null {
   const picks = new Map<string, number>()
   for (const piece of picked.split('+').filter(Boolean)) {
     const [, key = piece, count = '1'] = /^(.*)\*(\d+)$/.exec(piece) ?? []
-    picks.set(key, (picks.get(key) ?? 0) + Number(count))
+    picks.set(key, Math.min(MAX_PICK_COUNT, (picks.get(key) ?? 0) + Number(count)))
   }
   return { archetype, picks: Object.fromEntries(picks), name: decodeName(name.join(':')) }
 }

@@ -1,8 +1,9 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { codexGameOf } from '@/w40k/data/codex'
-import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '../formats/crucibleIds'
-import type { Roster, ValidationIssue } from '../records'
+import { evaluateCrucibleBuild } from '../crucible/builds'
+import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
+import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { error, once, warning } from './findings'
 
@@ -35,6 +36,34 @@ export function printingIssues(roster: Roster): ValidationIssue[] {
   ]
 }
 
+function buildIssues(roster: Roster, unit: RosterUnit): ValidationIssue[] {
+  const decoded = decodeCrucibleId(unit.unitId)
+  const context = { detachments: roster.detachmentNames }
+  const build = decoded && evaluateCrucibleBuild(unit.alliedFactionId ?? roster.factionId, decoded, context)
+  const name = tg(unit.name)
+  if (!build) {
+    return [
+      error(
+        ['crucible-lost', unit.uid],
+        tr('{name}: this Crucible character can no longer be built', { name }),
+        tr('Its archetype is not in the current data. Rebuild it from the Crucible section.'),
+      ),
+    ]
+  }
+  const missing = build.dropped.map((dropped) =>
+    tr('{name} is not available with these choices', { name: tg(dropped) }),
+  )
+  const problems = once([...build.result.errors.map(tg), ...missing])
+  if (!problems.length) return []
+  return [
+    error(
+      ['crucible-build', unit.uid],
+      tr('{name}: the Crucible build is not legal', { name }),
+      problems.join('; '),
+    ),
+  ]
+}
+
 export function crucibleIssues(roster: Roster): ValidationIssue[] {
   const characters = roster.units.filter((unit) => isCrucibleId(unit.unitId))
   const issues: ValidationIssue[] = []
@@ -53,17 +82,7 @@ export function crucibleIssues(roster: Roster): ValidationIssue[] {
       ),
     )
   }
-  for (const unit of characters) {
-    // A character has a datasheet as long as the data holds its archetype.
-    if (unitData(roster, unit)) continue
-    issues.push(
-      error(
-        ['crucible-lost', unit.uid],
-        tr('{name}: this Crucible character can no longer be built', { name: tg(unit.name) }),
-        tr('Its archetype is not in the current data. Rebuild it from the Crucible section.'),
-      ),
-    )
-  }
+  for (const unit of characters) issues.push(...buildIssues(roster, unit))
   return issues
 }
 

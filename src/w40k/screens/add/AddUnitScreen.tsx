@@ -38,6 +38,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { normalizeSearch } from '@/w40k/lists/unitSearch'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { AddRow } from './AddRow'
+import { ArchetypeRow } from './ArchetypeRow'
 import { addCatalog } from './addCatalog'
 import { type AddListRow, addRows, keepRows } from './addRows'
 import { SynergyList } from './SynergyChips'
@@ -156,6 +157,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const left = pointsLimit - rosterPoints(roster)
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
   const { shown, fitsHid, roles, doors } = catalog
+  const nothing = shown === 0 && catalog.archetypes.length === 0
   return (
     <SynergyList roster={roster}>
       <PageList
@@ -189,7 +191,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
             </View>
             {faction.hasDatasheets && <SortToggle withPoints />}
             {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
-            {fitsOnly && shown === 0 && fitsHid > 0 && (
+            {fitsOnly && nothing && fitsHid > 0 && (
               <EmptyState
                 title={tr('Nothing Fits')}
                 text={
@@ -203,7 +205,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
                 }
               />
             )}
-            {shown === 0 && searching && doors.length === 0 && fitsHid === 0 && (
+            {nothing && searching && doors.length === 0 && fitsHid === 0 && (
               <EmptyState
                 title={tr('No matches')}
                 text={tr('No units match “{query}”{v}.', { query: sought, v: '' })}
@@ -247,6 +249,7 @@ const Row = memo(function Row({ row, rosterId, added, onToggleGroup, onToggleUni
       />
     )
   }
+  if (row.type === 'archetype') return <ArchetypeRow row={row} rosterId={rosterId} />
   const { type, key, ...unit } = row
   return (
     <AddRow

@@ -254,3 +254,16 @@ test('a datasheet carries the rules of its army and detachments once', () => {
     'Wargear: Smoke',
   ])
 })
+
+test.each<[string, Roster, Partial<AddView>, string[]]>([
+  ['all of the book', army(), {}, ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']],
+  ['those that a search names', army(), { query: 'librarius' }, ['Librarius Adept']],
+  [
+    'those that still fit',
+    army([], { pointsLimit: 100 }),
+    { fitsOnly: true },
+    ['Champion of the Chapter', 'Librarius Adept'],
+  ],
+])('characters to build: %s', (_, roster, view, names) => {
+  expect(addCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(names)
+})

@@ -1,12 +1,14 @@
 import type { ShownSort } from '@/ui/shownSort'
 import { type CodexView, inCodexView } from '@/w40k/data/codex'
+import type { CrucibleArchetype } from '@/w40k/data/crucible'
 import type { Datasheet, Faction } from '@/w40k/data/records'
+import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
 import { groupByRole } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
-import { stillFits } from '@/w40k/lists/rules/addLimits'
+import { crucibleStillFits, stillFits } from '@/w40k/lists/rules/addLimits'
 import { byAddPrice } from '@/w40k/lists/rules/addOrder'
 import { rosterRole } from '@/w40k/lists/rules/roles'
-import { matchHint, unitMatch } from '@/w40k/lists/unitSearch'
+import { matchHint, searchText, unitMatch } from '@/w40k/lists/unitSearch'
 import {
   type AllyOffer,
   allyCatalog,
@@ -36,6 +38,8 @@ export interface AddCatalog {
   roles: string[]
   allied: AllyOffer[]
   doors: DetachmentDoor[]
+  /** From which the player can build characters; counted nowhere. */
+  archetypes: CrucibleArchetype[]
   legendsOwn: Datasheet[]
   legendsAllied: AllyOffer[]
   /** How many datasheets the player's choice to see no Legends keeps out. */
@@ -49,6 +53,12 @@ export interface AddCatalog {
   /** By datasheet: what a search found, where the name does not tell. */
   hints: ReadonlyMap<string, string>
 }
+
+const archetypesFor = (roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] =>
+  crucibleArchetypes(roster.factionId).filter(
+    ({ name, pts = 0 }) =>
+      (!query || searchText(name).includes(query)) && (!fitsOnly || crucibleStillFits(roster, pts)),
+  )
 
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 
@@ -100,6 +110,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
     roles: sort === 'category' ? sections.map(([role]) => role) : [],
     allied: pricedOffers(allies.allied),
     doors,
+    archetypes: archetypesFor(roster, view),
     legendsOwn,
     legendsAllied,
     legendsHidden: legendsShown ? 0 : legends.length + allies.legendsAllied.length,

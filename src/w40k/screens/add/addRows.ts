@@ -2,6 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CodexView } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
+import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { addOrder, addSectionOrder } from '@/w40k/lists/rules/addOrder'
@@ -35,13 +36,31 @@ export interface UnitRow {
   open: boolean
 }
 
-export type AddListRow = GroupRow | NoteRow | UnitRow
+/** A character that the player builds on a page of its own. */
+export interface ArchetypeRow {
+  type: 'archetype'
+  key: string
+  archetype: string
+  name: string
+  points: number
+}
+
+export type AddListRow = GroupRow | NoteRow | UnitRow | ArchetypeRow
 
 interface RowsView {
   codexView: CodexView
   searching: boolean
   isGroupOpen: (key: string) => boolean
   openUnits: ReadonlySet<string>
+}
+
+function crucibleNote({ units }: Roster): string {
+  const crucibleCount = units.filter(({ unitId }) => isCrucibleId(unitId)).length
+  const v = crucibleCount ? tr(' ({crucibleCount} in this list)', { crucibleCount }) : ''
+  return tr(
+    'Build your own character: up to {CRUCIBLE_MAX_PER_ARMY} in an army, none with an Enhancement{v}.',
+    { CRUCIBLE_MAX_PER_ARMY, v },
+  )
 }
 
 /** The catalog as the rows of one list; a closed group has none. */
@@ -75,6 +94,21 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
     return [{ type: 'group', key, label, count, open, ...(tint && { tint }) }, ...(open ? rows() : [])]
   }
 
+  const archetypes = catalog.archetypes.map(
+    ({ key, name, pts = 0 }): ArchetypeRow => ({
+      type: 'archetype',
+      key: `archetype ${key}`,
+      archetype: key,
+      name,
+      points: pts,
+    }),
+  )
+  const crucible = archetypes.length
+    ? group(
+        { key: 'Crucible of Champions', label: tr('Crucible of Champions'), count: archetypes.length },
+        () => [note('crucible note', crucibleNote(roster)), ...archetypes],
+      )
+    : []
   const { codexUnits, allied, doors, legendsOwn, legendsAllied, legendsHidden } = catalog
   const codex = codexUnits.length
     ? group(
@@ -109,6 +143,7 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
         ? group({ key: role, label: tr(role), count: units.length }, () => ownRows(units))
         : ownRows(units),
     ),
+    ...crucible,
     ...(allied.length || doors.length
       ? group({ key: 'Allied', label: tr('Allied'), count: allied.length }, () => [
           ...doors.map((door) => note(`door ${door.detachment}`, detachmentDoorLine(door, searching))),

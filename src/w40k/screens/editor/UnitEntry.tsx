@@ -9,7 +9,7 @@ import { useStickyHead } from '@/ui/StickyHeads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { unitHeadIn } from './entry/head'
 import { SteadyUnitsCtx } from './steadyUnits'
-import { UnitActions, UnitPrice, UnitSummary } from './UnitHead'
+import { EditCharacter, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
 
 interface UnitEntryProps {
@@ -63,6 +63,11 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
         >
           <UnitSummary head={head} hint={hint} />
         </Pressable>
+        {head.boxFixed && head.archetype !== undefined && (
+          <View style={styles.side}>
+            <EditCharacter id={id} uid={uid} head={head} />
+          </View>
+        )}
         {!head.boxFixed && (
           // Its buttons are to be reached one by one, so the area around them is none itself.
           <Pressable {...hold} accessible={false} tabIndex={-1} onPress={press} style={styles.side}>

@@ -1,3 +1,4 @@
+import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -90,7 +91,16 @@ interface UnitActionsProps {
   head: UnitHeadModel
 }
 
-export function UnitActions({ id, uid, head: { name, atMax, maxLabel } }: UnitActionsProps) {
+/** Leads a character that the player built back to where it was built. */
+export function EditCharacter({ id, uid, head: { name, archetype } }: UnitActionsProps) {
+  const router = useRouter()
+  if (archetype === undefined) return null
+  const edit = () => router.push({ pathname: '/roster/crucible', params: { id, archetype, uid } })
+  return <IconButton icon="edit" label={tr('Edit {name}', { name })} onPress={edit} />
+}
+
+export function UnitActions({ id, uid, head }: UnitActionsProps) {
+  const { name, atMax, maxLabel } = head
   const { duplicateUnit, removeUnit } = useRosters((state) => ({
     duplicateUnit: state.duplicateUnit,
     removeUnit: state.removeUnit,
@@ -118,6 +128,7 @@ export function UnitActions({ id, uid, head: { name, atMax, maxLabel } }: UnitAc
     })
   return (
     <View style={styles.actions}>
+      <EditCharacter id={id} uid={uid} head={head} />
       <IconButton icon="copy" label={tr('Duplicate {name}', { name })} dim={atMax} onPress={duplicate} />
       <IconButton icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
     </View>

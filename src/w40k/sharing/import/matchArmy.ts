@@ -1,7 +1,9 @@
 import { tr } from '@/i18n/tr'
 import { canonDisposition, offeredDispositions } from '@/w40k/data/missions'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
-import { getEditionFactions, pricingFor } from '@/w40k/data/registry'
+import { findUnit, getEditionFactions, pricingFor } from '@/w40k/data/registry'
+import { asCharacter, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { crucibleFromList, tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, PATROL_TYPE, patrolUnits } from '@/w40k/lists/formats/patrols'
@@ -142,8 +144,26 @@ const unmatchedUnit = (parsed: ParsedUnit): MatchedUnit => ({
   points: parsed.points ?? 0,
 })
 
+/** A character that the sender built, of which the list tells the archetype and the picks by name. */
+function builtCharacter(parsed: ParsedUnit, sources: Sources): MatchedUnit | undefined {
+  const { faction, allies, detachmentNames: detachments } = sources
+  if (!parsed.weapons?.some(tellsArchetype)) return undefined
+  for (const owner of [faction, ...allies]) {
+    const archetypes = crucibleArchetypes(owner.id)
+    const unitId = crucibleFromList(archetypes, parsed.name, parsed.weapons, { detachments })
+    const datasheet = unitId && findUnit(owner, unitId)
+    if (!datasheet) continue
+    const { name: unitName, ...fields } = asCharacter(datasheet)
+    const ally = owner !== faction && { alliedFactionId: owner.id }
+    return { parsed, matched: true, unitName, ...fields, ...ally }
+  }
+  return undefined
+}
+
 function matchedUnit(parsed: ParsedUnit, sources: Sources): MatchedUnit {
   const { faction, factions, allies, detachmentNames } = sources
+  const character = builtCharacter(parsed, sources)
+  if (character) return character
   const resolved = resolveUnit(parsed, faction, factions, allies)
   if (!resolved) return unmatchedUnit(parsed)
   const { unit: datasheet, alliedFactionId } = resolved

@@ -30,4 +30,5 @@ export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
   ['tyranids', () => require('./tyranids.json')],
   ['world-eaters', () => require('./world-eaters.json')],
   ['combat-patrols', () => require('./combat-patrols.json')],
+  ['crucible', () => require('./crucible.json')],
 ])

@@ -1,6 +1,7 @@
 import { tg, tgRule } from '@/i18n/content'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
+import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
@@ -49,6 +50,8 @@ export interface UnitHeadModel {
   maxLabel?: string
   /** The units of a box are neither priced nor changed. */
   boxFixed: boolean
+  /** Of a character that the player built. */
+  archetype?: string
 }
 
 const POINTER = '↳ '
@@ -129,6 +132,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
     atMax: limit?.atMax ?? false,
     maxLabel: limit?.label,
     boxFixed: playOf(roster).units === 'fixed',
+    archetype: decodeCrucibleId(unit.unitId)?.archetype,
   }
 })
 

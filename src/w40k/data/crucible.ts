@@ -1,0 +1,104 @@
+/** The option trees from which players build their own characters. */
+
+export interface CrucibleCountSpec {
+  scope?: string
+  node?: string
+  keyword?: string
+  any?: boolean
+  /** Counts below the first level too. */
+  deep?: boolean
+}
+
+type Comparison = 'lessThan' | 'atMost' | 'greaterThan' | 'atLeast' | 'equalTo' | 'notEqualTo'
+export type CrucibleOperator = Comparison | 'instanceOf' | 'notInstanceOf'
+
+interface Belonging {
+  op: 'instanceOf' | 'notInstanceOf'
+  scope?: string
+  keyword?: string
+  node?: string
+}
+
+export type CrucibleCondition =
+  | boolean
+  | { all: CrucibleCondition[] }
+  | { any: CrucibleCondition[] }
+  | { count: CrucibleCondition[]; min: number; max?: number }
+  | { detachment: string; op: CrucibleOperator; n: number }
+  | (CrucibleCountSpec & { op: Comparison; n: number })
+  | Belonging
+
+export interface CrucibleModifier {
+  type: 'set' | 'increment' | 'decrement' | 'add' | 'remove' | 'append' | 'set-primary'
+  field: string
+  value?: string | number
+  when?: CrucibleCondition
+  scope?: string
+  /** Ends with "profiles." and the type of the profiles that it reaches. */
+  affects?: string
+  join?: string
+  repeats?: { count: CrucibleCountSpec; every: number; roundUp?: boolean; times: number }[]
+}
+
+export interface CrucibleConstraint {
+  id: string
+  type: 'min' | 'max'
+  value: number
+  scope: string
+}
+
+export interface CrucibleProfile {
+  type: 'Unit' | 'Ranged Weapons' | 'Melee Weapons' | 'Abilities'
+  name: string
+  chars?: Record<string, string>
+  modifiers?: CrucibleModifier[]
+  hidden?: boolean
+  /** Key of the ability's text. */
+  text?: string
+  leaderRaw?: string
+  leaderNote?: string
+  invuln?: string
+  invulnNote?: string
+}
+
+export interface CrucibleRule {
+  name: string
+  hidden?: boolean
+  modifiers?: CrucibleModifier[]
+}
+
+export interface CrucibleNode {
+  /** Stands in saved lists and share codes. */
+  key: string
+  name: string
+  kind: 'entry' | 'group'
+  type?: string
+  /** The shared definition that this node repeats. */
+  ref?: string
+  children: CrucibleNode[]
+  constraints: CrucibleConstraint[]
+  modifiers: CrucibleModifier[]
+  profiles: CrucibleProfile[]
+  rules: CrucibleRule[]
+  keywords: string[]
+  pts?: number
+  hidden?: boolean
+}
+
+/** The root of a tree. */
+export type CrucibleArchetype = CrucibleNode
+
+/** The rule that every such character carries. */
+export const CRUCIBLE_RULE = {
+  name: 'Crucible',
+  text: 'Up to 3 units in your army can have this ability, and those units cannot be given Enhancements.',
+}
+
+/** What players of one faction build from. */
+export interface CrucibleBook {
+  archetypes: CrucibleArchetype[]
+  /** By name. A rule without a text never becomes an ability of the datasheet. */
+  rules: ReadonlyMap<string, string | null>
+  /** By the keys that abilities and Leader notes name. */
+  texts: ReadonlyMap<string, string>
+}

@@ -1,0 +1,54 @@
+import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
+import { packedFaction } from '@/w40k/data/packedFactions'
+
+/** A node without its empty lists, its children as places in the list of nodes. */
+export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
+  key: string
+  name: string
+  kind: CrucibleNode['kind']
+  children?: number[]
+}
+
+/** What the data file holds of a faction. Archetypes share the options that are the same. */
+export interface PackedBook {
+  archetypes: number[]
+  /** Children come before the nodes that hold them. */
+  nodes: PackedNode[]
+  rules: Record<string, string | null>
+  texts: Record<string, string>
+}
+
+export function unpackBook({ archetypes, nodes: packed, rules, texts }: PackedBook): CrucibleBook {
+  const nodes: CrucibleNode[] = []
+  const at = (places: readonly number[]) => places.flatMap((place) => nodes[place] ?? [])
+  for (const { children = [], ...node } of packed) {
+    nodes.push({
+      constraints: [],
+      modifiers: [],
+      profiles: [],
+      rules: [],
+      keywords: [],
+      ...node,
+      children: at(children),
+    })
+  }
+  return {
+    archetypes: at(archetypes),
+    rules: new Map(Object.entries(rules)),
+    texts: new Map(Object.entries(texts)),
+  }
+}
+
+const NO_BOOK: CrucibleBook = { archetypes: [], rules: new Map(), texts: new Map() }
+const books = new Map<string, CrucibleBook>()
+
+/** A faction's trees and texts, read when they are first asked for. */
+export function crucibleBook(factionId: string): CrucibleBook {
+  const known = books.get(factionId)
+  if (known) return known
+  const [index = '[]', ...packed] = packedFaction('crucible')
+  const text = packed[(JSON.parse(index) as string[]).indexOf(factionId)]
+  const book = text ? unpackBook(JSON.parse(text)) : NO_BOOK
+  books.set(factionId, book)
+  return book
+}

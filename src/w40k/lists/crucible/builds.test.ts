@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { getFactionData, getUnit } from '@/w40k/data/registry'
+import { crucibleIssues } from '../rules/printingIssues'
+import { entry, list } from '../testing'
+import { crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
+
+const build = (...keys: string[]) =>
+  evaluateCrucibleBuild('orks', {
+    archetype: 'hordeboss',
+    picks: Object.fromEntries(keys.map((key) => [key, 1])),
+  })!
+
+test('what another choice hides is neither paid nor saved, and named', () => {
+  const mounted = build('smasha-squig', 'saddlegit-weapons', 'choppa')
+  const onFoot = build('saddlegit-weapons', 'choppa')
+  expect(mounted.dropped).toEqual([])
+  expect(onFoot.dropped).toEqual(['Saddlegit weapons'])
+  expect(crucibleIdFor('hordeboss', onFoot, 'Rex')).toBe('crucible:hordeboss:choppa:Rex')
+})
+
+test('an archetype that the faction lacks has no build', () => {
+  expect(evaluateCrucibleBuild('orks', { archetype: 'constructor', picks: {} })).toBeNull()
+})
+
+test('a datasheet stays the same record until 400 others were made', () => {
+  const orks = getFactionData('11e', 'orks')!
+  const sheetOf = (name: string) =>
+    crucibleUnit(orks, crucibleIdFor('hordeboss', { picks: {} }, name), [orks])
+  const first = sheetOf('first')
+  for (let n = 1; n < 400; n++) sheetOf(`other ${n}`)
+  expect(sheetOf('first')).toBe(first)
+  sheetOf('one more')
+  expect(sheetOf('first')).not.toBe(first)
+})
+
+test('a list tells what is wrong with a build, and opens whatever counts were sent', () => {
+  const id = 'crucible:hordeboss:choppa*999999999+might-is-right+gone:Rex'
+  const [issue, ...others] = crucibleIssues(list([entry('rex', { unitId: id, name: 'Rex' })]))
+  expect(others).toEqual([])
+  expect(issue).toMatchObject({ id: 'crucible-build-rex', message: 'Rex: the Crucible build is not legal' })
+  expect(issue?.detail).toContain('Choppa: at most 1')
+  expect(issue?.detail).toContain('gone is not available with these choices')
+})
+
+test('both profiles of a weapon that shoots and strikes are on the datasheet', () => {
+  const sheet = getUnit(
+    '11e',
+    'adeptus-custodes',
+    'crucible:guardian-of-the-throne:guardian-spear+guardian-spear-3:',
+  )
+  expect(sheet?.weapons.map(({ name, kind }) => `${name}, ${kind}`)).toEqual([
+    'Guardian spear, ranged',
+    'Guardian spear, melee',
+  ])
+})

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { crucibleFromList } from './fromList'
+import { node } from './testing'
+
+const lord = node('lord', {
+  name: 'Lord',
+  children: [node('old', { name: 'Blade', hidden: true }), node('blade', { name: 'Blade' }), node('orb')],
+})
+const ann = node('ann', { type: 'model', children: [node('ann-axe', { name: 'Axe' })] })
+const bob = node('bob', { type: 'model', children: [node('bob-axe', { name: 'Axe' })] })
+const pair = node('pair', { name: 'Pair', children: [ann, bob] })
+
+test.each([
+  [
+    'counts multiply, and the visible one of two is taken',
+    'Lord',
+    'Rex',
+    [{ name: '2x Blade', count: 2 }],
+    'lord:blade*4:Rex',
+  ],
+  ['a huge count is cut', 'LORD', 'Lord', [{ name: '999999999x Blade' }], 'lord:blade*99:'],
+  ['unknown lines are passed over', 'Lord', 'Lord', [{ name: 'constructor' }, { name: 'Orb' }], 'lord:orb:'],
+  ['lines of the models win', 'Pair', 'Pair', [{ name: '2x Axe' }, { name: 'Bob: Axe' }], 'pair:bob-axe:'],
+])('%s', (_, archetype, name, lines, id) => {
+  const marked = [{ name: `Crucible of Champions: ${archetype}` }, ...lines]
+  expect(crucibleFromList([lord, pair], name, marked)).toBe(`crucible:${id}`)
+})
+
+test('a unit without the mark, or of an unknown archetype, is none of these', () => {
+  expect(crucibleFromList([lord], 'Lord', [{ name: 'Blade' }])).toBeNull()
+  expect(crucibleFromList([lord], 'Lord', [{ name: 'Crucible of Champions: Duke' }])).toBeNull()
+})
+
+test('an option that asks for more choices is no worse than its namesake', () => {
+  const min = { id: 'relics', type: 'min', value: 0, scope: 'parent' } as const
+  const asks = { type: 'set', field: 'constraint:relics', value: 2 } as const
+  const children = [
+    node('first', { name: 'Axe', modifiers: [asks] }),
+    node('second', { name: 'Axe' }),
+    node('Relics', { kind: 'group', constraints: [min] }),
+  ]
+  const lines = [{ name: 'Crucible of Champions: duke' }, { name: 'Axe' }]
+  expect(crucibleFromList([node('duke', { children })], 'duke', lines)).toBe('crucible:duke:first:')
+})
+
+test('a weapon of two kinds is picked as often as one line says it', () => {
+  const kinds = ['Ranged', 'Melee'].map((kind) =>
+    node(kind, { kind: 'group', children: [node(`${kind} spear`, { name: 'Spear' })] }),
+  )
+  const guard = node('guard', { children: kinds })
+  const spears = (...lines: number[]) =>
+    crucibleFromList([guard], 'guard', [
+      { name: 'Crucible of Champions: guard' },
+      ...lines.map((line) => ({ name: 'Spear', line })),
+    ])
+  expect(spears(1, 1)).toBe('crucible:guard:Melee spear+Ranged spear:')
+  // Some files tell the choices, and then the weapons that come of them.
+  expect(spears(1, 2)).toBe('crucible:guard:Ranged spear:')
+})

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
+import { node } from '@/w40k/lists/crucible/testing'
+import { groupTitle, limitText, pickOption } from './picks'
+
+const group = (max: number): CrucibleGroupView => {
+  const options = ['axe', 'bow'].map((key) => ({ node: node(key), visible: true, count: 0, max: 3 }))
+  return { node: node('weapons'), min: 0, max, count: 0, options, groups: [] }
+}
+
+test.each([
+  ['the only one takes the place of the other', 1, 'bow', 1, { hat: 1, bow: 1 }],
+  ['where there is room both stay', 2, 'bow', 2, { hat: 1, axe: 1, bow: 2 }],
+  ['none of it takes it away', 1, 'axe', 0, { hat: 1 }],
+])('%s', (_, max, key, count, picks) => {
+  expect(
+    pickOption({ hat: 1, axe: 1 }, [{ ...group(1), options: [], groups: [group(max)] }], key, count),
+  ).toEqual(picks)
+})
+
+test('a group says how many it wants', () => {
+  const limits = [
+    [1, 1],
+    [1, 2],
+    [0, 2],
+    [2, Number.POSITIVE_INFINITY],
+    [0, Number.POSITIVE_INFINITY],
+  ].map(([min = 0, max = 0]) => limitText({ min, max }))
+  expect(limits).toEqual(['choose 1', 'choose 1 to 2', 'up to 2', 'at least 2', ''])
+  expect(['Ability', 'Psychic abilties'].map(groupTitle)).toEqual(['Abilities', 'Psychic Abilities'])
+})

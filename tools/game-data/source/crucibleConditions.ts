@@ -1,0 +1,35 @@
+import type { CrucibleCondition, CrucibleOperator } from '../../../src/w40k/data/crucible.ts'
+
+/** Joins conditions, some of which are settled already. */
+
+export function holds(count: number, op: CrucibleOperator, n: number): boolean {
+  const results: Record<CrucibleOperator, boolean> = {
+    lessThan: count < n,
+    atMost: count <= n,
+    greaterThan: count > n,
+    atLeast: count >= n,
+    equalTo: count === n,
+    notEqualTo: count !== n,
+    instanceOf: count > 0,
+    notInstanceOf: count === 0,
+  }
+  return results[op]
+}
+
+export function allOf(parts: CrucibleCondition[]): CrucibleCondition {
+  const open = parts.filter((part) => part !== true)
+  if (open.includes(false)) return false
+  return open.length > 1 ? { all: open } : (open[0] ?? true)
+}
+
+export function anyOf(parts: CrucibleCondition[]): CrucibleCondition {
+  const open = parts.filter((part) => part !== false)
+  if (open.includes(true)) return true
+  return open.length > 1 ? { any: open } : (open[0] ?? false)
+}
+
+export function someOf(parts: CrucibleCondition[], min = 0, max?: number): CrucibleCondition {
+  const open = parts.filter((part) => part !== false)
+  if (open.length < min) return false
+  return { count: open, min, ...(max !== undefined && { max }) }
+}
