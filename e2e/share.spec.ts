@@ -61,7 +61,8 @@ test('each row of the share sheet hands its form over once; the link opens the l
   const stranger = await product.device()
   for (const address of [link, `/builder/#/pretty?l=${link.slice(-10)}`]) {
     await stranger.open(address)
-    await expect.poll(() => stranger.page.getByTestId('shared-list').innerText()).toContain('The Horde')
+    const sheet = stranger.page.getByTestId('shared-list').contentFrame()
+    await expect.poll(() => sheet.locator('h1').innerText()).toBe('The Horde')
   }
   await stranger.shot('share/page')
   // Two taps take one list in.

@@ -14,7 +14,7 @@ const FLOORS = [
   ['prefs'],
   ['theme'],
   ['ui'],
-  ['account', 'app-services', 'collection', 'events', 'photos'],
+  ['account', 'app-services', 'collection', 'events', 'paper', 'photos'],
   ['w40k/data'],
   ['w40k/lists'],
   ['w40k/datasheets'],

@@ -16,7 +16,12 @@ export async function readText(name: string): Promise<string> {
 
 /** Any file of the app or picked by the user, by its address. */
 export async function readUriAsBase64(uri: string): Promise<string> {
-  const content = await (await fetch(uri)).blob()
+  const response = await fetch(uri)
+  if (!response.ok) throw new Error(`no file at ${uri}`)
+  return blobAsBase64(await response.blob())
+}
+
+export async function blobAsBase64(content: Blob): Promise<string> {
   const reader = new FileReader()
   const address = await new Promise<string>((resolve, reject) => {
     reader.onload = () => resolve(String(reader.result))

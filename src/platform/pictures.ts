@@ -6,8 +6,12 @@ export async function preloadPictures(pictures: readonly unknown[]): Promise<voi
   await Asset.loadAsync(pictures as number[])
 }
 
-/** A packaged picture as an address that holds its content, to be drawn inside another picture. */
-export async function pictureData(picture: unknown): Promise<string> {
-  const { localUri, uri } = await Asset.fromModule(picture as number).downloadAsync()
-  return `data:image/webp;base64,${await readUriAsBase64(localUri ?? uri)}`
+/** A packaged file as an address that holds its content; nothing when it can't be read. */
+export async function asDataUri(asset: unknown, mimeType: string): Promise<string | undefined> {
+  try {
+    const { localUri, uri } = await Asset.fromModule(asset as number).downloadAsync()
+    return `data:${mimeType};base64,${await readUriAsBase64(localUri ?? uri)}`
+  } catch {
+    return undefined
+  }
 }

@@ -9,8 +9,12 @@ export async function preloadPictures(pictures: readonly unknown[]): Promise<voi
   })
 }
 
-/** A packaged picture as an address that holds its content, to be drawn inside another picture. */
-export async function pictureData(picture: unknown): Promise<string> {
-  const { Asset } = require('expo-asset') as typeof import('expo-asset')
-  return `data:image/webp;base64,${await readUriAsBase64(Asset.fromModule(picture as number).uri)}`
+/** A packaged file as an address that holds its content; nothing when it can't be read. */
+export async function asDataUri(asset: unknown, mimeType: string): Promise<string | undefined> {
+  try {
+    const { Asset } = require('expo-asset') as typeof import('expo-asset')
+    return `data:${mimeType};base64,${await readUriAsBase64(Asset.fromModule(asset as number).uri)}`
+  } catch {
+    return undefined
+  }
 }

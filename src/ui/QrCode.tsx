@@ -3,7 +3,7 @@ import { type ColorValue, View } from 'react-native'
 import Svg, { Path, Rect } from 'react-native-svg'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { type QrLevel, type QrSymbol, qrModules } from './qr'
+import { darkModules, type QrLevel, qrModules } from './qr'
 import { Text } from './Text'
 
 /** Modules of white around the symbol: without them a captured picture can't be read on a dark ground. */
@@ -48,20 +48,7 @@ export function SafeQRCode(props: SafeQRCodeProps) {
   return (
     <Svg ref={getRef} {...square} viewBox={`0 0 ${side} ${side}`} testID="qr-code">
       <Rect width={side} height={side} fill={backgroundColor} />
-      <Path d={darkRuns(symbol)} fill={color} />
+      <Path d={darkModules(symbol, QUIET_ZONE)} fill={color} />
     </Svg>
   )
-}
-
-/** One bar for each run of dark modules in a row. */
-function darkRuns({ size, data }: QrSymbol): string {
-  let path = ''
-  for (let y = 0; y < size; y++) {
-    for (let x = 0; x < size; x++) {
-      const start = x
-      while (x < size && data[y * size + x]) x++
-      if (x > start) path += `M${start + QUIET_ZONE} ${y + QUIET_ZONE}h${x - start}v1h${start - x}z`
-    }
-  }
-  return path
 }

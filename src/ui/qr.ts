@@ -46,6 +46,19 @@ export function qrModules(text: string, level: QrLevel): QrSymbol | null {
   return latest.symbol
 }
 
+/** The dark modules as the path of a drawing, one unit for a module: a bar for each run in a row. */
+export function darkModules({ size, data }: QrSymbol, margin = 0): string {
+  let path = ''
+  for (let y = 0; y < size; y++) {
+    for (let x = 0; x < size; x++) {
+      const start = x
+      while (x < size && data[y * size + x]) x++
+      if (x > start) path += `M${start + margin} ${y + margin}h${x - start}v1h${start - x}z`
+    }
+  }
+  return path
+}
+
 function encode(text: string, level: QrLevel): QrSymbol | null {
   const content = contentOf(text)
   for (let version = 1; version <= LARGEST_VERSION; version++) {

@@ -1,5 +1,6 @@
 import { backend } from '@/backend/client'
 import { remember } from '@/basics/remember'
+import { webHost } from '@/platform/webHost'
 import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
@@ -15,8 +16,9 @@ export type ListPointer = { kind: 'code'; code: string } | { kind: 'short'; id: 
 
 const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-const host = webService.replace(/^https?:\/\//, '')
-const HOST_LINK = host ? new RegExp(`(?<!\\w)${escaped(host)}/l/([a-z0-9]{10})(?![a-z0-9])`, 'i') : undefined
+const HOST_LINK = webHost
+  ? new RegExp(`(?<!\\w)${escaped(webHost)}/l/([a-z0-9]{10})(?![a-z0-9])`, 'i')
+  : undefined
 const PAGE_LINK = /#\/pretty\?(?:[^#\s]*&)?l=([A-Za-z0-9]{10})(?![A-Za-z0-9])/
 const CODE_LINK = /#\/pretty\?(?:[^#\s]*&)?c=([^&\s#]+)/
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { cutText } from '@/i18n/cutText'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
-import { LONGEST_NAME, shortName } from './entry/modelNames'
+import { LONGEST_NAME, shortName } from '@/w40k/lists/modelNames'
 
 interface NameFieldProps extends Pick<TextFieldProps, 'label' | 'accessibilityLabel' | 'placeholder'> {
   name: string

@@ -7,9 +7,9 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { isLocked } from '@/w40k/lists/locks'
+import { modelSlots, nameAt, slotLabel, withModelName } from '@/w40k/lists/modelNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { modelSlots, nameAt, slotLabel, withModelName } from './entry/modelNames'
 import { NameField } from './NameField'
 
 /** Names the unit and each of its models. */

@@ -26,13 +26,14 @@ import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
-import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
+import type { ShareDialog } from '../share/ShareDialogs'
 import { DetachmentReference } from '../sheets/ArmyReferences'
 import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { DetachmentPicker } from './DetachmentPicker'
 import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
+import { EditorShareDialogs } from './EditorShareDialogs'
 import { GameSizeDialog } from './GameSizeDialog'
 import { HeaderPanel } from './HeaderPanel'
 import { LeavePrompt } from './LeavePrompt'
@@ -162,7 +163,12 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         heads.onScroll(y)
         setCompact(y > PILL_FROM)
       }}
-      overlays={!split && heads.bar}
+      overlays={
+        <>
+          {!split && heads.bar}
+          <EditorShareDialogs roster={roster} open={dialog} onOpen={setDialog} />
+        </>
+      }
       stickyFooter={!split && compact && <PointsPill id={id} onPress={() => scrollTo(0)} />}
     >
       <View ref={banner}>
@@ -216,7 +222,6 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         onClose={closeDialog}
         onRename={(next) => renameRoster(id, next)}
       />
-      <ShareDialogs roster={roster} open={dialog} onOpen={setDialog} />
       <GameSizeDialog id={id} visible={dialog === 'size'} onClose={closeDialog} />
       <ListColourSheet
         visible={dialog === 'colour'}

@@ -2,11 +2,11 @@ import { type Ref, useEffect, useRef, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import Svg, { Defs, Image, Line, LinearGradient, Rect, Stop, Text as SvgText } from 'react-native-svg'
 import { tr } from '@/i18n/tr'
-import { pictureData } from '@/platform/pictures'
+import { svgToPngBase64 } from '@/platform/capture'
+import { asDataUri } from '@/platform/pictures'
 import { shareBase64File } from '@/platform/share'
 import { getFactionBanner } from '@/theme/banners'
 import { DarkPalette } from '@/theme/tokens'
-import { svgToPngBase64 } from '@/ui/capture'
 import { confirm } from '@/ui/confirm'
 import type { BattleRecord, BySide } from '@/w40k/battle/records'
 import {
@@ -23,7 +23,7 @@ type Banners = Partial<BySide<string>>
 
 async function bannerOf(factionId: string): Promise<string | undefined> {
   const banner = getFactionBanner(factionId)
-  return banner ? pictureData(banner).catch(() => undefined) : undefined
+  return banner ? asDataUri(banner, 'image/webp') : undefined
 }
 
 async function share(drawing: Svg | null, battle: BattleRecord): Promise<void> {

@@ -1,7 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { DocumentView } from '@/platform/DocumentView'
 import { gameSystem, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
@@ -22,6 +23,7 @@ import {
 } from '@/w40k/lists/shareCode'
 import { unitsLeftOut } from '@/w40k/sharing/import/opponentList'
 import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from '@/w40k/sharing/listLinks'
+import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
 import { tellLeftOut } from '../import/useListImport'
 
 type Opened = { kind: 'list'; roster: Roster; leftOut: number } | { kind: 'problem'; message: string }
@@ -97,7 +99,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: number }) {
     importRoster: state.importRoster,
     loaded: state.loaded,
   }))
-  const text = useMemo(() => rosterToText(roster, { localized: true }), [roster])
+  const write = useCallback(() => prettyDocument(roster), [roster])
   usePageFaction(roster.factionId)
   const taken = useRef(false)
   const take = () => {
@@ -110,11 +112,11 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: number }) {
     <Screen>
       <ScreenHeader overline={tg(roster.factionName)} title={tg(roster.name)} />
       <AccentButton fullWidth disabled={!loaded} title={tr('Import This List')} onPress={take} />
-      <Panel>
-        <Text selectable testID="shared-list">
-          {text}
-        </Text>
-      </Panel>
+      <DocumentView title={roster.name} write={write} testID="shared-list">
+        <Panel>
+          <Text selectable>{rosterToText(roster, { localized: true })}</Text>
+        </Panel>
+      </DocumentView>
     </Screen>
   )
 }

@@ -1,4 +1,4 @@
-interface CaptureSize {
+export interface CaptureSize {
   width?: number
   height?: number
 }
@@ -7,11 +7,20 @@ interface CapturableView {
   toDataURL(callback: (base64: string) => void, size?: CaptureSize): void
 }
 
+/** A view that is taken away while it is captured never answers. */
+const ANSWER_MS = 20_000
+
 /** Whether a drawn vector view can be turned into a picture. */
 export const captureAvailable = (view: unknown): view is CapturableView =>
   typeof (view as Partial<CapturableView> | null | undefined)?.toDataURL === 'function'
 
 export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise<string> {
   if (!captureAvailable(view)) throw new Error('Image capture is unavailable on this build.')
-  return new Promise((resolve) => view.toDataURL(resolve, size))
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('The picture could not be drawn.')), ANSWER_MS)
+    view.toDataURL((base64) => {
+      clearTimeout(timer)
+      resolve(base64)
+    }, size)
+  })
 }

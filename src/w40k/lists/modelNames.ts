@@ -1,9 +1,9 @@
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
-import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { rosterShape } from '@/w40k/lists/loadout/tiers'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { unitData } from '@/w40k/lists/unitData'
+import { unitLoadout } from './loadout/defaults'
+import { rosterShape } from './loadout/tiers'
+import type { Roster, RosterUnit } from './records'
+import { unitData } from './unitData'
 
 /** Names that a player gives to single models, kept by the model's type and its place among them. */
 
@@ -56,3 +56,21 @@ export function withModelName(
   const next = list.length ? { ...names, [model]: list } : rest
   return Object.keys(next).length ? next : undefined
 }
+
+export interface NamedModel extends ModelSlot {
+  name: string
+}
+
+export const namedModels = (roster: Roster, unit: RosterUnit): NamedModel[] =>
+  unit.modelNames
+    ? modelSlots(roster, unit).flatMap((slot) => {
+        const name = nameAt(unit.modelNames, slot)
+        return name ? [{ ...slot, name }] : []
+      })
+    : []
+
+/** "Titus (Sergeant), Marek (Brother 2)", as printed under a unit. */
+export const modelNamesLine = (roster: Roster, unit: RosterUnit): string =>
+  namedModels(roster, unit)
+    .map((named) => `${named.name} (${slotLabel(named)})`)
+    .join(', ')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { unit as composition, model } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { modelSlots, slotLabel, withModelName } from './modelNames'
+import { modelNamesLine, modelSlots, slotLabel, withModelName } from './modelNames'
 
 stageFaction('space-marines', {
   units: [
@@ -54,4 +54,10 @@ test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
   ],
 ])('model names: %s', (_, names, expected) => {
   expect(names).toEqual(expected)
+})
+
+test('the names of models are printed in the order of the unit, without those that it no longer fields', () => {
+  const names = { Brother: ['', 'Marek', '', '', 'Gone'], Sergeant: ['Titus'], Medic: ['Lost'] }
+  const squad = { ...list.units[0]!, modelNames: names }
+  expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
 })

@@ -1,0 +1,93 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { entry, list } from '../src/w40k/lists/testing'
+import { PHONE, SETTLED, startProduct } from './harness'
+
+const product = startProduct()
+
+beforeAll(() => {
+  const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
+  prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
+})
+
+const NAME = `Gorbad's "Green" Tide <b>`
+const UNITS = ['boyz', 'nobz', 'gretchin', 'meganobz', 'deff-dread']
+const tide = list(
+  Array.from({ length: 25 }, (_, at) => {
+    const unitId = UNITS[at % UNITS.length]!
+    return entry(`u${at}`, { unitId, name: unitId, nickname: at ? undefined : `The Boss's "Own"` })
+  }),
+  { id: 'tide', name: NAME },
+)
+
+/** Stands in for the browser's share menu and keeps the pictures that it is given; the first one is refused. */
+function keepPictures() {
+  const pictures: string[] = []
+  Object.assign(window, { pictures, refuse: true })
+  const share = async ({ files }: ShareData) => {
+    const state = window as unknown as { refuse: boolean }
+    if (state.refuse) {
+      state.refuse = false
+      throw new Error('The share menu is closed.')
+    }
+    const reader = new FileReader()
+    reader.onload = () => pictures.push(String(reader.result))
+    reader.readAsDataURL(files![0]!)
+  }
+  Object.defineProperty(navigator, 'share', { value: share })
+  Object.defineProperty(navigator, 'canShare', { value: () => true })
+}
+const picturesOf = (page: Page) => page.evaluate(() => (window as unknown as { pictures: string[] }).pictures)
+
+async function openRow(page: Page, name: string) {
+  await page.getByRole('button', { name: 'Share Army List', exact: true }).click()
+  await page.getByRole('button', { name, exact: true }).click()
+}
+
+test('the picture of a list is scanned by another phone; a refused share is told and starts afresh', async () => {
+  const { page, context, seed, open } = await product.device()
+  await context.addInitScript(keepPictures)
+  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await open('/roster/tide')
+  // The link for the scan code takes its time, so that the pill can be seen.
+  await page.route('**/rpc/list_link', (route) => setTimeout(() => void route.continue(), 1000))
+  await openRow(page, 'Pretty sheet')
+  const pill = await page.getByText('Drawing your list…').boundingBox()
+  expect(pill?.y).toBeLessThan(PHONE.height)
+  await page.getByText('The share menu is closed.').waitFor()
+  expect(await page.getByText('Drawing your list…').count()).toBe(0)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+
+  await openRow(page, 'Pretty sheet')
+  await expect.poll(async () => (await picturesOf(page)).length).toBe(1)
+  const [picture = ''] = await picturesOf(page)
+  const png = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64')
+  const [code] = await readBarcodes(new Uint8Array(png), { formats: ['QRCode'] })
+  expect(code?.text).toMatch(/\/l\/[A-Z2-9]{10}$/)
+
+  const stranger = await product.device()
+  await stranger.open(code!.text)
+  const sheet = stranger.page.getByTestId('shared-list').contentFrame()
+  await expect.poll(() => sheet.locator('h1').innerText()).toBe(NAME)
+  expect(await sheet.locator('.nick').innerText()).toBe(`The Boss's "Own"`)
+  await stranger.shot('share/sheet')
+  expect(stranger.errors).toEqual([])
+})
+
+test('the battle reference is printed from a page of its own', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await open('/roster/tide')
+  await openRow(page, 'Battle reference PDF')
+  await page.getByRole('button', { name: 'Printing black on white' }).click()
+  await page.getByRole('button', { name: 'Each unit printed on its own' }).click()
+  await shot('share/reference')
+  await page.getByRole('button', { name: 'Compact', exact: true }).click()
+  const printed = page.locator('iframe').contentFrame()
+  await expect.poll(() => printed.locator('.rname').innerText()).toBe(NAME)
+  expect(await printed.locator('.sname').allInnerTexts()).toContain('gretchin ×5')
+  expect(errors).toEqual([])
+})

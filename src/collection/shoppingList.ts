@@ -1,0 +1,41 @@
+import { webHost } from '@/platform/webHost'
+
+/** What of a list stands on the player's shelf. */
+export interface Coverage {
+  /** The units of the list, and those that the player has whole. */
+  units: number
+  ownedUnits: number
+  modelsMissing: number
+  pointsMissing: number
+  shopping: MissingModels[]
+}
+
+export interface MissingModels {
+  name: string
+  models: number
+  /** "copies" where a datasheet is collected as whole units. */
+  counting: 'models' | 'copies'
+}
+
+interface ShoppingList {
+  rosterName: string
+  factionName: string
+  coverage: Coverage
+}
+
+const counted = ({ models, counting }: MissingModels): string =>
+  `${models} ${counting === 'copies' ? 'unit' : 'model'}${models === 1 ? '' : 's'}`
+
+/** What is still to be bought for a list, as a text for the shop: always English. */
+export function shoppingListText({ rosterName, factionName, coverage }: ShoppingList): string {
+  const title = `Still to buy for ${rosterName} (${factionName})`
+  const { units, ownedUnits, modelsMissing, pointsMissing, shopping } = coverage
+  if (!shopping.length) return `${title}\nNothing: every unit in this list is on the shelf.`
+  return [
+    title,
+    ...shopping.map((missing) => `- ${missing.name}: ${counted(missing)}`),
+    '',
+    `${ownedUnits} of ${units} units owned · ${modelsMissing} to buy · ${pointsMissing} pts`,
+    `Quorvel · ${webHost}`,
+  ].join('\n')
+}

@@ -1,0 +1,43 @@
+import ChakraPetch_400Regular from '@expo-google-fonts/chakra-petch/400Regular/ChakraPetch_400Regular.ttf'
+import ChakraPetch_500Medium from '@expo-google-fonts/chakra-petch/500Medium/ChakraPetch_500Medium.ttf'
+import ChakraPetch_600SemiBold from '@expo-google-fonts/chakra-petch/600SemiBold/ChakraPetch_600SemiBold.ttf'
+import ChakraPetch_700Bold from '@expo-google-fonts/chakra-petch/700Bold/ChakraPetch_700Bold.ttf'
+import ShareTechMono_400Regular from '@expo-google-fonts/share-tech-mono/400Regular/ShareTechMono_400Regular.ttf'
+import { asDataUri } from '@/platform/pictures'
+import Rajdhani_500Medium from '../../assets/fonts/Rajdhani_500Medium.ttf'
+import Rajdhani_600SemiBold from '../../assets/fonts/Rajdhani_600SemiBold.ttf'
+import Rajdhani_700Bold from '../../assets/fonts/Rajdhani_700Bold.ttf'
+
+/** The faces of printed documents, under the names that their style sheets use. */
+const FACES = [
+  ['Chakra Petch', 400, ChakraPetch_400Regular],
+  ['Chakra Petch', 500, ChakraPetch_500Medium],
+  ['Chakra Petch', 600, ChakraPetch_600SemiBold],
+  ['Chakra Petch', 700, ChakraPetch_700Bold],
+  ['Rajdhani', 500, Rajdhani_500Medium],
+  ['Rajdhani', 600, Rajdhani_600SemiBold],
+  ['Rajdhani', 700, Rajdhani_700Bold],
+  ['Share Tech Mono', 400, ShareTechMono_400Regular],
+] as const
+
+let read: Promise<string> | undefined
+
+async function readFaces(): Promise<string> {
+  const rules = await Promise.all(
+    FACES.map(async ([family, weight, face]) => {
+      const source = await asDataUri(face, 'font/ttf')
+      // The device's own font stands in for a face that can't be read; the next document tries again.
+      if (!source) read = undefined
+      return source
+        ? `@font-face { font-family: '${family}'; font-weight: ${weight}; src: url(${source}) format('truetype'); }`
+        : ''
+    }),
+  )
+  return rules.join('\n')
+}
+
+/** The app's font faces as part of a style sheet. They are read once. */
+export function embeddedFontCss(): Promise<string> {
+  read ??= readFaces()
+  return read
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { installCatalog } from '@/i18n/tr'
+import { html, labelled, para } from './html'
+
+test('texts are written as text, markup as markup', () => {
+  const name = '<img src=x onerror=1>"&'
+  const safe = '&lt;img src=x onerror=1&gt;&quot;&amp;'
+  expect(html`<p title="${name}">${[name, html`<b>${0}</b>`, false, undefined]}</p>`.text).toBe(
+    `<p title="${safe}">${safe}<b>0</b></p>`,
+  )
+  expect(para(' a\n\nb ').map(({ text }) => text)).toEqual(['<p>a</p>', '<p>b</p>'])
+})
+
+test('French sets its colon apart', () => {
+  expect(labelled('WHEN', 'Now')).toBe('WHEN: Now')
+  installCatalog('fr', new Map())
+  expect(labelled('QUAND', 'Now')).toBe('QUAND\u00a0: Now')
+  installCatalog('en', new Map())
+})

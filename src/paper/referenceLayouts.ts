@@ -1,0 +1,38 @@
+import { trk } from '@/i18n/tr'
+
+/** The page layouts of a printed battle reference, in the order in which they are offered. */
+export const REFERENCE_LAYOUTS = [
+  {
+    id: 'compact',
+    label: trk('Compact'),
+    hint: trk('Everything in one continuous flow, fewest pages. The one to carry to a table.'),
+  },
+  {
+    id: 'cards',
+    label: trk('Datasheet cards'),
+    hint: trk('One unit per page with its characteristics in boxes, the way a printed datasheet reads.'),
+  },
+  {
+    id: 'columns',
+    label: trk('Two column'),
+    hint: trk('The whole reference set in two narrow columns, like a rulebook appendix.'),
+  },
+] as const
+
+export type ReferenceLayoutId = (typeof REFERENCE_LAYOUTS)[number]['id']
+
+export interface ReferenceOptions {
+  /** The display name of the player. */
+  player?: string
+  /** When the army was mustered. */
+  dateLabel?: string
+  /** In the colours of the faction; else black on white. */
+  themed?: boolean
+  layout?: ReferenceLayoutId
+  /** Cards that read the same are printed once, with their number. */
+  sameOnce?: boolean
+  accent: string
+  accentBright: string
+  /** The font faces of a themed document. */
+  fontCss?: string
+}

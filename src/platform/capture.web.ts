@@ -1,0 +1,101 @@
+import type { CaptureSize } from './capture'
+import { blobAsBase64, readUriAsBase64 } from './files.web'
+
+/** A vector view of the page holds its element. */
+const elementOf = (view: unknown): SVGSVGElement | undefined => {
+  const element = (view as { elementRef?: { current?: unknown } } | null | undefined)?.elementRef?.current
+  return element instanceof SVGSVGElement ? element : undefined
+}
+
+/** Whether a drawn vector view can be turned into a picture. */
+export const captureAvailable = (view: unknown): boolean => elementOf(view) !== undefined
+
+/** The picture as the page shows it. It is drawn apart from the page, and takes the page's styles and fonts along. */
+export async function svgToPngBase64(view: unknown, size: CaptureSize = {}): Promise<string> {
+  const element = elementOf(view)
+  if (!element) throw new Error('Image capture is unavailable on this build.')
+  const shown = element.getBoundingClientRect()
+  const { width = shown.width, height = shown.height } = size
+  const copy = element.cloneNode(true) as SVGSVGElement
+  if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${shown.width} ${shown.height}`)
+  copy.setAttribute('width', `${width}`)
+  copy.setAttribute('height', `${height}`)
+  copy.removeAttribute('style')
+  const style = document.createElementNS('http://www.w3.org/2000/svg', 'style')
+  style.textContent = await facesOf(carryTextStyles(element, copy))
+  copy.prepend(style)
+
+  const drawing = new Blob([new XMLSerializer().serializeToString(copy)], { type: 'image/svg+xml' })
+  const address = URL.createObjectURL(drawing)
+  try {
+    const image = await loaded(address)
+    return await pngOf(image, width, height)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+const loaded = (address: string): Promise<HTMLImageElement> =>
+  new Promise((resolve, reject) => {
+    const image = new Image()
+    image.onload = () => resolve(image)
+    image.onerror = () => reject(new Error('The picture could not be drawn.'))
+    image.src = address
+  })
+
+async function pngOf(image: HTMLImageElement, width: number, height: number): Promise<string> {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width, height })
+  // Its pixels are read at once: without the hint they would make a detour over the graphics card.
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(image, 0, 0, width, height)
+  const png = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'))
+  if (!png) throw new Error('The picture is too large for this browser.')
+  return blobAsBase64(png)
+}
+
+const TEXT_STYLES = ['font-family', 'font-size', 'font-weight', 'font-style'] as const
+
+/** Writes the styles of the page's classes into the copy's texts, and gives the font families that they use. */
+function carryTextStyles(element: SVGSVGElement, copy: SVGSVGElement): Set<string> {
+  const families = new Set<string>()
+  const copies = copy.querySelectorAll('text')
+  element.querySelectorAll('text').forEach((text, at) => {
+    const shown = getComputedStyle(text)
+    for (const name of TEXT_STYLES) copies[at]?.style.setProperty(name, shown.getPropertyValue(name))
+    for (const family of shown.fontFamily.split(',')) families.add(familyName(family))
+  })
+  return families
+}
+
+const familyName = (text: string): string => text.trim().replace(/^["']|["']$/g, '')
+
+/** The page's faces of the families, with their files inside. */
+async function facesOf(families: ReadonlySet<string>): Promise<string> {
+  const rules = [...document.styleSheets].flatMap(faceRules)
+  const used = rules.filter((rule) => families.has(familyName(rule.style.getPropertyValue('font-family'))))
+  return (await Promise.all(used.map(embedded))).join('\n')
+}
+
+function faceRules(sheet: CSSStyleSheet): CSSFontFaceRule[] {
+  try {
+    return [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule)
+  } catch {
+    // The style sheet of another site keeps its rules to itself.
+    return []
+  }
+}
+
+const files = new Map<string, Promise<string>>()
+
+async function embedded(rule: CSSFontFaceRule): Promise<string> {
+  const address = /url\(["']?([^"')]+)["']?\)/.exec(rule.style.getPropertyValue('src'))?.[1]
+  if (!address) return ''
+  const url = new URL(address, rule.parentStyleSheet?.href ?? document.baseURI).href
+  let file = files.get(url)
+  if (!file) {
+    file = readUriAsBase64(url)
+    files.set(url, file)
+    file.catch(() => files.delete(url))
+  }
+  return rule.cssText.replace(address, `data:font/ttf;base64,${await file}`)
+}

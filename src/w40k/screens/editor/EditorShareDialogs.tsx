@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { tr } from '@/i18n/tr'
+import type { Roster } from '@/w40k/lists/records'
+import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
+import { PrettyImageCapture } from '../share/PrettyImageCapture'
+import { ReferenceDialog } from '../share/ReferenceDialog'
+import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
+import type { ExtraRows } from '../share/ShareListSheet'
+import { ShareRow } from '../share/ShareRow'
+
+interface EditorShareDialogsProps {
+  roster: Roster
+  /** The page's open dialog; those of other names are not meant here. */
+  open: string | undefined
+  onOpen: (dialog: ShareDialog | undefined) => void
+}
+
+/** The ways in which a list leaves the app, with its picture and its printed reference among them. */
+export function EditorShareDialogs({ roster, open, onOpen }: EditorShareDialogsProps) {
+  const [reference, setReference] = useState(false)
+  const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()
+  const rows: ExtraRows = ({ schedule, close }) => (
+    <>
+      <ShareRow
+        label={tr('Pretty sheet')}
+        hint={tr('The list as a themed, faction-bannered image, straight to the share sheet')}
+        onPress={() => {
+          // Drawing takes a moment, and begins while the sheet still fades.
+          setDrawing({ pageFree: new Promise(schedule) })
+          close()
+        }}
+      />
+      {prettyNativeAvailable() && (
+        <ShareRow
+          label={tr('Battle reference PDF')}
+          hint={tr(
+            'Every datasheet in this list with the loadout you brought, plus the rules and stratagems',
+          )}
+          onPress={() => {
+            schedule(() => setReference(true))
+            close()
+          }}
+        />
+      )}
+    </>
+  )
+  return (
+    <>
+      <ShareDialogs roster={roster} open={open} onOpen={onOpen} extraRows={rows} />
+      <ReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
+      {drawing && <PrettyImageCapture roster={roster} {...drawing} onEnd={() => setDrawing(undefined)} />}
+    </>
+  )
+}

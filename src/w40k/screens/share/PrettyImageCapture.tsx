@@ -1,0 +1,139 @@
+import { type Ref, useEffect, useRef, useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import type Svg from 'react-native-svg'
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import { svgToPngBase64 } from '@/platform/capture'
+import { shareStagedFile, stageBase64File } from '@/platform/share'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import type { Roster } from '@/w40k/lists/records'
+import { SceneSvg } from '@/w40k/sharing/picture/SceneSvg'
+import type { Scene } from '@/w40k/sharing/picture/scene'
+import {
+  buildScene,
+  cachedSheet,
+  dropSheet,
+  holdSheet,
+  prettyKey,
+  rasterScale,
+  sheetFile,
+} from '@/w40k/sharing/picture/sheetFile'
+import { handOver, tellFailure } from './handOver'
+
+/** A banner that takes longer is left out: the player waits for the share sheet. */
+const BANNER_AT_MOST_MS = 3000
+/** Drawn small, since the capture draws it anew in its own size. */
+const SHOWN_WIDTH = 135
+
+interface PrettyImageCaptureProps {
+  roster: Roster
+  /** Settles once no sheet lies over the page any more. */
+  pageFree: Promise<void>
+  /** Called when the picture was handed over, or could not be made. */
+  onEnd: () => void
+}
+
+/** Draws the list's picture out of sight and shares it; until it is there, a pill tells of the work. */
+export function PrettyImageCapture(props: PrettyImageCaptureProps) {
+  const player = useAuth().profile?.displayName ?? undefined
+  // The list as it stood at the tap.
+  const task = useRef({ ...props, player })
+  const drawing = useRef<Svg>(null)
+  const [backstage, setBackstage] = useState<{ scene: Scene; onDrawn: () => void }>()
+  const [ready, setReady] = useState(false)
+
+  useEffect(() => {
+    const { roster, player, pageFree, onEnd } = task.current
+    const file = sheetFile(roster)
+    let wanted = true
+    const failed = (error: unknown) => {
+      dropSheet()
+      tellFailure(tr('Couldn’t Build The Sheet'), error)
+    }
+    const draw = async () => {
+      const scene = await buildScene(roster, player)
+      await new Promise<void>((onDrawn) => setBackstage({ scene, onDrawn }))
+      const scale = rasterScale(scene)
+      const size = { width: Math.round(scene.width * scale), height: Math.round(scene.height * scale) }
+      return stageBase64File(await svgToPngBase64(drawing.current, size), file)
+    }
+    const run = async () => {
+      const key = prettyKey(roster, player)
+      const location = cachedSheet(key) ?? (await draw())
+      holdSheet(key, location)
+      await pageFree
+      if (!wanted) return
+      setReady(true)
+      await handOver(() => shareStagedFile(location, file), failed)
+    }
+    // The pill comes first.
+    const timer = setTimeout(() => {
+      run()
+        .catch((error) => wanted && failed(error))
+        .finally(() => wanted && onEnd())
+    }, 32)
+    return () => {
+      wanted = false
+      clearTimeout(timer)
+    }
+  }, [])
+
+  return (
+    <>
+      {backstage && !ready && <Backstage ref={drawing} {...backstage} />}
+      {!ready && <WorkPill />}
+    </>
+  )
+}
+
+interface BackstageProps {
+  scene: Scene
+  /** Called once all of it is there to be seen. */
+  onDrawn: () => void
+  ref: Ref<Svg>
+}
+
+function Backstage({ scene, onDrawn, ref }: BackstageProps) {
+  const hasBanner = scene.prims.some(({ k }) => k === 'img')
+  useEffect(() => {
+    const timer = setTimeout(onDrawn, hasBanner ? BANNER_AT_MOST_MS : 0)
+    return () => clearTimeout(timer)
+  }, [hasBanner, onDrawn])
+  return (
+    <View aria-hidden style={styles.away}>
+      <SceneSvg ref={ref} scene={scene} width={SHOWN_WIDTH} onPicture={onDrawn} />
+    </View>
+  )
+}
+
+function WorkPill() {
+  const { accent } = useFactionTheme().faction
+  const { bottom } = useSafeAreaInsets()
+  return (
+    <View style={[styles.place, { bottom: bottom + Spacing.four }]}>
+      <View accessibilityLiveRegion="polite" style={styles.pill}>
+        <ActivityIndicator size="small" color={accent} />
+        <Text variant="bodySm">{tr('Drawing your list…')}</Text>
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  away: { position: 'absolute', left: -10_000, top: 0, pointerEvents: 'none' },
+  place: { position: 'absolute', left: 0, right: 0, alignItems: 'center', pointerEvents: 'none' },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    paddingHorizontal: Spacing.three,
+    paddingVertical: Spacing.two,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.pill,
+    backgroundColor: Palette.surfaceElevated,
+  },
+}))

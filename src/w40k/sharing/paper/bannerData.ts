@@ -1,0 +1,13 @@
+import { asDataUri } from '@/platform/pictures'
+import { getFactionBanner } from '@/theme/banners'
+
+const read = new Map<string, string>()
+
+/** The faction's banner as an address that holds the picture, read once; nothing where art is switched off. */
+export async function bannerData(factionId: string): Promise<string | undefined> {
+  const banner = getFactionBanner(factionId)
+  if (!banner) return undefined
+  const data = read.get(factionId) ?? (await asDataUri(banner, 'image/webp'))
+  if (data) read.set(factionId, data)
+  return data
+}

@@ -1,0 +1,52 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { html, ownMarkup } from '@/paper/html'
+import { referenceCss } from '@/paper/referenceCss'
+import type { ReferenceOptions } from '@/paper/referenceLayouts'
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { groupRosterByRole, rosterItems } from '@/w40k/lists/listItems'
+import type { Roster } from '@/w40k/lists/records'
+import { armyList } from './armyList'
+import { datasheetCards } from './datasheetCards'
+import { listFigures } from './listFigures'
+import { rulesSection } from './rulesSection'
+
+/** A whole army for the table, as one document that needs nothing outside itself. */
+export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): string {
+  const sections = groupRosterByRole(roster, rosterItems(roster))
+  const families = sections.flatMap(([, members]) => members)
+  const added = spawnedReferences(roster)
+  const views = families.flatMap((family) => viewInList(roster, family.at(-1)!.ru) ?? [])
+  return html`<!DOCTYPE html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${roster.name} | ${tr('Battle reference')}</title>
+<style>${ownMarkup(referenceCss(options))}</style>
+</head>
+<body>
+<header class="head"><div class="rname">${roster.name}</div><div class="rmeta">${metaLine(roster, options)}</div></header>
+${armyList(roster, sections, added)}
+${datasheetCards(roster, families, added, options.sameOnce ?? false)}
+${rulesSection(roster, views)}
+</body>
+</html>`.text
+}
+
+function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions): string {
+  const { total, limit, sizeName, issues, detachmentPoints, dispositions } = listFigures(roster)
+  return [
+    tg(roster.factionName),
+    roster.detachmentNames.map(tg).join(' + '),
+    `${tr(sizeName)} · ${total}/${tr('{cost} pts', { cost: limit })}`,
+    detachmentPoints && `${detachmentPoints} DP`,
+    dispositions.map(tg).join(tr(' or ')),
+    issues ? trn(issues, '{n} issue', '{n} issues') : tr('Battle-legal'),
+    player,
+    dateLabel,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,96 @@
+import { lowerKey } from '@/basics/names'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { type Html, html, ownMarkup } from '@/paper/html'
+import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
+import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
+import { spawnedView } from '@/w40k/datasheets/derived/spawned'
+import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import type { Family } from '@/w40k/lists/listItems'
+import { modelNamesLine } from '@/w40k/lists/modelNames'
+import type { Roster } from '@/w40k/lists/records'
+import { attachRoleLabel } from '@/w40k/lists/rules/attachment'
+import { unitPanels } from './cardPanels'
+import { statTable, weaponTable } from './profileTables'
+
+/** Stands behind a card's title, where the number of equal cards may come. */
+const COUNT_MARK = '<!--count-->'
+const countMark = ownMarkup(COUNT_MARK)
+
+/** One card for each unit, or for a unit with all who are attached to it. */
+export const datasheetCards = (
+  roster: Roster,
+  families: readonly Family[],
+  added: readonly SpawnedUnitRef[],
+  sameOnce: boolean,
+): Html => {
+  const armyRules = new Set(
+    armyRulesFor(rosterFaction(roster), roster.detachmentNames).map(({ name }) => lowerKey(name)),
+  )
+  const cards = families.map((family) => familyCard(roster, family, armyRules).text)
+  return html`
+<section class="sheets">
+<h2>${tr('DATASHEETS')}</h2>
+${ownMarkup(sameSheetsOnce(cards, sameOnce))}
+${added.map((ref) => addedCard(roster, ref, armyRules))}
+</section>`
+}
+
+/** Cards that read the same become one, with their number behind its title. */
+export function sameSheetsOnce(cards: readonly string[], once: boolean): string {
+  const counts = new Map<string, number>()
+  for (const card of cards) counts.set(card, (counts.get(card) ?? 0) + 1)
+  return (once ? [...counts] : cards.map((card) => [card, 1] as const))
+    .map(([card, count]) => card.replace(COUNT_MARK, count > 1 ? ` ×${count}` : ''))
+    .join('')
+}
+
+function familyCard(roster: Roster, family: Family, armyRules: ReadonlySet<string>): Html {
+  const { ru } = family.at(-1)!
+  const view = viewInList(roster, ru)
+  const nickname = ru.nickname && html`<div class="snick">${ru.nickname}</div>`
+  if (!view) {
+    return html`
+<article class="sheet"><div class="shead"><span class="sname">${tg(ru.name)}${countMark}</span></div>${nickname}<p class="missing">${tr(
+      'No datasheet in this app for that unit, so there is nothing to print here. The list above still carries its points.',
+    )}</p></article>`
+  }
+  const points = view.totalPoints
+  return html`
+<article class="sheet"><div class="shead"><span class="sname">${view.members.map(memberName).join(' + ')}${countMark}</span>${
+    points !== undefined && html`<span class="spts">${tr('{cost} pts', { cost: points })}</span>`
+  }</div>${!view.family && nickname}${cardBody(roster, view, armyRules)}</article>`
+}
+
+const addedCard = (roster: Roster, ref: SpawnedUnitRef, armyRules: ReadonlySet<string>): Html => html`
+<article class="sheet ref"><div class="shead"><span class="sname">${tg(ref.data.name)}</span><span class="spts">${tr(
+  'Added In Battle',
+)}</span></div>${cardBody(roster, spawnedView(ref), armyRules)}</article>`
+
+const cardBody = (roster: Roster, view: UnitView, armyRules: ReadonlySet<string>) => [
+  ...view.members.map((member) => memberBlock(roster, member, view.family)),
+  ...unitPanels(roster, view, armyRules),
+]
+
+const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name || unit.name)
+
+function memberBlock(roster: Roster, member: UnitViewMember, family: boolean): Html {
+  const { ru, state } = member
+  const models = ru && modelNamesLine(roster, ru)
+  return html`${family && memberHead(member)}${models && html`<div class="smodels">${models}</div>`}${[
+    statTable(member),
+    weaponTable(tr('RANGED WEAPONS'), state.ranged, state),
+    weaponTable(tr('MELEE WEAPONS'), state.melee, state),
+  ]}`
+}
+
+function memberHead(member: UnitViewMember): Html {
+  const { ru, role, points } = member
+  return html`
+<div class="mhead"><span class="mname">${memberName(member)}</span>${[
+    ru?.nickname && html`<span class="mnick">${ru.nickname}</span>`,
+    role && html`<span class="mrole">${attachRoleLabel(role)}</span>`,
+    points !== undefined && html`<span class="mpts">${tr('{cost} pts', { cost: points })}</span>`,
+  ]}</div>`
+}

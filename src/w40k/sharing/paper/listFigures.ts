@@ -1,0 +1,43 @@
+import { printedDispositions } from '@/w40k/data/missions'
+import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
+import { unitCount } from '@/w40k/lists/listItems'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { detachmentPointsLabel, gameSizeName, validationSummary } from '@/w40k/lists/rules/sizes'
+import { validateRoster } from '@/w40k/lists/rules/validate'
+import { unitData } from '@/w40k/lists/unitData'
+
+/** What the head of a printed list says about the whole army. */
+export interface ListFigures {
+  total: number
+  limit: number
+  /** English. */
+  sizeName: string
+  /** Errors and warnings. */
+  issues: number
+  detachmentPoints: string | null
+  /** A leader and its bodyguard count as one. */
+  units: number
+  dispositions: string[]
+}
+
+export function listFigures(roster: Roster): ListFigures {
+  const { errors, warnings } = validationSummary(validateRoster(roster))
+  return {
+    total: rosterPoints(roster),
+    limit: roster.pointsLimit,
+    sizeName: gameSizeName(roster),
+    issues: errors.length + warnings.length,
+    detachmentPoints: detachmentPointsLabel(roster),
+    units: unitCount(roster),
+    dispositions: printedDispositions(roster, detachmentsOfferedTo(roster)),
+  }
+}
+
+/** The models that a unit puts on the table; nothing where its size isn't known. */
+export function modelsOf(roster: Roster, unit: RosterUnit): number | undefined {
+  const datasheet = unitData(roster, unit)
+  const size = shapeOf(datasheet, unit).tier?.models
+  return size === undefined ? undefined : modelsFielded(datasheet, unit, size)
+}

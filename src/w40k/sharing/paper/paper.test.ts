@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest'
+import type { ReferenceOptions } from '@/paper/referenceLayouts'
+import { getFactionData } from '@/w40k/data/registry'
+import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { list } from '@/w40k/lists/testing'
+import { battleReferenceHtml } from './battleReference'
+import { prettyExportHtml } from './prettySheet'
+
+const GUARD = 'astra-militarum'
+const COLOURS = { accent: '#6E7A3A', accentBright: '#A0AE5C' }
+const EVIL = '<img src=x onerror=1>"&'
+
+function unit(name: string, more: Partial<RosterUnit> = {}): RosterUnit {
+  const datasheet = getFactionData('11e', GUARD)?.units.find((sheet) => sheet.name === name)
+  if (!datasheet) throw new Error(`no ${name}`)
+  return { uid: name, ...unitAsAdded(datasheet, undefined, { edition: '11e', factionId: GUARD }), ...more }
+}
+
+const guard = (units: RosterUnit[], more: Partial<Roster> = {}): Roster =>
+  list(units, {
+    factionId: GUARD,
+    factionName: 'Astra Militarum',
+    detachmentNames: ['Combined Arms'],
+    ...more,
+  })
+
+const squad = 'Cadian Shock Troops'
+const family = guard([
+  unit('Cadian Castellan', { attachedToUid: squad, enhancementName: 'Drill Commander', warlord: true }),
+  unit('Commissar', { attachedToUid: squad }),
+  unit(squad, { nickname: EVIL, modelNames: { 'Shock Trooper': [EVIL], 'Shock Trooper Sergeant': [EVIL] } }),
+])
+
+const reference = (roster: Roster, options: Partial<ReferenceOptions> = {}) =>
+  battleReferenceHtml(roster, { ...COLOURS, ...options })
+
+/** What a reader sees of the cards, one text for each. */
+const cardsOf = (document: string): string[] =>
+  [...document.matchAll(/<article.*?<\/article>/gs)].map(([card]) =>
+    card
+      .replace(/<[^>]*>/g, ' ')
+      .replace(/&quot;/g, '"')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  )
+
+test('names stand as plain text in every document, and none of them asks the network for anything', () => {
+  const roster = { ...family, name: EVIL }
+  const options = { ...COLOURS, player: EVIL, dateLabel: EVIL, fontCss: '' }
+  for (const document of [reference(roster, options), prettyExportHtml(roster, options)]) {
+    expect(document).not.toMatch(/<img/)
+    expect(document.match(/&lt;img src=x onerror=1&gt;&quot;&amp;/g)!.length).toBeGreaterThan(4)
+    expect(document.replace(/xmlns%3D%22http[^"]*?svg/g, '')).not.toMatch(
+      /(?:src|href)="?(?:https?:)?\/\/|url\(["']?http/,
+    )
+  }
+})
+
+test('the card of an attached unit says what its datasheet says', () => {
+  const [card = ''] = cardsOf(reference(family))
+  const view = viewInList(family, family.units[0]!)!
+  expect(card).toMatch(/^Cadian Castellan \+ Commissar \+ Cadian Shock Troops/)
+  expect(card).toContain(`${view.totalPoints} pts`)
+  for (const { uid } of family.units) {
+    const { state, points } = memberOf(view, family.units.find((entry) => entry.uid === uid)!)!
+    expect(card).toContain(`${points} pts`)
+    for (const { stats } of state.statBlocks) expect(card).toContain(`${stats.M} ${stats.T} ${stats.Sv}`)
+    for (const printed of [...state.ranged, ...state.melee]) {
+      const { weapon } = state.buffWeapon(printed)
+      expect(card.replace(/ [▲▼]/g, '')).toContain(
+        `${weapon.a} ${weapon.skill} ${weapon.s} ${weapon.ap} ${weapon.d}`,
+      )
+    }
+  }
+  expect(card).toContain('Drill Commander Enhancement')
+  expect(card).toContain('Attached to: Cadian Shock Troops.')
+})
+
+test.each([
+  ['equal ones once', {}, true, ['Chimera ×2']],
+  ['each of them', {}, false, ['Chimera', 'Chimera']],
+  ['with a nickname they differ', { nickname: 'Rex' }, true, ['Chimera', 'Chimera']],
+])('two units print their cards: %s', (_, more, sameOnce, titles) => {
+  const pair = guard([unit('Chimera', { uid: 'a' }), unit('Chimera', { uid: 'b', ...more })])
+  const heads = [...reference(pair, { sameOnce }).matchAll(/class="sname">([^<]*)/g)]
+  expect(heads.map(([, title]) => title)).toEqual(titles)
+})
+
+test('a keyword of a single model names it', () => {
+  const [card] = cardsOf(reference(guard([unit('Cadian Command Squad')])))
+  expect(card).toContain('OFFICER Cadian Commander only')
+})
+
+test('a unit that the game data lacks keeps its row and its points', () => {
+  const document = reference(
+    guard([{ uid: 'x', unitId: 'gone', name: 'Lost Legion', tierIndex: 0, points: 95 }]),
+  )
+  expect(document).toContain('<div class="lp">95</div>')
+  expect(cardsOf(document)[0]).toMatch(/^Lost Legion No datasheet in this app/)
+})
+
+test('a stratagem is printed once, and only when a unit of the list can use it', () => {
+  const names = (roster: Roster) =>
+    [...reference(roster).matchAll(/class="sn">([^<]*)/g)].map(([, name]) => name)
+  const all = names(guard([unit('Chimera'), unit(squad), unit('Cadian Castellan')]))
+  expect(new Set(all).size).toBe(all.length)
+  const alone = names(guard([unit('Chimera')]))
+  expect(alone).not.toContain('Grenade')
+  expect(alone.length).toBeGreaterThan(0)
+  expect(alone.length).toBeLessThan(all.length)
+})
+
+test('only a themed reference carries fonts', () => {
+  const fontCss = '@font-face { font-family: X }'
+  expect(reference(family, { fontCss })).not.toMatch(/@font-face|Chakra/)
+  expect(reference(family, { fontCss, themed: true })).toMatch(/@font-face.*Chakra/s)
+})

@@ -1,0 +1,19 @@
+import { groupBy } from '@/basics/grouping'
+import { sectionRank } from '@/w40k/lists/listItems'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { rosterRole } from '@/w40k/lists/rules/roles'
+
+export interface RoleCluster {
+  role: string
+  /** The attached units first, the unit that they are attached to last. */
+  groups: RosterUnit[][]
+  /** All units in them. */
+  units: number
+}
+
+/** The units under the role of whoever is led; otherwise in the order of the list. */
+export const roleClusters = (roster: Roster): RoleCluster[] =>
+  [...groupBy(clusterByAttachment(roster, roster.units), (group) => rosterRole(roster, group.at(-1)!))]
+    .sort(([a], [b]) => sectionRank(a) - sectionRank(b))
+    .map(([role, groups]) => ({ role, groups, units: groups.flat().length }))

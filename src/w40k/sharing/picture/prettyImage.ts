@@ -1,0 +1,249 @@
+import { webHost } from '@/platform/webHost'
+import { hexToRgba } from '@/theme/colour'
+import { type QrSymbol, qrModules } from '@/ui/qr'
+import type { Roster } from '@/w40k/lists/records'
+import { shareCodeOf } from '../listLinks'
+import { type ListFigures, listFigures } from '../paper/listFigures'
+import { type RoleCluster, roleClusters } from '../paper/roleClusters'
+import { starDice } from '../paper/stars'
+import { INK, type SceneColours } from './colours'
+import { textW, wrap } from './measure'
+import type { Block, Scene, ScenePrim, TextStyle } from './scene'
+import { familyBox, unitCard } from './unitCards'
+
+export interface PictureOptions extends SceneColours {
+  /** A picture address; a gradient stands in for it. */
+  bannerSrc?: string
+  player?: string
+  dateLabel?: string
+  /** What the scan code holds; the list's share code unless told. */
+  codeText?: string
+}
+
+const WIDTH = 540
+const LEFT = 20
+const RIGHT = WIDTH - LEFT
+const CONTENT = RIGHT - LEFT
+const BANNER_HEIGHT = 128
+const STARS = 70
+
+const TOTAL: TextStyle = { s: 34, f: 'stat' }
+const LIMIT: TextStyle = { s: 10.5, f: 'stat', ls: 0.5 }
+const EYEBROW: TextStyle = { s: 8, f: 'mono', ls: 2.4 }
+const TITLE: TextStyle = { s: 22, f: 'display', ls: 0.4 }
+const FACTION: TextStyle = { s: 10.5, f: 'stat', ls: 0.4 }
+const PLAYER: TextStyle = { s: 6.5, f: 'mono', ls: 1.6 }
+const CHIP: TextStyle = { s: 7.5, f: 'mono', ls: 1.2 }
+const ROLE: TextStyle = { s: 9.5, f: 'semibold', ls: 2.2 }
+const DATE: TextStyle = { s: 6, f: 'mono', ls: 1 }
+const COUNT: TextStyle = { s: 6.5, f: 'mono', ls: 1 }
+
+const countOf = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 'S'}`
+
+/** A list as a picture that is 540 units wide. Its texts are English, as the game's names are kept. */
+export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scene {
+  const figures = listFigures(roster)
+  const head = heading(roster, figures, options)
+  const chips = chipRows(figures, options)
+  const prims = [...banner(options), ...head.at(LEFT, 0), ...chips.at(LEFT, head.height)]
+  let top = head.height + chips.height + 14
+  for (const cluster of roleClusters(roster)) {
+    prims.push(...roleHead(cluster, top, options))
+    let y = top + 20
+    for (const group of cluster.groups) {
+      const block =
+        group.length > 1
+          ? familyBox(roster, group, CONTENT, options)
+          : unitCard(roster, group[0]!, { ...options, width: CONTENT, fill: INK.card })
+      prims.push(...block.at(LEFT, y))
+      y += block.height + 7
+    }
+    top = y + 8
+  }
+  const foot = top + 4
+  const height = Math.ceil(foot + 108)
+  return {
+    width: WIDTH,
+    height,
+    prims: [...background(height, options), ...prims, ...footer(roster, figures, foot, options)],
+  }
+}
+
+function background(height: number, { accent }: SceneColours): ScenePrim[] {
+  const draw = starDice()
+  const star = (): ScenePrim => {
+    const [cx, cy] = [draw() * WIDTH, draw() * height]
+    return { k: 'dot', cx, cy, r: draw() < 0.85 ? 0.7 : 1.1, fill: INK.star, o: 0.1 + draw() * 0.25 }
+  }
+  return [
+    { k: 'rect', x: 0, y: 0, w: WIDTH, h: height, fill: INK.page },
+    { k: 'glow', cx: 486, cy: -30, r: 340, color: accent, o: 0.16 },
+    { k: 'glow', cx: -20, cy: height + 20, r: 300, color: accent, o: 0.1 },
+    ...Array.from({ length: STARS }, star),
+  ]
+}
+
+function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
+  const band = { x: 0, y: 0, w: WIDTH, h: BANNER_HEIGHT }
+  const [strong, weak] = [hexToRgba(accent, 0.5), hexToRgba(accent, 0.05)]
+  const art: ScenePrim[] = bannerSrc
+    ? [
+        { k: 'img', ...band, src: bannerSrc },
+        { k: 'rect', ...band, fill: hexToRgba(accent, 0.12) },
+      ]
+    : [{ k: 'grad', ...band, dir: 'h', from: strong, to: weak }]
+  const scanLines = Array.from({ length: BANNER_HEIGHT / 4 }, (_, at): ScenePrim => {
+    const y = 2 + 4 * at
+    return { k: 'line', x1: 0, x2: WIDTH, y1: y, y2: y, stroke: 'rgba(6,9,14,0.14)', sw: 1 }
+  })
+  const veil = { from: 'rgba(6,9,14,0.04)', to: 'rgba(10,14,20,0.92)' }
+  return [...art, { k: 'grad', ...band, dir: 'v', ...veil }, ...scanLines]
+}
+
+function heading(roster: Roster, figures: ListFigures, { accentBright, player }: PictureOptions): Block {
+  const { total, limit, sizeName } = figures
+  const points = `${total}`
+  const limitText = `/ ${limit} PTS`
+  const room = CONTENT - Math.max(textW(points, TOTAL), textW(limitText, LIMIT)) - 26
+  const lines = wrap(roster.name, TITLE, room, 2)
+  const under = 84 + 25 * lines.length
+  const detachments = roster.detachmentNames.join(' + ')
+  const [faction = ''] = wrap([roster.factionName, detachments].filter(Boolean).join('  //  '), FACTION, room)
+  const [mustered] = player ? wrap(`MUSTERED BY ${player.toUpperCase()}`, PLAYER, CONTENT) : []
+  const eyebrow = `ARMY LIST · ${sizeName.toUpperCase()} · ${limit} PTS`
+  const right = { x: RIGHT, anchor: 'end' } as const
+  return {
+    // Two lines of a name and the player's push the rest down.
+    height: Math.max(140, mustered ? under + 18 : 0),
+    at: (x, y) => [
+      { k: 'text', ...right, y: y + 84, t: points, ...TOTAL, fill: INK.white },
+      { k: 'text', ...right, y: y + 101, t: limitText, ...LIMIT, fill: INK.dim },
+      { k: 'text', x, y: y + 58, t: eyebrow, ...EYEBROW, fill: accentBright },
+      ...lines.map(
+        (t, at): ScenePrim => ({ k: 'text', x, y: y + 84 + 25 * at, t, ...TITLE, fill: INK.text }),
+      ),
+      { k: 'text', x, y: y + under - 4, t: faction, ...FACTION, fill: accentBright },
+      ...(mustered
+        ? [{ k: 'text', x, y: y + under + 10, t: mustered, ...PLAYER, fill: INK.faint } as const]
+        : []),
+    ],
+  }
+}
+
+interface ChipLook {
+  ink: string
+  stroke: string
+  fill: string
+}
+
+const LEGAL: ChipLook = { ink: '#63E8A2', stroke: 'rgba(99,232,162,0.5)', fill: 'rgba(46,180,110,0.12)' }
+const FAULTY: ChipLook = { ink: '#F0C452', stroke: 'rgba(240,196,82,0.5)', fill: 'rgba(240,196,82,0.10)' }
+
+const CHIP_HEIGHT = 17
+const CHIP_GAP = 6
+
+/** The list in short, in as many rows as it takes. */
+function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions): Block {
+  const { issues, detachmentPoints, units, dispositions } = figures
+  const plain: ChipLook = {
+    ink: accentBright,
+    stroke: hexToRgba(accent, 0.5),
+    fill: hexToRgba(accent, 0.12),
+  }
+  const others = [
+    detachmentPoints && `${detachmentPoints} DP`,
+    countOf(units, 'UNIT'),
+    dispositions.join(' / ').toUpperCase(),
+  ]
+  const chips = [
+    issues
+      ? { text: `⚠ ${countOf(issues, 'ISSUE')}`, look: FAULTY }
+      : { text: '✓ BATTLE-LEGAL', look: LEGAL },
+    ...others.flatMap((text) => (text ? { text, look: plain } : [])),
+  ]
+  let [across, down] = [0, 0]
+  const placed = chips.map(({ text, look }) => {
+    const [t = ''] = wrap(text, CHIP, CONTENT - 16)
+    const w = textW(t, CHIP) + 16
+    if (across > 0 && across + w > CONTENT) [across, down] = [0, down + CHIP_HEIGHT + CHIP_GAP]
+    const place = { t, w, look, dx: across, dy: down }
+    across += w + CHIP_GAP
+    return place
+  })
+  return {
+    height: down + CHIP_HEIGHT,
+    at: (x, y) =>
+      placed.flatMap(({ t, w, look: { ink, ...box }, dx, dy }): ScenePrim[] => [
+        { k: 'rect', x: x + dx, y: y + dy, w, h: CHIP_HEIGHT, rx: 3, sw: 1, ...box },
+        { k: 'text', x: x + dx + 8, y: y + dy + 11.5, t, ...CHIP, fill: ink },
+      ]),
+  }
+}
+
+function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColours): ScenePrim[] {
+  const { accent, accentBright } = colours
+  const [name, count] = [role.toUpperCase(), countOf(units, 'UNIT')]
+  const countX = LEFT + textW(name, ROLE) + 8
+  const lineX = countX + textW(count, COUNT) + 10
+  return [
+    { k: 'text', x: LEFT, y: top + 10, t: name, ...ROLE, fill: accentBright },
+    { k: 'text', x: countX, y: top + 9.5, t: count, ...COUNT, fill: INK.faint },
+    { k: 'linefade', x: lineX, y: top + 7, w: 512 - lineX, from: hexToRgba(accent, 0.6) },
+  ]
+}
+
+const CODE_SIZE = 56
+
+function footer(roster: Roster, figures: ListFigures, top: number, options: PictureOptions): ScenePrim[] {
+  const { accentBright, dateLabel, codeText = shareCodeOf(roster) } = options
+  const symbol = qrModules(codeText, 'M') ?? qrModules(codeText, 'L')
+  const x = symbol ? 112 : 34
+  const { total, limit, units, sizeName } = figures
+  const [title, ...lines] = symbol
+    ? [
+        'SCAN TO IMPORT',
+        'The Quorvel scanner reads this code and imports',
+        'the whole list, loadouts and attachments included.',
+      ]
+    : [
+        'SHARE AS TEXT TO IMPORT',
+        'This list is too long for one scan code. Quorvel',
+        'imports it from the text share instead.',
+      ]
+  const line = `${total} / ${limit} PTS · ${countOf(units, 'UNIT')} · ${sizeName}`
+  const panel = { fill: INK.card, o: 0.92, stroke: INK.hairline, sw: 1 }
+  const right = { x: 506, anchor: 'end' } as const
+  return [
+    { k: 'rect', x: LEFT, y: top, w: CONTENT, h: 92, ...panel },
+    ...(symbol ? scanCode(symbol, top) : []),
+    { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
+    ...lines.map((t, at): ScenePrim => {
+      const y = top + 44 + 11 * at
+      return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: INK.dim }
+    }),
+    { k: 'text', x, y: top + 72, t: line, ...COUNT, fill: INK.faint },
+    { k: 'text', ...right, y: top + 38, t: 'QUORVEL', s: 13, f: 'display', fill: INK.white, ls: 3.5 },
+    { k: 'text', ...right, y: top + 52, t: webHost, s: 7.5, f: 'mono', fill: accentBright, ls: 1 },
+    ...(dateLabel
+      ? [{ k: 'text', ...right, y: top + 64, t: dateLabel.toUpperCase(), ...DATE, fill: INK.faint } as const]
+      : []),
+    ...corners(top, accentBright),
+  ]
+}
+
+const scanCode = (symbol: QrSymbol, top: number): ScenePrim[] => [
+  { k: 'rect', x: 34, y: top + 14, w: CODE_SIZE + 8, h: CODE_SIZE + 8, rx: 3, fill: INK.white },
+  { k: 'qr', x: 38, y: top + 18, size: CODE_SIZE, symbol, fill: INK.code },
+]
+
+/** Brackets around the footer. */
+const corners = (top: number, stroke: string): ScenePrim[] =>
+  [
+    [LEFT, top, 1, 1],
+    [RIGHT, top, -1, 1],
+    [LEFT, top + 92, 1, -1],
+    [RIGHT, top + 92, -1, -1],
+  ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrim[] => [
+    { k: 'line', x1: x, y1: y, x2: x + 10 * across, y2: y, stroke, sw: 2, o: 0.9 },
+    { k: 'line', x1: x, y1: y, x2: x, y2: y + 10 * down, stroke, sw: 2, o: 0.9 },
+  ])

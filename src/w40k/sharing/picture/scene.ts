@@ -1,0 +1,63 @@
+import type { QrSymbol } from '@/ui/qr'
+
+/** A picture as a flat list of shapes; a later one lies over an earlier one. */
+export interface Scene {
+  width: number
+  height: number
+  prims: ScenePrim[]
+}
+
+interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+  /** Radius of the corners. */
+  rx?: number
+}
+
+interface Seen {
+  /** Opacity. */
+  o?: number
+}
+
+export type TextRole = 'display' | 'semibold' | 'regular' | 'mono' | 'stat'
+
+/** How a text is set. */
+export interface TextStyle {
+  /** Size of the font. */
+  s: number
+  f: TextRole
+  /** Room between letters. */
+  ls?: number
+}
+
+export interface TextPrim extends TextStyle, Seen {
+  k: 'text'
+  x: number
+  /** The line that the letters stand on. */
+  y: number
+  t: string
+  fill: string
+  /** `x` is the right end. */
+  anchor?: 'end'
+}
+
+/** Shapes that are laid out: how high they are, and how they look at a place. */
+export interface Block {
+  height: number
+  at: (x: number, y: number) => ScenePrim[]
+}
+
+export type ScenePrim =
+  | ({ k: 'rect'; fill?: string; stroke?: string; sw?: number } & Box & Seen)
+  /** From left to right, or from top to bottom. */
+  | ({ k: 'grad'; dir: 'h' | 'v'; from: string; to: string } & Box & Seen)
+  | { k: 'glow'; cx: number; cy: number; r: number; color: string; o: number }
+  | TextPrim
+  | ({ k: 'line'; x1: number; y1: number; x2: number; y2: number; stroke: string; sw: number } & Seen)
+  /** A fine line that fades out to the right. */
+  | { k: 'linefade'; x: number; y: number; w: number; from: string }
+  | ({ k: 'img'; src: string } & Omit<Box, 'rx'> & Seen)
+  | ({ k: 'dot'; cx: number; cy: number; r: number; fill: string } & Seen)
+  | { k: 'qr'; x: number; y: number; size: number; symbol: QrSymbol; fill: string }

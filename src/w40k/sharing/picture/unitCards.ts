@@ -1,0 +1,179 @@
+import { hexToRgba } from '@/theme/colour'
+import { pickPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { modelNamesLine } from '@/w40k/lists/modelNames'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
+import { unitData } from '@/w40k/lists/unitData'
+import { modelsOf } from '../paper/listFigures'
+import { INK, type SceneColours } from './colours'
+import { textW, wrap } from './measure'
+import type { Block, ScenePrim, TextStyle } from './scene'
+
+const NAME: TextStyle = { s: 11.5, f: 'semibold', ls: 0.2 }
+const MODELS: TextStyle = { s: 9.5, f: 'stat' }
+const WARLORD: TextStyle = { s: 6.5, f: 'mono', ls: 1 }
+const POINTS: TextStyle = { s: 13, f: 'stat' }
+const PTS: TextStyle = { s: 6, f: 'mono', ls: 0.8 }
+const NICKNAME: TextStyle = { s: 9, f: 'semibold' }
+const DETAIL: TextStyle = { s: 8.5, f: 'regular' }
+const PICK_KIND: TextStyle = { s: 6, f: 'mono', ls: 1.2 }
+const PICK: TextStyle = { s: 8, f: 'regular' }
+const TAG: TextStyle = { s: 6, f: 'mono', ls: 1.6 }
+const JOINT: TextStyle = { s: 7.5, f: 'mono', ls: 2 }
+
+const PADDING = 10
+
+interface UnitCardOptions extends SceneColours {
+  width: number
+  fill: string
+}
+
+/** A unit with all that the player chose for it. */
+export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOptions): Block {
+  const { width, fill, accent, accentBright } = options
+  const inner = width - 2 * PADDING
+  const loadout = loadoutParts(unit, unitData(roster, unit)).join(', ')
+  const lines = (text: string, style: TextStyle, ink: string, step: number, most: number) =>
+    wrap(text, style, inner, most).map((t) => ({ step, look: { t, ...style, fill: ink } }))
+  const details = [
+    ...lines(unit.nickname ?? '', NICKNAME, accentBright, 12, 1),
+    ...lines(modelNamesLine(roster, unit), DETAIL, INK.text, 11, 2),
+    ...lines(loadout, DETAIL, INK.dim, 11, 3),
+  ]
+  const pick = pickOf(roster, unit)
+  const height = 23 + details.reduce((sum, { step }) => sum + step, 0) + (pick ? 18 : 0) + 7
+
+  return {
+    height,
+    at(x, y) {
+      const left = x + PADDING
+      let line = y + 33
+      const texts = details.map(({ step, look }): ScenePrim => {
+        const at = line
+        line += step
+        return { k: 'text', x: left, y: at, ...look }
+      })
+      return [
+        { k: 'rect', x, y, w: width, h: height, rx: 6, fill, stroke: INK.hairline, sw: 1 },
+        ...headLine(roster, unit, x, y, options),
+        ...texts,
+        ...(pick ? pickStrip(pick, left, line, inner, { accent, accentBright }) : []),
+      ]
+    },
+  }
+}
+
+/** Name, number of models and the Warlord's mark on the left, points on the right. */
+function headLine(
+  roster: Roster,
+  unit: RosterUnit,
+  x: number,
+  y: number,
+  { width, accent, accentBright }: UnitCardOptions,
+): ScenePrim[] {
+  const points = `${unitPointsInRoster(roster, unit)}`
+  const models = modelsOf(roster, unit) ?? 1
+  const marks = (unit.warlord ? 62 : 0) + (models > 1 ? 22 : 0)
+  const room = Math.max(80, width - 20 - textW(points, POINTS) - 34 - marks)
+  const [name = ''] = wrap(unit.name, NAME, room)
+  const right = { x: x + width - PADDING, anchor: 'end' } as const
+  const pointsX = right.x - textW('PTS', PTS) - 4
+  const prims: ScenePrim[] = [
+    { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: INK.faint },
+    { k: 'text', ...right, x: pointsX, y: y + 19, t: points, ...POINTS, fill: accentBright },
+    { k: 'text', x: x + PADDING, y: y + 19, t: name, ...NAME, fill: INK.text },
+  ]
+  let next = x + PADDING + textW(name, NAME) + 6
+  if (models > 1) {
+    const t = `×${models}`
+    prims.push({ k: 'text', x: next, y: y + 18.5, t, ...MODELS, fill: INK.dim })
+    next += textW(t, MODELS) + 6
+  }
+  if (unit.warlord) {
+    const t = '★ WARLORD'
+    const w = textW(t, WARLORD) + 10
+    prims.push(
+      { k: 'rect', x: next, y: y + 8.5, w, h: 12, rx: 2.5, fill: hexToRgba(accent, 0.34) },
+      { k: 'text', x: next + 5, y: y + 17.2, t, ...WARLORD, fill: INK.white },
+    )
+  }
+  return prims
+}
+
+interface Pick {
+  kind: string
+  text: string
+}
+
+/** The Enhancement, or else the Upgrade. */
+function pickOf(roster: Roster, unit: RosterUnit): Pick | undefined {
+  const { enhancementName, upgradeName } = unit
+  const name = enhancementName || upgradeName
+  if (!name) return undefined
+  const price = pickPrice(roster, unit, enhancementName ? 'Enhancement' : 'Upgrade')
+  return { kind: enhancementName ? 'ENHANCEMENT' : 'UPGRADE', text: `${name}  +${price} pts` }
+}
+
+function pickStrip(
+  { kind, text }: Pick,
+  x: number,
+  y: number,
+  width: number,
+  { accent, accentBright }: SceneColours,
+): ScenePrim[] {
+  const kindWidth = textW(kind, PICK_KIND)
+  const [t = ''] = wrap(text, PICK, width - kindWidth - 24)
+  return [
+    { k: 'rect', x, y: y - 8, w: width, h: 14, rx: 2, fill: hexToRgba(accent, 0.1) },
+    { k: 'rect', x, y: y - 8, w: 2, h: 14, fill: hexToRgba(accent, 0.7) },
+    { k: 'text', x: x + 7, y: y + 2, t: kind, ...PICK_KIND, fill: accentBright },
+    { k: 'text', x: x + 15 + kindWidth, y: y + 2.5, t, ...PICK, fill: INK.pick },
+  ]
+}
+
+const INDENT = 8
+const GAP = 5
+
+/** Attached characters and the unit that they are attached to, in one box. */
+export function familyBox(
+  roster: Roster,
+  group: readonly RosterUnit[],
+  width: number,
+  colours: SceneColours,
+): Block {
+  const { accent, accentBright } = colours
+  const options = { ...colours, width: width - 2 * INDENT, fill: INK.innerCard }
+  const cards = group.map((unit) => unitCard(roster, unit, options))
+  const attached = cards.slice(0, -1)
+  const joined = cards.at(-1)!
+  const height = 8 + attached.reduce((sum, card) => sum + card.height + GAP, 0) + 13 + joined.height + 8
+  const border = (opacity: number) => ({ stroke: hexToRgba(accent, opacity), sw: 1 })
+  return {
+    height,
+    at(x, y) {
+      let top = y + 8
+      const above = attached.flatMap((card) => {
+        const at = top
+        top += card.height + GAP
+        return card.at(x + INDENT, at)
+      })
+      return [
+        { k: 'rect', x, y, w: width, h: height, rx: 6, fill: INK.family, ...border(0.32) },
+        { k: 'rect', x, y: y + 4, w: 2, h: height - 8, fill: accent },
+        ...tag('ATTACHED UNIT', x + width - 8, y, { fill: INK.tag, ...border(0.4) }, accentBright),
+        ...above,
+        { k: 'text', x: x + 12, y: top + 8, t: '└  LEADS', ...JOINT, fill: accentBright },
+        ...joined.at(x + INDENT, top + 13),
+      ]
+    },
+  }
+}
+
+/** Lies on the upper edge of a box, from `right` to the left. */
+function tag(t: string, right: number, y: number, look: object, ink: string): ScenePrim[] {
+  const w = textW(t, TAG) + 10
+  return [
+    { k: 'rect', x: right - w, y: y - 5, w, h: 11, rx: 2.5, ...look },
+    { k: 'text', x: right - w + 5, y: y + 3, t, ...TAG, fill: ink },
+  ]
+}
