@@ -83,15 +83,20 @@ export function roundSecondaries(
     .map((card) => tacticalRow(battle, round, card))
 }
 
-/** The first card drawn this round whose swap the side has not answered yet. */
-export function pendingSwap(battle: BattleSession, side: Side): { name: string; swap: CardSwap } | undefined {
+/** The first card drawn this round whose swap the side has not answered yet, without those of the `asked` events. */
+export function pendingSwap(
+  battle: BattleSession,
+  side: Side,
+  asked: readonly string[] = [],
+): { id: string; name: string; swap: CardSwap } | undefined {
   if (secondaryModeFor(battle, side) !== 'tactical') return undefined
   const { round } = battle
   const held = heldBy(battle, side)
   for (const card of battle.secondaryEvents) {
-    const isNew = card.side === side && card.roundDrawn === round && isActive(card) && !card.swapKept
-    const swap = isNew && held.includes(card.name) && drawSwapOffer(card.name, held, round)
-    if (swap) return { name: card.name, swap }
+    if (card.side !== side || card.roundDrawn !== round || asked.includes(card.id)) continue
+    const isOpen = isActive(card) && !card.swapKept && held.includes(card.name)
+    const swap = isOpen && drawSwapOffer(card.name, held, round)
+    if (swap) return { id: card.id, name: card.name, swap }
   }
   return undefined
 }

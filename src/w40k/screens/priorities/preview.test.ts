@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest'
 import { table } from '@/w40k/battle/engine/testing'
-import {
-  hideRow,
-  moveRow,
-  NO_PRIORITIES,
-  prioritize,
-  type RowPriorities,
-} from '@/w40k/battle/rules/rowPriorities'
+import type { Side } from '@/w40k/battle/records'
+import { reactingRowId } from '@/w40k/battle/rules/reminders'
+import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rowPriorities'
 import { myList } from '@/w40k/battle/testing'
-import { arrangePreview, PREVIEW_PHASES, previewForce, previewList, previewRows } from './preview'
+import { actingItems, reactingItems } from '../tracker/automatic/phase/rowItems'
+import {
+  arrangePreview,
+  PREVIEW_PHASES,
+  type PreviewTurn,
+  previewForce,
+  previewList,
+  previewRows,
+} from './preview'
 
 const roster = {
   ...myList('orks', [{ name: 'Boyz' }, { name: 'Warboss' }]),
@@ -17,29 +21,36 @@ const roster = {
 const list = previewList(roster)
 const keysOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => key)
 
-test('each phase stands in the preview as the battle then shows it', () => {
-  const game = table({ rosterId: roster.id, myFactionId: 'orks', round: 2 }, roster)
+test.each<[PreviewTurn, Side]>([
+  ['mine', 'me'],
+  ['theirs', 'opponent'],
+])('each phase stands in the preview as the battle then shows it: %s', (turn, firstTurn) => {
+  const game = table(
+    { rosterId: roster.id, myFactionId: 'orks', myDetachments: roster.detachmentNames, round: 2, firstTurn },
+    roster,
+  )
   for (const phase of PREVIEW_PHASES) {
-    const rows = previewRows(previewForce(roster), phase, 'mine')
-    expect(new Set(keysOf(rows)).size).toBe(rows.length)
-    const order = arrangePreview(rows, NO_PRIORITIES, list)
-    const moved: RowPriorities = {
-      ...moveRow(
-        NO_PRIORITIES,
-        list,
-        order.map(({ row }) => row),
-        order.length - 1,
-        0,
-      ),
-      on: true,
-    }
-    const arranged = arrangePreview(rows, moved, list)
-    expect(arranged[0]!.key).toBe(order.at(-1)!.key)
+    const rows = previewRows(previewForce(roster), phase, turn)
+    const order = arrangePreview(rows, NO_PRIORITIES, list).map(({ row }) => row)
+    const priorityOrder = { ...moveRow(NO_PRIORITIES, list, order, order.length - 1, 0), on: true }
+    const arranged = arrangePreview(rows, priorityOrder, list)
+    expect(arranged[0]!.row).toBe(order.at(-1))
 
-    // The battle's own rows, ranked by the same priorities.
-    const { shown } = prioritize(game.view('triggers'), moved, list)
-    const inBattle = shown.map(({ id }) => id)
-    expect(keysOf(arranged).filter((key) => inBattle.includes(key))).toEqual(inBattle)
+    const engine = {
+      triggers: game.view('triggers'),
+      quickStratagems: game.view('quickStratagems'),
+      reactiveTriggers: game.view('reactiveTriggers'),
+      opponentStratagems: game.view('opponentStratagems'),
+      hiddenRows: game.view('hiddenRows'),
+      priorityList: game.view('priorityList'),
+      dismissedHere: game.view('dismissedHere'),
+      prioritiesOn: true,
+      priorityOrder,
+    }
+    const offers = { acts: true, newOrders: phase === 'command', reroll: true }
+    const inBattle = turn === 'mine' ? actingItems(engine, offers) : reactingItems(engine, true)
+    const reacting = reactingRowId('me', '')
+    expect(keysOf(arranged)).toEqual(keysOf(inBattle).map((key) => key.replace(reacting, '')))
     game.play('advancePhase')
   }
 })

@@ -42,7 +42,7 @@ const LAYERS: Layers = {
 export function OpenSheet({ view }: { view: TrackerView }) {
   const sheet = useFlow((flow) => flow.sheet)
   const { close } = useFlowActions()
-  const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>> | undefined)
+  const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>>)
   return (
     <Overlay visible={Boolean(Layer)} onRequestClose={close}>
       {Layer && <Layer key={Object.values(sheet).join()} sheet={sheet} view={view} onClose={close} />}

@@ -5,15 +5,13 @@ import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import type { BattleSession, Side } from '@/w40k/battle/records'
 import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/rowReminders'
 import { newEvent } from '@/w40k/battle/rules/secondaryDeck'
-import { drawnInRound } from '@/w40k/battle/rules/secondaryEvents'
-import { pendingSwap } from '@/w40k/battle/rules/secondaryRounds'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { army, battle, myList } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
-import type { FlowPart, ReminderWishes } from '../flow/flow'
+import type { ReminderWishes } from '../flow/flow'
 import { BETWEEN_SHEETS_MS, createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
-import { choiceWaits, offeredChoice } from './armyChoicePart'
+import { offeredChoice } from './armyChoicePart'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -31,14 +29,14 @@ const templars = myList('black-templars', [{ name: 'Intercessor Squad', uid: 'u1
 const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
 
 /** A tracker that lies open over a battle. */
-async function tracker(fields: Partial<BattleSession>, roster: Roster = templars, parts = PARTS) {
+async function tracker(fields: Partial<BattleSession>, roster: Roster = templars) {
   const store = createBattleStore(createMemoryStore())
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(10)
   const engine = createBattleEngine(store)
   engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
   store.startSession(battle({ rosterId: roster.id, myFactionId: roster.factionId, ...fields }))
-  const flow = createFlowStore(parts)
+  const flow = createFlowStore(PARTS)
   let reminders = NOTHING
   const look = () => {
     const now = engine.data.getState()
@@ -101,27 +99,8 @@ const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
 const REMINDED = setReminder(NO_REMINDERS, '', shock, true, false)
 
 test('all that is due in one Command phase comes once, in order', async () => {
-  // Short forms of the sheets for drawing and swapping, at their places.
-  let drawn = false
-  const draw: FlowPart = {
-    due: (flow, now) =>
-      drawn || choiceWaits(flow, now) || drawnInRound(now.session, 'me')
-        ? null
-        : { sheet: { kind: 'draw', side: 'me' }, atOnce: true },
-    closed(flow, { kind }) {
-      drawn ||= kind === 'draw'
-      return flow
-    },
-  }
-  const swap: FlowPart = {
-    due(_, { session }) {
-      const card = pendingSwap(session, 'me')
-      return card ? { sheet: { kind: 'swap', side: 'me', name: card.name } } : null
-    },
-  }
   const deck = ['Burden of Trust', 'A Grievous Blow']
-  const hand = { secondaryMode: 'tactical', manualDraws: true, secondaries: [], deck } as const
-  const game = await tracker({ ...hand, secondaries: [] }, templars, [draw, swap, ...PARTS])
+  const game = await tracker({ secondaryMode: 'tactical', manualDraws: true, secondaries: [], deck })
   game.wish({ rows: REMINDED })
   expect(await game.open()).toBe('Templar Vows')
   game.flow.close()
@@ -129,10 +108,7 @@ test('all that is due in one Command phase comes once, in order', async () => {
   game.now.recordDraw('A Grievous Blow')
   game.now.recordDraw('Burden of Trust')
   game.flow.close()
-  expect(await game.open()).toBe('swap A Grievous Blow')
-  game.now.keepSecondary('A Grievous Blow', 'me')
-  game.flow.close()
-  expect(await game.all()).toEqual(['cardChoice Burden of Trust', 'reminders'])
+  expect(await game.all()).toEqual(['whenDrawn A Grievous Blow', 'cardChoice Burden of Trust', 'reminders'])
 })
 
 const held = (name: string, side: Side = 'me') => ({

@@ -46,7 +46,7 @@ export function PhaseRow(props: PhaseRowProps) {
       case 'newOrders':
         return (
           <HoldSection hold={hold ?? {}}>
-            <NewOrdersRow />
+            <NewOrdersRow hold={hold} />
             {hide}
           </HoldSection>
         )

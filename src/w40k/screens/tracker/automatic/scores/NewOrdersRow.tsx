@@ -1,23 +1,37 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Spacing, themedSheet } from '@/theme/tokens'
+import { Pressable } from '@/platform/Pressable'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { STRAT_TURN } from '@/w40k/data/turns'
 import { useSession } from '../../useSession'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { newOrdersState } from './newOrders'
 
 /** The stratagem New Orders among what a side can use in its Command phase. */
-export function NewOrdersRow() {
+export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
   const { open } = useFlowActions()
   const state = useSession(newOrdersState)
   if (!state) return null
   const used = state === 'used'
+  const use = () => open({ kind: 'newOrders' })
   return (
     <View style={[styles.row, used && styles.used]}>
-      <View style={styles.texts}>
-        <Text variant="subheading">{tr('New Orders')}</Text>
+      <View style={[styles.bar, { backgroundColor: used ? Palette.textMuted : STRAT_TURN.your.tag }]} />
+      {/* The button beside it is the one that is read out. */}
+      <Pressable
+        {...hold}
+        accessible={false}
+        tabIndex={-1}
+        onPress={used ? undefined : use}
+        style={styles.texts}
+      >
+        <Text variant="subheading" tone={used ? 'muted' : undefined}>
+          {tr('New Orders')}
+        </Text>
         <View style={styles.tags}>
           <Tag small label={tr('MISSION')} />
           <Tag small accent={!used} label={tr('1 CP')} />
@@ -30,13 +44,13 @@ export function NewOrdersRow() {
                 'Once per battle, at the end of your Command phase: discard one active Secondary Mission and draw a new one.',
               )}
         </Text>
-      </View>
+      </Pressable>
       {!used && (
         <AccentButton
           size="sm"
           title={tr('USE')}
           accessibilityLabel={tr('Use {name}', { name: tr('New Orders') })}
-          onPress={() => open({ kind: 'newOrders' })}
+          onPress={use}
         />
       )}
     </View>
@@ -46,6 +60,7 @@ export function NewOrdersRow() {
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   used: { opacity: 0.6 },
+  bar: { width: 4, alignSelf: 'stretch', borderRadius: 2 },
   texts: { flex: 1, gap: Spacing.one },
   tags: { flexDirection: 'row', gap: Spacing.one },
 }))

@@ -50,12 +50,16 @@ export const offeredSwaps: FlowPart = {
       }
     )
   },
-  due(_, { session, viewed }) {
+  due({ askedSwaps }, { session, viewed }) {
     if (viewed !== session.round) return null
     const sides: readonly Side[] = isLinked(session) ? ['me'] : ['me', 'opponent']
     for (const side of sides) {
-      const offer = pendingSwap(session, side)
-      if (offer) return { sheet: { kind: 'whenDrawn', side, name: offer.name } }
+      const offer = pendingSwap(session, side, askedSwaps)
+      if (offer)
+        return {
+          sheet: { kind: 'whenDrawn', side, name: offer.name },
+          flow: { askedSwaps: [...askedSwaps, offer.id] },
+        }
     }
     return null
   },

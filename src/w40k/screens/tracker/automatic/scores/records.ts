@@ -30,6 +30,8 @@ export interface ScoresFlow {
   endRun: EndRun | null
   /** The turn for which a player was asked for the cards drawn at the table. */
   drawAsked: string | null
+  /** The cards whose swap has been offered. Offered again after an undo, it would bar the way further back. */
+  askedSwaps: readonly string[]
   /** A card whose swap was declined. */
   declined: { name: string; side: Side } | null
 }
@@ -39,5 +41,6 @@ export const NO_SCORES: ScoresFlow = {
   commandEnd: null,
   endRun: null,
   drawAsked: null,
+  askedSwaps: [],
   declined: null,
 }

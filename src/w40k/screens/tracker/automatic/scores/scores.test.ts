@@ -3,13 +3,17 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import type { BattleSession, Side, TickCounts } from '@/w40k/battle/records'
-import { newEvent } from '@/w40k/battle/rules/secondaryDeck'
+import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { battle } from '@/w40k/battle/testing'
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import { pointsOf } from '../../scoring/scoringForm'
 import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
+import type { TrackerSheet } from '../flow/sheets'
 import { startEndRun } from './endRun'
-import { primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { countTicks, primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { advance, wholeRound } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -307,4 +311,162 @@ test('cards drawn at the table are asked for once a turn; a swap that is put awa
   expect(await game.sheet()).toEqual({ kind: 'whenDrawn', side: 'me', name: 'Bring it Down' })
   await game.close()
   expect([await game.sheet(), game.session.secondaries]).toEqual([null, deck])
+
+  // The undo goes past the answer.
+  await game.tap(() => game.engine.undoLast())
+  expect(await game.sheet()).toBeNull()
+  await game.tap(() => game.engine.undoLast())
+  expect(game.session.secondaries).toEqual(['Outflank'])
+})
+
+/** What is ticked on each sheet, in the order in which they have to come. */
+type Answers = Record<string, TickCounts>
+
+test.each<[string, string, Answers, Record<Side, number[]>]>([
+  [
+    'Battlefield Dominance',
+    'Outmanoeuvre',
+    {
+      '1|me|turn': { '0-0': 1 },
+      '1|opponent|turn': { '1-0': 2 },
+      // Three objectives, one of them twice: 11, and 2 more.
+      '2|me|command': { '0-0': 3, '0-1': 1 },
+      '2|me|turn': { '0-0': 1 },
+      // 10, and of 10 more what the round has left.
+      '2|opponent|command': { '0-0': 2 },
+      '2|opponent|turn': { '0-0': 1 },
+      // 18, of which a round takes 15.
+      '3|me|command': { '0-0': 4, '0-1': 3 },
+      '3|opponent|command': { '0-0': 1 },
+      '3|opponent|turn': {},
+      // No more can count twice than are held.
+      '4|me|command': { '0-0': 2, '0-1': 3 },
+      '4|opponent|turn': { '1-0': 1 },
+      // 6, of which the battle takes 5.
+      '5|me|turn': { '0-0': 2 },
+      '5|opponent|turn': { '1-0': 1 },
+    },
+    { me: [2, 13, 15, 10, 5], opponent: [8, 15, 5, 6, 6] },
+  ],
+  [
+    'Consecrate',
+    'Vital Link',
+    {
+      '1|me|turn': { '0-0': 1 },
+      '1|opponent|turn': { '0-0': 1, '0-1': 2 },
+      '2|me|command': { '0-0': 1, '0-1': 1 },
+      '2|me|turn': { '0-1': 1 },
+      '2|opponent|command': { '0-0': 1, '0-1': 1 },
+      '2|opponent|turn': { '0-0': 1, '0-1': 3 },
+      '3|me|command': { '0-0': 1 },
+      '3|me|turn': { '0-1': 1 },
+      // Nothing without the line that it adds to.
+      '3|opponent|command': { '0-1': 1 },
+      '3|opponent|turn': { '0-0': 1 },
+      '4|me|command': { '0-0': 1 },
+      '4|me|turn': {},
+      '4|opponent|command': { '0-0': 1, '0-1': 1 },
+      '4|opponent|turn': { '0-0': 1, '0-1': 6 },
+      // The last Command phase scores with the end of its turn.
+      '5|me|turn': { '0-0': 1, '1-0': 1 },
+      '5|opponent|turn': { '0-0': 1, '0-1': 1, '1-0': 1 },
+      '5|me|endgame': { '0-0': 1 },
+      // 10, of which the battle takes 4.
+      '5|opponent|endgame': { '0-0': 1 },
+    },
+    { me: [3, 14, 10, 4, 12], opponent: [4, 13, 2, 15, 11] },
+  ],
+])('a whole battle adds up as by hand: %s against %s', async (mine, theirs, answers, rounds) => {
+  const game = await play({ round: 1, primaryMission: mine, opponentPrimaryMission: theirs })
+  const asked: string[] = []
+  while (!game.kept.endRun?.isOver && asked.length < 30) {
+    const sheet = await game.sheet()
+    if (sheet?.kind === 'primary') {
+      const key = [sheet.round, sheet.side, sheet.window].join('|')
+      asked.push(key)
+      const ticks = answers[key] ?? {}
+      const form = primarySheetForm(game.session, sheet)
+      await game.score(pointsOf(form, countTicks(form, ticks).counts), ticks)
+    } else if (game.engine.isLastTurn && game.engine.atLastPhase)
+      await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+    else await game.next()
+  }
+  expect(asked).toEqual(Object.keys(answers))
+  expect(game.session.primaryByRound).toEqual(rounds)
+  const sum = (side: Side) => rounds[side].reduce((total, points) => total + points, 0)
+  expect([game.vp('me'), game.vp('opponent')]).toEqual([sum('me'), sum('opponent')])
+})
+
+const DECK: readonly string[] = SECONDARY_MISSIONS
+const TACTICAL: Partial<BattleSession> = { secondaryMode: 'tactical', deck: [...DECK], secondaries: [] }
+const FIXED: Partial<BattleSession> = {
+  secondaryMode: 'fixed',
+  secondaries: ['Assassination', 'Bring it Down'],
+}
+
+test.each<[string, Partial<BattleSession>]>([
+  ['dealt cards', TACTICAL],
+  ['cards drawn at the table', { ...TACTICAL, manualDraws: true }],
+  ['fixed cards against tactical ones', { ...FIXED, oppSecondaryMode: 'tactical' }],
+])('five rounds with %s: each total is what the sheets said, and no card is lost', async (_, fields) => {
+  const game = await play({ round: 1, opponentPrimaryMission: 'Outmanoeuvre', ...fields })
+  const said = { me: 0, opponent: 0 }
+  const isTactical = (side: Side) => secondaryModeFor(game.session, side) === 'tactical'
+
+  /** A discard that is taken back, a swap, and New Orders. */
+  async function changeHand(side: Side) {
+    const first = () => heldBy(game.session, side)[0]!
+    const card = first()
+    await game.tap(() => game.engine.discardSecondary(card, true, side))
+    await game.tap(() => game.engine.undiscardSecondary(card, side))
+    await game.tap(() => game.engine.swapSecondary(first(), side, { replacement: 'random' }))
+    await game.tap(() => game.engine.newOrders(first(), side))
+    expect(game.engine.newOrdersUsed(side)).toBe(true)
+  }
+
+  async function answer(sheet: TrackerSheet) {
+    if (sheet.kind === 'primary') {
+      const points = Math.min(3, primarySheetForm(game.session, sheet).cap)
+      said[sheet.side] += points
+      return game.score(points)
+    }
+    if (sheet.kind === 'dueCard') {
+      const { side, name, round } = sheet
+      const points = Math.min(2, secondaryRoundLeft(game.session, side, round, name))
+      said[side] += points
+      await game.tap(() => game.flow.open({ ...sheet, kind: 'card' }))
+      await game.tap(() => game.engine.scoreSecondary(name, points, round, side))
+    }
+    if (sheet.kind === 'draw')
+      for (let card = 0; card < 2; card++) await game.tap(() => game.engine.drawRandomSecondary(sheet.side))
+    await game.close()
+  }
+
+  for (let step = 0; step < 400 && !game.kept.endRun?.isOver; step++) {
+    const { activeTurn, round, phase } = game.session
+    const sheet = await game.sheet()
+    if (sheet) await answer(sheet)
+    else if (game.engine.isLastTurn && game.engine.atLastPhase)
+      await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+    else {
+      if (
+        round === 2 &&
+        phase === 'command' &&
+        isTactical(activeTurn) &&
+        !game.engine.newOrdersUsed(activeTurn)
+      )
+        await changeHand(activeTurn)
+      await game.next()
+    }
+  }
+  expect(game.kept.endRun?.isOver).toBe(true)
+  for (const side of ['me', 'opponent'] as const) {
+    const { primary, secondary } = game.session[side]
+    expect(primary + secondary).toBe(said[side])
+    if (!isTactical(side)) continue
+    const played = game.session.secondaryEvents.filter((card) => card.side === side && !card.swapId)
+    expect([...deckOf(game.session, side), ...played.map(({ name }) => name)].sort()).toEqual(
+      [...DECK].sort(),
+    )
+  }
 })
