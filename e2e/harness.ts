@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { startServer } from '../server/server'
 import { writeTexts } from './deviceTexts'
@@ -39,6 +39,19 @@ export interface Device {
 export async function restart(page: Page): Promise<void> {
   await page.waitForTimeout(500)
   await page.reload()
+}
+
+/** Only the rows near those in view are drawn, so the player scrolls on until the wanted one comes. */
+export async function scrollDownTo(target: Locator) {
+  const page = target.page()
+  for (let step = 0; step < 40 && !(await target.count()); step++) {
+    await page.mouse.wheel(0, 200)
+    await page.waitForTimeout(100)
+    // A busy page takes its time to draw them.
+    await page.evaluate(
+      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+    )
+  }
 }
 
 export interface Product {

@@ -1,6 +1,5 @@
-import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, startProduct, TABLET } from './harness'
+import { PHONE, scrollDownTo, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -20,19 +19,6 @@ const ARMY = [
   'Deff Dread',
   'Trukk',
 ]
-
-/** Only the rows near those in view are drawn, so the player scrolls on until the wanted one comes. */
-async function scrollDownTo(target: Locator) {
-  const page = target.page()
-  for (let step = 0; step < 40 && !(await target.count()); step++) {
-    await page.mouse.wheel(0, 200)
-    await page.waitForTimeout(100)
-    // A busy page takes its time to draw them.
-    await page.evaluate(
-      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-    )
-  }
-}
 
 test.each([
   ['phone', PHONE],

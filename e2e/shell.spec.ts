@@ -48,13 +48,7 @@ test('a link that names no page leads to the HQ', async () => {
 
 test('nobody is stuck in a game system that has nothing yet', async () => {
   const { page, open, seed } = await product.device()
-  await seed({ ...SETTLED, 'quorvel.gameSystem.v1': 'w40k-10e' })
-  await open()
-  await page.getByText('Datasheets Unavailable').waitFor()
-  await page.getByRole('button', { name: 'Back to 11th Edition' }).click()
-  await page.getByText('Forge New List').waitFor()
-  await page.reload()
-  await page.getByText('Forge New List').waitFor()
+  await seed(SETTLED)
   await open('/necromunda/gangs')
   await page.getByRole('button', { name: 'Back to 11th Edition' }).click()
   await page.getByText('Forge New List').waitFor()

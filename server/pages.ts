@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { createGzip } from 'node:zlib'
 import type { Mail } from './accounts.ts'
 
 const TYPES = new Map([
@@ -32,15 +33,22 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const file = join(folder, name)
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
+  const packs = extname(file) === '.json' && /\bgzip\b/.test(String(response.req.headers['accept-encoding']))
   response.writeHead(200, {
     'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
-    'Content-Length': found.size,
+    ...(packs ? { 'Content-Encoding': 'gzip' } : { 'Content-Length': found.size }),
+    ...(extname(file) === '.json' && { Vary: 'Accept-Encoding' }),
     // The web build names these files after their content.
     'Cache-Control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
   // Closes the file also when the reader goes away; then there is nobody to tell.
-  else await pipeline(createReadStream(file), response).catch(() => response.destroy())
+  else {
+    const sent = packs
+      ? pipeline(createReadStream(file), createGzip(), response)
+      : pipeline(createReadStream(file), response)
+    await sent.catch(() => response.destroy())
+  }
   return true
 }
 

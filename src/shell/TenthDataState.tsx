@@ -1,4 +1,6 @@
+import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
@@ -8,7 +10,7 @@ import { useBackToEleventh } from './backToEleventh'
 interface TenthDataStateProps {
   loading: boolean
   error: string | null
-  onRetry?: () => void
+  onRetry: () => void
 }
 
 /** Stands in place of the 10th edition's pages while its datasheets are not there. */
@@ -24,11 +26,15 @@ export function TenthDataState({ loading, error, onRetry }: TenthDataStateProps)
         </Panel>
       ) : (
         <Panel accent title={tr('Datasheets Unavailable')}>
-          <Text>{error}</Text>
-          {onRetry ? <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} /> : null}
+          <View style={styles.content}>
+            <Text>{error}</Text>
+            <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} />
+          </View>
         </Panel>
       )}
       <AccentButton variant="outline" title={tr('Back to 11th Edition')} onPress={backToEleventh} />
     </Screen>
   )
 }
+
+const styles = themedSheet(() => ({ content: { gap: Spacing.three } }))

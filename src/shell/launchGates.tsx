@@ -10,7 +10,8 @@ import {
   offeredSystem,
   useLaunchDecided,
 } from '@/prefs/gameSystems'
-import { useEdition } from '@/w40k/data/edition'
+import { comesWithApp } from '@/w40k/data/registry'
+import { ensureTenth } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
@@ -20,12 +21,12 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
-  const { setEdition } = useEdition()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
   useEffect(() => {
     const system = offeredSystem(lastSystem())
     const { edition } = gameSystem(system)
-    if (edition) setEdition(edition)
+    // Also for a page that lies over the tabs. They tell of a failure.
+    if (edition && !comesWithApp(edition)) ensureTenth().catch(() => {})
     const home = homeOf(system)
     if (home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
       markLaunchDecided(null)

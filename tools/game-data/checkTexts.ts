@@ -83,6 +83,7 @@ const FORMS = [
   /\b(?:until|at) the (?:end|start) of (?:[\w', ]{0,40}? )?(?:phases?|turns?|rounds?|battle|step)\b/gi,
   /\b(?:[A-Z][\w'-]*,? (?:(?:or|and|with|of|in|the) )?){3,}/g,
   /\bto shoot or fight\b/gi,
+  /\bbeing led by an? [A-Z -]+ model\b/g,
   /\bthis (?:unit|model) can use this ability\. If it does\b/gi,
   /\bif your army includes one or more units with this ability\b/g,
   /\bA unit cannot have both [^.]+ joined to it\b/g,
@@ -151,6 +152,10 @@ function runs(text: string): string[][] {
 
 const shingles = (words: string[]) => words.slice(RUN - 1).map((_, at) => words.slice(at, at + RUN).join(' '))
 
+/** Every run of words in the sources that is long enough to count as copied. */
+export const sourceRuns = (wordings: string[]): Set<string> =>
+  new Set(wordings.flatMap((wording) => runs(wording.replace(/\\n|\n/g, '|')).flatMap(shingles)))
+
 export function sharedRun(text: string, known: Set<string>): string | undefined {
   // When a stratagem is used, and on whom, is said in fixed forms.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
@@ -215,9 +220,7 @@ export function checkAgainst(
   accepted: Accepted[],
 ): Finding[] {
   const findings: Finding[] = []
-  const known = new Set(
-    [...sources, ...printed].flatMap(({ wording }) => runs(wording.replace(/\n/g, '|')).flatMap(shingles)),
-  )
+  const known = sourceRuns([...sources, ...printed].map(({ wording }) => wording))
   for (const entry of texts.entries) {
     // What a transport carries is a list of keywords and numbers.
     const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)

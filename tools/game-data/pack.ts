@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CoreRulesChapter } from '../../src/w40k/data/coreRules.ts'
@@ -102,10 +103,20 @@ ${files.join('\n')}
   )
 }
 
-/** Writes an edition as one file, the form in which it is served. */
+/** Writes an edition as one file, the form in which it is served, and the manifest that announces it. */
 export function writePack(dir: string, edition: Edition): void {
   mkdirSync(dir, { recursive: true })
-  writeFileSync(join(dir, `${edition.id}.json`), JSON.stringify({ schemaVersion: 1, ...edition }))
+  const schemaVersion = 1
+  const text = ascii({ schemaVersion, ...edition })
+  writeFileSync(join(dir, `${edition.id}.json`), text)
+  const manifest = {
+    schemaVersion,
+    url: `/data/${edition.id}.json`,
+    bytes: text.length,
+    sha256: createHash('sha256').update(text).digest('hex'),
+    generatedAt: new Date().toISOString(),
+  }
+  writeFileSync(join(dir, `${edition.id}-manifest.json`), `${JSON.stringify(manifest, null, 2)}\n`)
 }
 
 /** The index of the core rules, a chapter a line. */

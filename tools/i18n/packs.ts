@@ -5,6 +5,7 @@ import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/con
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
+import type { Edition, Faction } from '../../src/w40k/data/records'
 
 /** A language's source file: English names and their translations. */
 interface Names {
@@ -25,6 +26,13 @@ function printedNames(folder: string, language: Lang): Record<string, string> {
 /** "6" dice carry another letter in some languages. */
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
+/** Both editions: the one that the app carries, and the one that it downloads. */
+function playedFactions(): Faction[] {
+  const served = join(import.meta.dirname, '../../server/files/data/10e.json')
+  const tenth: Edition = JSON.parse(readFileSync(served, 'utf8'))
+  return [...builtinEdition(() => {}).factions, ...tenth.factions]
+}
+
 /** Every short text of the game data: names, keywords, printed values. */
 export function gameNames(): Set<string> {
   const names = new Set(glossaryTexts().filter(isFoldableName))
@@ -33,14 +41,13 @@ export function gameNames(): Set<string> {
       if (isFoldableName(value)) names.add(value)
     } else if (value && typeof value === 'object') Object.values(value).forEach(visit)
   }
-  visit(builtinEdition(() => {}).factions)
+  visit(playedFactions())
   return names
 }
 
 /** The names of units and models, which a player may keep in English. */
 function fieldedNames(): string[] {
-  const { factions } = builtinEdition(() => {})
-  return factions.flatMap(({ units }) =>
+  return playedFactions().flatMap(({ units }) =>
     units.flatMap(({ name, composition }) => [
       name,
       ...(composition?.models ?? []).map((model) => model.name),

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
+import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
 import type { EditionId } from '@/w40k/data/records'
 
 interface EditionChoice {
@@ -6,14 +7,14 @@ interface EditionChoice {
   setEdition: (edition: EditionId) => void
 }
 
-/** The edition that the tabs show until the player chooses one. */
+/** The edition that the tabs show while no other is chosen. */
 const AT_START: EditionId = '11e'
 
 const EditionContext = createContext<EditionChoice | null>(null)
 
 /** Holds which edition the 40k tabs show. The choice is not stored: the last game system is. */
 export function EditionProvider({ children }: { children?: ReactNode }) {
-  const [edition, setEdition] = useState(AT_START)
+  const [edition, setEdition] = useState(() => gameSystem(offeredSystem(lastSystem())).edition ?? AT_START)
   const choice = useMemo(() => ({ edition, setEdition }), [edition])
   return <EditionContext value={choice}>{children}</EditionContext>
 }

@@ -1,19 +1,77 @@
-import { tr } from '@/i18n/tr'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { type DataPack, loadDataPack } from '@/backend/dataPack'
+import { downloadProblem, ShownError } from '@/backend/errors'
+import type { OnProgress } from '@/backend/timeLimits'
+import { tr, trk } from '@/i18n/tr'
+import type { Edition } from './records'
+import { editionReady, installEdition, subscribeEditions } from './registry'
+
+export const TENTH_SUPPORTED_SCHEMA = 1
+export const TENTH_SCHEMA_MESSAGE = trk(
+  'The 10th Edition data needs a newer app version. Update Quorvel and try again.',
+)
+
+/** The records inside are trusted: the pack's hash has been checked. */
+export function parseTenthPayload(text: string): Edition {
+  const data: Partial<Edition> | null = JSON.parse(text)
+  if (data?.id !== '10e' || !Array.isArray(data.factions)) throw new Error('10th edition data is malformed')
+  if (!(Number(data.schemaVersion) >= 1)) throw new Error('10th edition data carries no schema version')
+  if (Number(data.schemaVersion) > TENTH_SUPPORTED_SCHEMA) throw new ShownError(tr(TENTH_SCHEMA_MESSAGE))
+  return data as Edition
+}
+
+const PACK: DataPack<Edition> = {
+  manifest: '/data/10e-manifest.json',
+  files: { data: 'tenth-data.json', meta: 'tenth-meta.json' },
+  schema: TENTH_SUPPORTED_SCHEMA,
+  tooNew: TENTH_SCHEMA_MESSAGE,
+  parse: parseTenthPayload,
+  onNewer: installEdition,
+}
+
+const isReady = () => editionReady('10e')
+let loading: Promise<void> | undefined
+
+/** Installs the 10th edition. Whoever asks while it loads waits for the same load. */
+export async function ensureTenth(onProgress?: OnProgress): Promise<void> {
+  if (isReady()) return
+  loading ??= loadDataPack(PACK, onProgress)
+    .then(installEdition)
+    .finally(() => {
+      loading = undefined
+    })
+  return loading
+}
 
 export interface TenthData {
   ready: boolean
   loading: boolean
   /** The text to show after a failed load. */
   error: string | null
-  /** Missing where a second try can't help. */
-  retry?: () => void
+  retry: () => void
 }
 
-/** The 10th-edition datasheets come as a download, which is not offered yet. */
+export const useTenthReady = (): boolean => useSyncExternalStore(subscribeEditions, isReady, isReady)
+
+/** Loads the 10th-edition datasheets when a screen first needs them. */
 export function useTenthData(): TenthData {
-  return {
-    ready: false,
-    loading: false,
-    error: tr('This page isn’t part of the app yet.'),
-  }
+  const ready = useTenthReady()
+  const [state, setState] = useState<{ loading: boolean; error: string | null }>({
+    loading: !ready,
+    error: null,
+  })
+  const retry = useCallback(() => {
+    if (isReady()) return
+    setState({ loading: true, error: null })
+    ensureTenth().then(
+      () => setState({ loading: false, error: null }),
+      (error) =>
+        setState({
+          loading: false,
+          error: downloadProblem(error, tr('The 10th Edition data could not be loaded.')),
+        }),
+    )
+  }, [])
+  useEffect(retry, [retry])
+  return { ready, loading: state.loading && !ready, error: state.error, retry }
 }

@@ -234,7 +234,7 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
   if (!/^\*?invulnerable save/i.test(title)) return false
   const value = /\b(\d\+)/.exec(`${text} ${title}`)?.[1]
   const simple =
-    /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? \d\+ invulnerable save( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
+    /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? (\d\+ invulnerable save|invulnerable save of \d\+)( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
   if (!value || !simple.test(straight(text))) return false
   const against = limited(text)
   const row = sheet.abilities.find((each) => each.name === 'Invulnerable Save')

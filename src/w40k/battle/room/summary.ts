@@ -43,7 +43,7 @@ function gameLine({ gameType, pointsLimit, doubles, mode, manualDraws }: LiveSet
     v2: mode === 'fixed' ? phrase('Fixed') : phrase('Tactical'),
     v3: manualDraws ? phrase(' · real cards') : '',
   })
-  return gameType ? joined([phrase(KOTC.name), line], ' · ') : line
+  return gameType ? joined([{ key: KOTC.name }, line], ' · ') : line
 }
 
 interface Names {

@@ -7,6 +7,7 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
+import { SUMMONED_CONTINGENT } from '@/w40k/lists/rules/allies'
 import {
   alliedUnitSources,
   allyCapAt,
@@ -54,13 +55,23 @@ export function allyCatalog(
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)
+  // The god-sworn legions have datasheets of their own for the daemons that their detachment admits.
+  const summoned = new Set(
+    SUMMONED_CONTINGENT.has(roster.factionId)
+      ? getFactionData(edition, roster.factionId)?.units.map(({ name }) => norm(name))
+      : [],
+  )
   const offers = alliedUnitSources(roster.factionId, roster.detachmentNames, edition).flatMap(
     ({ factionId, rule }) => {
       const faction = getFactionData(edition, factionId)
       return (faction?.units ?? [])
         .filter(
           (unit) =>
-            shown(unit) && foreign(unit) && (!rule || allyRuleAdmits(rule, unit)) && fits(unit, factionId),
+            shown(unit) &&
+            foreign(unit) &&
+            !summoned.has(norm(unit.name)) &&
+            (!rule || allyRuleAdmits(rule, unit)) &&
+            fits(unit, factionId),
         )
         .map((unit): AllyOffer => ({ unit, factionId, factionName: faction?.name ?? '' }))
     },

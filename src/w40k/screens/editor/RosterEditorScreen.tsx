@@ -32,6 +32,7 @@ import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { DetachmentPicker } from './DetachmentPicker'
+import { playsDispositions } from './DispositionChips'
 import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
 import { EditorShareDialogs } from './EditorShareDialogs'
 import { GameSizeDialog } from './GameSizeDialog'
@@ -129,7 +130,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       ) : (
         <DetachmentPicker id={id} onOpenChange={setPicking} onFold={toTop} />
       )}
-      {!rosterPatrol(roster) && <DispositionPanel id={id} />}
+      {!rosterPatrol(roster) && playsDispositions(roster) && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
         <UnitList
           id={id}

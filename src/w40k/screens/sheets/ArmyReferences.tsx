@@ -3,10 +3,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { type ResolvedDetachment, resolveDetachments } from '@/w40k/data/detachments'
 import type { Stratagem } from '@/w40k/data/records'
-import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
+import { armyRulesFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { editionRules } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import { StratSection } from '../shared/StratagemCard'
 import { RuleNames, RuleTexts } from './RuleTexts'
@@ -15,6 +15,8 @@ import { StratagemList } from './StratagemList'
 /** The rules that a whole army plays with, to be read at the table. */
 
 type Army = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
+
+const coreStratagemsOf = (roster: Army) => editionRules(rosterEdition(roster)).coreStratagems
 
 function useDetachments(roster: Army): ResolvedDetachment[] {
   const { detachmentNames } = roster
@@ -73,13 +75,13 @@ export function ArmyRuleReference({ roster }: { roster: Army }) {
   )
 }
 
-export function CoreStratagemReference() {
+export function CoreStratagemReference({ roster }: { roster: Army }) {
   return (
     <Panel accent collapsible defaultCollapsed title={tr('Core Stratagems')}>
       <Text variant="caption" tone="secondary">
         {tr('Every army can use these, whatever the faction or detachment.')}
       </Text>
-      <StratagemList stratagems={CORE_STRATAGEMS} />
+      <StratagemList stratagems={coreStratagemsOf(roster)} />
     </Panel>
   )
 }
@@ -87,6 +89,7 @@ export function CoreStratagemReference() {
 /** The stratagems of all detachments in one list, then the core ones. */
 export function AllStratagemsReference({ roster }: { roster: Army }) {
   const detachments = useDetachments(roster)
+  const core = coreStratagemsOf(roster)
   const { stratagems, sources } = useMemo(() => {
     const holders = detachments.filter((detachment) => detachment.stratagems.length > 0)
     return {
@@ -112,8 +115,8 @@ export function AllStratagemsReference({ roster }: { roster: Army }) {
         />
       )}
       <StratagemList
-        stratagems={CORE_STRATAGEMS}
-        title={tr('Core Stratagems · {n}', { n: CORE_STRATAGEMS.length })}
+        stratagems={core}
+        title={tr('Core Stratagems · {n}', { n: core.length })}
         defaultOpen={false}
         gap={stratagems.length > 0}
       />

@@ -335,7 +335,7 @@ function ArmyRules({ roster }: { roster: Roster }) {
       <DetachmentReference roster={roster} foldRules stratagems={!together} />
       {together && <AllStratagemsReference roster={roster} />}
       <ArmyRuleReference roster={roster} />
-      {!together && <CoreStratagemReference />}
+      {!together && <CoreStratagemReference roster={roster} />}
     </>
   )
 }

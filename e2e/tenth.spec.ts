@@ -1,0 +1,145 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Datasheet, Edition } from '../src/w40k/data/records'
+import { entry, list } from '../src/w40k/lists/testing'
+import { SETTLED, scrollDownTo, startProduct } from './harness'
+
+const product = startProduct()
+
+/** Together 1975 points, and 2000 with the Enhancement. */
+const ARMY = [
+  'Warboss',
+  'Boyz',
+  'Boyz',
+  'Boyz',
+  'Battlewagon',
+  'Battlewagon',
+  'Deff Dread',
+  'Gorkanaut',
+  'Kill Rig',
+  'Stompa',
+]
+const DATA = '**/data/**'
+const SERVED = join(import.meta.dirname, '../server/files/data/10e.json')
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+test('the 10th edition is fetched once, plays a list of 2000 points, and opens again offline', async () => {
+  const { page, context, open, shot, errors } = await product.device()
+  page.setDefaultTimeout(30_000)
+  const offline = () => context.route(DATA, (route) => route.abort())
+
+  await offline()
+  await open()
+  await page.getByText('Choose Your Game System').waitFor()
+  await button(page, 'Switch to 10th Edition').last().click()
+  await button(page, 'Continue').click()
+  await page.getByText('Datasheets Unavailable').waitFor()
+  await page.getByText('Check your connection').waitFor()
+  await shot('tenth/unavailable')
+  await button(page, 'Back to 11th Edition').click()
+  await page.getByText('Forge New List').waitFor()
+  await button(page, 'Switch to 10th Edition').last().click()
+  await page.getByText('Datasheets Unavailable').waitFor()
+  await context.unroute(DATA)
+  errors.length = 0
+  await button(page, 'Try Again').click()
+  await page.getByText('Forge New List').waitFor()
+
+  await page.getByRole('tab', { name: /^Lists/ }).click()
+  await button(page, 'New List').click()
+  await page.getByLabel('List name').fill('Old Waaagh')
+  await page.getByText('2000', { exact: true }).click()
+  await button(page, 'Orks').click()
+  await page.getByText('10e · 2000 pts').waitFor()
+  await button(page, 'Create List').click()
+  await button(page, '+ ADD UNIT').click()
+  await button(page, 'Add Warboss').waitFor()
+  for (const name of ARMY) {
+    await scrollDownTo(button(page, `Add ${name}`))
+    await button(page, `Add ${name}`).click()
+  }
+  await shot('tenth/catalog')
+  await button(page, 'Back').last().click()
+  await page.getByText(`Units · ${ARMY.length}`).waitFor()
+  await page.getByRole('checkbox', { name: /^War Horde/ }).click()
+  await button(page, 'Warboss').click()
+  await page.getByRole('switch', { name: 'Set as Warlord' }).click()
+  await page
+    .getByTestId(/^unit-/)
+    .filter({ hasText: 'Attach to Unit' })
+    .getByText('Boyz', { exact: true })
+    .first()
+    .click()
+  await page.getByText('Attached Units · 2').waitFor()
+  await shot('tenth/attached')
+  await button(page, /Follow Me Ladz/).click()
+  await expect.poll(() => page.getByTestId('points-used').textContent()).toBe('2000')
+  await expect.poll(() => page.getByTestId('issues').count()).toBe(0)
+  // The edition has no Force Dispositions to choose from.
+  expect(await page.getByText('Force Disposition').count()).toBe(0)
+  expect(errors).toEqual([])
+
+  await offline()
+  await page.waitForTimeout(500)
+  await open('/datasheets')
+  await page.getByText('Core Stratagems').click()
+  await page.getByText('Grenade', { exact: true }).waitFor()
+  await shot('tenth/sheets')
+  await page.getByText('Deff Dread', { exact: true }).first().click()
+  await page.getByText('Piston-driven Brutality').first().waitFor()
+  await shot('tenth/datasheet')
+})
+
+test('a unit that a newer release no longer has takes no open screen down', async () => {
+  const { page, context, open, seed, shot, errors } = await product.device()
+  const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
+  const orks = edition.factions.find(({ id }) => id === 'orks')!
+  const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
+  const older = pack(orks.units)
+  const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
+  const sha256 = createHash('sha256').update(newer).digest('hex')
+
+  const units = [
+    entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
+    entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+  ]
+  await seed({
+    ...SETTLED,
+    'quorvel.gameSystem.v1': 'w40k-10e',
+    'file:tenth-data.json': older,
+    'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
+    'quorvel.rosters.v1:anon': JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+    'quorvel.activeRoster.v1:anon@10e': 'old',
+  })
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await context.route(DATA, async (route) => {
+    await released
+    const isManifest = route.request().url().includes('manifest')
+    const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
+    await route.fulfill({ body: isManifest ? manifest : newer })
+  })
+  const sheet = await context.newPage()
+  await sheet.goto('/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
+  await sheet.getByText('Piston-driven Brutality').first().waitFor()
+  await open('/roster/old')
+  await button(page, 'Deff Dread').click()
+  await page.getByText('Piston-driven Brutality').first().waitFor()
+
+  release()
+  await sheet.getByText('This datasheet could not be found.').waitFor()
+  // The editor takes the new data in with the next tap after its arrival.
+  const unsorted = async () => {
+    await button(page, 'Boyz').click()
+    return page.getByText('Other · 1').count()
+  }
+  await expect.poll(unsorted, { interval: 1000, timeout: 30_000 }).toBe(1)
+  await shot('tenth/gone')
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,109 @@
+import { downloadText, removeFile } from '@/platform/files'
+import { TimedOut } from './errors'
+
+export const FETCH_MS = 20_000
+export const STALL_MS = 30_000
+
+/** The limit holds until the response is there; reading it takes as long as it takes. */
+export async function fetchWithTimeout(
+  address: string,
+  options: RequestInit = {},
+  ms = FETCH_MS,
+): Promise<Response> {
+  const abort = new AbortController()
+  let late = false
+  const timer = setTimeout(() => {
+    late = true
+    abort.abort()
+  }, ms)
+  try {
+    return await fetch(address, { ...options, signal: abort.signal })
+  } catch (error) {
+    throw late ? new TimedOut('request') : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export interface WatchedJob<T> {
+  run: () => Promise<T>
+  cancel: () => unknown
+}
+
+interface WatchOptions {
+  stallMs?: number
+  /** Runs after a stall. */
+  cleanup?: () => unknown
+}
+
+/** Runs a job that has to show progress, by calling `alive`. One that stalls has failed, whatever it says afterwards. */
+export async function runWatched<T>(
+  createJob: (alive: () => void) => WatchedJob<T>,
+  { stallMs = STALL_MS, cleanup }: WatchOptions = {},
+): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let stalled = false
+  const quietly = async (action?: () => unknown) => {
+    try {
+      await action?.()
+    } catch {
+      // The stall is what is told.
+    }
+  }
+  const alive = () => {
+    clearTimeout(timer)
+    if (stalled) return
+    timer = setTimeout(() => {
+      stalled = true
+      void quietly(job.cancel)
+    }, stallMs)
+  }
+  const job = createJob(alive)
+  alive()
+  try {
+    const result = await job.run()
+    if (!stalled) return result
+  } catch (error) {
+    if (!stalled) throw error
+  } finally {
+    clearTimeout(timer)
+  }
+  await quietly(cleanup)
+  throw new TimedOut('download')
+}
+
+export interface Progress {
+  received: number
+  total: number
+}
+
+export type OnProgress = (progress: Progress) => void
+
+interface DownloadOptions {
+  /** The size, where it is known before the server tells it. */
+  expected?: number
+  onProgress?: OnProgress
+  stallMs?: number
+}
+
+/** Downloads an address into a file and gives the response's status, or nothing when there was none. */
+export function downloadWatched(
+  address: string,
+  file: string,
+  { expected, onProgress, stallMs }: DownloadOptions = {},
+): Promise<number | undefined> {
+  return runWatched(
+    (alive) => {
+      const abort = new AbortController()
+      const progress = (received: number, announced: number) => {
+        alive()
+        onProgress?.({ received, total: expected || announced })
+      }
+      return {
+        run: () => downloadText(address, file, { onProgress: progress, signal: abort.signal }),
+        cancel: () => abort.abort(),
+      }
+    },
+    { stallMs, cleanup: () => removeFile(file) },
+  )
+}

@@ -1,0 +1,67 @@
+import { downloadText, exists, moveFile, readText, removeFile, writeText } from './files'
+import { sha256 } from './sha256'
+import { webService } from './webService'
+
+/** Data that the web service gives out and the device keeps: the file itself, and beside it what its manifest said. */
+export interface PackFiles {
+  data: string
+  meta: string
+}
+
+/** What a manifest says of a pack. */
+export interface PackEntry {
+  /** The pack's path on the web service. */
+  url: string
+  sha256: string
+}
+
+export interface KeptPack<T> {
+  pack: T
+  sha256: string
+}
+
+/** An address that began with "//" would lead to another host. */
+export function isPackEntry(value: unknown): value is PackEntry {
+  const { url, sha256: hash } = (value ?? {}) as Partial<PackEntry>
+  return typeof url === 'string' && /^\/(?!\/)/.test(url) && typeof hash === 'string'
+}
+
+export const isSamePack = (a: PackEntry, b: { sha256: string }): boolean =>
+  a.sha256.toLowerCase() === String(b.sha256).toLowerCase()
+
+/** The pack on the device; null when there is none that `parse` accepts. */
+export async function readPack<T>(files: PackFiles, parse: (text: string) => T): Promise<KeptPack<T> | null> {
+  try {
+    const [meta, found] = await Promise.all([readText(files.meta), exists(files.data)])
+    if (!found) return null
+    const hash: string = JSON.parse(meta).sha256
+    return { pack: parse(await readText(files.data)), sha256: hash }
+  } catch {
+    return null
+  }
+}
+
+/**
+ * Downloads a pack and keeps it, with `meta` beside it. Until it is whole, checked and read, the device's older one
+ * stays where it is.
+ */
+export async function fetchPack<T>(
+  files: PackFiles,
+  entry: PackEntry,
+  meta: { sha256: string; generatedAt?: string },
+  parse: (text: string) => T,
+  download: (address: string, file: string) => Promise<number | undefined> = downloadText,
+): Promise<T> {
+  const part = `${files.data}.part`
+  const status = await download(webService + entry.url, part)
+  if (status !== 200) throw new Error(`data download failed (${status ?? 'no response'})`)
+  const text = await readText(part)
+  if (!isSamePack(entry, { sha256: await sha256(text) })) {
+    await removeFile(part).catch(() => {})
+    throw new Error('data integrity check failed; try again')
+  }
+  const pack = parse(text)
+  await moveFile(part, files.data)
+  await writeText(files.meta, JSON.stringify(meta))
+  return pack
+}

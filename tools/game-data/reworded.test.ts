@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { textsWordedAlike } from './reworded'
+import type { FactionFacts } from './source/factions'
+import { parseTexts, textsOf } from './texts'
+
+const facts = (faction: string, owner: string, wordings: Record<string, string>) =>
+  ({ id: faction, units: [{ name: owner, wordings }], detachments: [] }) as unknown as FactionFacts
+
+const written = (text: string) =>
+  textsOf(parseTexts(text, { file: 'orks/abilities.txt', folder: 'orks', kind: 'ability' }))
+
+const texts = textsWordedAlike(
+  written('## Rewritten\nOf this edition.'),
+  [facts('orks', 'Nobz', { Same: 'a', Moved: 'b', Reworded: 'c', Rewritten: 'd', Spelled: 'e' })],
+  {
+    texts: written('## Same; Elsewhere; Moved; Reworded; Rewritten; Spelled\n@ Nobz; Boyz\nOf the other.'),
+    facts: [
+      facts('orks', 'Nobz', { Same: 'a', Reworded: 'x', Rewritten: 'x', Spelled: 'x' }),
+      facts('orks', 'Boyz', { Elsewhere: 'b' }),
+    ],
+  },
+  ({ name }) => name === 'Spelled',
+)
+
+test.each([
+  ['worded alike', 'Same', 'Of the other.'],
+  ['that stands elsewhere under another name', 'Moved', 'Of the other.'],
+  ['worded otherwise', 'Reworded', undefined],
+  ['with a text of its own', 'Rewritten', 'Of this edition.'],
+  ['spelled otherwise and listed as alike', 'Spelled', 'Of the other.'],
+])('a rule %s', (_, name, text) => {
+  expect(texts.textFor({ faction: 'orks', kind: 'ability', owner: 'Nobz', name })?.text).toBe(text)
+})

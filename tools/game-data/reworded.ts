@@ -1,0 +1,76 @@
+import { readFileSync } from 'node:fs'
+import { groupBy } from '@/basics/grouping'
+import type { FactionFacts } from './source/factions'
+import { CORE_RULES, fold } from './source/names'
+import type { GameText, TextAsk, Texts } from './texts'
+
+interface Place {
+  faction: string
+  owner: string
+  name: string
+  /** The mark of the rule's wording. */
+  mark: string
+}
+
+const keyOf = ({ faction, owner = '', name }: Pick<TextAsk, 'faction' | 'owner' | 'name'>) =>
+  [faction, fold(owner), fold(name)].join('|')
+
+const placesOf = (facts: FactionFacts[]): Place[] =>
+  facts.flatMap(({ id: faction, units, detachments }) =>
+    [...units, ...detachments].flatMap(({ name: owner, wordings }) =>
+      Object.entries(wordings).map(([name, mark]) => ({ faction, owner, name, mark })),
+    ),
+  )
+
+/**
+ * Reads a list of rules that two editions word otherwise and mean alike: "Name", or "Name @ Owner; Owner" where others
+ * have the name too.
+ */
+export function readAlike(file: string): (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean {
+  const owners = new Map(
+    readFileSync(file, 'utf8')
+      .trim()
+      .split('\n')
+      .map((line) => line.split(' @ '))
+      .map(([name = '', of]) => [fold(name), of?.split('; ').map(fold)]),
+  )
+  return ({ name, owner = '' }) =>
+    owners.has(fold(name)) && (owners.get(fold(name))?.includes(fold(owner)) ?? true)
+}
+
+/**
+ * The texts of an edition: its own, and those of `told` for every rule that both word alike, wherever it stands there.
+ * A rule that is worded otherwise, and has no text of its own, has none.
+ */
+export function textsWordedAlike(
+  own: Texts,
+  facts: FactionFacts[],
+  { texts, facts: toldFacts }: { texts: Texts; facts: FactionFacts[] },
+  meansAlike: (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean,
+): Texts {
+  const marks = new Map(placesOf(facts).map((place) => [keyOf(place), place.mark]))
+  const alike = groupBy(placesOf(toldFacts), ({ mark }) => mark)
+
+  function borrowed(ask: TextAsk): GameText | undefined {
+    const mark = marks.get(keyOf(ask))
+    if (!mark || CORE_RULES.test(ask.name)) return texts.textFor(ask)
+    const nearness = (place: Place) =>
+      Number(keyOf(place) === keyOf(ask)) + Number(place.faction === ask.faction)
+    const places = [...(alike.get(mark) ?? [])].sort((a, b) => nearness(b) - nearness(a))
+    for (const { faction, owner, name } of places) {
+      const told = texts.textFor({ kind: ask.kind, faction, owner, name })
+      if (told) return told
+    }
+    return meansAlike(ask) ? texts.textFor(ask) : undefined
+  }
+  return {
+    ...texts,
+    textFor: (ask) => own.textFor(ask) ?? borrowed(ask),
+    armyRulesFor(faction) {
+      const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))
+      return texts
+        .armyRulesFor(faction)
+        .map((rule) => ({ ...rule, description: written.get(rule.name) ?? rule.description }))
+    },
+  }
+}

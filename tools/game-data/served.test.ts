@@ -1,0 +1,27 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { Edition } from '@/w40k/data/records'
+import { checkEdition } from './breaches'
+
+const served = (file: string) =>
+  readFileSync(join(import.meta.dirname, '../../server/files/data', file), 'utf8')
+
+test('the 10th edition that is served is whole, and is the one that its manifest announces', () => {
+  const text = served('10e.json')
+  const { sha256, bytes } = JSON.parse(served('10e-manifest.json'))
+  expect({ sha256, bytes }).toEqual({
+    sha256: createHash('sha256').update(text).digest('hex'),
+    bytes: Buffer.byteLength(text),
+  })
+
+  const { factions }: Edition = JSON.parse(text)
+  expect(checkEdition(factions)).toEqual([])
+  // Allies are no datasheets of an army's own, and a Chapter's detachment is not for the others.
+  expect(factions.find(({ id }) => id === 'genestealer-cults')?.units).toHaveLength(25)
+  const takers = factions.filter(({ detachments }) =>
+    detachments?.some(({ name }) => name === 'Unforgiven Task Force'),
+  )
+  expect(takers.map(({ id }) => id)).toEqual(['dark-angels'])
+})

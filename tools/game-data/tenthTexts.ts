@@ -1,0 +1,58 @@
+/**
+ * For writers of the 10th edition's texts: prints every rule that has none yet with the words of its source, and what
+ * is wrong with those in `texts10e`. Ends with 1 when there is anything.
+ *
+ *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/tenthTexts.ts SOURCES
+ */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { checkForms, sharedRun, sourceRuns } from './checkTexts'
+import { mergeTenth, TENTH_TEXTS } from './mergeTenth'
+import { CATALOGUES, convertFaction, wordingMark } from './source/factions'
+import { rowsOf } from './source/tables'
+import { tenthSources } from './source/tenth'
+import { readTexts } from './texts'
+
+const [sourceDir] = process.argv.slice(2)
+if (!sourceDir) throw new Error('tenthTexts.ts SOURCES')
+const sources = tenthSources(sourceDir)
+const facts = Object.keys(CATALOGUES).map((id) => convertFaction(id, sources, '10e').facts)
+
+/** The sources' words by their mark. */
+const wordings = new Map<string, string>()
+function gather(node: unknown): void {
+  if (typeof node === 'string') wordings.set(wordingMark(node), node)
+  else if (node && typeof node === 'object') Object.values(node).forEach(gather)
+}
+for (const { files } of sources.editions) gather([...files.values()])
+
+const { untold, untoldStratagems } = mergeTenth(sourceDir, facts)
+for (const { id, units, detachments } of facts) {
+  for (const { name: owner, wordings: marks } of [...units, ...detachments]) {
+    for (const [name, mark] of Object.entries(marks)) {
+      if (untold.get(id)?.includes(`${owner}: ${name}`))
+        console.log(`\n${id}\n# ${owner}\n## ${name}\n${wordings.get(mark) ?? ''}`)
+    }
+  }
+}
+const cards = rowsOf(readFileSync(join(sourceDir, '10e-tables', 'Stratagems.tsv'), 'utf8'))
+for (const { detachment, name, description = '' } of cards) {
+  if (untoldStratagems.has(`${detachment}: ${name}`))
+    console.log(`\n# ${detachment}\n## ${name}\n${description}`)
+}
+
+const texts = readTexts(TENTH_TEXTS)
+const known = sourceRuns([...wordings.values(), ...cards.map(({ description = '' }) => description)])
+const faults = [
+  ...checkForms(texts).map(({ where, fault }) => `${where}: ${fault}`),
+  ...texts.entries.flatMap((entry) => {
+    const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
+    return run
+      ? [`${entry.file}:${entry.line} ${entry.names[0]}: shares a run of words with a source: "${run}"`]
+      : []
+  }),
+]
+for (const fault of faults) console.log(fault)
+const missing = [...untold.values()].flat().length + untoldStratagems.size
+console.log(`${missing} texts are missing, ${faults.length} findings in ${texts.entries.length} texts`)
+process.exitCode = missing || faults.length ? 1 : 0
