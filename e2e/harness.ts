@@ -41,11 +41,13 @@ export async function restart(page: Page): Promise<void> {
   await page.reload()
 }
 
-/** Only the rows near those in view are drawn, so the player scrolls on until the wanted one comes. */
-export async function scrollDownTo(target: Locator) {
+const SCROLLS = 40
+
+/** Only the rows near those in view are drawn, so the player scrolls down, and up again, until the wanted one comes. */
+export async function scrollUntil(target: Locator) {
   const page = target.page()
-  for (let step = 0; step < 40 && !(await target.count()); step++) {
-    await page.mouse.wheel(0, 200)
+  for (let step = 0; step < 3 * SCROLLS && !(await target.count()); step++) {
+    await page.mouse.wheel(0, step < SCROLLS ? 200 : -200)
     await page.waitForTimeout(100)
     // A busy page takes its time to draw them.
     await page.evaluate(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PHONE, scrollDownTo, startProduct, TABLET } from './harness'
+import { PHONE, scrollUntil, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -64,7 +64,7 @@ test.each([
   await button('Add Warboss').waitFor()
   await shot('catalog')
   for (const name of ARMY) {
-    await scrollDownTo(button(`Add ${name}`))
+    await scrollUntil(button(`Add ${name}`))
     await button(`Add ${name}`).click()
   }
   await page.getByText('0 LEFT', { exact: true }).waitFor()

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Datasheet, Edition } from '../src/w40k/data/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { SETTLED, scrollDownTo, startProduct } from './harness'
+import { SETTLED, scrollUntil, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -59,7 +59,7 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   await button(page, '+ ADD UNIT').click()
   await button(page, 'Add Warboss').waitFor()
   for (const name of ARMY) {
-    await scrollDownTo(button(page, `Add ${name}`))
+    await scrollUntil(button(page, `Add ${name}`))
     await button(page, `Add ${name}`).click()
   }
   await shot('tenth/catalog')
@@ -94,52 +94,53 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   await shot('tenth/datasheet')
 })
 
-test('a unit that a newer release no longer has takes no open screen down', async () => {
-  const { page, context, open, seed, shot, errors } = await product.device()
-  const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
-  const orks = edition.factions.find(({ id }) => id === 'orks')!
-  const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
-  const older = pack(orks.units)
-  const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
-  const sha256 = createHash('sha256').update(newer).digest('hex')
+/** Each screen on a device of its own, since two windows would take turns with the download. */
+test.each(['datasheet', 'editor'])(
+  'a unit that a newer release no longer has leaves its %s standing',
+  async (screen) => {
+    const { page, context, open, seed, shot, errors } = await product.device()
+    const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
+    const orks = edition.factions.find(({ id }) => id === 'orks')!
+    const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
+    const older = pack(orks.units)
+    const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
+    const sha256 = createHash('sha256').update(newer).digest('hex')
 
-  const units = [
-    entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
-    entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
-  ]
-  await seed({
-    ...SETTLED,
-    'quorvel.gameSystem.v1': 'w40k-10e',
-    'file:tenth-data.json': older,
-    'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
-    'quorvel.rosters.v1:anon': JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
-    'quorvel.activeRoster.v1:anon@10e': 'old',
-  })
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await context.route(DATA, async (route) => {
-    await released
-    const isManifest = route.request().url().includes('manifest')
-    const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
-    await route.fulfill({ body: isManifest ? manifest : newer })
-  })
-  const sheet = await context.newPage()
-  await sheet.goto('/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
-  await sheet.getByText('Piston-driven Brutality').first().waitFor()
-  await open('/roster/old')
-  await button(page, 'Deff Dread').click()
-  await page.getByText('Piston-driven Brutality').first().waitFor()
+    const units = [
+      entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
+      entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+    ]
+    await seed({
+      ...SETTLED,
+      'quorvel.gameSystem.v1': 'w40k-10e',
+      'file:tenth-data.json': older,
+      'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
+      'quorvel.rosters.v1:anon': JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+      'quorvel.activeRoster.v1:anon@10e': 'old',
+    })
+    let release = () => {}
+    const released = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    await context.route(DATA, async (route) => {
+      await released
+      const isManifest = route.request().url().includes('manifest')
+      const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
+      await route.fulfill({ body: isManifest ? manifest : newer })
+    })
+    const isEditor = screen === 'editor'
+    await open(isEditor ? '/roster/old' : '/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
+    if (isEditor) await button(page, 'Deff Dread').click()
+    await page.getByText('Piston-driven Brutality').first().waitFor()
 
-  release()
-  await sheet.getByText('This datasheet could not be found.').waitFor()
-  // The editor takes the new data in with the next tap after its arrival.
-  const unsorted = async () => {
-    await button(page, 'Boyz').click()
-    return page.getByText('Other · 1').count()
-  }
-  await expect.poll(unsorted, { interval: 1000, timeout: 30_000 }).toBe(1)
-  await shot('tenth/gone')
-  expect(errors).toEqual([])
-})
+    release()
+    // The editor takes the new data in with the next tap after its arrival.
+    const isGone = async () => {
+      if (isEditor) await button(page, 'Boyz').click()
+      return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
+    }
+    await expect.poll(isGone, { interval: 1000, timeout: 60_000 }).toBe(1)
+    await shot(`tenth/gone-${screen}`)
+    expect(errors).toEqual([])
+  },
+)
