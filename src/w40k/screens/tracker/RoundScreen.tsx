@@ -1,10 +1,39 @@
+import { useRouter } from 'expo-router'
+import { useEffect } from 'react'
+import { tr } from '@/i18n/tr'
 import { useManualView } from '@/prefs/useManualView'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { AutomaticRoundScreen } from './automatic/AutomaticRoundScreen'
-import { ManualRoundScreen } from './ManualRoundScreen'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { AutomaticTracker } from './automatic/AutomaticTracker'
+import { type BattleEnd, useBattleEnd } from './endBattle'
+import { ManualTracker } from './ManualTracker'
+import { useSessionFields } from './useSession'
 
-/** A round of the running battle, in the tracker that it was begun with. */
+/** A round of the running battle, in the tracker that it was begun with. Without one, the setup takes its place. */
 export function RoundScreen() {
+  const router = useRouter()
   const isManual = useManualView(useBattles(({ session }) => session))
-  return isManual ? <ManualRoundScreen /> : <AutomaticRoundScreen />
+  const end = useBattleEnd({ byPhase: !isManual })
+  const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
+  useEffect(() => {
+    if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')
+  }, [loaded, isOpen, end, router])
+  return isOpen ? (
+    <Tracker isManual={isManual} end={end} />
+  ) : (
+    <Screen>
+      <ScreenHeader title={tr('Battle')} />
+    </Screen>
+  )
+}
+
+/** In the colours of the player's list. */
+function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
+  const { myFactionId, rosterId } = useSessionFields('myFactionId', 'rosterId')
+  const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
+  usePageFaction(myFactionId, colour)
+  return isManual ? <ManualTracker end={end} /> : <AutomaticTracker end={end} />
 }

@@ -1,7 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -12,22 +11,17 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
-import { FormatMark } from './battlefield/FormatMark'
 import { GameClock } from './clock/GameClock'
 import { askAboutLink, LinkState } from './link/LinkState'
+import { RoundSteps } from './RoundSteps'
 import { useSession, useSessionFields } from './useSession'
 import type { SectionProps, TrackerView } from './view'
 
 /** Whose turn it is, and how it ends. */
 export function TurnPanel({ view, hold }: SectionProps) {
   useThemeRepaint()
-  const { sides, viewed, round, isPast, showRound } = view
-  const { activeTurn, startedAt, gameType, doubles } = useSessionFields(
-    'activeTurn',
-    'startedAt',
-    'gameType',
-    'doubles',
-  )
+  const { sides, round, isPast } = view
+  const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
   const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
   const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
@@ -35,12 +29,7 @@ export function TurnPanel({ view, hold }: SectionProps) {
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
         <View style={styles.row}>
-          <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
-          <Text variant="label" tone="secondary">
-            {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
-          </Text>
-          <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
-          {gameType && !doubles && <FormatMark type={gameType} color={tint} />}
+          <RoundSteps view={view} tint={tint} />
           <View style={styles.end}>{!isPast && <TurnState view={view} />}</View>
         </View>
         <Text variant="title" color={isPast ? Palette.textSecondary : tint}>
@@ -60,32 +49,6 @@ export function TurnPanel({ view, hold }: SectionProps) {
     </Panel>
   )
 }
-
-interface RoundStepProps {
-  sign: '‹' | '›'
-  round: number
-  /** Its place stays where there is no such round. */
-  shown: boolean
-  tint: string
-  onRound: (round: number) => void
-}
-
-/** Shows the round before or after the one that is looked at. */
-export const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
-  <Pressable
-    accessibilityRole="button"
-    accessibilityLabel={tr('View round {n}', { n: round })}
-    aria-hidden={!shown}
-    disabled={!shown}
-    hitSlop={10}
-    onPress={() => onRound(round)}
-    style={[styles.step, !shown && styles.gone]}
-  >
-    <Text variant="title" color={tint}>
-      {sign}
-    </Text>
-  </Pressable>
-)
 
 /** The state of the live link, or which of the round's two turns is played. */
 function TurnState({ view }: { view: TrackerView }) {
@@ -202,8 +165,6 @@ export function OpenRequest({ view }: { view: TrackerView }) {
 const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  step: { width: 24, alignItems: 'center' },
-  gone: { opacity: 0 },
   end: { flexShrink: 1, marginLeft: 'auto' },
   waiting: { flex: 1 },
 }))

@@ -21,6 +21,8 @@ interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
 
 type Finish = (conceded?: Side) => void
 
+export type BattleEnd = ReturnType<typeof useBattleEnd>
+
 export function useBattleEnd({ byPhase = false } = {}) {
   const router = useRouter()
   const oppName = useSession((session) => playerNames(session).opponent)

@@ -9,11 +9,11 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
-import { FormatMark } from '../../battlefield/FormatMark'
 import { ClockToggle } from '../../clock/ClockToggle'
 import { GameClock } from '../../clock/GameClock'
 import { LinkState } from '../../link/LinkState'
-import { OpenRequest, RoundStep } from '../../TurnPanel'
+import { RoundSteps } from '../../RoundSteps'
+import { OpenRequest } from '../../TurnPanel'
 import { useSessionFields } from '../../useSession'
 import type { SectionProps, TrackerView } from '../../view'
 import { showDiagnostics } from '../diagnostics'
@@ -24,14 +24,8 @@ import { PhaseStrip } from './PhaseStrip'
 /** Where the battle stands, and how it goes on. */
 export function TurnSection({ view, hold }: SectionProps) {
   useThemeRepaint()
-  const { sides, viewed, round, isPast, showRound } = view
-  const { activeTurn, startedAt, gameType, doubles, phase } = useSessionFields(
-    'activeTurn',
-    'startedAt',
-    'gameType',
-    'doubles',
-    'phase',
-  )
+  const { sides, round, isPast } = view
+  const { activeTurn, startedAt, phase } = useSessionFields('activeTurn', 'startedAt', 'phase')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
   const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
   const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
@@ -39,12 +33,7 @@ export function TurnSection({ view, hold }: SectionProps) {
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
         <View style={styles.row}>
-          <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
-          <Text variant="label" tone="secondary">
-            {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
-          </Text>
-          <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
-          {gameType && !doubles && <FormatMark type={gameType} color={tint} />}
+          <RoundSteps view={view} tint={tint} />
           <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
             <Text
               variant="title"

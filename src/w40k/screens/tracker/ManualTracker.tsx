@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { tr, trk } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -7,14 +7,11 @@ import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_MANUAL } from '@/ui/arrange/trackerSections'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { BattleArmies } from '../army/BattleArmies'
 import { BattleSheetsButton } from '../sheets/BattleSheetsButton'
 import { Abandon } from './Abandon'
-import { useBattleEnd } from './endBattle'
+import type { BattleEnd } from './endBattle'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
 import { ManualReferences } from './ManualReferences'
@@ -23,7 +20,7 @@ import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { RoundScoring } from './scoring/RoundScoring'
 import { TrackerSections } from './TrackerSections'
 import { TurnPanel } from './TurnPanel'
-import { useSession, useSessionFields } from './useSession'
+import { useSession } from './useSession'
 import { useTrackerView } from './view'
 import { useViewedRound } from './viewedRound'
 
@@ -37,29 +34,9 @@ const SECTIONS = {
 } as const
 
 /** A battle of which the players keep the scores, cards and command points themselves, as on a paper sheet. */
-export function ManualRoundScreen() {
-  const router = useRouter()
-  const end = useBattleEnd()
-  const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
-  useEffect(() => {
-    if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')
-  }, [loaded, isOpen, end, router])
-  return isOpen ? (
-    <Tracker end={end} />
-  ) : (
-    <Screen>
-      <ScreenHeader title={tr('Battle')} />
-    </Screen>
-  )
-}
-
-function Tracker({ end }: { end: ReturnType<typeof useBattleEnd> }) {
+export function ManualTracker({ end }: { end: BattleEnd }) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
-  const { myFactionId, rosterId } = useSessionFields('myFactionId', 'rosterId')
-  const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
-  usePageFaction(myFactionId, colour)
-
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
   const view = useTrackerView(viewed, { showRound, askEnd: end.askEnd })

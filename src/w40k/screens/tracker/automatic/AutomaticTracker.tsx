@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -8,17 +8,14 @@ import { TRACKER_11E, TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { Icon } from '@/ui/Icon'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { usePageFaction } from '@/ui/usePageFaction'
-import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { BattleArmies } from '../../army/BattleArmies'
 import { BattleSheetsButton } from '../../sheets/BattleSheetsButton'
 import { Abandon } from '../Abandon'
-import { useBattleEnd } from '../endBattle'
+import type { BattleEnd } from '../endBattle'
 import { Approval } from '../link/Approval'
 import { TrackerSections } from '../TrackerSections'
-import { useSession, useSessionFields } from '../useSession'
+import { useSession } from '../useSession'
 import { type TrackerView, useTrackerView } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
@@ -28,25 +25,7 @@ import { startEndRun } from './scores/endRun'
 import { SECTIONS, useAbsentSections } from './sections'
 
 /** A battle that the app leads phase by phase. */
-export function AutomaticRoundScreen() {
-  const router = useRouter()
-  const end = useBattleEnd({ byPhase: true })
-  const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
-  useEffect(() => {
-    if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')
-  }, [loaded, isOpen, end, router])
-  return isOpen ? (
-    <Tracker end={end} />
-  ) : (
-    <Screen>
-      <ScreenHeader title={tr('Battle')} />
-    </Screen>
-  )
-}
-
-type End = ReturnType<typeof useBattleEnd>
-
-function Tracker({ end }: { end: End }) {
+export function AutomaticTracker({ end }: { end: BattleEnd }) {
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
   return (
@@ -58,7 +37,7 @@ function Tracker({ end }: { end: End }) {
 }
 
 interface PageProps {
-  end: End
+  end: BattleEnd
   viewed: number
   showRound: (round: number) => void
 }
@@ -66,10 +45,6 @@ interface PageProps {
 function Page({ end, viewed, showRound }: PageProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
-  const { myFactionId, rosterId } = useSessionFields('myFactionId', 'rosterId')
-  const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
-  usePageFaction(myFactionId, colour)
-
   const { change } = useFlowActions()
   // Who gives up scores nothing more.
   const askEnd = useCallback(

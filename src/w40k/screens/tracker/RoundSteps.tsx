@@ -1,0 +1,54 @@
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { FormatMark } from './battlefield/FormatMark'
+import { useSessionFields } from './useSession'
+import type { TrackerView } from './view'
+
+/** The round that is looked at, with the ways to the others, and the format of the game. */
+export function RoundSteps({ view, tint }: { view: TrackerView; tint: string }) {
+  const { viewed, round, showRound } = view
+  const { gameType, doubles } = useSessionFields('gameType', 'doubles')
+  return (
+    <>
+      <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
+      <Text variant="label" tone="secondary">
+        {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
+      </Text>
+      <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
+      {gameType && !doubles && <FormatMark type={gameType} color={tint} />}
+    </>
+  )
+}
+
+interface RoundStepProps {
+  sign: '‹' | '›'
+  round: number
+  /** Its place stays where there is no such round. */
+  shown: boolean
+  tint: string
+  onRound: (round: number) => void
+}
+
+/** Shows the round before or after the one that is looked at. */
+const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={tr('View round {n}', { n: round })}
+    aria-hidden={!shown}
+    disabled={!shown}
+    hitSlop={10}
+    onPress={() => onRound(round)}
+    style={[styles.step, !shown && styles.gone]}
+  >
+    <Text variant="title" color={tint}>
+      {sign}
+    </Text>
+  </Pressable>
+)
+
+const styles = themedSheet(() => ({
+  step: { width: 24, alignItems: 'center' },
+  gone: { opacity: 0 },
+}))
