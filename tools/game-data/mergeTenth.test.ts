@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { measuredInTenth } from './mergeTenth'
+
+test.each([
+  ['an enemy unit ends a move within 8" of this unit', 'an enemy unit ends a move within 9" of this unit'],
+  ['more than 8" horizontally from all enemy models', 'more than 9" horizontally from all enemy models'],
+  ['pick one visible enemy unit within 8" of it', 'pick one visible enemy unit within 8" of it'],
+])('a distance as the 10th edition measures it: %s', (eleventh, tenth) => {
+  expect(measuredInTenth(eleventh)).toBe(tenth)
+})
