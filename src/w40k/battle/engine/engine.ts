@@ -120,8 +120,10 @@ export function createBattleEngine(store: BattleStore) {
   /** Asks the other phone's player first, where there is one. */
   function propose({ request, ask, outcome }: Proposal): void {
     const { link } = surroundings
+    // Also while the other phone is away: its answer to the open question would come on top of this change.
+    if (link.outgoingRequest) return
     if (!link.connected) carryOut((battle) => outcome(battle))
-    else if (!link.outgoingRequest) {
+    else {
       if (ask) store.updateSession({ turnOrderAsk: ask })
       link.propose(request, (verdict) => carryOut((battle) => outcome(battle, verdict)))
     }

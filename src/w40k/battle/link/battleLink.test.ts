@@ -192,6 +192,17 @@ test('a turn that ends into their first turn of round 2 pays both, and deals the
   expectAgreement(ana, bo)
 })
 
+test('points of one scoring window arrive as those of the round, without the form they were ticked on', async () => {
+  const { channels, ana, bo } = await table({ primaryMission: 'Immovable Object' })
+  ana.now.scoreWindow(3, { round: 1, side: 'me', window: 'turn' }, { 'a line': 1 })
+  await wait()
+  expect(bo.session.primaryByRound.opponent).toEqual([3])
+  const { payload } = channels.sent.findLast(({ event }) => event === 'state')!
+  expect(payload).not.toHaveProperty('ticks')
+  expect(payload).not.toHaveProperty('windowPoints')
+  expectAgreement(ana, bo)
+})
+
 test('a stratagem that they use in my turn is counted there on both phones, also once the link has ended', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
@@ -302,6 +313,16 @@ test('the other side begins after all, once both players want it', async () => {
   expectAgreement(ana, bo)
 })
 
+test('while a question is open no second change is made, also with the other phone gone', async () => {
+  const { ana, bo } = await table()
+  ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
+  bo.online(false)
+  await wait(50_000)
+  expect(ana.now.connected).toBe(false)
+  ana.now.changeSetup({ patch: { pointsLimit: 3000 }, list: lists.ana })
+  expect(ana.session.pointsLimit).toBe(2000)
+})
+
 test('a list that takes the place of another arrives with its losses, and with what else was corrected', async () => {
   const { ana, bo } = await table({ twist: 'Ruinscape', primaryMission: 'A', opponentPrimaryMission: 'B' })
   ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
@@ -394,9 +415,11 @@ test('nothing unreadable of another phone is kept', async () => {
   // The request was approved, though nothing of it could be used.
   expect([theirs().map(({ reason }) => reason), bo.session.deadCpUnits?.opponent]).toEqual([['t'], []])
   expect(bo.session.opponentArmy?.units).toHaveLength(2)
-  channels.shout('state', { ...state, log: many })
+  const lost = Object.fromEntries(many.map(({ id }) => [`${id}||`, 1]))
+  channels.shout('state', { ...state, log: many, lost })
   await wait()
   expect([theirs().length, theirs().at(-1)?.id]).toEqual([1000, 'row99999'])
+  expect(Object.keys(bo.session.modelsLost?.opponent ?? {})).toHaveLength(1000)
 })
 
 test('an answer to their card goes with the card', async () => {

@@ -74,6 +74,11 @@ const readPeerChoices = (value: unknown): NonNullable<LiveState['peerChoices']> 
 
 const readMarks = (value: unknown): string[] => textsOf(value).filter(Boolean)
 
+const readLosses = (value: unknown) => {
+  const losses = asRecord(value)
+  return losses && cleanLosses(Object.fromEntries(Object.entries(losses).slice(-ENTRIES_AT_MOST)))
+}
+
 export function readLiveSetup(value: unknown): LiveSetup | undefined {
   const setup = asRecord(value) ?? {}
   const [firstTurn, defender, mode] = [
@@ -149,7 +154,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     peerChoices: take('peerChoices', listOf(readPeerChoices), isComplete),
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
-    lost: take('lost', cleanLosses, isComplete),
+    lost: take('lost', readLosses, isComplete),
   })
   if (notes.length) logSync(`state coerced: ${notes.join(', ')}`)
   return read

@@ -20,13 +20,11 @@ interface CardChoiceLineProps {
   row: SecondaryRow
   side: Side
   view: TrackerView
-  /** The card's row can't be changed on this phone. */
-  readOnly: boolean
   onChoose: () => void
 }
 
 /** What is picked for a card, for the card's opened row. */
-export function CardChoiceLine({ row, side, view, readOnly, onChoose }: CardChoiceLineProps) {
+export function CardChoiceLine({ row, side, view, onChoose }: CardChoiceLineProps) {
   const engine = useBattleEngine()
   const choice = secondaryInfo(row.name)?.choice
   const listed = choice?.from === 'owner' ? side : flip(side)
@@ -36,8 +34,8 @@ export function CardChoiceLine({ row, side, view, readOnly, onChoose }: CardChoi
   const { linked, choiceUnits } = engine
   const { accent } = view.sides[side]
   const label = tg(choice.label)
-  const theirs = linked && side === 'opponent' && choosesHere(linked, side, choice)
-  const mayChange = (!readOnly || theirs) && !view.isPast
+  // What the other phone chooses, its next state would set again.
+  const mayChange = choosesHere(linked, side, choice) && !view.isPast
   if (!value) {
     if (linked && side === 'me' && choice.by === 'opponent')
       return (

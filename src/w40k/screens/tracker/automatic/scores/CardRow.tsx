@@ -66,7 +66,6 @@ export function CardRow(props: CardRowProps) {
             row={row}
             side={side}
             view={view}
-            readOnly={readOnly}
             onChoose={() => openSheet({ kind: 'cardChoice', side, name })}
           />
           {isInHand && <Offers side={side} row={row} />}
