@@ -162,6 +162,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       hear(from)
       welcome()
       hands?.greeted(from)
+      resending ??= setTimeout(sendArmy, resendDelay())
     },
     bye(payload) {
       const from = asText(payload.from)
@@ -302,9 +303,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       const before = own
       own = next
       if (!channel || !hands) return
-      const isOther = next.army !== before.army && !isSame(next.army, before.army)
-      if (isOther && next.army) {
-        if (before.army) hands.armyChanged()
+      // Also where a list is put away before the next one is picked.
+      if (next.army !== before.army && !isSame(next.army, before.army)) {
+        hands.armyChanged()
         sendArmy()
       }
       if (isDoubles && next.solo !== before.solo) {

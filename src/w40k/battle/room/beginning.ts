@@ -167,6 +167,9 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       lateTimer = undefined
       data.setState({ askedAt: undefined, declined: false, incoming: undefined, trackedIn: undefined })
     },
-    stop: () => clearTimeout(lateTimer),
+    stop(): void {
+      clearTimeout(lateTimer)
+      lateTimer = undefined
+    },
   }
 }

@@ -72,7 +72,8 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
         room.hear(seat.id)
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
-        if (before?.team !== seat.team) checkSeats(seat.team, room.lastHeard(seat.id))
+        // A seat without an army is one that has only acknowledged: its team is known from now on.
+        if (!before?.army || before.team !== seat.team) checkSeats(seat.team, room.lastHeard(seat.id))
         if (!before) room.welcome()
         reply(seat.id)
         room.look()

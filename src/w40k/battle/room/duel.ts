@@ -42,8 +42,10 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
       acknowledged = false
     },
     greeted() {
-      // A phone that was here a moment ago has forgotten what it was sent: its army is answered at once.
+      // A phone that was here a moment ago has forgotten what it was sent: its army is answered at once,
+      // and this one's goes out until it is there.
       lastEcho = 0
+      acknowledged = false
     },
     forget() {},
   }

@@ -82,6 +82,11 @@ test('who has no list waits until one is picked; a list picked anew replaces the
   ana.setList(list('second'))
   await wait()
   expect(bo.choices.opponentArmy?.name).toBe('second’s list')
+  ana.setList(undefined)
+  await wait()
+  ana.setList(list('third'))
+  await wait()
+  expect(bo.choices.opponentArmy?.name).toBe('third’s list')
   expect(ana.room.phase).toBe('connected')
 })
 
@@ -189,6 +194,19 @@ test('started anew, the phone is back in its room with the opponent’s army', a
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
 
+test('a phone that is back gets the other’s army, though the first one is lost on its way', async () => {
+  const { channels, ana, bo } = await pair()
+  const isFromAna = (last = channels.sent.at(-1)) =>
+    last?.event === 'army' && JSON.stringify(last.payload).includes('Ana’s list')
+  channels.weather = () => (isFromAna() ? [] : [1])
+  bo.restart()
+  await wait(500)
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'waiting'])
+  channels.weather = SOUND
+  await wait(3000)
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+})
+
 test('a link that is read from the device only after the setup has opened', async () => {
   const bo = await sit(createChannels(), 'Bo', list('Bo'))
   const opponentArmy = army('necrons', [{ name: 'Necron Warriors' }])
@@ -202,6 +220,17 @@ test('a link that is read from the device only after the setup has opened', asyn
     undefined,
     undefined,
   ])
+})
+
+test('a room that was opened meanwhile is kept, and not left for the stored one', async () => {
+  const bo = await sit(createChannels(), 'Bo', undefined)
+  bo.choose({ linkedCode: 'ABCDEF' })
+  bo.linked.rejoin()
+  expect(bo.linked.rejoining.getState().code).toBe('ABCDEF')
+  const code = bo.linked.room.create()
+  bo.setList(list('Bo'))
+  await wait()
+  expect(bo.room.code).toBe(code)
 })
 
 test('what other phones garble changes nothing', async () => {
@@ -282,6 +311,12 @@ test('a player without a teammate makes three of four, and the teammate of who b
   await wait(3000)
   expect([ana, ash, bo].map(({ room }) => room.phase)).toEqual(['connected', 'connected', 'connected'])
   expect(ana.choices.opponentArmy?.displayName).toBe('Bo')
+  // Back under a new seat, the one opponent is still the opponent.
+  bo.restart()
+  await wait(6000)
+  bo.setList(list('another', 'adeptus-custodes'))
+  await wait(3000)
+  expect(ana.choices.opponentArmy?.name).toBe('another’s list')
 
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()

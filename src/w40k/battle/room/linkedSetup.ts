@@ -97,15 +97,14 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (!choices.doubles || battle || !seats.length) return
     const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
     const slot = (army: SharedArmy | undefined) => army && { army }
+    const theirSeats = seats.filter(({ team }) => team !== myTeam)
+    const isSeated = theirSeats.some(({ id, army }) => army && id === opposing[0]?.seatId)
     const before =
       theirs === 1
-        ? // Whoever plays alone takes the place of an army that was entered by hand.
-          [opposing[0]?.seatId ? opposing[0] : undefined]
+        ? // Whoever plays alone takes the place of an army that was entered by hand, and of their own old seat.
+          [isSeated ? opposing[0] : undefined]
         : [opposing[0] ?? slot(choices.opponentArmy), opposing[1] ?? slot(choices.opponentPartnerArmy)]
-    opposing = routeOpposingSeats(
-      before,
-      seats.filter(({ team }) => team !== myTeam),
-    )
+    opposing = routeOpposingSeats(before, theirSeats)
     if (opposing[0]) takeOpponent(opposing[0].army)
 
     const partner = seats.find(({ team, army }) => team === myTeam && army)?.army
@@ -133,9 +132,11 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const army = ownArmy(now())
     room.bring({ army, name: myName, doubles, solo: doubles && choices.soloTeam === true })
     const { code } = rejoining.getState()
-    if (!code || !army) return
-    const seat = choices.myRoomTeam ?? 'away'
+    const isElsewhere = room.data.getState().phase !== 'idle'
+    if (!code || !(army || isElsewhere)) return
     rejoining.setState({ code: undefined })
+    if (isElsewhere) return
+    const seat = choices.myRoomTeam ?? 'away'
     logSync(`setup: rejoining the saved room ${code} as ${seat}`)
     room.join(code, seat)
   }

@@ -37,8 +37,8 @@ export async function createSetupPhone(
       setup.surround(around())
     })
     const stop = linked.start()
-    const setList = (next: Roster) => {
-      lists = [next]
+    const setList = (next: Roster | undefined) => {
+      lists = next ? [next] : []
       setup.surround(around())
     }
     return { setup, linked, stop, setList }
@@ -66,7 +66,7 @@ export async function createSetupPhone(
       return begun
     },
     choose: (choices: Partial<SetupChoices>) => opened.setup.change(choices),
-    setList: (next: Roster) => opened.setList(next),
+    setList: (next: Roster | undefined) => opened.setList(next),
     /** The app ends without a word, and is opened again with what it has stored of the setup. */
     restart(): void {
       const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =

@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
@@ -40,12 +40,13 @@ export function BattleWatchScreen() {
     return mine && buildForce(armyFromShared(mine, nameOf(mine) ?? tr('You')), mate)
   }, [mine, partner])
 
-  const { watched, position, link, isAsked, ask } = useWatchedBattle(code, seat, nameOf(mine))
+  const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(code, seat, nameOf(mine))
   const state = watched.mine
   const plays = useMemo(
     () => (force && state && position ? playsOf(force, state, position) : []),
     [force, state, position],
   )
+  useEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
   const [ours, theirs] = [pair(mine, partner), pair(opponentArmy, opponentPartnerArmy)]
   return (
@@ -74,6 +75,7 @@ export function BattleWatchScreen() {
         title={tr('Your pair: {pairLabel}', { pairLabel: teamLabel(ours.map(nameOf), tr('you')) })}
         state={state}
         armies={ours}
+        ownListId={list?.id}
       />
       {state && position && !watched.ended && (
         <PlaysPanel plays={plays} position={position} cp={state.me.cp} isAsked={isAsked} onAsk={ask} />

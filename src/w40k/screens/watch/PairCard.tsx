@@ -6,6 +6,7 @@ import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { LiveState } from '@/w40k/battle/link/messages'
@@ -22,10 +23,12 @@ interface PairCardProps {
   title: string
   state?: LiveState
   armies: readonly SharedArmy[]
+  /** The player's own list is shown with their own art. */
+  ownListId?: string
 }
 
 /** Where one side of the battle stands, and with what it plays. */
-export function PairCard({ title, state, armies }: PairCardProps) {
+export function PairCard({ title, state, armies, ownListId }: PairCardProps) {
   const { faction } = useFactionTheme()
   const accent = Factions[armies[0]?.faction ?? '']?.accent ?? faction.accent
   const primary = state?.primaryRounds?.reduce((sum, points) => sum + points, 0) ?? 0
@@ -54,7 +57,7 @@ export function PairCard({ title, state, armies }: PairCardProps) {
           </View>
         )}
         {armies.map((army, at) => (
-          <WatchedArmy key={at} army={army} />
+          <WatchedArmy key={at} army={army} isOwn={ownListId !== undefined && army.listId === ownListId} />
         ))}
       </View>
     </Panel>
@@ -72,10 +75,12 @@ function Figure({ label, value }: { label: string; value: number | undefined }) 
   )
 }
 
-function WatchedArmy({ army }: { army: SharedArmy }) {
+function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const router = useRouter()
   const { faction } = useFactionTheme()
   const colours = Factions[army.faction] ?? faction
+  const art = useFactionArt(army.faction)
+  const image = isOwn ? art.image : undefined
   const [open, setOpen] = useState<boolean>()
   const reopen = useReopenArmySheet(setOpen)
   const playerName = army.displayName || tg(army.name)
@@ -88,6 +93,7 @@ function WatchedArmy({ army }: { army: SharedArmy }) {
     <View style={styles.army}>
       <ArmyRefButton
         factionId={army.faction}
+        image={image}
         accent={colours.accent}
         accentBright={colours.accentBright}
         title={playerName}
@@ -100,6 +106,7 @@ function WatchedArmy({ army }: { army: SharedArmy }) {
         onClose={() => setOpen(false)}
         sharedArmy={army}
         factionId={army.faction}
+        image={image}
         tint={colours.accent}
         tintBright={colours.accentBright}
         playerName={playerName}

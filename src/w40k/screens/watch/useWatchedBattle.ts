@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { backend } from '@/backend/client'
 import type { Seat } from '@/w40k/battle/link/messages'
@@ -25,11 +25,21 @@ export function useWatchedBattle(code: string | undefined, seat: Seat, by: strin
   // What the tracker could not allow then may be asked for again later.
   const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
   const names = asked.moment === moment ? asked.names : []
+  /** What the tracker has recorded is asked for no longer: where it is taken back, it can be asked for again. */
+  const settleAsks = useCallback((plays: readonly Play[]) => {
+    const used = plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))
+    setAsked((now) =>
+      now.names.some((name) => used.includes(name))
+        ? { ...now, names: now.names.filter((name) => !used.includes(name)) }
+        : now,
+    )
+  }, [])
 
   return {
     watched,
     position,
     link: useStore(watch.data),
+    settleAsks,
     isAsked: ({ row, isUsed }: Play) => !isUsed && names.includes(row.name),
     ask(play: Play): void {
       if (!position || play.isUsed || play.isTooDear || names.includes(play.row.name)) return
