@@ -146,7 +146,8 @@ class ArchetypeConverter {
         this.changedConstraints.add(field)
         if (field === 'category') this.changedKeywords.add(this.keywordOf(String(value)))
       }
-      for (const { value } of this.toldKeywords(raw)) this.changedKeywords.add(String(value))
+      const marks = isMarks(raw) ? raw.below.flatMap(marksOf) : []
+      for (const { value } of [...this.toldKeywords(raw), ...marks]) this.changedKeywords.add(String(value))
     }
   }
 
@@ -407,7 +408,12 @@ class ArchetypeConverter {
   }
 
   private node(raw: Raw): CrucibleFacts {
-    const children = raw.below.filter((each) => !this.isAbsent(each)).map((each) => this.node(each))
+    const children = raw.below
+      .filter((each) => !this.isAbsent(each))
+      .map((each) => {
+        const child = this.node(each)
+        return isMarks(raw) ? { ...child, modifiers: [...(child.modifiers ?? []), ...marksOf(each)] } : child
+      })
     const modifiers = [...this.modifiers(raw, raw), ...this.toldKeywords(raw)]
     const saves = modifiers.filter(({ field }) => field === 'char:Unit:InSv')
     const { profiles, rules } = this.info(raw)
@@ -571,6 +577,12 @@ const keywordsOf = (raw: Node): string[] => [
   ...new Set(
     (raw.categoryLinks ?? []).map(({ name = '' }) => straight(name)).filter((name) => !INTERNAL.test(name)),
   ),
+]
+
+/** The catalogue leaves the mark with the option; the character is to have it as a keyword. */
+const isMarks = ({ name }: Node): boolean => name === 'Mark of Chaos'
+const marksOf = ({ name }: Node): CrucibleModifier[] => [
+  { type: 'add', field: 'category', value: name, scope: 'root-entry' },
 ]
 
 const deep = ({ includeChildSelections }: Condition & { includeChildSelections?: boolean }) =>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
+import { rosterDatasheet } from '../rules/chosenKeyword'
 import { crucibleIssues } from '../rules/printingIssues'
 import { entry, list } from '../testing'
 import { crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
@@ -52,4 +53,14 @@ test('both profiles of a weapon that shoots and strikes are on the datasheet', (
     'Guardian spear, ranged',
     'Guardian spear, melee',
   ])
+})
+
+test('a mark picked for a character is its keyword, so that the list asks for no other', () => {
+  const unitId = 'crucible:exalted-champion:chaos-undivided:'
+  const zealots = list([entry('own', { unitId })], {
+    factionId: 'chaos-space-marines',
+    detachmentNames: ['Pactbound Zealots'],
+  })
+  expect(getUnit('11e', 'chaos-space-marines', unitId)?.keywords).toContain('Chaos Undivided')
+  expect(rosterDatasheet(zealots, zealots.units[0]!)?.keywordChoice).toBeUndefined()
 })

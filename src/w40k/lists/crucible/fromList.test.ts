@@ -57,3 +57,22 @@ test('a weapon of two kinds is picked as often as one line says it', () => {
   // Some files tell the choices, and then the weapons that come of them.
   expect(spears(1, 2)).toBe('crucible:guard:Ranged spear:')
 })
+
+test('one line of text tells by its order which namesake is meant, and keeps a name with a comma whole', () => {
+  const min = { id: 'min', type: 'min', value: 1, scope: 'parent' } as const
+  const weapons = (key: string) => [
+    node(`${key}-spear`, { name: 'Spear' }),
+    node(`${key}-axe`, { name: 'Axe' }),
+  ]
+  const children = [
+    node('cry', { name: 'Forwards, all' }),
+    node('thrown', { kind: 'group', children: weapons('thrown') }),
+    node('held', { kind: 'group', constraints: [min], children: weapons('held') }),
+  ]
+  const said = (text: string) => text.split(', ').map((name) => ({ name, line: 1 }))
+  const build = (text: string) =>
+    crucibleFromList([node('duke', { children })], 'duke', said(`Crucible of Champions: duke, ${text}`))
+  expect(build('Forwards, all, Spear, Axe')).toBe('crucible:duke:cry+held-axe+thrown-spear:')
+  expect(build('Axe, Spear')).toBe('crucible:duke:held-spear+thrown-axe:')
+  expect(build('Axe')).toBe('crucible:duke:held-axe:')
+})

@@ -26,12 +26,20 @@ const MARK = lowerKey(CRUCIBLE_MARK)
 
 export const tellsArchetype = ({ name }: CrucibleLine): boolean => lowerKey(name).startsWith(MARK)
 
+const modelOf = (character: CrucibleCharacter, { name }: CrucibleLine): CrucibleNode | undefined =>
+  character.unitModels().find((model) => lowerKey(name).startsWith(`${lowerKey(model.name)}:`))
+
+function readLine(character: CrucibleCharacter, line: CrucibleLine) {
+  const model = modelOf(character, line)
+  const text = line.name.trim().slice(model ? model.name.length + 1 : 0)
+  const [, times = '1', name = text] = COUNTED.exec(text.trim()) ?? []
+  const count = Math.min(MAX_PICK_COUNT, Number(times) * (line.count ?? 1))
+  return { option: lowerKey(name), model, count }
+}
+
 /** What lists say once for each model and once more for the unit is noted once. */
 function notedLines(character: CrucibleCharacter, lines: readonly CrucibleLine[]): NotedLine[] {
-  const models = character.unitModels()
-  const modelOf = ({ name }: CrucibleLine) =>
-    models.find((model) => lowerKey(name).startsWith(`${lowerKey(model.name)}:`))
-  const perModel = lines.some(modelOf)
+  const perModel = lines.some((line) => modelOf(character, line))
   const ofCharacter = new Set(
     optionsOf(character)
       .filter((option) => !character.modelFor(option))
@@ -39,13 +47,9 @@ function notedLines(character: CrucibleCharacter, lines: readonly CrucibleLine[]
   )
   const noted = new Map<string, NotedLine>()
   for (const line of lines) {
-    const model = modelOf(line)
-    const text = line.name.trim().slice(model ? model.name.length + 1 : 0)
-    const [, times = '1', name = text] = COUNTED.exec(text.trim()) ?? []
-    const option = lowerKey(name)
+    const { option, model, count } = readLine(character, line)
     if (!model && perModel && !ofCharacter.has(option)) continue
     const key = `${model?.key ?? ''}|${option}`
-    const count = Math.min(MAX_PICK_COUNT, Number(times) * (line.count ?? 1))
     const before = noted.get(key)
     noted.set(key, {
       option,
@@ -72,6 +76,63 @@ function faultsOf(character: CrucibleCharacter): { wrong: number; unfinished: nu
   }
 }
 
+/** Lists are cut at commas, and some options have one in their name. */
+function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNode[]): CrucibleLine[] {
+  const names = options.map(({ name }) => lowerKey(name)).filter((name) => name.includes(','))
+  const whole: CrucibleLine[] = []
+  for (const line of lines) {
+    const before = whole.at(-1)
+    const joined = before && `${before.name.trim()}, ${line.name.trim()}`
+    const sameLine = line.line !== undefined && before?.line === line.line
+    if (joined && sameLine && names.some((name) => lowerKey(joined).endsWith(name))) {
+      whole[whole.length - 1] = { ...before, name: joined }
+    } else whole.push(line)
+  }
+  return whole
+}
+
+/** Enough for every pair of namesakes that one character can carry. */
+const MOST_TRIALS = 64
+
+/**
+ * Our own lists tell the picks in the order of the tree: of a spear to throw and a spear to stab, that says which one
+ * is meant. Nothing where the names, read in this order, make no legal build.
+ */
+function picksInOrder(
+  empty: CrucibleCharacter,
+  lines: readonly CrucibleLine[],
+  context: CrucibleContext,
+): PickMap | undefined {
+  const { root, order } = empty
+  const placesOf = (line: CrucibleLine) => {
+    const { option, model, count } = readLine(empty, line)
+    return order.flatMap((node, place) => {
+      const owner = empty.isUnitModel(node) ? undefined : empty.modelFor(node)
+      const meant =
+        node.kind === 'entry' && node !== root && owner === model && lowerKey(node.name) === option
+      return meant ? [{ place, key: node.key, count }] : []
+    })
+  }
+  const wanted = lines.map(placesOf)
+  if (wanted.some((places) => !places.length)) return undefined
+  let trials = 0
+  const search = (at: number, after: number, picked: [string, number][]): PickMap | undefined => {
+    const places = wanted[at]
+    if (!places) {
+      trials++
+      const picks = Object.fromEntries(picked)
+      return evaluate(new CrucibleCharacter(root, picks, context)).errors.length ? undefined : picks
+    }
+    for (const { place, key, count } of places) {
+      if (place <= after || trials >= MOST_TRIALS) continue
+      const found = search(at + 1, place, [...picked, [key, count]])
+      if (found) return found
+    }
+    return undefined
+  }
+  return search(0, 0, [])
+}
+
 /** Finds the build of which a shared list tells only the names. */
 export function crucibleFromList(
   archetypes: readonly CrucibleArchetype[],
@@ -91,7 +152,16 @@ export function crucibleFromList(
   }
   const empty = new CrucibleCharacter(archetype, {}, context)
   const options = optionsOf(empty)
-  const optionLines = lines.filter((line) => line !== markLine)
+  const optionLines = wholeNames(
+    lines.filter((line) => line !== markLine),
+    options,
+  )
+  const name = unitName === archetype.name ? '' : unitName
+  // Only our own lists tell everything in the line of the archetype.
+  const ownList = optionLines.every(({ line }) => line !== undefined && line === markLine.line)
+  const told = ownList && picksInOrder(empty, optionLines, context)
+  if (told) return encodeCrucibleId({ archetype: archetype.key, picks: told, name })
+
   for (const { option, model, count, said } of notedLines(empty, optionLines)) {
     const candidates = options.filter(
       (node) => lowerKey(node.name) === option && (!model || empty.modelFor(node) === model),
@@ -120,6 +190,5 @@ export function crucibleFromList(
     )
     return !(comesAlong && parent && picks.has(parent.key))
   })
-  const name = unitName === archetype.name ? '' : unitName
   return encodeCrucibleId({ archetype: archetype.key, picks: Object.fromEntries(kept), name })
 }

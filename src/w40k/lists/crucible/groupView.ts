@@ -32,7 +32,7 @@ const ABILITIES = /^(Ability|Abilities|Abilites)$/
 function chooseOne(name: string): string {
   if (currentLanguage() !== 'en') return tr('{name}: choose 1', { name: tg(name) })
   const lower = name.toLowerCase()
-  const one = lower.endsWith('ies') ? `${lower.slice(0, -3)}y` : lower.replace(/s$/, '')
+  const one = lower.endsWith('ies') ? `${lower.slice(0, -3)}y` : lower.replace(/(?<!\bchao)s$/, '')
   return tr('choose {article} {one}', { article: /^[aeiou]/.test(one) ? 'an' : 'a', one })
 }
 
