@@ -12,15 +12,17 @@ interface QuickActionProps {
   icon: IconName
   accent: string
   width: number
+  disabled?: boolean
   onPress: () => void
 }
 
 /** A tile that leads to one feature. */
-export function QuickAction({ title, sub, icon, accent, width, onPress }: QuickActionProps) {
+export function QuickAction({ title, sub, icon, accent, width, disabled, onPress }: QuickActionProps) {
   useThemeRepaint()
   return (
     <Pressable
       accessibilityRole="button"
+      disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
         styles.tile,

@@ -31,6 +31,18 @@ test.each<[string, BattleTable, string | undefined]>([
 })
 
 test.each([
+  ['from the short sides', 'C', ['D', 'A']],
+  ['from the long sides', 'B', [undefined, undefined]],
+])('whose edge is at the top where players face each other %s', (_, terrainLayout, tops) => {
+  const battle = { myDisposition: 'Purge the Foe', opponentDisposition: 'Reconnaissance', terrainLayout }
+  const top = (flipped: boolean) => {
+    const board = battleBoardFor(battle, SIDES, { flipped })
+    return board?.kind === 'layout' ? board.top : board
+  }
+  expect([top(false), top(true)]).toEqual(tops)
+})
+
+test.each([
   ['Lord Commander Hale', 'LORD COMMANDER…’S EDGE'],
   ['Sixteen letters!', 'SIXTEEN LETTERS!’S EDGE'],
   ['  ', 'YOUR EDGE'],

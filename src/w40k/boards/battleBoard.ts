@@ -5,9 +5,10 @@ import { ARENA_ASPECT, arenaObjectives } from './arena'
 import { arenaSideColours, type SideAccents } from './arenaLook'
 import { type ArenaOptions, arenaSvg } from './arenaSvg'
 import { layoutAspect } from './boardView'
+import { topEdgeOf } from './edgeLabels'
 import { terrainLayoutSvg } from './layoutSvg'
 import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './layouts'
-import type { BoardObjective, TerrainLayout } from './records'
+import type { BoardObjective, TerrainLayout, Zone } from './records'
 
 /** What a battle says about its table. */
 export interface BattleTable {
@@ -29,8 +30,15 @@ interface Board {
   svg: () => string
 }
 
-export type BattleBoard =
-  (Board & { kind: 'layout'; layout: TerrainLayout; flipped: boolean }) | (Board & { kind: 'arena' })
+interface LayoutBoard extends Board {
+  kind: 'layout'
+  layout: TerrainLayout
+  flipped: boolean
+  /** Whose edge is at the top: the attacker's, the defender's or nobody's. */
+  top?: Zone['w']
+}
+
+export type BattleBoard = LayoutBoard | (Board & { kind: 'arena' })
 
 export interface BoardSideInput extends SideAccents {
   names?: { mine?: string; theirs?: string }
@@ -76,6 +84,7 @@ export function layoutBoard(
     kind: 'layout',
     layout,
     flipped,
+    top: topEdgeOf(layout, flipped),
     aspect: layoutAspect(layout),
     objectives: layoutObjectives(layout, { flipped }),
     // A layout drawn with `boardSides` alone has the same options, and so the same picture.

@@ -1,5 +1,5 @@
-import type { BoardView, PictureSide } from './boardView'
-import type { Zone } from './records'
+import { type BoardView, boardView, type PictureSide } from './boardView'
+import type { TerrainLayout, Zone } from './records'
 import { bigText, f, fitEdgeLabel, xmlText } from './svgText'
 
 export interface LabelBox {
@@ -42,6 +42,12 @@ function edgeOf(zone: Zone, view: BoardView): { side: PictureSide; middle: numbe
   const there = points.filter((point) => lies[side](...point)).map((point) => point[upright ? 0 : 1])
   const middle = there.length ? (Math.min(...there) + Math.max(...there)) / 2 : (upright ? short : long) / 2
   return { side, middle }
+}
+
+/** Whose edge the top of the picture is; nobody's where they face each other from the long sides. */
+export function topEdgeOf(layout: TerrainLayout, flipped: boolean): Zone['w'] | undefined {
+  const view = boardView(layout, flipped)
+  return layout.dz.find((zone) => edgeOf(zone, view).side === 'top')?.w
 }
 
 /** The name at a player's edge of the table, and the room that it takes. */

@@ -23,7 +23,7 @@ export function HQTiles() {
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const { columnsFor, gridCellWidth } = useLayout()
-  const round = useBattles(({ session }) => session?.round)
+  const { round, loaded } = useBattles(({ session, loaded }) => ({ round: session?.round, loaded }))
   const [stored, store] = usePref(arrangedTiles)
   const [arranging, setArranging] = useState(false)
 
@@ -43,6 +43,8 @@ export function HQTiles() {
             {...tile}
             accent={accent}
             width={gridCellWidth(lastAlone && at === shown.length - 1 ? 1 : cols)}
+            // Until the device has been read, nobody knows whether a battle runs.
+            disabled={key === 'battle' && !loaded}
             onPress={() => router.push(path)}
           />
         ))}

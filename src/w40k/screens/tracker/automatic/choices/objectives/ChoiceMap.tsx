@@ -24,9 +24,10 @@ export function ChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
   const { board, flipped, flip } = useChoiceBoard(view)
   // The arena looks the same from both ends, and is never turned.
   const turns = picks.onPick && board?.kind !== 'arena'
+  const top = board?.kind === 'layout' ? board.top : undefined
   return (
     <View style={{ gap: Spacing.two }}>
-      {turns && <FlipRow flipped={flipped} accent={picks.accent} onPress={flip} plain={!board} />}
+      {turns && <FlipRow flipped={flipped} accent={picks.accent} onPress={flip} top={top} />}
       {board ? (
         <TerrainObjectivePicker board={board} all={all} {...picks} />
       ) : (

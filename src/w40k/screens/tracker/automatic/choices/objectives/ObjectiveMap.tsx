@@ -133,12 +133,12 @@ interface FlipRowProps {
   flipped: boolean
   accent: string
   onPress: () => void
-  /** The map has no attacker and defender. */
-  plain?: boolean
+  /** Whose edge is at the top, if it is one's. */
+  top?: 'A' | 'D'
 }
 
 /** Turns the maps of the tracker over. */
-export function FlipRow({ flipped, accent, onPress, plain = false }: FlipRowProps) {
+export function FlipRow({ flipped, accent, onPress, top }: FlipRowProps) {
   useThemeRepaint()
   return (
     <Pressable
@@ -151,9 +151,9 @@ export function FlipRow({ flipped, accent, onPress, plain = false }: FlipRowProp
       <Text variant="label" color={accent}>
         {tr('⇅ FLIP THE MAP')}
       </Text>
-      {!plain && (
+      {top && (
         <Text variant="caption" tone="muted" numberOfLines={1} style={styles.caption}>
-          {flipped ? tr('The Defender’s edge at the top') : tr('The Attacker’s edge at the top')}
+          {top === 'D' ? tr('The Defender’s edge at the top') : tr('The Attacker’s edge at the top')}
         </Text>
       )}
     </Pressable>
