@@ -7,7 +7,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
-import { PHONE, restart, SETTLED, startProduct } from './harness'
+import { type Device, PHONE, restart, SETTLED, startProduct } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
@@ -25,7 +25,13 @@ const LISTS = {
     detachmentNames: ['War Horde'],
     disposition: 'Take and Hold',
   }),
-  tomb: list([entry('u2', { unitId: 'necron-warriors', name: 'Necron Warriors', points: 90 })], {
+  red: list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {
+    id: 'red',
+    name: 'Da Red Wave',
+    detachmentNames: ['War Horde'],
+    disposition: 'Take and Hold',
+  }),
+  tomb: list([entry('u2', { unitId: 'flayed-ones', name: 'Flayed Ones', points: 90 })], {
     id: 'tomb',
     name: 'Tomb Guard',
     factionId: 'necrons',
@@ -36,8 +42,8 @@ const LISTS = {
 }
 
 /** A phone in its battle setup, where the armies are chosen. */
-async function atSetup(id: keyof typeof LISTS, options = {}) {
-  const device = await product.device(PHONE, options)
+async function atSetup(id: keyof typeof LISTS, doubles = false) {
+  const device = await product.device(PHONE, { permissions: ['camera'] })
   device.page.setDefaultTimeout(20_000)
   await device.seed({
     ...SETTLED,
@@ -45,8 +51,34 @@ async function atSetup(id: keyof typeof LISTS, options = {}) {
     'quorvel.activeRoster.v1:anon': id,
   })
   await device.open('/battle/start')
+  if (doubles) await device.page.getByRole('radio', { name: 'Doubles 2v2' }).click()
   await press(device.page, 'Next · Armies')
   return device
+}
+
+/** Once what has just opened stands. */
+async function look({ page, shot }: Device, name: string) {
+  await page.waitForTimeout(1000)
+  await shot(`room/${name}`)
+}
+
+/** Settles who defends and who goes first, and asks the others to begin. */
+async function propose(page: Page) {
+  const next = () => page.getByRole('button', { name: /^Next · / }).click()
+  for (let step = 0; step < 3; step++) await next()
+  await page.getByRole('radio', { name: 'Opponent' }).click()
+  for (let step = 0; step < 2; step++) await next()
+  await page.getByRole('radio', { name: 'You' }).click()
+  await page.getByTestId('begin-battle').click()
+}
+
+/** Ticks off the moves before the first turn, and confirms. */
+async function confirm(page: Page) {
+  await page
+    .getByTestId('proposal')
+    .getByRole('checkbox', { name: /^Flayed Ones/ })
+    .click()
+  await press(page, 'That’s Right: Begin')
 }
 
 const synced = (page: Page) => page.getByText('✓ Synced').waitFor()
@@ -55,36 +87,96 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   const ana = await atSetup('green')
   await press(ana.page, 'Auto Sync')
   const code = await ana.page.getByTestId('room-code').innerText()
-  await ana.shot('room/code')
+  await look(ana, 'code')
   writeFileSync(film, filmOf(encodeRoom(code)))
 
-  const bo = await atSetup('tomb', { permissions: ['camera'] })
+  const bo = await atSetup('tomb')
   await press(bo.page, 'Scan QR')
   for (const { page } of [ana, bo]) await synced(page)
-  await bo.shot('room/synced')
+  await look(bo, 'synced')
   for (const { page } of [ana, bo]) await press(page, 'Done')
   await bo.page.getByText('Da Green Wave').first().waitFor()
-  await bo.shot('room/opponent')
+  await look(bo, 'opponent')
   // Started anew, Bo's phone goes back to the room.
   await restart(bo.page)
   await press(bo.page, 'Next · Armies')
   await bo.page.getByText('Da Green Wave').first().waitFor()
   await bo.page.getByText(/^Reconnecting to room/).waitFor({ state: 'hidden' })
 
-  for (let step = 0; step < 3; step++) await ana.page.getByRole('button', { name: /^Next · / }).click()
-  await ana.page.getByRole('radio', { name: 'Opponent' }).click()
-  for (let step = 0; step < 2; step++) await ana.page.getByRole('button', { name: /^Next · / }).click()
-  await ana.page.getByRole('radio', { name: 'You' }).click()
-  await ana.page.getByTestId('begin-battle').click()
+  await propose(ana.page)
   await bo.page.getByText('That’s Right: Begin').waitFor()
   await ana.page.getByText(/has the details/).waitFor()
-  await ana.shot('room/waiting')
-  await bo.shot('room/proposal')
-  await press(bo.page, 'That’s Right: Begin')
+  await look(ana, 'waiting')
+  await look(bo, 'proposal')
+  await confirm(bo.page)
   for (const { page } of [ana, bo]) {
     await page.waitForURL('**/battle/round/1')
     await page.getByText('● LIVE').waitFor()
   }
-  await bo.shot('room/round')
+  await look(bo, 'round')
   expect([ana.errors, bo.errors]).toEqual([[], []])
-}, 120_000)
+})
+
+test('an army is scanned without a room, and this phone shows its own in turn', async () => {
+  const theirs = { app: 'quorvel', v: 1, name: 'Da Lads', faction: 'orks', units: [{ name: 'Boyz' }] }
+  writeFileSync(film, filmOf(JSON.stringify(theirs)))
+  const bo = await atSetup('tomb')
+  await press(bo.page, 'Scan QR')
+  await bo.page.getByText('✓ Imported Da Lads').waitFor()
+  await bo.page.getByTestId('qr-code').waitFor()
+  await look(bo, 'own-army')
+  await press(bo.page, 'Done')
+  await look(bo, 'scanned')
+  expect(await bo.page.getByLabel('Opponent Name').inputValue()).toBe('Da Lads')
+})
+
+test('three phones in doubles: two track, and the third watches and plays its stratagems', async () => {
+  // Not a code of this app: the room's is typed.
+  writeFileSync(film, filmOf('https://example.org'))
+  const ana = await atSetup('green', true)
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+
+  const comes = async (id: keyof typeof LISTS, seat: string) => {
+    const device = await atSetup(id, true)
+    await press(device.page, 'Scan QR')
+    await look(device, 'typed')
+    await device.page.getByLabel('ROOM CODE').fill(` ${code.toLowerCase()} `)
+    await press(device.page, 'Join')
+    await look(device, 'seat-choice')
+    await press(device.page, seat)
+    return device
+  }
+  const ash = await comes('red', 'I’m their teammate')
+  await ana.page.getByText('Your teammate: Da Red Wave').waitFor()
+  await look(ana, 'seats')
+  const bo = await comes('tomb', 'Just me against them')
+  const phones = [ana, ash, bo]
+  for (const { page } of phones) await synced(page)
+  await look(ana, 'three-synced')
+  await press(ana.page, 'Done')
+  await press(ash.page, 'Done')
+  await look(ash, 'armies')
+
+  // Bo hasn't put the last message away yet.
+  await propose(ana.page)
+  await look(bo, 'doubles-proposal')
+  await confirm(bo.page)
+  for (const { page } of [ana, bo]) await page.waitForURL('**/battle/round/1')
+  await look(ash, 'teammate')
+  await press(ash.page, 'Watch the Battle Live')
+  await ash.page.getByText('Linked to both trackers.').waitFor()
+  await look(ash, 'watch')
+
+  const bravery = (state: string) => ash.page.getByRole('button', { name: `Insane Bravery: ${state}` })
+  await bravery('1 CP').click()
+  await bravery('SPENT').waitFor()
+  // Started anew, the phone still knows whose armies it follows, and that the others play on.
+  await restart(ash.page)
+  await ash.page.getByText('Your pair: Da Red Wave & Da Green Wave').waitFor()
+  await bravery('SPENT').waitFor()
+  await press(bo.page, 'CP up')
+  await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
+  await look(ash, 'watch-again')
+  expect(phones.flatMap(({ errors }) => errors)).toEqual([])
+})

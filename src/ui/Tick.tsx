@@ -11,10 +11,12 @@ interface TickProps {
   colour?: string
   /** Of the frame while it is off, in place of that colour. */
   offColour?: string
+  /** It can't be taken here. */
+  dashed?: boolean
 }
 
 /** The mark in a row that shows whether something is taken; the row itself is what is pressed. */
-export function Tick({ on, round = false, colour, offColour }: TickProps) {
+export function Tick({ on, round = false, colour, offColour, dashed = false }: TickProps) {
   const { accent } = useFactionTheme().faction
   const tint = colour ?? accent
   return (
@@ -22,6 +24,7 @@ export function Tick({ on, round = false, colour, offColour }: TickProps) {
       style={[
         styles.box,
         round && styles.round,
+        dashed && !on && styles.dashed,
         { borderColor: tint },
         on ? { backgroundColor: tint } : offColour !== undefined && { borderColor: offColour },
       ]}
@@ -41,4 +44,5 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.xs,
   },
   round: { borderRadius: 9 },
+  dashed: { borderStyle: 'dashed' },
 }))

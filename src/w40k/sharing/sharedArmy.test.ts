@@ -44,6 +44,25 @@ test('a list travels as a record of its own and comes back', () => {
   })
 })
 
+test('an army of which little is known has all that its readers rely on', () => {
+  const told = {
+    app: 'quorvel',
+    v: 1,
+    name: 'Theirs',
+    faction: 'orks',
+    detachments: null,
+    units: [{ name: 'Boyz' }],
+  }
+  expect(decodeArmy(JSON.stringify(told))).toEqual({
+    ...told,
+    factionName: '',
+    points: 0,
+    limit: 0,
+    detachments: [],
+    units: [{ name: 'Boyz', points: 0 }],
+  })
+})
+
 test('a unit that is only named finds its datasheet', () => {
   const units = [sheet!.name.toUpperCase(), 'Nobody'].map((name) => ({ name, points: 5 }))
   const { edition: _, ...undated } = { ...army, units }

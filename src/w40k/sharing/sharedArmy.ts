@@ -119,19 +119,25 @@ function parsed(text: string): Fields | undefined {
   }
 }
 
+/** What the record of an army that is only named may lack. */
+const UNNAMED = { factionName: '', points: 0, limit: 0, detachments: [] }
+
+const stated = (record: Fields): Fields =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value != null))
+
 /** An army from another phone; null where its parts are not what they should be. */
 export function readArmy(value: unknown): SharedArmy | null {
   const army = asRecord(value)
   if (army?.app !== MARKER.app || army.v !== MARKER.v) return null
   if (!isText(army.faction) || !isText(army.name) || !Array.isArray(army.units)) return null
-  const units: unknown[] = army.units
-  const sound =
-    passes(army, ARMY_CHECKS) &&
-    units.every((unit) => {
-      const record = asRecord(unit)
-      return record !== undefined && isText(record.name) && passes(record, UNIT_CHECKS)
-    })
-  return sound ? (army as unknown as SharedArmy) : null
+  const units = army.units.flatMap((unit: unknown) => {
+    const record = asRecord(unit)
+    return record && isText(record.name) && passes(record, UNIT_CHECKS)
+      ? { points: 0, ...stated(record) }
+      : []
+  })
+  if (units.length < army.units.length || !passes(army, ARMY_CHECKS)) return null
+  return { ...UNNAMED, ...stated(army), units } as unknown as SharedArmy
 }
 
 export const decodeArmy = (text: string): SharedArmy | null => readArmy(parsed(text))

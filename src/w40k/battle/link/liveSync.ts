@@ -69,6 +69,25 @@ export function freshChannel(
   return client.channel(name, options)
 }
 
+/** Hands each message to the handler of its event, while the channel is the one in use. */
+export function listen(
+  channel: RealtimeChannel,
+  handlers: Record<string, (payload: Fields) => void>,
+  isInUse: () => boolean,
+  who: string,
+): void {
+  for (const [event, handle] of Object.entries(handlers))
+    channel.on('broadcast', { event }, ({ payload }) => {
+      if (!isInUse()) return
+      try {
+        handle(asRecord(payload) ?? {})
+      } catch (error) {
+        // On a phone, what escapes here ends the app.
+        logSync(`${who} on${event.slice(0, 1).toUpperCase()}${event.slice(1)} threw: ${error}`)
+      }
+    })
+}
+
 /** Tells once something has held without a break for so long, and when it no longer does. */
 function createSustained(duration: number, tell: (held: boolean) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -297,10 +316,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     const config = { broadcast: { self: false }, presence: { key: clientId } }
     const opened = freshChannel(client, `quorvel-game-${room}`, { config })
     channel = opened
-    for (const [event, handle] of Object.entries(handlers))
-      opened.on('broadcast', { event }, ({ payload }) => {
-        if (opened === channel) handle(asRecord(payload) ?? {})
-      })
+    listen(opened, handlers, () => opened === channel, 'link')
     opened.on('presence', { event: 'sync' }, () => {
       if (opened === channel) onPresence(opened)
     })

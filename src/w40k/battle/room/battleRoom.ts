@@ -2,9 +2,9 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
+import { asText, type Fields } from '@/w40k/lists/readers'
 import { withFields } from '@/w40k/lists/transactions'
-import { type Channels, freshChannel, retryDelay } from '../link/liveSync'
+import { type Channels, freshChannel, listen, retryDelay } from '../link/liveSync'
 import type { Seat } from '../link/messages'
 import { asSeat } from '../link/readers'
 import type { GameType, Side } from '../records'
@@ -263,10 +263,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     hands = isDoubles
       ? createSeating(services, (seats) => data.setState({ seats }))
       : createDuel(services, events.onArmy)
-    for (const [event, handle] of Object.entries({ ...others, ...hands.handlers }))
-      opened.on('broadcast', { event }, ({ payload }) => {
-        if (opened === channel) handle(asRecord(payload) ?? {})
-      })
+    listen(opened, { ...others, ...hands.handlers }, () => opened === channel, 'room')
     opened.subscribe((status) => {
       if (opened !== channel) return
       if (status === 'SUBSCRIBED') arrive()

@@ -76,6 +76,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       proposal = buildProposal(setup.data.getState())
       if (!proposal) return
       hasBegun = false
+      // Where the others play already, their battle is offered once more.
+      offeredFor = undefined
       data.setState({ askedAt: Date.now(), declined: false })
       room.sendBeginRequest(proposal)
     },
@@ -144,6 +146,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
         setup.change({ doubles: true })
         return
       }
+      if (!state.setup || data.getState().trackedIn || offeredFor === code) return
       if (tracker.team) {
         lateTimer ??= setTimeout(() => {
           lateTimer = undefined

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/testing/storage'
+import { Factions } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
+import { getSyncLog } from '../link/syncLog'
 import { createChannels, SOUND } from '../link/testing'
 import { armyFromShared, buildForce } from '../rules/forces'
 import { getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, myList } from '../testing'
+import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { SEEN_FRESH_MS } from './proposals'
 import { createSetupPhone } from './testing'
@@ -53,7 +56,7 @@ const armies = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event.startsWith('army')).length
 
 test('both have each other’s army in the first exchange, and keep the room', async () => {
-  const { channels, ana, bo, code } = await pair()
+  const { channels, ana, bo, code } = await pair(list('Ana', 'orks', { colour: 'necrons' }))
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
   expect(ana.choices).toMatchObject({
     linkedCode: code,
@@ -61,6 +64,7 @@ test('both have each other’s army in the first exchange, and keep the room', a
     opponentFactionId: 'adeptus-custodes',
   })
   expect(bo.choices).toMatchObject({ linkedCode: code, opponentArmy: { name: 'Ana’s list' } })
+  expect(bo.choices.opponentArmy?.accent).toBe(Factions.necrons?.accent)
 
   // Linked phones are quiet, whatever is typed.
   const before = channels.sent.length
@@ -138,6 +142,15 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
   expect([ana.begun, bo.begun]).toEqual([1, 1])
 })
 
+test('a twist that was chosen before the game became a Combat Patrol is not proposed', async () => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me', twist: 'Martial Pride', gameType: 'combat-patrol' })
+  ana.linked.beginnings.propose()
+  await wait()
+  expect(bo.beginning.incoming).toMatchObject({ gameType: 'combat-patrol' })
+  expect(bo.beginning.incoming?.twist).toBeUndefined()
+})
+
 test('a refusal is shown, and changes nothing', async () => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
@@ -174,6 +187,13 @@ test('a phone that comes late joins the battle where it stands', async () => {
   ana.phone.now.advancePhase()
   await wait(5000)
   expect(bo.beginning.incoming).toMatchObject({ late: true, name: 'Ana' })
+  // Refused, and asked for after all: the battle is offered again.
+  bo.linked.beginnings.refuse()
+  bo.choose({ ...ready, firstTurn: 'me' })
+  bo.linked.beginnings.propose()
+  ana.phone.now.advancePhase()
+  await wait(5000)
+  expect(bo.beginning).toMatchObject({ incoming: { late: true }, askedAt: undefined })
   bo.linked.beginnings.accept()
   await wait(200)
   expect(bo.session).toMatchObject({
@@ -252,6 +272,21 @@ test('what other phones garble changes nothing', async () => {
   for (const [event, payload] of garbled) channels.shout(event, payload)
   await wait()
   expect([ana.choices, ana.beginning, ana.room]).toEqual(before)
+})
+
+test('a message that the setup fails on leaves the room open', async () => {
+  const channels = createChannels()
+  const fail = () => {
+    throw new Error('No')
+  }
+  const events = { onArmy: fail, onBeginRequest: fail, onBeginAnswer: fail, onTeamBegan: fail }
+  const room = createBattleRoom(channels.client(), events)
+  ends.push(room.reset)
+  room.create()
+  await wait()
+  channels.shout('beginAns', { for: room.clientId, approved: true })
+  await wait()
+  expect(getSyncLog().at(-1)).toContain('room onBeginAns threw: Error: No')
 })
 
 // ---- Doubles ----

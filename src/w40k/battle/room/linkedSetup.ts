@@ -11,6 +11,7 @@ import { type SetupChoices, withOpponentArmy } from '../setup/choices'
 import { canTick, preBattleMoves } from '../setup/moves'
 import { playedGameType, type Setup } from '../setup/setup'
 import type { SetupStore } from '../setup/setupStore'
+import { myShareAccent } from '../sideAccents'
 import { clearDraftLink, getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
@@ -45,20 +46,25 @@ const linkFields = ({ linkedCode, doubles, soloTeam, myRoomTeam, ...draft }: Set
     }),
   })
 
-/** Stays the same value until the list or the player's name changes, so that nothing is sent for other choices. */
+/** The player's army as the other phones get it. */
+export const ownArmy = ({ list, myName, themePref }: Setup): SharedArmy | undefined =>
+  list && rosterToShared(list, myName, myShareAccent(themePref, list.colour))
+
+/** Stays the same value until the list or its player changes, so that nothing is sent for other choices. */
 function createOwnArmy() {
-  let of: Pick<Setup, 'list' | 'myName'> = {}
+  let of: unknown[] = []
   let army: SharedArmy | undefined
-  return ({ list, myName }: Setup): SharedArmy | undefined => {
-    if (list !== of.list || myName !== of.myName) army = list && rosterToShared(list, myName)
-    of = { list, myName }
+  return (setup: Setup): SharedArmy | undefined => {
+    const next = [setup.list, setup.myName, setup.themePref]
+    if (next.some((value, at) => value !== of[at])) army = ownArmy(setup)
+    of = next
     return army
   }
 }
 
 export function createLinkedSetup(setup: SetupStore, client: Channels, beginBattle: () => void) {
   const now = () => setup.data.getState()
-  const ownArmy = createOwnArmy()
+  const rememberedArmy = createOwnArmy()
   /** A room that is joined again once this phone's list is there. */
   const rejoining = createStore<{ code?: string }>(() => ({}))
   let hasRestored = false
@@ -129,7 +135,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   function bringOwn(): void {
     const { choices, myName } = now()
     const doubles = choices.doubles === true
-    const army = ownArmy(now())
+    const army = rememberedArmy(now())
     room.bring({ army, name: myName, doubles, solo: doubles && choices.soloTeam === true })
     const { code } = rejoining.getState()
     const isElsewhere = room.data.getState().phase !== 'idle'

@@ -2,8 +2,8 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
 import { onForeground } from '@/sync/times'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
-import { type Channels, freshChannel, retryDelay } from '../link/liveSync'
+import { asText, type Fields } from '@/w40k/lists/readers'
+import { type Channels, freshChannel, listen, retryDelay } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { livePeers, PEER_TTL_MS } from '../link/presenceGuard'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
@@ -97,10 +97,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     const config = { broadcast: { self: false }, presence: { key: clientId } }
     const opened = freshChannel(client, `quorvel-game-${code}`, { config })
     channel = opened
-    for (const [event, handle] of Object.entries(handlers))
-      opened.on('broadcast', { event }, ({ payload }) => {
-        if (opened === channel) handle(asRecord(payload) ?? {})
-      })
+    listen(opened, handlers, () => opened === channel, 'watch')
     opened.on('presence', { event: 'sync' }, () => {
       if (opened !== channel) return
       const entries = Object.entries(opened.presenceState<Fields>())

@@ -5,7 +5,7 @@ import { flip } from '../rules/positions'
 import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
-import { playedGameType, realCardsSwitch, type Setup } from '../setup/setup'
+import { playedGameType, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
 
@@ -38,7 +38,7 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
     mode: choices.mode,
     manualDraws: realCardsSwitch(setup, 'me') || undefined,
     fixed: choices.fixed,
-    twist: choices.twist || undefined,
+    twist: playedTwist(setup),
     twistMission: choices.twistMission || undefined,
     terrainLayout: choices.terrainLayout,
     firstTurn,

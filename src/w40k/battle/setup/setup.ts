@@ -38,6 +38,8 @@ export interface Setup {
   room: BattleRoom
   /** The player's name as others see it. */
   myName?: string
+  /** The look that the player has chosen for the app. */
+  themePref?: string
 }
 
 /** A format of this edition is none for a list of another one. */

@@ -7,7 +7,7 @@ import { type Lists, settledChoices, withCrusade, withListThatExists } from './s
 import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
 /** What the setup is given from outside. */
-export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName'> {
+export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName' | 'themePref'> {
   lists?: Lists
 }
 

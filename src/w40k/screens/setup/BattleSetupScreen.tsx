@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useRef, useState } from 'react'
+import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -12,7 +12,7 @@ import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/se
 import { useSettledDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattle } from './RunningBattle'
-import { RoomProvider } from './room/RoomProvider'
+import { RoomProvider, useBeginning } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
 import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColours } from './SideColours'
@@ -47,6 +47,12 @@ function Steps({ onStep }: { onStep: () => void }) {
   useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
+  // What a player can do once their teammate tracks the battle stands at the head of the page.
+  const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page is moved only once
+  useEffect(() => {
+    if (isTracked) onStep()
+  }, [isTracked])
   const steps = stepsFor(game)
   const step = current === 'all' ? undefined : stepIn(steps, current)
   const select = (key: StepKey | 'all') => {

@@ -7,7 +7,7 @@ import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
-import { Icon } from '@/ui/Icon'
+import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
@@ -75,31 +75,29 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const { open } = useRoomSheet()
   const target = side === 'me' ? 'myPartnerArmy' : 'opponentPartnerArmy'
   const title = side === 'me' ? tr('Your Partner') : tr('Their Partner')
+  const way = (icon: IconName, name: string, onPress: () => void) => (
+    <AccentButton
+      variant="outline"
+      accentColor={colours.bright}
+      left={<Icon name={icon} size={16} color={colours.bright} />}
+      title={name}
+      onPress={onPress}
+      style={styles.way}
+    />
+  )
   return (
     <>
+      <View style={styles.ways}>
+        {way('qr', army?.units.length ? tr('Re-scan QR') : tr('Scan QR'), () =>
+          open({ kind: 'scan', target }),
+        )}
+        {way('edit', army && !army.units.length ? tr('Edit Details') : tr('Fill In'), () => setTyping(true))}
+      </View>
       {!army && (
-        <>
-          <Text variant="caption" tone="muted">
-            {tr('Scan their QR from their Quorvel app, or fill them in by hand.')}
-          </Text>
-          <AccentButton
-            fullWidth
-            variant="outline"
-            accentColor={colours.bright}
-            left={<Icon name="qr" size={16} color={colours.bright} />}
-            title={tr('Scan QR')}
-            onPress={() => open({ kind: 'scan', target })}
-          />
-        </>
+        <Text variant="caption" tone="muted">
+          {tr('Scan their QR from their Quorvel app, or fill them in by hand.')}
+        </Text>
       )}
-      <AccentButton
-        fullWidth
-        variant="outline"
-        accentColor={colours.bright}
-        left={<Icon name="edit" size={16} color={colours.bright} />}
-        title={army && !army.units.length ? tr('Edit Details') : tr('Fill In')}
-        onPress={() => setTyping(true)}
-      />
       {army && (
         <>
           <DataRow
@@ -190,6 +188,8 @@ function MusterIssues({ pair }: { pair: readonly SharedArmy[] }) {
 }
 
 const styles = themedSheet(() => ({
+  ways: { flexDirection: 'row', gap: Spacing.two },
+  way: { flex: 1, paddingHorizontal: Spacing.two },
   block: { gap: Spacing.two, paddingTop: Spacing.two, borderTopWidth: 1, borderColor: Palette.line },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
 }))

@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { useAuth } from '@/account/AuthProvider'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
+import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { Setup } from '@/w40k/battle/setup/setup'
 import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
@@ -14,6 +15,7 @@ const SetupContext = createContext<SetupStore | null>(null)
 function useSurroundings(): Surroundings {
   const battle = useBattles(({ session }) => session)
   const myName = useAuth().profile?.displayName || undefined
+  const { themePref } = useFactionTheme()
   const { loaded, rosters, active, getRoster } = useRosters((state) => ({
     loaded: state.loaded,
     rosters: state.rosters,
@@ -29,10 +31,11 @@ function useSurroundings(): Surroundings {
     () => ({
       battle,
       myName,
+      themePref,
       lists: loaded ? { getRoster, active } : undefined,
       usual: { tracking, battlePoints: points, manualDraws: mine, oppManualDraws: theirs },
     }),
-    [battle, myName, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
+    [battle, myName, themePref, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
   )
 }
 

@@ -41,6 +41,6 @@ export function StepBar({ steps, step, onSelect }: StepBarProps) {
 }
 
 const styles = themedSheet(() => ({
-  bar: { flexDirection: 'row', gap: Spacing.two },
+  bar: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
   forward: { flex: 1 },
 }))

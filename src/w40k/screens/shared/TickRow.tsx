@@ -29,7 +29,7 @@ export function TickRow(props: TickRowProps) {
       onPress={onToggle}
       style={({ pressed }) => [styles.row, (pressed || disabled) && styles.faint]}
     >
-      <Tick on={on} colour={accent} />
+      <Tick on={on} colour={accent} dashed={disabled} />
       <View style={styles.texts}>
         <Text>{title}</Text>
         <Text variant="caption" tone="muted">

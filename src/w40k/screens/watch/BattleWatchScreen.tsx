@@ -15,7 +15,7 @@ import { playsOf } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
 import { phaseLabel } from '@/w40k/battle/rules/phaseTexts'
 import { teamLabel } from '@/w40k/battle/rules/teams'
-import { getSetupDraft } from '@/w40k/battle/store/setupDraft'
+import { getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -25,11 +25,18 @@ import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 
+/** As the setup left it. Where the app has just started, it is still being read. */
+function useDraftAtOpening(): SetupDraft | null {
+  const [draft, setDraft] = useState(getSetupDraft)
+  useEffect(() => onSetupDraftLoaded(() => setDraft(getSetupDraft())), [])
+  return draft
+}
+
 /** The battle of a pair on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
   const router = useRouter()
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
-  const [draft] = useState(getSetupDraft)
+  const draft = useDraftAtOpening()
   const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
   const myName = useAuth().profile?.displayName
   const list = useRosters(({ getRoster }) => (draft?.army ? getRoster(draft.army.id) : undefined))
@@ -72,6 +79,7 @@ export function BattleWatchScreen() {
         )}
       </Panel>
       <PairCard
+        side="me"
         title={tr('Your pair: {pairLabel}', { pairLabel: teamLabel(ours.map(nameOf), tr('you')) })}
         state={state}
         armies={ours}
@@ -81,6 +89,7 @@ export function BattleWatchScreen() {
         <PlaysPanel plays={plays} position={position} cp={state.me.cp} isAsked={isAsked} onAsk={ask} />
       )}
       <PairCard
+        side="opponent"
         title={tr('Their pair: {oppPair}', { oppPair: teamLabel(theirs.map(nameOf), tr('them')) })}
         state={watched.theirs}
         armies={theirs}

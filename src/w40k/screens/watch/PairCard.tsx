@@ -10,6 +10,7 @@ import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { LiveState } from '@/w40k/battle/link/messages'
+import type { Side } from '@/w40k/battle/records'
 import { isCombatPatrolType } from '@/w40k/battle/rules/gameTypes'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { ArmyRefButton } from '../army/ArmyRefButton'
@@ -20,6 +21,7 @@ import { holdWatchedArmy } from '../shared/viewedArmies'
 const CARDS_SHOWN = 4
 
 interface PairCardProps {
+  side: Side
   title: string
   state?: LiveState
   armies: readonly SharedArmy[]
@@ -28,14 +30,14 @@ interface PairCardProps {
 }
 
 /** Where one side of the battle stands, and with what it plays. */
-export function PairCard({ title, state, armies, ownListId }: PairCardProps) {
+export function PairCard({ side, title, state, armies, ownListId }: PairCardProps) {
   const { faction } = useFactionTheme()
   const accent = Factions[armies[0]?.faction ?? '']?.accent ?? faction.accent
   const primary = state?.primaryRounds?.reduce((sum, points) => sum + points, 0) ?? 0
   const drawn = state?.secondaryEvents.filter(({ discarded }) => !discarded).slice(-CARDS_SHOWN) ?? []
   return (
     <Panel title={title} accentColor={accent}>
-      <View style={styles.card}>
+      <View style={styles.card} testID={`pair-${side}`}>
         <View style={styles.scores}>
           <Figure label={tr('VP')} value={state && primary + state.me.secondary} />
           <Figure label={tr('PRIMARY')} value={state && primary} />

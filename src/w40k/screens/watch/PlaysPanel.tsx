@@ -72,8 +72,8 @@ function PlayRow({ play, asked, onAsk }: { play: Play; asked: boolean; onAsk: ()
   const isOff = isUsed || asked || isTooDear
   const from = kind === 'stratagem' ? row.owners?.join(' · ') : row.unit && tg(row.unit)
   return (
-    <View style={[styles.row, isOff && styles.faint]}>
-      <View style={styles.texts}>
+    <View style={styles.row}>
+      <View style={[styles.texts, isOff && styles.faint]}>
         <Text variant="subheading">
           {tg(row.name)}
           {(row.count ?? 1) > 1 && ` ×${row.count}`}

@@ -39,13 +39,14 @@ export function RoomProvider({ children }: { children: ReactNode }) {
   useEffect(() => linked.start(), [linked])
 
   const isConnected = useStore(linked.room.data, ({ phase }) => phase === 'connected')
-  const isTracked = useStore(linked.beginnings.data, ({ trackedIn }) => trackedIn !== undefined)
+  const isCalled = useStore(linked.beginnings.data, (now) => Boolean(now.trackedIn || now.incoming))
   useEffect(() => {
     if (isConnected) open((now) => (now?.kind === 'joining' ? { kind: 'sync' } : now))
   }, [isConnected])
+  // Only one window is shown at a time: a proposal would wait behind this one, unread.
   useEffect(() => {
-    if (isTracked) open(undefined)
-  }, [isTracked])
+    if (isCalled) open(undefined)
+  }, [isCalled])
 
   const value = useMemo(() => ({ linked, sheet, open }), [linked, sheet])
   return <RoomContext value={value}>{children}</RoomContext>

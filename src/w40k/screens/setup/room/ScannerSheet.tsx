@@ -11,9 +11,9 @@ import { Modal } from '@/ui/Modal'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
+import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
 import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/w40k/battle/room/roomCode'
-import { decodeArmy, decodeRoom, encodeArmy, rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
@@ -140,27 +140,24 @@ function Joining() {
 /** The other phone scans this one in turn. */
 function OwnArmy() {
   const { open } = useRoomSheet()
-  const { list, myName, imported } = useSetup((setup) => ({
-    list: setup.list,
-    myName: setup.myName,
-    imported: setup.choices.opponentArmy?.name ?? '',
-  }))
-  if (!list) return null
+  const setup = useSetup((whole) => whole)
+  const army = ownArmy(setup)
+  if (!army) return null
   return (
     <View style={styles.middle}>
       <Text variant="subheading" tone="success">
-        {tr('✓ Imported {name}', { name: imported })}
+        {tr('✓ Imported {name}', { name: setup.choices.opponentArmy?.name ?? '' })}
       </Text>
       <Text tone="secondary">{tr('Now show this to your opponent')}</Text>
       <View style={styles.code}>
         <SafeQRCode
-          value={encodeArmy(rosterToShared(list, myName))}
+          value={encodeArmy(army)}
           ecl="L"
           size={ARMY_CODE_SIZE}
           tooLong={tr('This army is too long for one QR code. Link the two phones with Auto Sync instead.')}
         />
       </View>
-      <Text variant="subheading">{tg(list.name)}</Text>
+      <Text variant="subheading">{tg(army.name)}</Text>
       <AccentButton title={tr('Done')} onPress={() => open(undefined)} />
     </View>
   )

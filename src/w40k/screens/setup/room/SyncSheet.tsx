@@ -48,7 +48,7 @@ function Code() {
       <View style={styles.frame}>
         <SafeQRCode value={encodeRoom(code)} size={CODE_SIZE} tooLong={code} />
       </View>
-      <Text variant="heading" tone="accent" selectable testID="room-code">
+      <Text variant="title" tone="accent" selectable style={styles.typed} testID="room-code">
         {code}
       </Text>
     </View>
@@ -159,6 +159,8 @@ const styles = themedSheet(() => ({
   body: { gap: Spacing.three },
   code: { alignItems: 'center', gap: Spacing.two },
   frame: { borderRadius: Radius.sm, overflow: 'hidden', backgroundColor: '#FFFFFF' },
+  /** Read out across the table. */
+  typed: { letterSpacing: 5 },
   seats: { gap: Spacing.one },
   seat: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   seatText: { flexShrink: 1 },
