@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { Product } from './harness'
+import type { Device, Product } from './harness'
 
 export const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click()
@@ -28,6 +28,14 @@ export async function signUp(product: Product, page: Page, email: string, name: 
   await fill(page, 'Your name', name)
   await press(page, 'Continue')
   await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
+}
+
+export async function signIn({ page, open }: Pick<Device, 'page' | 'open'>, email: string) {
+  await open('/account')
+  await fill(page, 'Email', email)
+  await fill(page, 'Password', 'secret-1')
+  await press(page, 'Sign In')
+  await page.getByText('Save Profile').waitFor()
 }
 
 export async function userId({ url }: Product, email: string): Promise<string> {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -11,7 +11,7 @@ async function catalog(more: Partial<Roster>, viewport = PHONE, prefs: Record<st
   const device = await product.device(viewport)
   device.page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid', ...more })
-  await device.seed({ ...SETTLED, ...prefs, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await device.seed({ ...holding([list]), ...prefs })
   await device.open('/roster/add?id=raid')
   await device.page.getByTestId('add-points').waitFor()
   return device

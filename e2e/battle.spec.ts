@@ -1,9 +1,8 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { type Device, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, type Device, holding, PHONE, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -14,8 +13,6 @@ const LIST = list(
   ],
   { id: 'green', name: 'Da Green Wave', detachmentNames: ['War Horde'], disposition: 'Take and Hold' },
 )
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 /** A picture in the dark, and one by day. */
 async function look({ page, shot }: Device, name: string) {
@@ -56,10 +53,9 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
   const device = await product.device()
   const { page, open, seed, errors } = device
   await seed({
-    ...SETTLED,
+    ...holding([LIST]),
     'quorvel.prefs.mode': 'auto',
     'quorvel.prefs.battleTracking': 'manual',
-    'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
     'quorvel.activeRoster.v1:anon': 'green',
   })
   await open()

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, userId } from './accounts'
+import { createAccount, fill, press, signIn, userId } from './accounts'
 import { readTexts } from './deviceTexts'
-import { type Device, SETTLED, startProduct } from './harness'
+import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -122,10 +122,7 @@ async function lookAtShared() {
 
 test('a tracked battle is found in the log, named, and shared as text and as a picture', async () => {
   const older = Array.from({ length: 6 }, (_, at) => battle(`old${at}`, { date: `2026-02-0${at + 1}` }))
-  const { page, open, shot, errors } = await logOf(older, {
-    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
-    'quorvel.battleSession.v1:anon': JSON.stringify(RUNNING),
-  })
+  const { page, open, shot, errors } = await logOf(older, holding([roster], RUNNING))
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await open('/battle/track')
   await press(page, 'End Battle')
@@ -185,9 +182,7 @@ test('a list that has changed since its battle is saved as it was played', async
   const grown = { ...roster, units: [boyz, entry('u2', { unitId: 'warboss', name: 'Warboss', points: 75 })] }
   const { page, open, errors } = await logOf(
     [battle('b', { rosterId: 'r1', myList: archiveRoster(roster, 75) })],
-    {
-      'quorvel.rosters.v1:anon': JSON.stringify([grown]),
-    },
+    holding([grown]),
   )
   await open('/battle/b')
   await page.getByText('Shown as played. The list has changed since.').waitFor()
@@ -250,11 +245,7 @@ test('what is taken off a game is gone on the second phone too', async () => {
 
   const second = await product.device()
   await second.seed(SETTLED)
-  await second.open('/account')
-  await fill(second.page, 'Email', 'log@example.com')
-  await fill(second.page, 'Password', 'secret-1')
-  await press(second.page, 'Sign In')
-  await second.page.getByText('Save Profile').waitFor()
+  await signIn(second, 'log@example.com')
   const fields = Object.keys(battle('b')).concat('primaryByRound', 'secondaryEvents')
   for (const { page } of [first, second]) {
     const stored = async () => {

@@ -1,55 +1,36 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, SETTLED, startProduct } from './harness'
+import { pushCp } from '../src/w40k/battle/rules/ledger'
+import { army, battle } from '../src/w40k/battle/testing'
+import { entry, list } from '../src/w40k/lists/testing'
+import { button, holding, PHONE, startProduct } from './harness'
 
 const product = startProduct()
 
-const TIME = '2026-01-01T00:00:00.000Z'
-const squad = { unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 0, points: 80 }
-const LIST = {
-  id: 'strike',
-  name: 'Strike Force',
-  factionId: 'space-marines',
-  factionName: 'Space Marines',
-  detachmentNames: ['Gladius Task Force'],
-  dpLimit: 3,
-  pointsLimit: 2000,
-  createdAt: TIME,
-  updatedAt: TIME,
-  units: [
-    { uid: 'captain', unitId: 'captain', name: 'Captain', tierIndex: 0, points: 80, attachedToUid: 'led' },
-    { ...squad, uid: 'led' },
-    { ...squad, uid: 'alone' },
+const squad = { unitId: 'intercessor-squad', name: 'Intercessor Squad', points: 80 }
+const LIST = list(
+  [
+    entry('captain', { name: 'Captain', points: 80, attachedToUid: 'led' }),
+    entry('led', squad),
+    entry('alone', squad),
   ],
-}
-const points = {
-  id: 'cp',
-  at: TIME,
-  undone: false,
-  side: 'me',
-  delta: 3,
-  reason: 'Command phase',
-  kind: 'turn',
-  round: 2,
-}
-const score = { primary: 0, secondary: 0, cp: 0 }
+  {
+    id: 'strike',
+    name: 'Strike Force',
+    factionId: 'space-marines',
+    factionName: 'Space Marines',
+    detachmentNames: ['Gladius Task Force'],
+  },
+)
 const THEIRS = {
-  app: 'quorvel',
-  v: 1,
-  name: 'Green Tide',
-  faction: 'orks',
-  factionName: 'Orks',
-  points: 140,
-  limit: 2000,
-  detachments: ['War Horde'],
-  units: [
+  ...army('orks', [
     { uid: 'a', unitId: 'boyz', name: 'Boyz', points: 80 },
     { uid: 'b', unitId: 'constructor', name: 'Unheard Of', points: 60 },
-  ],
+  ]),
+  name: 'Green Tide',
+  detachments: ['War Horde'],
 }
 /** My Movement phase of the second round. */
-const BATTLE = {
-  startedAt: TIME,
+const BATTLE = battle({
   rosterId: 'strike',
   myName: 'Anna',
   opponentName: 'Ben',
@@ -57,35 +38,23 @@ const BATTLE = {
   myFactionId: 'space-marines',
   myDetachments: ['Gladius Task Force'],
   round: 2,
-  activeTurn: 'me',
-  firstTurn: 'me',
   phase: 'movement',
-  pointsLimit: 2000,
-  secondaryEvents: [],
-  dismissedTriggers: [],
-  me: { ...score, cp: 3 },
-  opponent: score,
-  primaryByRound: { me: [], opponent: [] },
-  cpLog: [points],
-}
+  me: { primary: 0, secondary: 0, cp: 3 },
+  cpLog: pushCp([], { side: 'me', delta: 3, reason: 'Command phase', kind: 'turn', round: 2 }),
+})
 
-async function battle(path: string) {
+async function inBattle(path: string) {
   const device = await product.device(PHONE)
-  await device.seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
-    'quorvel.battleSession.v1:anon': JSON.stringify(BATTLE),
-  })
+  await device.seed(holding([LIST], BATTLE))
   await device.open(path)
   return device
 }
 
 const sheetOf = (uid: string) =>
   `/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=${uid}&battle=1`
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 test('models are lost one by one until the squad is destroyed, and come back; also after a restart', async () => {
-  const { page, open, shot, errors } = await battle(sheetOf('alone'))
+  const { page, open, shot, errors } = await inBattle(sheetOf('alone'))
   const lose = button(page, 'One Intercessor destroyed')
   await lose.click()
   await page.getByText('4/5').waitFor()
@@ -111,7 +80,7 @@ test('models are lost one by one until the squad is destroyed, and come back; al
 })
 
 test('a stratagem that was forgotten is paid for, and entered where it was used', async () => {
-  const { page, shot, errors } = await battle(sheetOf('alone'))
+  const { page, shot, errors } = await inBattle(sheetOf('alone'))
   await button(page, 'Stratagems').click()
   await button(page, /^Choose a phase already played/).click()
   await button(page, /Your Command phase/).click()
@@ -130,7 +99,7 @@ test('a stratagem that was forgotten is paid for, and entered where it was used'
 })
 
 test('the sheets of both armies lie over their battle', async () => {
-  const { page, shot, errors } = await battle('/?gallery=armies')
+  const { page, shot, errors } = await inBattle('/?gallery=armies')
   const sheet = page.getByTestId('army-sheet')
   await button(page, /^Anna/).click()
   await sheet.getByText(/^PTS · 2 UNITS$/).waitFor()

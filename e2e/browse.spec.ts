@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -13,7 +13,6 @@ async function opened(path: string, viewport = PHONE, texts: Record<string, stri
   return device
 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 async function search(page: Page, text: string) {
   const field = page.getByRole('textbox', { name: 'Search' })
   await field.scrollIntoViewIfNeeded()
@@ -74,9 +73,7 @@ const horde = list(
   { id: 'horde', name: 'Green Tide', detachmentNames: ['War Horde'] },
 )
 test('the Battle Sheets tab is the reference of the active army', async () => {
-  const { page, shot, errors } = await opened('/', PHONE, {
-    'quorvel.rosters.v1:anon': JSON.stringify([horde]),
-  })
+  const { page, shot, errors } = await opened('/', PHONE, holding([horde]))
   await page.getByRole('tab', { name: 'Battle Sheets' }).click()
   await button(page, /^Warboss Leader/).waitFor()
   await button(page, /^Boyz Bodyguard/).waitFor()

@@ -1,16 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleSession, SecondaryEvent, Side } from '../src/w40k/battle/records'
-import type { SharedArmy } from '../src/w40k/lists/armyRecord'
+import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { PHONE, restart, SETTLED, startProduct } from './harness'
+import { holding, PHONE, restart, startProduct } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
-
-const SESSION = 'quorvel.battleSession.v1:anon'
-const nothing = { primary: 0, secondary: 0, cp: 0 }
 
 const drawn = (name: string, side: Side = 'me'): SecondaryEvent => ({
   id: `${side}-${name}`,
@@ -19,48 +16,26 @@ const drawn = (name: string, side: Side = 'me'): SecondaryEvent => ({
   roundDrawn: 1,
 })
 
-const army = (faction: string, name: string): SharedArmy => ({
-  app: 'quorvel',
-  v: 1,
-  name: faction,
-  faction,
-  factionName: faction,
-  points: 0,
-  limit: 2000,
-  detachments: [],
-  units: [{ name, points: 0 }],
-})
-
 const CARDS = ['Beacon', 'Burden of Trust', 'A Tempting Target']
 
-const battle = (fields: Partial<BattleSession>): BattleSession => ({
-  startedAt: '2026-03-01T10:00:00.000Z',
-  rosterId: 'mine',
-  rosterName: 'Vow-sworn',
-  myName: 'Ana',
-  myFactionId: 'black-templars',
-  myDetachments: [],
-  opponentName: 'Bo',
-  opponentFactionId: 'orks',
-  round: 1,
-  activeTurn: 'me',
-  firstTurn: 'me',
-  defender: 'me',
-  phase: 'command',
-  pointsLimit: 2000,
-  secondaryMode: 'tactical',
-  deck: [],
-  secondaries: CARDS,
-  oppSecondaryMode: 'fixed',
-  oppSecondaries: [],
-  secondaryEvents: CARDS.map((name) => drawn(name)),
-  dismissedTriggers: [],
-  me: nothing,
-  opponent: nothing,
-  primaryByRound: { me: [], opponent: [] },
-  cpLog: [],
-  ...fields,
-})
+const playing = (fields: Partial<BattleSession>) =>
+  battle({
+    rosterId: 'mine',
+    rosterName: 'Vow-sworn',
+    myName: 'Ana',
+    myFactionId: 'black-templars',
+    myDetachments: [],
+    opponentName: 'Bo',
+    opponentFactionId: 'orks',
+    defender: 'me',
+    secondaryMode: 'tactical',
+    deck: [],
+    secondaries: CARDS,
+    oppSecondaryMode: 'fixed',
+    oppSecondaries: [],
+    secondaryEvents: CARDS.map((name) => drawn(name)),
+    ...fields,
+  })
 
 async function play(fields: Partial<BattleSession>) {
   const device = await product.device(PHONE)
@@ -71,10 +46,8 @@ async function play(fields: Partial<BattleSession>) {
   ]
   const roster = list(units, { id: 'mine', name: 'Vow-sworn', factionId: 'black-templars' })
   await device.seed({
-    ...SETTLED,
+    ...holding([roster], playing(fields)),
     'quorvel.prefs.rowPriorities': JSON.stringify({ on: true }),
-    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
-    [SESSION]: JSON.stringify(battle(fields)),
   })
   await device.open('/battle/track')
   return device
@@ -92,8 +65,8 @@ const DATASHEET_RULES: Partial<Record<string, string[]>> = {
 }
 
 test.each<[string, Partial<BattleSession>]>([
-  ['layout', { ...LAYOUT, opponentArmy: army('aeldari', 'Wraithlord') }],
-  ['arena', { gameType: 'kotc', opponentArmy: army('necrons', 'The Silent King') }],
+  ['layout', { ...LAYOUT, opponentArmy: army('aeldari', [{ name: 'Wraithlord' }]) }],
+  ['arena', { gameType: 'kotc', opponentArmy: army('necrons', [{ name: 'The Silent King' }]) }],
   ['plain', {}],
 ])('one choice after the other is asked for: %s', async (board, fields) => {
   const { page, shot, errors } = await play(fields)

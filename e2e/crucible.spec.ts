@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { list as emptyList, entry } from '../src/w40k/lists/testing'
-import { restart, SETTLED, startProduct } from './harness'
+import { holding, restart, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -12,7 +12,7 @@ test('from "Add Unit" to a character in the list, changed, and still there after
   const { page, shot, errors, seed, open } = await product.device()
   page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid' })
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await seed(holding([list]))
   await open('/roster/raid')
   await button(page, 'Add Unit').last().click()
   await page.getByRole('textbox', { name: 'Search' }).fill('hordeboss')
@@ -68,7 +68,7 @@ test('no fourth character; each of three can be changed and stays who it is', as
   const boyz = entry('boyz', { unitId: 'boyz', name: 'Boyz' })
   const marks = { warlord: true, nickname: 'Da Boss', attachedToUid: 'boyz' }
   const list = emptyList([boyz, hero('Ann', marks), hero('Bob'), hero('Cid')], { id: 'raid', name: 'Raid' })
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await seed(holding([list]))
 
   const creator = '/roster/crucible?id=raid&archetype=hordeboss'
   await open(creator)

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { readTexts } from './deviceTexts'
-import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, restart, SAVED_LISTS, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -31,20 +31,19 @@ const orks = (units: Entry[], more: object = {}) => ({
 
 async function editor(list: object, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([list]) })
+  await device.seed(holding([list]))
   await device.open('/roster/waaagh')
   await device.page.getByRole('button', { name: 'Rename List' }).waitFor()
   return device
 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 /** They are folded once one is chosen. */
 const openDetachments = (page: Page) => button(page, 'Detachments').click()
 const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
 
 const storedList = async (page: Page): Promise<Record<string, unknown>> =>
-  JSON.parse((await page.evaluate(readTexts))['quorvel.rosters.v1:anon']!)[0]
+  JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS]!)[0]
 
 test('the issues of a list vanish one by one as they are mended, and undo brings each back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))

@@ -22,6 +22,18 @@ const QUIET = [
 /** What a device holds whose user has answered the questions of the first start. */
 export const SETTLED = { 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' }
 
+export const SAVED_LISTS = 'quorvel.rosters.v1:anon'
+export const RUNNING_BATTLE = 'quorvel.battleSession.v1:anon'
+
+/** What a settled device holds besides: its lists, and the battle that is being played. */
+export const holding = (lists: readonly unknown[], battle?: unknown): Record<string, string> => ({
+  ...SETTLED,
+  [SAVED_LISTS]: JSON.stringify(lists),
+  ...(battle !== undefined && { [RUNNING_BATTLE]: JSON.stringify(battle) }),
+})
+
+export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
 export interface Device {
   page: Page
   context: BrowserContext

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -10,7 +10,7 @@ const dynasty = list(
   ),
   { id: 'n', name: 'Dynasty', factionId: 'necrons', factionName: 'Necrons' },
 )
-const WITH_LIST = { ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([dynasty]) }
+const WITH_LIST = holding([dynasty])
 
 test.each([
   ['phone', PHONE, 'dark'],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { SETTLED, startProduct } from './harness'
+import { holding, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -9,7 +9,7 @@ async function open(path: string, more: Partial<Roster> = {}) {
   const device = await product.device()
   const units = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('painboy', { uid: 'u1', name: 'Painboy' })]
   const orks = list(units, { id: 'waaagh', name: 'Waaagh', factionId: 'orks', factionName: 'Orks', ...more })
-  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([orks]) })
+  await device.seed(holding([orks]))
   await device.open(path)
   return device
 }

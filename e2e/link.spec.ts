@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { restart, SETTLED, startProduct } from './harness'
+import { restart, startProduct } from './harness'
 import { linkedPhone, MISSION } from './linkedBattle'
 
 const product = startProduct()
@@ -11,7 +11,7 @@ const product = startProduct()
 async function join(...seat: Parameters<typeof linkedPhone>) {
   const device = await product.device()
   await device.page.clock.install()
-  await device.seed({ ...SETTLED, ...linkedPhone(...seat) })
+  await device.seed(linkedPhone(...seat))
   await device.open('/battle/track')
   return device
 }

@@ -1,6 +1,7 @@
 import { UNPLAYED } from '../src/w40k/battle/engine/battle'
 import type { BattleSession, Side } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
+import { holding } from './harness'
 
 export const MISSION = 'Immovable Object'
 
@@ -34,8 +35,5 @@ export function linkedPhone(
     deck: ['Assassination', 'Beacon'],
     ...more,
   }
-  return {
-    'quorvel.rosters.v1:anon': JSON.stringify([list([], { id: 'mine', name: myName })]),
-    'quorvel.battleSession.v1:anon': JSON.stringify(session),
-  }
+  return holding([list([], { id: 'mine', name: myName })], session)
 }

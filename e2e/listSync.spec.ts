@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press } from './accounts'
-import { type Device, SETTLED, startProduct } from './harness'
+import { createAccount, fill, press, signIn } from './accounts'
+import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
 const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
-const SIGNED_OUT = { ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([raiders]) }
+const SIGNED_OUT = holding([raiders])
 
 test('a list made signed out reaches a second device, and what both do to it at once is kept', async () => {
   const first = await product.device()
@@ -23,11 +23,7 @@ test('a list made signed out reaches a second device, and what both do to it at 
 
   const second = await product.device()
   await second.seed(SETTLED)
-  await second.open('/account')
-  await fill(second.page, 'Email', 'lists@example.com')
-  await fill(second.page, 'Password', 'secret-1')
-  await press(second.page, 'Sign In')
-  await second.page.getByText('Save Profile').waitFor()
+  await signIn(second, 'lists@example.com')
   await second.open()
   await second.page.getByText(raiders.name).first().waitFor()
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { restart, SETTLED, startProduct } from './harness'
+import { holding, restart, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -10,8 +10,7 @@ const roster = list([boyz], { id: 'r1', name: 'Green Tide', detachmentNames: ['W
 test('a tournament is started, one of its games logged, and both are there after a restart', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
+    ...holding([roster]),
     'quorvel.rosters.active.v1:anon': 'r1',
   })
   await open()

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { entry, list } from '../src/w40k/lists/testing'
-import { PHONE, SETTLED, startProduct } from './harness'
+import { holding, PHONE, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -50,7 +50,7 @@ async function openRow(page: Page, name: string) {
 test('the picture of a list is scanned by another phone; a refused share is told and starts afresh', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await seed(holding([tide]))
   await open('/roster/tide')
   // The link for the scan code takes its time, so that the pill can be seen.
   await page.route('**/rpc/list_link', (route) => setTimeout(() => void route.continue(), 1000))
@@ -79,7 +79,7 @@ test('the picture of a list is scanned by another phone; a refused share is told
 
 test('the battle reference is printed from a page of its own', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await seed(holding([tide]))
   await open('/roster/tide')
   await openRow(page, 'Battle reference PDF')
   await page.getByRole('button', { name: 'Printing black on white' }).click()

@@ -3,12 +3,11 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
-import { type Device, restart, SETTLED, startProduct, TABLET } from './harness'
+import { type Device, holding, RUNNING_BATTLE, restart, startProduct, TABLET } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
 
-const SESSION = 'quorvel.battleSession.v1:anon'
 const LIST = list(
   [
     entry('u1', { unitId: 'warboss', name: 'Warboss', points: 85, warlord: true }),
@@ -48,11 +47,7 @@ const RUNNING = battle({
 
 async function tracker(size?: { width: number; height: number }) {
   const device = await product.device(size)
-  await device.seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([LIST]),
-    [SESSION]: JSON.stringify(RUNNING),
-  })
+  await device.seed(holding([LIST], RUNNING))
   await device.open('/battle/track')
   await device.page.getByText('Your Turn').first().waitFor()
   await later(device.page)
@@ -97,7 +92,7 @@ test('a battle is played through its phases, with what both players use', async 
   await restart(page)
   await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
-  const stored = JSON.parse((await page.evaluate(readTexts))[SESSION] ?? '{}') as BattleSession
+  const stored = JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}') as BattleSession
   expect(stored).toMatchObject({ phase: 'shooting', me: { cp: 2 }, opponent: { cp: 3 } })
   expect(stored.deadCpUnits?.opponent).toHaveLength(1)
 

@@ -1,25 +1,17 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, signUp, userId } from './accounts'
-import { type Device, SETTLED, startProduct } from './harness'
+import { createAccount, fill, press, signIn, signUp, userId } from './accounts'
+import { type Device, SAVED_LISTS, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
 const named = (name: string, day = 1) =>
   list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
 
-async function signIn({ page, open }: Device, email: string) {
-  await open('/account')
-  await fill(page, 'Email', email)
-  await fill(page, 'Password', 'secret-1')
-  await press(page, 'Sign In')
-  await page.getByText('Save Profile').waitFor()
-}
-
 test('a setting changed in one browser shows in the other when the user comes back to it', async () => {
   const [one, two] = [await product.device(), await product.device()]
   const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
-  await one.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': lists })
+  await one.seed({ ...SETTLED, [SAVED_LISTS]: lists })
   await createAccount(product, one.page, 'two@example.com')
   await press(one.page, 'Got It')
   await fill(one.page, 'Your name', 'Lia')
@@ -57,7 +49,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
   await seed({
     'quorvel.gameSystem.v1': '',
     'quorvel.prefs.lookChosen': '',
-    'quorvel.rosters.v1:anon': JSON.stringify([held, ...others]),
+    [SAVED_LISTS]: JSON.stringify([held, ...others]),
     [own]: JSON.stringify([held]),
   })
   await open()

@@ -7,7 +7,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
-import { type Device, PHONE, restart, SETTLED, startProduct } from './harness'
+import { type Device, holding, PHONE, restart, startProduct } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
@@ -46,8 +46,7 @@ async function atSetup(id: keyof typeof LISTS, doubles = false) {
   const device = await product.device(PHONE, { permissions: ['camera'] })
   device.page.setDefaultTimeout(20_000)
   await device.seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([LISTS[id]]),
+    ...holding([LISTS[id]]),
     'quorvel.activeRoster.v1:anon': id,
   })
   await device.open('/battle/start')

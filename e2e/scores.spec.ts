@@ -3,12 +3,11 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { type Device, PHONE, SETTLED, startProduct } from './harness'
+import { type Device, holding, PHONE, RUNNING_BATTLE, startProduct } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
 
-const SESSION = 'quorvel.battleSession.v1:anon'
 const OPENING = ['Centre Ground', 'Outflank']
 
 const nothing = { primary: 0, secondary: 0, cp: 0 }
@@ -100,11 +99,7 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   const device = await product.device(PHONE)
   const { page, open, seed, shot, errors } = device
   const roster = list([], { id: 'mine', name: 'Green Tide' })
-  await seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
-    [SESSION]: JSON.stringify(session),
-  })
+  await seed(holding([roster], session))
   await open('/battle/track')
   await page.getByText('DECK 6').first().waitFor()
   await later(page)
@@ -144,7 +139,7 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   await shot('scores-end-of-turn')
 
   const texts = await page.evaluate(readTexts)
-  const { me, opponent } = JSON.parse(texts[SESSION] ?? '')
+  const { me, opponent } = JSON.parse(texts[RUNNING_BATTLE] ?? '')
   expect(sheets.said.Ana).toBeGreaterThan(9)
   expect({ Ana: me.primary + me.secondary, Bo: opponent.primary + opponent.secondary }).toEqual(sheets.said)
   expect(errors).toEqual([])

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { SETTLED, startProduct } from './harness'
+import { holding, startProduct } from './harness'
 
 const product = startProduct()
 
 test('a search over all armies unfolds rules and opens units as those of the active list', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   const wolves = { ...list([], { id: 'w', name: 'Wolves' }), factionId: 'space-wolves' }
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([wolves]) })
+  await seed(holding([wolves]))
   await open()
   await page.getByText('Units, rules, stratagems').click()
   await page.getByText('All Armies').waitFor()

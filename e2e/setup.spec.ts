@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -28,8 +28,7 @@ async function atHome(more: Record<string, string> = {}, size = PHONE) {
   const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)
   await device.seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify(LISTS),
+    ...holding(LISTS),
     'quorvel.activeRoster.v1:anon': 'green',
     ...more,
   })
@@ -37,7 +36,6 @@ async function atHome(more: Record<string, string> = {}, size = PHONE) {
   return device
 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const next = (page: Page) => button(page, /^Next · /).click()
 
 /** From the armies on: both roll-offs, and the battle begins. */
@@ -241,7 +239,7 @@ test('two Combat Patrol boxes, from their size to round 1', async () => {
   let made = 0
   const boxed = patrolRosterTx(list([], { id: 'box', name: 'Da Box' }), box!, () => `p${made++}`)
   const lists = JSON.stringify([...LISTS, boxed])
-  const { page, shot, errors } = await atHome({ 'quorvel.rosters.v1:anon': lists })
+  const { page, shot, errors } = await atHome({ [SAVED_LISTS]: lists })
   await button(page, /Start Battle/).click()
   await page.getByRole('radio', { name: 'Combat Patrol' }).click()
   await page.getByText('BATTLE SETUP · STEP 1 OF 6').waitFor()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { SETTLED, startProduct } from './harness'
+import { holding, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -32,7 +32,7 @@ const sharesOf = (page: Page) => page.evaluate(() => (window as unknown as { sha
 test('each row of the share sheet hands its form over once; the link opens the list anywhere', async () => {
   const { page, context, seed, open, shot, errors } = await product.device()
   await context.addInitScript(noteShares)
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([horde]) })
+  await seed(holding([horde]))
   await open('/roster/horde')
   const press = async (row: string) => {
     await page.getByRole('button', { name: 'Share Army List', exact: true }).click()

@@ -1,11 +1,10 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Datasheet, Edition } from '../src/w40k/data/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { SETTLED, scrollUntil, startProduct } from './harness'
+import { button, SAVED_LISTS, SETTLED, scrollUntil, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -24,8 +23,6 @@ const ARMY = [
 ]
 const DATA = '**/data/**'
 const SERVED = join(import.meta.dirname, '../server/files/data/10e.json')
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 test('the 10th edition is fetched once, plays a list of 2000 points, and opens again offline', async () => {
   const { page, context, open, shot, errors } = await product.device()
@@ -115,7 +112,7 @@ test.each(['datasheet', 'editor'])(
       'quorvel.gameSystem.v1': 'w40k-10e',
       'file:tenth-data.json': older,
       'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
-      'quorvel.rosters.v1:anon': JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+      [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
       'quorvel.activeRoster.v1:anon@10e': 'old',
     })
     let release = () => {}

@@ -1,58 +1,40 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
+import { battle } from '../src/w40k/battle/testing'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
-const SESSION = 'quorvel.battleSession.v1:anon'
-const nothing = { primary: 0, secondary: 0, cp: 0 }
-
-/** As the setup hands it over. */
-const battle = (fields: Partial<BattleSession>): BattleSession => ({
-  startedAt: '2026-03-01T10:00:00.000Z',
-  tracking: 'manual',
-  rosterId: 'mine',
-  rosterName: 'Green Tide',
-  myName: 'Ana',
-  myFactionId: 'orks',
-  myDetachments: ['War Horde'],
-  opponentName: 'Bo',
-  opponentFactionId: 'necrons',
-  myDisposition: 'Take and Hold',
-  opponentDisposition: 'Purge the Foe',
-  primaryMission: 'Immovable Object',
-  opponentPrimaryMission: 'Unstoppable Force',
-  round: 1,
-  activeTurn: 'me',
-  firstTurn: 'me',
-  phase: 'command',
-  pointsLimit: 2000,
-  secondaryMode: 'tactical',
-  deck: ['Assassination', 'Beacon', 'Cleanse', 'No Prisoners', 'Outflank', 'Plunder'],
-  secondaries: [],
-  oppSecondaryMode: 'fixed',
-  oppSecondaries: [],
-  secondaryEvents: [],
-  dismissedTriggers: [],
-  me: nothing,
-  opponent: nothing,
-  primaryByRound: { me: [], opponent: [] },
-  cpLog: [],
-  ...fields,
-})
+const playing = (fields: Partial<BattleSession>) =>
+  battle({
+    tracking: 'manual',
+    rosterId: 'mine',
+    rosterName: 'Green Tide',
+    myName: 'Ana',
+    myFactionId: 'orks',
+    myDetachments: ['War Horde'],
+    opponentName: 'Bo',
+    opponentFactionId: 'necrons',
+    myDisposition: 'Take and Hold',
+    opponentDisposition: 'Purge the Foe',
+    primaryMission: 'Immovable Object',
+    opponentPrimaryMission: 'Unstoppable Force',
+    secondaryMode: 'tactical',
+    deck: ['Assassination', 'Beacon', 'Cleanse', 'No Prisoners', 'Outflank', 'Plunder'],
+    secondaries: [],
+    oppSecondaryMode: 'fixed',
+    oppSecondaries: [],
+    ...fields,
+  })
 
 async function play(fields: Partial<BattleSession>, viewport = PHONE) {
   const device = await product.device(viewport)
   const roster = list([], { id: 'mine', name: 'Green Tide', detachmentNames: ['War Horde'] })
-  await device.seed({
-    ...SETTLED,
-    'quorvel.rosters.v1:anon': JSON.stringify([roster]),
-    [SESSION]: JSON.stringify(battle(fields)),
-  })
+  await device.seed(holding([roster], playing(fields)))
   await device.open('/battle/track')
   await device.page.getByText('Manual Tracking').waitFor()
   return device

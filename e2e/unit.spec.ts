@@ -1,45 +1,40 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { entry, list } from '../src/w40k/lists/testing'
+import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
-const TIME = '2026-01-01T00:00:00.000Z'
-const LIST = {
-  id: 'strike',
-  name: 'Strike Force',
-  factionId: 'space-marines',
-  factionName: 'Space Marines',
-  detachmentNames: ['Gladius Task Force'],
-  dpLimit: 3,
-  pointsLimit: 2000,
-  createdAt: TIME,
-  updatedAt: TIME,
-  units: [
-    {
-      uid: 'u0',
+const LIST = list(
+  [
+    entry('u0', {
       unitId: 'captain',
       name: 'Captain',
-      tierIndex: 0,
       points: 80,
       attachedToUid: 'u2',
       enhancementName: 'Artificer Armour',
       enhancementDetachment: 'Gladius Task Force',
-    },
-    { uid: 'u1', unitId: 'lieutenant', name: 'Lieutenant', tierIndex: 0, points: 65, attachedToUid: 'u2' },
-    { uid: 'u2', unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 1, points: 150 },
+    }),
+    entry('u1', { unitId: 'lieutenant', name: 'Lieutenant', points: 65, attachedToUid: 'u2' }),
+    entry('u2', { unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 1, points: 150 }),
   ],
-}
+  {
+    id: 'strike',
+    name: 'Strike Force',
+    factionId: 'space-marines',
+    factionName: 'Space Marines',
+    detachmentNames: ['Gladius Task Force'],
+  },
+)
 
 async function sheet(path: string, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([LIST]) })
+  await device.seed(holding([LIST]))
   await device.open(path)
   await end(device.page).waitFor()
   return device
 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 /** The last row of a datasheet: all sections above it are drawn. */
 const end = (page: Page) => button(page, 'Show or Hide Sections')
 

@@ -13,8 +13,8 @@ export interface SharedFile {
 /** How a text left the app: over the share sheet, or over the clipboard where the device has no share sheet. */
 export type TextHandover = 'shared' | 'copied'
 
-export async function shareText(text: string, title?: string): Promise<TextHandover> {
-  await Share.share({ message: text, title }, { dialogTitle: title })
+export async function shareText(text: string): Promise<TextHandover> {
+  await Share.share({ message: text })
   return 'shared'
 }
 

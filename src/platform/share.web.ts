@@ -1,9 +1,9 @@
 import { copyToClipboard } from './clipboard'
 import type { SharedFile, TextHandover } from './share'
 
-export async function shareText(text: string, title?: string): Promise<TextHandover> {
+export async function shareText(text: string): Promise<TextHandover> {
   if ('share' in navigator) {
-    await handOver({ text, title })
+    await handOver({ text })
     return 'shared'
   }
   if (await copyToClipboard(text)) return 'copied'

@@ -10,7 +10,6 @@ import {
   type DateRange,
   inRange,
   isEndpoint,
-  type MonthCursor,
   type MonthDay,
   monthGrid,
   monthOf,
@@ -22,7 +21,7 @@ import {
 import { Icon } from './Icon'
 import { Text } from './Text'
 
-export interface DayLook {
+interface DayLook {
   picked: boolean
   between: boolean
 }
@@ -34,62 +33,49 @@ interface CalendarProps<T> {
 }
 
 /** Picks one day, today at the latest. */
-export function DayCalendar({ value, onChange, accent }: CalendarProps<string>) {
-  const { faction } = useFactionTheme()
-  const [cursor, setCursor] = useState(() => monthOf(value))
-  const [maxIso] = useState(todayIso)
-  return (
-    <MonthFrame
-      cursor={cursor}
-      onCursor={setCursor}
-      tint={accent ?? faction.accent}
-      maxIso={maxIso}
-      lookOf={(iso) => ({ picked: iso === value, between: false })}
-      onPick={onChange}
-    />
-  )
-}
+export const DayCalendar = ({ value, onChange, accent }: CalendarProps<string>) => (
+  <Month
+    start={value}
+    accent={accent}
+    lookOf={(iso) => ({ picked: iso === value, between: false })}
+    onPick={onChange}
+  />
+)
 
 /** Picks a first and a last day, today at the latest. */
-export function RangeCalendar({ value, onChange, accent }: CalendarProps<DateRange>) {
-  const { faction } = useFactionTheme()
-  const [cursor, setCursor] = useState(() => monthOf(value.to ?? value.from))
-  const [maxIso] = useState(todayIso)
-  return (
-    <MonthFrame
-      cursor={cursor}
-      onCursor={setCursor}
-      tint={accent ?? faction.accent}
-      maxIso={maxIso}
-      lookOf={(iso) => {
-        const picked = isEndpoint(iso, value)
-        return { picked, between: !picked && inRange(iso, value) }
-      }}
-      onPick={(iso) => onChange(toggleRangeDate(value, iso))}
-    />
-  )
-}
+export const RangeCalendar = ({ value, onChange, accent }: CalendarProps<DateRange>) => (
+  <Month
+    start={value.to ?? value.from}
+    accent={accent}
+    lookOf={(iso) => {
+      const picked = isEndpoint(iso, value)
+      return { picked, between: !picked && inRange(iso, value) }
+    }}
+    onPick={(iso) => onChange(toggleRangeDate(value, iso))}
+  />
+)
 
-interface MonthFrameProps {
-  cursor: MonthCursor
-  onCursor: (cursor: MonthCursor) => void
-  tint: string
-  /** The last day that can be picked. */
-  maxIso: string
+interface MonthProps {
+  /** A day of the month that is shown first. */
+  start: Parameters<typeof monthOf>[0]
+  accent?: string
   lookOf: (iso: string) => DayLook
   onPick: (iso: string) => void
 }
 
-export function MonthFrame({ cursor, onCursor, tint, maxIso, lookOf, onPick }: MonthFrameProps) {
-  useThemeRepaint()
+function Month({ start, accent, lookOf, onPick }: MonthProps) {
+  const { faction } = useFactionTheme()
+  const tint = accent ?? faction.accent
+  const [month, setMonth] = useState(() => monthOf(start))
+  const [today] = useState(todayIso)
   return (
     <View style={styles.frame}>
       <View style={styles.head}>
-        <MonthButton months={-1} tint={tint} onPress={() => onCursor(addMonths(cursor, -1))} />
+        <MonthButton months={-1} tint={tint} onPress={() => setMonth(addMonths(month, -1))} />
         <Text variant="subheading" numberOfLines={1} style={styles.title}>
-          {monthTitle(cursor)}
+          {monthTitle(month)}
         </Text>
-        <MonthButton months={1} tint={tint} onPress={() => onCursor(addMonths(cursor, 1))} />
+        <MonthButton months={1} tint={tint} onPress={() => setMonth(addMonths(month, 1))} />
       </View>
       <View style={styles.week}>
         {weekdayInitials().map((initial, day) => (
@@ -98,7 +84,7 @@ export function MonthFrame({ cursor, onCursor, tint, maxIso, lookOf, onPick }: M
           </Text>
         ))}
       </View>
-      {monthGrid(cursor.year, cursor.month).map((week) => (
+      {monthGrid(month.year, month.month).map((week) => (
         <View key={week[0]!.iso} style={styles.week}>
           {week.map((day) => {
             const { picked, between } = lookOf(day.iso)
@@ -108,7 +94,7 @@ export function MonthFrame({ cursor, onCursor, tint, maxIso, lookOf, onPick }: M
                 {...day}
                 picked={picked}
                 between={between}
-                disabled={day.iso > maxIso}
+                disabled={day.iso > today}
                 tint={tint}
                 onPick={onPick}
               />

@@ -85,15 +85,7 @@ export function LanguagePanel() {
             selected={language === 'auto'}
             onPress={() => chooseLanguage('auto')}
           />
-          {LANGUAGES.map(({ code, name, english }) => (
-            <OptionRowBody
-              key={code}
-              label={name}
-              sub={tr(english)}
-              selected={language === code}
-              onPress={() => chooseLanguage(code)}
-            />
-          ))}
+          <LanguageRows chosen={language} onChoose={chooseLanguage} />
           <SectionLabel>{tr('Game Data Language')}</SectionLabel>
           <Text variant="caption" tone="secondary">
             {tr('For keywords and the names of factions and core rules. Rules texts are in English.')}
@@ -104,15 +96,7 @@ export function LanguagePanel() {
             selected={data === 'same'}
             onPress={() => chooseData('same')}
           />
-          {LANGUAGES.map(({ code, name, english }) => (
-            <OptionRowBody
-              key={code}
-              label={name}
-              sub={tr(english)}
-              selected={data === code}
-              onPress={() => chooseData(code)}
-            />
-          ))}
+          <LanguageRows chosen={data} onChoose={chooseData} />
         </View>
       </Panel>
       {translatedNames && (
@@ -145,6 +129,17 @@ export function LanguagePanel() {
     </View>
   )
 }
+
+const LanguageRows = ({ chosen, onChoose }: { chosen: string; onChoose: (language: Lang) => void }) =>
+  LANGUAGES.map(({ code, name, english }) => (
+    <OptionRowBody
+      key={code}
+      label={name}
+      sub={tr(english)}
+      selected={code === chosen}
+      onPress={() => onChoose(code)}
+    />
+  ))
 
 const styles = themedSheet(() => ({
   panels: { gap: Spacing.three },

@@ -28,9 +28,6 @@ const slots = createModalSlots({
   },
 })
 
-/** 1 while a `Modal` is on screen. */
-export const nativeModalsOpen = (): number => slots.open()
-
 type SetLayer = (layer: ReactNode) => void
 
 /** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */

@@ -84,26 +84,11 @@ export function Panel({
   const pressHeader = collapsible ? () => change(!collapsed) : title ? onHeaderPress : undefined
   const hasHeader = Boolean(title) || hasContent(headerRight)
   const headerStyle = [styles.header, collapsed && !summary && styles.lonelyHeader]
-  const chevron = collapsed || !collapsible ? 'chevron-right' : 'chevron-down'
-  const headerContent = (
+  const chevron = collapsible && !collapsed ? 'chevron-down' : 'chevron-right'
+  const header = (
     <>
       <View style={[styles.titleGroup, headerRightWraps && styles.narrowTitle]}>
-        {title ? (
-          <>
-            {!minimalist && <View style={[styles.tick, { backgroundColor: colour }]} />}
-            {titleIcon && <Icon name={titleIcon} size={13} color={Palette.textSecondary} />}
-            <Text
-              variant="label"
-              tone="secondary"
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.8}
-              style={styles.title}
-            >
-              {title}
-            </Text>
-          </>
-        ) : null}
+        {title ? <Title text={title} icon={titleIcon} tick={minimalist ? undefined : colour} /> : null}
       </View>
       <View style={[styles.right, headerRightWraps && styles.wrappingRight]}>
         {isText(headerRight) ? (
@@ -141,10 +126,10 @@ export function Panel({
             onPress={pressHeader}
             style={[headerStyle, hold && holdArea]}
           >
-            {headerContent}
+            {header}
           </Pressable>
         ) : (
-          <View style={headerStyle}>{headerContent}</View>
+          <View style={headerStyle}>{header}</View>
         ))}
       {summary && <View style={styles.summary}>{summary}</View>}
       {!collapsed &&
@@ -160,6 +145,30 @@ export function Panel({
     </View>
   )
 }
+
+interface TitleProps {
+  text: string
+  icon?: IconName
+  /** The colour of the mark before it. */
+  tick?: string
+}
+
+const Title = ({ text, icon, tick }: TitleProps) => (
+  <>
+    {tick && <View style={[styles.tick, { backgroundColor: tick }]} />}
+    {icon && <Icon name={icon} size={13} color={Palette.textSecondary} />}
+    <Text
+      variant="label"
+      tone="secondary"
+      numberOfLines={1}
+      adjustsFontSizeToFit
+      minimumFontScale={0.8}
+      style={styles.title}
+    >
+      {text}
+    </Text>
+  </>
+)
 
 /** Down to where the body's content begins. */
 const HEADER_SLOP = { top: 6, bottom: 10 }

@@ -143,7 +143,7 @@ export function Screen(props: ScreenProps) {
 }
 
 /** Fills its parent with the page's gradient. */
-export function PageBackdrop() {
+function PageBackdrop() {
   const { mode, plain } = useFactionTheme()
   const { backdropTop, background } = paletteFor(mode, plain)
   return (

@@ -1,15 +1,12 @@
 import { type ReactNode, useMemo } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { dismissKeyboard } from '@/platform/keyboardFocus'
-import { splitLayout, TABLET_MIN_WIDTH } from '@/theme/appearance'
+import { splitLayout } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { PageTopContext } from './FadingLayer'
 import { useLayout } from './windowLayout'
-
-export { SPLIT_LIST_FRACTION, splitLayout } from '@/theme/appearance'
-export const SPLIT_MIN_WIDTH = TABLET_MIN_WIDTH
 
 /** Whether list and detail stand side by side. */
 export const useSplit = (): boolean => useLayout().isTablet

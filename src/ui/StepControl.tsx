@@ -7,28 +7,33 @@ import { Text } from './Text'
 
 interface StepControlProps {
   value: number
-  /** What is counted, for the spoken labels of the buttons. */
-  label: string
+  /** For the spoken labels: what is counted, or all that each button says. */
+  label: string | { minus: string; plus: string }
   /** A button that could do nothing now has no action. */
   onMinus?: () => void
   onPlus?: () => void
   /** Bigger steps. */
   onLongMinus?: () => void
   onLongPlus?: () => void
-  /** As wide as its content. */
   compact?: boolean
+  /** Without a frame, as wide as its content. */
+  bare?: boolean
 }
 
 /** A value between the buttons that change it. */
 export function StepControl(props: StepControlProps) {
-  const { value, label, onMinus, onPlus, onLongMinus, onLongPlus, compact = false } = props
+  const { value, label, onMinus, onPlus, onLongMinus, onLongPlus, compact, bare } = props
+  const spoken =
+    typeof label === 'string'
+      ? { minus: tr('{label} down', { label }), plus: tr('{label} up', { label }) }
+      : label
   useThemeRepaint()
   const size = compact ? 32 : 36
   return (
-    <View style={[styles.box, compact && styles.compact]}>
+    <View style={[styles.row, !bare && styles.frame]}>
       <StepButton
         sign="−"
-        label={tr('{label} down', { label })}
+        label={spoken.minus}
         size={size}
         disabled={!onMinus}
         onPress={onMinus}
@@ -39,7 +44,7 @@ export function StepControl(props: StepControlProps) {
       </Text>
       <StepButton
         sign="+"
-        label={tr('{label} up', { label })}
+        label={spoken.plus}
         size={size}
         disabled={!onPlus}
         onPress={onPlus}
@@ -50,16 +55,13 @@ export function StepControl(props: StepControlProps) {
 }
 
 const styles = themedSheet(() => ({
-  box: {
-    flexDirection: 'row',
-    alignItems: 'center',
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+  frame: {
     justifyContent: 'space-between',
-    gap: Spacing.one,
     padding: 2,
     borderWidth: 1,
     borderRadius: Radius.sm,
     borderColor: Palette.lineStrong,
   },
-  compact: { alignSelf: 'center' },
   value: { minWidth: 24, textAlign: 'center' },
 }))

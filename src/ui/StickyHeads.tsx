@@ -173,7 +173,7 @@ interface StickyHeadBarProps {
   onPress: () => void
 }
 
-export function StickyHeadBar({ title, top, onPress }: StickyHeadBarProps) {
+function StickyHeadBar({ title, top, onPress }: StickyHeadBarProps) {
   const { accent } = useFactionTheme().faction
   return (
     <View style={[styles.place, { top }]}>

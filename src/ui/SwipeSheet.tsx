@@ -64,7 +64,7 @@ export interface SwipeDismiss {
 }
 
 /** The drag that closes a sheet. */
-export function useSwipeDismiss(onClose: () => void, height: number, scrolled?: ScrolledFlag): SwipeDismiss {
+function useSwipeDismiss(onClose: () => void, height: number, scrolled?: ScrolledFlag): SwipeDismiss {
   const latest = useRef({ onClose, height })
   latest.current = { onClose, height }
   const [translateY] = useState(() => new Animated.Value(0))

@@ -22,7 +22,7 @@ export interface MonthDay {
   isToday: boolean
 }
 
-export const DATE_RE = /^(\d{4})-(\d{2})-(\d{2})$/
+const DATE_RE = /^(\d{4})-(\d{2})-(\d{2})$/
 export const WEEKDAYS = ['S', 'M', 'T', 'W', 'T', 'F', 'S'] as const
 export const MONTHS = [
   'January',
@@ -45,7 +45,7 @@ const WEEKS_SHOWN = 6
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-export const isoOf = (date: Date): string =>
+const isoOf = (date: Date): string =>
   `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
 export const todayIso = (): string => isoOf(new Date())
@@ -70,7 +70,7 @@ export const isValidIso = (text: string | undefined): text is string => dateOf(t
 export const presetRange = (preset: Exclude<RangePreset, 'custom'>): DateRange =>
   preset === 'all' ? {} : { from: isoDaysAgo(preset), to: todayIso() }
 
-export function matchesPreset(range: DateRange, preset: Exclude<RangePreset, 'custom'>): boolean {
+function matchesPreset(range: DateRange, preset: Exclude<RangePreset, 'custom'>): boolean {
   const { from = '', to = '' } = presetRange(preset)
   return (range.from ?? '') === from && (range.to ?? '') === to
 }

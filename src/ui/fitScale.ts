@@ -5,9 +5,9 @@
 
 /** The smallest scale of a fitted text whose caller names none. */
 export const DEFAULT_FLOOR = 0.5
-export const SHRINK_STEP = 0.01
+const SHRINK_STEP = 0.01
 /** A shrunk text grows back only when it gains at least this much. */
-export const GROW_ROOM = 0.05
+const GROW_ROOM = 0.05
 /** Points by which a text may exceed its box and still count as fitting. */
 export const FIT_TOLERANCE = 0.05
 

@@ -11,13 +11,11 @@ export interface HeadSample {
 }
 
 /** The section whose head has scrolled above the line while the section itself still shows below the bar. */
-export function pickPinned(
-  samples: readonly HeadSample[],
-  line: number,
-  height = STICKY_HEAD_HEIGHT,
-): HeadSample | undefined {
+export function pickPinned(samples: readonly HeadSample[], line: number): HeadSample | undefined {
   return samples
-    .filter(({ headY, headH, bodyY, bodyH }) => headY + headH <= line && bodyY + bodyH > line + height)
+    .filter(
+      ({ headY, headH, bodyY, bodyH }) => headY + headH <= line && bodyY + bodyH > line + STICKY_HEAD_HEIGHT,
+    )
     .reduce<HeadSample | undefined>(
       (best, next) => (best && best.headY >= next.headY ? best : next),
       undefined,

@@ -2,7 +2,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { asItComes, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 
 declare const print: (text: string) => void

@@ -39,7 +39,7 @@ export function normalizeSheetLayout(stored: unknown, system: SheetSystem): Shee
   return { ...normalizeArrangement(stored, keys), folded: knownKeys(folded, keys) }
 }
 
-export const isDefaultSheetLayout = (layout: SheetLayout, system: SheetSystem): boolean =>
+const isDefaultSheetLayout = (layout: SheetLayout, system: SheetSystem): boolean =>
   layout.folded.length === 0 && isDefaultArrangement(layout, SECTIONS[system])
 
 export const sheetLayoutToSave = (layout: SheetLayout, system: SheetSystem): SheetLayout | undefined =>

@@ -58,7 +58,7 @@ export const enhancementCardKey = ({ name, points, text }: Enhancement): string 
 export const sameEnhancementCard = (a: Enhancement, b: Enhancement): boolean =>
   enhancementCardKey(a) === enhancementCardKey(b)
 
-export const FACTION_KEYWORD_SWAPS = [
+const FACTION_KEYWORD_SWAPS = [
   {
     factionId: 'world-eaters',
     enhancement: 'Disciple of Khorne',

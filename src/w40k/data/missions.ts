@@ -12,8 +12,6 @@ export const DISPOSITIONS = [
 
 export type Disposition = (typeof DISPOSITIONS)[number]
 
-export const PRIMARY_MISSIONS = DISPOSITIONS
-
 /** The whole tactical deck. Card names are compared exactly, apostrophe included. */
 export const SECONDARY_MISSIONS = [
   'A Grievous Blow',

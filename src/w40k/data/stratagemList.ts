@@ -24,7 +24,7 @@ export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
   return words.length ? words.join(' / ') : undefined
 }
 
-export const byPhaseThenTurn = (a: Stratagem, b: Stratagem): number =>
+const byPhaseThenTurn = (a: Stratagem, b: Stratagem): number =>
   phaseRank(a) - phaseRank(b) || byTurnThenPhase(a, b)
 
 export const inTurnOrder = (stratagems: readonly Stratagem[]): Stratagem[] =>

@@ -6,8 +6,8 @@ import { tr, trk } from '@/i18n/tr'
 import type { Edition } from './records'
 import { editionReady, installEdition, subscribeEditions } from './registry'
 
-export const TENTH_SUPPORTED_SCHEMA = 1
-export const TENTH_SCHEMA_MESSAGE = trk(
+const TENTH_SUPPORTED_SCHEMA = 1
+const TENTH_SCHEMA_MESSAGE = trk(
   'The 10th Edition data needs a newer app version. Update Quorvel and try again.',
 )
 

@@ -58,7 +58,7 @@ function ClosingLayer(props: KeywordCardProps) {
 }
 
 /** The card on the backdrop that closes it. */
-export function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
+function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
   const { accent } = useFactionTheme().faction
   const window = useWindowDimensions()
   const insets = useSafeAreaInsets()

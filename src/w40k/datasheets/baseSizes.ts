@@ -30,7 +30,7 @@ const WORDED: ReadonlyMap<string, () => string> = new Map([
 ])
 
 /** The note in parentheses behind a base size. */
-export function noteText(note: string): string {
+function noteText(note: string): string {
   for (const { text, form } of BASE_NOTES) {
     const size = form.exec(note)?.[1]
     if (size) return tr(text, { size })

@@ -97,10 +97,7 @@ export function detachmentRuleRows(
 }
 
 /** Whether the item's own text already says what the grant says. */
-export function grantSaidInFull(
-  item: Pick<Enhancement, 'text'>,
-  grant: Pick<RuleGrant, 'description'>,
-): boolean {
+function grantSaidInFull(item: Pick<Enhancement, 'text'>, grant: Pick<RuleGrant, 'description'>): boolean {
   const words = plainWords(grant.description ?? '')
   return words !== '' && plainWords(item.text ?? '').includes(words)
 }

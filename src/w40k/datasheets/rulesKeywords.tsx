@@ -16,7 +16,7 @@ export interface KeywordSource {
 const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
 
 /** Gives the rules texts below it their source of keywords. */
-export const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)
+const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)
 
 export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)
 

@@ -32,17 +32,14 @@ export interface RostersState extends ListOperations {
 
 /** One for the life of the app: it outlives a new start of the screens after a crash. */
 const lists = createListStore(storage)
-const OPERATIONS: Record<EditionId, ListOperations> = {
-  '11e': listOperations(lists, '11e'),
-  '10e': listOperations(lists, '10e'),
-}
+const operations = listOperations(lists)
 
 /** The lists as one edition shows them. */
 function viewOf(data: ListData, edition: EditionId): RostersState {
   const rosters = listsOf(data.items, edition)
   const activeRosterId = data.extras[edition]
   return {
-    ...OPERATIONS[edition],
+    ...operations,
     rosters,
     allRosters: data.items,
     listsElsewhere: listsElsewhere(data.items, edition),

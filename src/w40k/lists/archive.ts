@@ -6,7 +6,8 @@ import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { withFields } from './transactions'
 
-/** A list frozen as it was when something happened to it. Stored ids depend on the canonical text byte for byte. */
+/** Lists frozen as they were when something happened to them, under an id that every phone gives the same list. */
+
 export interface ArchivedList {
   edition?: EditionId
   faction: string
@@ -105,7 +106,7 @@ const archivedList = (list: ListSource): Unsigned =>
     units: sortedUnits(list.units),
   })
 
-export const toArchivedList = (
+const toArchivedList = (
   roster: Roster,
   points: number,
   priceOf: (unit: RosterUnit) => number = (unit) => unitPointsInRoster(roster, unit),
@@ -133,6 +134,7 @@ export const archiveShared = (army: SharedArmy): ArchivedList =>
     }),
   )
 
+/** Ids are stored and shared: not a byte of this text may change. */
 export const canonicalForm = (list: Unsigned): string =>
   [
     'quorvel-list-v1',

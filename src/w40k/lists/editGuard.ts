@@ -5,6 +5,8 @@ import { isLocked } from './locks'
 import type { Roster } from './records'
 import { changedFields } from './undo'
 
+/** Whether a list may be changed, and the word to the player when it may not. */
+
 /** A list or force whose change was refused. */
 export interface EditRefusal {
   name: string
@@ -26,7 +28,7 @@ const BATTLE_FIELDS: readonly (keyof Roster)[] = [
 ]
 
 /** An army mustered from a Crusade is locked, but is still made ready for its battle. */
-export const battleEditOfMusteredArmy = (before: Roster, after: Roster): boolean =>
+const battleEditOfMusteredArmy = (before: Roster, after: Roster): boolean =>
   Boolean(before.crusadeArmyOf) &&
   changedFields(before, after).every((field) => BATTLE_FIELDS.includes(field))
 

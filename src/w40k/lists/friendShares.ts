@@ -63,7 +63,7 @@ export const rosterShareRow = (
   list_updated_at: roster.updatedAt,
 })
 
-export const shareNeedsRefresh = (
+const shareNeedsRefresh = (
   row: ShareState,
   roster: Roster,
   code: string = encodeRosterShare(roster),

@@ -16,7 +16,7 @@ interface HoldingEvent {
   league?: { lockLists?: boolean } | null
 }
 
-export const listsLockedFor = ({ league, status }: HoldingEvent): boolean =>
+const listsLockedFor = ({ league, status }: HoldingEvent): boolean =>
   Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
 
 export const registrationOf = (
@@ -37,7 +37,7 @@ const isSubmittedTo = (roster: Roster, eventId: string) =>
   submissionsOf(roster).some((submission) => submission.eventId === eventId)
 
 /** The list that a registration stands for: the one submitted already, else the one edited last. */
-export function registeredList(rosters: readonly Roster[], registration: Registration): Roster | undefined {
+function registeredList(rosters: readonly Roster[], registration: Registration): Roster | undefined {
   const name = registration.armyName?.trim()
   if (!name) return undefined
   const { factionId, eventId } = registration
@@ -58,7 +58,7 @@ export function registeredList(rosters: readonly Roster[], registration: Registr
 const heldAt = (roster: Roster, time: string) =>
   stampAside(roster, stampAfter(roster.updatedAt, instant(time)))
 
-export function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
+function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
   if (isSubmittedTo(roster, eventId)) return roster
   return {
     ...withLock(heldAt(roster, time), true),
@@ -68,7 +68,7 @@ export function withSubmission(roster: Roster, { eventId, event }: Submission, t
   }
 }
 
-export function withoutSubmission(roster: Roster, eventId: string, time: string): Roster {
+function withoutSubmission(roster: Roster, eventId: string, time: string): Roster {
   if (!isSubmittedTo(roster, eventId)) return roster
   const submittedTo = submissionsOf(roster).filter((submission) => submission.eventId !== eventId)
   const changed = heldAt(roster, time)

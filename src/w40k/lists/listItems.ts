@@ -68,11 +68,7 @@ export function sectionRank(label: string): number {
   return rank < 0 ? ROLE_ORDER.length : rank
 }
 
-export function groupRosterByRole(
-  roster: Roster,
-  items: readonly ListItem[],
-  sortName: (roster: Roster, family: Family) => string = familySortName,
-): Section[] {
+export function groupRosterByRole(roster: Roster, items: readonly ListItem[]): Section[] {
   const byUid = new Map(items.map((item) => [item.ru.uid, item]))
   const families = clusterByAttachment(
     roster,
@@ -87,7 +83,7 @@ export function groupRosterByRole(
     .map(([label, members]): Section => {
       const keyed = members.map((family) => ({
         family,
-        name: sortName(roster, family),
+        name: familySortName(roster, family),
         anchor: nameOf(anchorOfFamily(family)),
       }))
       keyed.sort((a, b) => a.name.localeCompare(b.name) || a.anchor.localeCompare(b.anchor))

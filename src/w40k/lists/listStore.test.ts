@@ -46,7 +46,7 @@ async function start(storage: MemoryStore, identity = 'anon', cloud = offline) {
       .getState()
       .items.map(({ id }) => id)
       .sort()
-  return { ids, state: store.data.getState, ...listOperations(store, '11e') }
+  return { ids, state: store.data.getState, ...listOperations(store) }
 }
 
 beforeEach(() => {

@@ -3,6 +3,7 @@ import type { StoreData } from '@/sync/deviceStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { stampAfter } from '@/sync/times'
 import type { EditionId } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
 import { editRefused, refusalReason, refuseHeld } from './editGuard'
 import { isSubmitted } from './heldLists'
 import { isLocked } from './locks'
@@ -73,15 +74,10 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
   }
 
   function remove(roster: Roster): void {
-    const { extras } = data.getState()
-    const { id } = roster
-    undo.forget(id)
-    store.remove(roster, {
-      extras: {
-        '11e': extras['11e'] === id ? null : extras['11e'],
-        '10e': extras['10e'] === id ? null : extras['10e'],
-      },
-    })
+    const { extras: active } = data.getState()
+    const seat = rosterEdition(roster)
+    undo.forget(roster.id)
+    store.remove(roster, active[seat] === roster.id ? { extras: { ...active, [seat]: null } } : {})
   }
 
   return { ...store, edit, step, lock, remove, undo }

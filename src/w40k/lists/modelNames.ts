@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from './loadout/defaults'
-import { rosterShape } from './loadout/tiers'
+import { rosterShape } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 import { unitData } from './unitData'
 
@@ -61,7 +61,7 @@ export interface NamedModel extends ModelSlot {
   name: string
 }
 
-export const namedModels = (roster: Roster, unit: RosterUnit): NamedModel[] =>
+const namedModels = (roster: Roster, unit: RosterUnit): NamedModel[] =>
   unit.modelNames
     ? modelSlots(roster, unit).flatMap((slot) => {
         const name = nameAt(unit.modelNames, slot)

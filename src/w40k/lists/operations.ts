@@ -1,7 +1,7 @@
 import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
 import type { DispositionChange } from '@/w40k/data/missions'
-import type { Detachment, EditionId } from '@/w40k/data/records'
+import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
@@ -22,11 +22,8 @@ export type NewList = Pick<Roster, 'name' | 'factionId' | 'factionName' | 'point
 
 type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args: Args) => Roster
 
-/**
- * All that a user does with lists, from the pages of an edition. Operations that answer a boolean answer false where
- * the list is held.
- */
-export function listOperations(store: ListStore, edition: EditionId) {
+/** All that a user does with lists. Operations that answer a boolean answer false where the list is held. */
+export function listOperations(store: ListStore) {
   const { data, get, change, replace, edit, undo } = store
 
   const setField =
@@ -63,8 +60,7 @@ export function listOperations(store: ListStore, edition: EditionId) {
     getRoster: get,
     setActiveRoster(id: string) {
       const roster = get(id)
-      const { extras } = data.getState()
-      change({ extras: { ...extras, [roster ? rosterEdition(roster) : edition]: id } })
+      if (roster) change({ extras: { ...data.getState().extras, [rosterEdition(roster)]: id } })
     },
 
     createRoster({ gameType, patrolId, ...fields }: NewList): string {

@@ -13,7 +13,7 @@ import { migrateRosterToBook } from './upkeep'
 /** The one door for lists from the device's store and from the cloud. */
 
 /** Whether every screen can show the record. */
-export const showable = (record: Fields): boolean =>
+const showable = (record: Fields): boolean =>
   typeof record.id === 'string' &&
   Array.isArray(record.units) &&
   record.units.every((unit) => asRecord(unit)) &&

@@ -217,52 +217,51 @@ export const otherEditionCodeMessage = (edition: EditionId, offered: boolean): s
 let uidsMade = 0
 const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
 
-/** A new list from a code. Units whose datasheets are not known are left out. */
+/** Nothing for a unit whose datasheet is not known. */
+function unitOfCode(code: CompactList, unit: CompactUnit, uid: string): RosterUnit | undefined {
+  const datasheet = getUnit(shareEditionOf(code), unit.af ?? code.f, unit.i)
+  if (!datasheet) return undefined
+  const allied = Boolean(unit.af)
+  const size = pricingFor(datasheet, allied)?.[unit.t]
+  const { index, points } = size ? { index: unit.t, points: size.points } : defaultTier(datasheet, allied)
+  return withFields<RosterUnit>({
+    uid,
+    unitId: isCrucibleId(unit.i) ? unit.i : datasheet.id,
+    name: datasheet.name,
+    tierIndex: index,
+    points,
+    alliedFactionId: unit.af,
+    ...(unit.en && {
+      enhancementName: unit.en,
+      enhancementPoints: unit.ep || undefined,
+      enhancementDetachment: unit.ed,
+    }),
+    ...(unit.ug && { upgradeName: unit.ug, upgradePoints: unit.up || undefined }),
+    wargearPoints: unit.w || undefined,
+    comp: unit.c,
+    wargear: unit.wg?.map(({ n, p }) => ({ name: n, points: p })),
+    warlord: unit.wl && true,
+    keywordChoice: unit.kc,
+    characterUpgrade: unit.ch && true,
+    nickname: unit.nk,
+    modelNames: unit.mn,
+    split: unit.sp && true,
+  })
+}
+
+/** The units under new uids, attached as in the code. */
+function unitsOfCode(code: CompactList): RosterUnit[] {
+  const units = code.u.map((unit) => unitOfCode(code, unit, genUid()))
+  return units.flatMap((unit, place) => {
+    const { at } = code.u[place]!
+    const target = at === undefined || leadsBack(code.u, place) ? undefined : units[at]
+    return unit ? [target ? { ...unit, attachedToUid: target.uid } : unit] : []
+  })
+}
+
+/** A new list from a code. */
 export function compactToRoster(code: CompactList): Roster {
   const edition = shareEditionOf(code)
-  const uids = code.u.map(genUid)
-  const kept = new Map<number, RosterUnit>()
-  code.u.forEach((unit, place) => {
-    const datasheet = getUnit(edition, unit.af ?? code.f, unit.i)
-    if (!datasheet) return
-    const allied = Boolean(unit.af)
-    const size = pricingFor(datasheet, allied)?.[unit.t]
-    const { index, points } = size ? { index: unit.t, points: size.points } : defaultTier(datasheet, allied)
-    const fields: RosterUnit = {
-      uid: uids[place]!,
-      unitId: isCrucibleId(unit.i) ? unit.i : datasheet.id,
-      name: datasheet.name,
-      tierIndex: index,
-      points,
-    }
-    kept.set(
-      place,
-      withFields(fields, {
-        alliedFactionId: unit.af,
-        ...(unit.en && {
-          enhancementName: unit.en,
-          enhancementPoints: unit.ep || undefined,
-          enhancementDetachment: unit.ed,
-        }),
-        ...(unit.ug && { upgradeName: unit.ug, upgradePoints: unit.up || undefined }),
-        wargearPoints: unit.w || undefined,
-        comp: unit.c,
-        wargear: unit.wg?.map(({ n, p }) => ({ name: n, points: p })),
-        warlord: unit.wl && true,
-        keywordChoice: unit.kc,
-        characterUpgrade: unit.ch && true,
-        nickname: unit.nk,
-        modelNames: unit.mn,
-        split: unit.sp && true,
-      }),
-    )
-  })
-  const units = [...kept].map(([place, unit]) => {
-    const target = code.u[place]!.at
-    const attached = target !== undefined && kept.has(target) && !leadsBack(code.u, place)
-    return attached ? { ...unit, attachedToUid: uids[target]! } : unit
-  })
-
   const now = new Date().toISOString()
   const patrol = code.g === 'cp' ? patrolById(edition, code.p) : undefined
   const kotc = isKotc({ edition, gameType: code.g === 'kotc' ? code.g : undefined })
@@ -277,7 +276,7 @@ export function compactToRoster(code: CompactList): Roster {
       detachmentNames: code.d ?? [],
       dpLimit: defaultDp(pointsLimit),
       pointsLimit,
-      units,
+      units: unitsOfCode(code),
       createdAt: now,
       updatedAt: now,
     },

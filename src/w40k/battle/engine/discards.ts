@@ -20,8 +20,7 @@ import {
 } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { NEW_ORDERS_CP } from '../rules/secondaryHand'
-import type { Battle, Change } from './battle'
-import { withTotals } from './commandPhase'
+import { type Battle, type Change, withTotals } from './battle'
 import { cardSide } from './scoring'
 
 /** How tactical cards are discarded, replaced and swapped, and how each of these is taken back. */

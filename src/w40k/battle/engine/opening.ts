@@ -7,8 +7,8 @@ import { startingCpLog } from '../rules/crusade'
 import { cpTotal } from '../rules/ledger'
 import { patrolOpening } from '../rules/patrolBattle'
 import { dealTurn, manualDrawsFor, newEvent, openingHand, secondaryModeFor } from '../rules/secondaryDeck'
-import { type Battle, isLinked } from './battle'
-import { ledgerAtTurn, withTotals } from './commandPhase'
+import { type Battle, isLinked, withTotals } from './battle'
+import { ledgerAtTurn } from './commandPhase'
 import { IDLE_LINK } from './link'
 
 /** How a battle begins, and how it begins anew when the other side turns out to go first. */
@@ -46,7 +46,7 @@ export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession
   const start = isManualTracking(session) ? [] : startingCpLog(session.crusadeGame)
   // A linked phone opens for both sides too, until the other one sends its own entries.
   const alone = { session: withFields(session, { roomCode: undefined }), roster, link: IDLE_LINK }
-  const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, BOTH, start)
+  const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, start)
   return {
     ...session,
     cpLog,
@@ -72,7 +72,7 @@ export function correctFirstTurn(
     maxTurn: firstTurn,
     maxPhase: 'command',
     dismissedTriggers: [],
-    ...withTotals(corrected, ledgerAtTurn(corrected, { round: 1, activeTurn: firstTurn }, [], ledger)),
+    ...withTotals(corrected, ledgerAtTurn(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
     ...(deals && dealTurn(session, firstTurn, 1)),
   }
 }

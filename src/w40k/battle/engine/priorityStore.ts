@@ -11,12 +11,9 @@ import {
   type RowPriorities,
   showRow,
   startOwnOrder,
-  withPriority,
 } from '../rules/rowPriorities'
 
 /** The player's row priorities, which follow the account. An opponent's faction is given while it has its own order. */
-
-export const ROW_PRIORITIES_KEY = 'quorvel.prefs.rowPriorities'
 
 const rowPriorities = pref({
   key: 'rowPriorities',
@@ -40,9 +37,6 @@ const editAgainst = (factionId: string | undefined, change: Edit) =>
 
 export const setRowPrioritiesOn = (on: boolean) =>
   edit((priorities) => (priorities.on === on ? priorities : { ...priorities, on }))
-
-export const setRowPriority = (list: string, row: PriorityRow, priority: number, factionId?: string) =>
-  editAgainst(factionId, (view) => withPriority(view, list, row, priority))
 
 export const moveRowPriority = (
   list: string,

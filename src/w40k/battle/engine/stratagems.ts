@@ -12,8 +12,7 @@ import {
   stratagemAvailability,
   stratagemRules,
 } from '../rules/stratagemVerdicts'
-import { type Battle, type Change, isLinked } from './battle'
-import { withTotals } from './commandPhase'
+import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { payerAt } from './commandPoints'
 import { forcesOf } from './forces'
 

@@ -1,6 +1,6 @@
 import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import { nextPhase, type PhaseId } from '@/w40k/data/phases'
-import type { BattlePosition, SessionPatch, Side } from '../records'
+import type { BattlePosition, SessionPatch } from '../records'
 import { pushCp } from '../rules/ledger'
 import { positionPhrase } from '../rules/phaseTexts'
 import {
@@ -15,8 +15,8 @@ import {
   turnAfter,
 } from '../rules/positions'
 import { dealTurn } from '../rules/secondaryDeck'
-import { type Battle, type Change, isLinked } from './battle'
-import { ledgerAtTurn, withTotals } from './commandPhase'
+import { type Battle, type Change, isLinked, withTotals } from './battle'
+import { ledgerAtTurn } from './commandPhase'
 
 /** The way of a battle through its phases, turns and rounds. */
 
@@ -40,14 +40,13 @@ function nextTurn(battle: Battle): SessionPatch {
   const target = turnAfter(session, session.firstTurn)
   // Where the battle has been before, everything has been paid and dealt.
   if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
-  const linked = isLinked(session)
-  const pointSides: Side[] = linked ? ['me'] : ['me', 'opponent']
+  const deals = !isLinked(session) || target.activeTurn === 'me'
   return {
     ...target,
     ...markAt(target),
     dismissedTriggers: [],
-    ...withTotals(battle, ledgerAtTurn(battle, target, pointSides)),
-    ...((!linked || target.activeTurn === 'me') && dealTurn(session, target.activeTurn, target.round)),
+    ...withTotals(battle, ledgerAtTurn(battle, target)),
+    ...(deals && dealTurn(session, target.activeTurn, target.round)),
   }
 }
 

@@ -1,7 +1,7 @@
 import { withFields } from '@/w40k/lists/transactions'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
-import type { Battle } from '../engine/battle'
-import { ledgerAtTurn, withTotals } from '../engine/commandPhase'
+import { type Battle, withTotals } from '../engine/battle'
+import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import type {
   BattlePosition,
@@ -138,7 +138,7 @@ function ledgerUpTo(battle: Battle, position: BattlePosition): CpLogEntry[] {
   let ledger = cpLog
   let turn = turnAfter(highWaterOf(battle.session), firstTurn)
   while (positionIndex(turn, firstTurn) <= end) {
-    ledger = ledgerAtTurn(battle, turn, ['me'], ledger)
+    ledger = ledgerAtTurn(battle, turn, ledger)
     turn = turnAfter(turn, firstTurn)
   }
   return ledger

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { RosterUnit } from '@/w40k/lists/records'
 import { list } from '@/w40k/lists/testing'
 import {
   emptyForm,
@@ -42,6 +43,14 @@ test('a place counts as typed when the game is saved, unless another was chosen'
   expect(saved({ typedPlace: ' The Keep ' })).toMatchObject({ venueName: 'The Keep' })
   expect(saved({ typedPlace: 'x', place: { venueName: 'Virtual' } })).toMatchObject({ venueName: 'Virtual' })
   expect(saved({ typedPlace: ' ' })).not.toHaveProperty('venueName')
+})
+
+test('a damaged list does not keep its game out of the log', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const damaged = { ...orks, units: [null as unknown as RosterUnit] }
+  const record = recordOfForm(form(), { ...surroundings, lists: [damaged] })
+  expect(record).toMatchObject({ rosterId: 'orks', rosterName: 'Da Ladz' })
+  expect(record).not.toHaveProperty('myList')
 })
 
 test('a Combat Patrol is logged with its boxes, and needs a list that is one', () => {

@@ -3,18 +3,16 @@ import { canonDisposition } from '@/w40k/data/missions'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { archiveRoster } from '@/w40k/lists/archive'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@/w40k/lists/formats/patrols'
-import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { clampPointsLimit } from '@/w40k/lists/rules/sizes'
 import { withFields } from '@/w40k/lists/transactions'
 import type { BattleRecord, BattleResult, BySide, GameType, Side, TournamentTag } from '../records'
 import { resultFromScores } from '../rules/results'
 import { teamLabel } from '../rules/teams'
-import { type NewRecord, todayISO } from '../store/battleRecord'
+import { archivedOrNone, type NewRecord, todayISO } from '../store/battleRecord'
 import { type TournamentRunView, tagFor } from './tournamentRuns'
 
 /** A game played without the app, as the player enters it for the log. */
@@ -206,7 +204,7 @@ export function recordOfForm(form: GameForm, surroundings: FormSurroundings): Ne
     rosterId: army?.id,
     rosterName: army?.name ?? '',
     myFactionId: army?.factionId ?? '',
-    myList: list && archiveRoster(list, rosterPoints(list)),
+    myList: archivedOrNone(list),
     myDetachments: some(form.detachments),
     opponentDetachments: some(theirDetachments),
     result: form.result,

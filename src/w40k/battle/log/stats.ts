@@ -4,7 +4,7 @@ import type { BattleRecord, BattleResult } from '../records'
 /** What the log says of its player: how often they win, with what, against whom and from where. */
 
 /** The games that a row needs before its win rate ranks it. */
-export const MIN_RANKED_GAMES = 5
+const MIN_RANKED_GAMES = 5
 
 export interface Tally {
   games: number
@@ -33,7 +33,7 @@ const rank = ({ games, winRate }: Pick<Tally, 'games' | 'winRate'>) =>
   games >= MIN_RANKED_GAMES ? winRate : -1
 
 /** The best first; those with few games follow, the most played first. */
-export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
+const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
   rank(b) - rank(a) || b.games - a.games
 
 type RowHead = Omit<StatsRow, keyof Tally>

@@ -151,7 +151,7 @@ export function runViews(
 }
 
 /** Not a number where a text is no date. */
-export const daysBetween = (from: string, to: string): number =>
+const daysBetween = (from: string, to: string): number =>
   isDate(from) && isDate(to)
     ? (Date.parse(`${to}T00:00Z`) - Date.parse(`${from}T00:00Z`)) / DAY_MS
     : Number.NaN

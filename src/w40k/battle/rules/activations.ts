@@ -20,7 +20,7 @@ export const activationReason = (name: string): string => USED + name
 const isUse = ({ kind, undone, reason }: CpLogEntry) =>
   kind === 'ability' && !undone && reason.startsWith(USED)
 
-export const stillSpends = (
+const stillSpends = (
   kind: UseLimit,
   use: Pick<CpLogEntry, 'round' | 'turn'>,
   round: number,
@@ -121,7 +121,7 @@ export const unitAbilityUse = (
     (use) => (limit.perArmy || use.uid === uid) && stillSpends(limit.kind, use, round, turn),
   )
 
-export const spentThisTurn = (
+const spentThisTurn = (
   log: Ledger,
   side: Side,
   name: string,
@@ -182,7 +182,7 @@ export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDel
 }
 
 /** By folded name. */
-export const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
+const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
   ['shadow in the warp', { duration: 'instant' }],
   ['scenting fear', { duration: 'instant' }],
   ['calculated annihilation', { duration: 'instant' }],

@@ -86,7 +86,7 @@ const openGrants = ({ extraUses = [] }: ArmyChoice, army: ChoosingArmy | undefin
     : []
 
 /** More uses of this very option. */
-export const extraUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined, option: string): number =>
+const extraUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined, option: string): number =>
   openGrants(choice, army)
     .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
     .reduce((sum, { extra }) => sum + extra, 0)
@@ -98,7 +98,7 @@ export interface SharedUses {
 }
 
 /** More uses that several options draw upon. */
-export const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): SharedUses[] =>
+const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): SharedUses[] =>
   openGrants(choice, army)
     .filter(({ shared }) => shared)
     .map(({ rule, extra, options }) => ({
@@ -156,10 +156,10 @@ export function choiceExhausted(
   return options.every(({ name }) => spent.has(name))
 }
 
-export const spentUnlockUsed = (session: Picks, side: Side, choice: ArmyChoice, owner?: string): boolean =>
+const spentUnlockUsed = (session: Picks, side: Side, choice: ArmyChoice, owner?: string): boolean =>
   usesOf(choice, picksOf(session, side, choice, owner)).some(([, uses]) => uses > 1)
 
-export const spentUnlockOpen = (
+const spentUnlockOpen = (
   session: Picks,
   side: Side,
   choice: ArmyChoice,
@@ -170,7 +170,7 @@ export const spentUnlockOpen = (
   hasUnit(units, choice.spentUnlock.unit) &&
   !spentUnlockUsed(session, side, choice, owner)
 
-export const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ChoosingArmy['units']): boolean =>
+const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ChoosingArmy['units']): boolean =>
   repeatWhile !== undefined && hasUnit(units, repeatWhile.unit)
 
 /** Whether spent options may be taken again. */
@@ -209,7 +209,7 @@ export function choiceOf(
 const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
   round * 2 + (turn === firstTurn ? 0 : 1)
 
-export function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
+function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
   const { supersede, duration = 'round' } = choiceOf(pick, session) ?? {}
   const madeIn = turnIndex(pick.round, pick.turn, session)
   const isRound = pick.round === session.round

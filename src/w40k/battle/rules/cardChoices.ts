@@ -65,7 +65,7 @@ export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOptio
   })
 }
 
-export const unitChoiceOptionFor = (
+const unitChoiceOptionFor = (
   place: number,
   options: readonly UnitChoiceOption[],
 ): UnitChoiceOption | undefined => options.find(({ group }) => group.includes(place))

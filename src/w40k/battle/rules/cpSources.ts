@@ -37,7 +37,7 @@ interface Army extends UnitList {
   factionId: string
 }
 
-export const cpAbilityKey = markKey
+const cpAbilityKey = markKey
 
 const ofRoster = (roster: Roster): Army => ({
   edition: rosterEdition(roster),
@@ -72,7 +72,7 @@ const rowsOf = (
 
 // ---- Warlords ----
 
-export const pairWarlords = (halves: readonly (UnitList | undefined)[]) =>
+const pairWarlords = (halves: readonly (UnitList | undefined)[]) =>
   halves.flatMap((half) =>
     (half?.units ?? []).flatMap((unit, index) =>
       unit.warlord ? [{ name: unit.name, uid: sharedUnitUid(unit, index), list: half?.list }] : [],
@@ -158,8 +158,6 @@ const claimsOf = (army: Army, team?: TeamScan): CpClaim[] =>
     ...place,
   }))
 
-export const rosterCommandPhaseCp = (roster: Roster, team?: TeamScan) => sourcesOf(ofRoster(roster), team)
-export const sharedArmyCommandPhaseCp = (army: SharedArmy, team?: TeamScan) => sourcesOf(ofShared(army), team)
 export const rosterTriggeredCp = (roster: Roster, team?: TeamScan) => claimsOf(ofRoster(roster), team)
 export const sharedArmyTriggeredCp = (army: SharedArmy, team?: TeamScan) => claimsOf(ofShared(army), team)
 

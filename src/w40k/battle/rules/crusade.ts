@@ -16,8 +16,8 @@ import { pushCp } from './ledger'
 
 /** What a Crusade campaign brings into a battle, and what it takes out of one. */
 
-export const AGENDAS_KEPT = 2
-export const HIGH_STRATEGY_BLESSING = 'High Strategy'
+const AGENDAS_KEPT = 2
+const HIGH_STRATEGY_BLESSING = 'High Strategy'
 const SECRET_ORDERS = 'Secret Orders'
 const TYRANIDS = 'tyranids'
 
@@ -26,7 +26,7 @@ type FindList = (id: string) => Roster | undefined
 // ---- Before the battle ----
 
 /** The list that holds the campaign: the list itself, or the one from which it was mustered. */
-export function crusadeForceOf(list: Roster | undefined, find: FindList): Roster | undefined {
+function crusadeForceOf(list: Roster | undefined, find: FindList): Roster | undefined {
   if (list?.crusade) return list
   return list?.crusadeArmyOf ? find(list.crusadeArmyOf) : undefined
 }

@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest'
 import { army } from '../testing'
 import {
-  doublesMusterIssues,
   forceKindOf,
   gameSizeForList,
   gameSizeOnSwitch,
-  mergeDoublesArmies,
   routeOpposingSeats,
   watchedPosition,
 } from './doubles'
+import { doublesMusterIssues } from './teamMuster'
 
 test.each([
   [['space-wolves', 'blood-angels'], 'unified'],
@@ -17,21 +16,6 @@ test.each([
   [['orks', 'orks'], 'unified'],
 ])('%s fight as a %s force', (factions, kind) => {
   expect(forceKindOf(factions)).toBe(kind)
-})
-
-test('two armies shown as one keep their leaders with their squads', () => {
-  const squads = army('orks', [
-    { name: 'Boyz', uid: 'x' },
-    { name: 'Warboss', attachedToUid: 'x' },
-  ])
-  const { units, points } = mergeDoublesArmies({ ...squads, points: 900 }, { ...squads, points: 1000 })
-  expect(units.map(({ uid, attachedToUid }) => [uid, attachedToUid])).toEqual([
-    ['a:x', undefined],
-    ['a:u1', 'a:x'],
-    ['b:x', undefined],
-    ['b:u1', 'b:x'],
-  ])
-  expect(points).toBe(1900)
 })
 
 test('a team hears what its two lists may not both have', () => {

@@ -22,7 +22,7 @@ import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, ForceUnit, PhaseTrigger } from '../force'
 import { attachedLabel, attachedUnits } from './attachedUnits'
 
-export const FIGHTS_FIRST_ID = 'core:fights-first'
+const FIGHTS_FIRST_ID = 'core:fights-first'
 
 // ---- Who has the ability when a force is built ----
 
@@ -128,7 +128,7 @@ export function fightsFirstUnits(
   return [...counts].map(([label, count]) => (count > 1 ? `${label} ×${count}` : label))
 }
 
-export function fightsFirstTrigger(labels: readonly string[], edition: EditionId): PhaseTrigger | undefined {
+function fightsFirstTrigger(labels: readonly string[], edition: EditionId): PhaseTrigger | undefined {
   if (!labels.length) return undefined
   const rule =
     edition === '10e'

@@ -7,7 +7,7 @@ import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { chosenWargearAbilities, grantedAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
-import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/tiers'
+import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
 import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/leaderGrants'
@@ -28,7 +28,7 @@ import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './fightsFirst
 const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? roster.factionId
 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
-export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
+function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
   const host = bodyguardOf(roster, unit) ?? unit
   const donors = attachersOf(roster, host.uid).flatMap((ru) => {
     const datasheet = unitData(roster, ru)

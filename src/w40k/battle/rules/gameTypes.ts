@@ -5,7 +5,7 @@ import type { BattleRecord, BattleSession, GameType } from '../records'
 
 /** The ways to play that have rules of their own. Two pairs always play a standard battle. */
 
-export const GAME_TYPES: readonly GameType[] = ['kotc', 'combat-patrol']
+const GAME_TYPES: readonly GameType[] = ['kotc', 'combat-patrol']
 
 /** The running battle, or one of the log. */
 export type AnyBattle = BattleSession | BattleRecord
@@ -23,7 +23,7 @@ export const isPatrolGame = (battle: Typed): boolean => plays(battle, 'combat-pa
 
 export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battle)
 
-export const patrolSizeText = (battle: Typed): string | undefined =>
+const patrolSizeText = (battle: Typed): string | undefined =>
   isPatrolGame(battle) ? tr(PATROL.name) : undefined
 
 export function battleSizeText(battle: Pick<AnyBattle, 'gameType' | 'doubles' | 'pointsLimit'>) {

@@ -21,7 +21,7 @@ export const KOTC_SETUP_LINES = {
   otherTable: trk('Play the format on a table of your own: the layouts below, or none.'),
 } as const
 
-export const KOTC_REMINDERS = {
+const KOTC_REMINDERS = {
   wallsName: trk('Arena Walls'),
   walls: trk(
     'INFANTRY, SWARM and BEAST units, and any unit with MOBILE, move through the arena’s outer walls as they would through other Dense terrain. Any other model climbing over a wall uses 7" more of its move: 3.5" up and 3.5" down, plus the depth of its base.',

@@ -136,7 +136,3 @@ export const stratagemSpendsInPhase = (
   )
 
 export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM.length)
-
-/** Newest first. */
-export const sideLog = (ledger: Ledger, side: Side): CpLogEntry[] =>
-  ledger.filter((entry) => entry.side === side).reverse()

@@ -29,7 +29,7 @@ const NAMED = [
   trk('Used: {name}'),
 ].map((text) => ({ text, prefix: text.replace('{name}', '') }))
 
-export function cpReasonText(reason: string): string {
+function cpReasonText(reason: string): string {
   if (reason.startsWith('Undo: ')) return tr('Undo: {what}', { what: cpReasonText(reason.slice(6)) })
   if (reason.startsWith('Redo: ')) return tr('Redo: {what}', { what: cpReasonText(reason.slice(6)) })
   const named = NAMED.find(({ prefix }) => reason.startsWith(prefix))

@@ -35,11 +35,7 @@ export interface UnitList {
 /** Armies from elsewhere may have units without an id. */
 export const sharedUnitUid = (unit: { uid?: string }, index: number): string => unit.uid || `opp-${index}`
 
-export const armyInstances = (
-  units: readonly ListUnit[] = [],
-  list?: string,
-  army: 0 | 1 = 0,
-): UnitInstance[] =>
+const armyInstances = (units: readonly ListUnit[] = [], list?: string, army: 0 | 1 = 0): UnitInstance[] =>
   units.map((unit, index) => ({
     name: unit.name,
     uid: sharedUnitUid(unit, index),

@@ -46,7 +46,7 @@ const lossesOf = (losses: ModelLossMap | undefined, unit: MarkedUnit): Loss[] =>
       )
     : []
 
-export const lostOf = (losses: ModelLossMap | undefined, unit: MarkedUnit, loadout: string): number =>
+const lostOf = (losses: ModelLossMap | undefined, unit: MarkedUnit, loadout: string): number =>
   lossesOf(losses, unit).find((loss) => loss.loadout === loadout && loss.models > 0)?.models ?? 0
 
 export const lostTotal = (losses: ModelLossMap | undefined, unit: MarkedUnit): number =>

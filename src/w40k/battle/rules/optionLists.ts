@@ -32,7 +32,7 @@ function optionName(text: string): string {
 const IN_CAPITALS = /^(\d+\.\s*)?([A-Z][A-Z0-9'’!, -]{2,}?)\s*(?:\(([^)]*)\)\s*)?[—–:-]\s+([\s\S]*)$/
 const PART_OF_NAME = /^(?:aura|psychic)$/i
 
-export const parseChoiceOptions = (text: string, numberedOnly = false): Option[] =>
+const parseChoiceOptions = (text: string, numberedOnly = false): Option[] =>
   paragraphsOf(text).flatMap((paragraph) => {
     const [, number, name, note, body] = IN_CAPITALS.exec(paragraph) ?? []
     if (name === undefined || body === undefined || (numberedOnly && !number)) return []
@@ -44,7 +44,7 @@ export const parseChoiceOptions = (text: string, numberedOnly = false): Option[]
 
 // ---- Names on a line of their own, and names before a colon ----
 
-export const READS_AS_PROSE =
+const READS_AS_PROSE =
   /["”]|\b\d*D\d\b|\b(?:may|can|must|is|are|was|were|has|have|gains|suffers|scores|becomes)\b/
 const ASKS = /\b(?:pick|choose|select|below|following|until|whole battle|battle round)\b/i
 
@@ -66,7 +66,7 @@ const bodyOf = (paragraph: string): string =>
     .join('\n')
     .trim()
 
-export function parseHeadingOptions(text: string): Option[] {
+function parseHeadingOptions(text: string): Option[] {
   const paragraphs = paragraphsOf(text).filter(Boolean)
   const options: Option[] = []
   for (let at = 0; at < paragraphs.length; at++) {
@@ -87,7 +87,7 @@ const LABEL = String.raw`[A-Z][^.:\n]{2,47}`
 const LABEL_IN_PROSE = new RegExp(String.raw`([.!])\s+(?=${LABEL}:\s)`, 'g')
 const LABELLED_LINE = new RegExp(String.raw`^(?:[-•]\s*)?(${LABEL}):\s+(\S.*)$`)
 
-export const parseLabelOptions = (text: string): Option[] =>
+const parseLabelOptions = (text: string): Option[] =>
   text
     .replace(/\r/g, '')
     .replace(LABEL_IN_PROSE, '$1\n')

@@ -1,7 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
-import type { Stratagem } from '@/w40k/data/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, patrolById, patrolForDetachment, patrolsFor } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
@@ -22,7 +21,7 @@ export const PATROL_SETUP_LINES = {
   rolled: trk('Rolled {die}: Layout {v}'),
 } as const
 
-export const PATROL_REMINDERS = {
+const PATROL_REMINDERS = {
   reservesName: trk('Combat Patrol Reserves'),
   reserve: trk('{unit} begins in reserve and may arrive from battle round {n} on.'),
   arrive: trk('{unit} can now arrive from reserve.'),
@@ -141,9 +140,6 @@ export function patrolRuleLines(battle: AnyBattle): RuleLine[] {
   }))
   return [{ name: tr(PATROL_REMINDERS.barredName), text: tr(PATROL_REMINDERS.barred) }, ...reserves]
 }
-
-export const coreStratagemsFor = (battle: AnyBattle, stratagems: readonly Stratagem[]): Stratagem[] =>
-  stratagems.filter(({ name }) => !isPatrolGame(battle) || !PATROL.barredCoreStratagems.includes(name))
 
 // ---- The table ----
 

@@ -37,7 +37,7 @@ function textOf(phase: string, kind: 'label' | 'title'): string {
 }
 
 /** Untranslated, for phrases that are stored. */
-export const phaseLabelKey = (phase: string): string => textOf(phase, 'label')
+const phaseLabelKey = (phase: string): string => textOf(phase, 'label')
 export const phaseLabel = (phase: string): string => tr(phaseLabelKey(phase))
 export const phaseTitle = (phase: string): string => tr(textOf(phase, 'title'))
 export const phaseShort = ({ id, short }: PhaseTexts): string =>

@@ -41,11 +41,10 @@ export function primaryBlockApplies(heading: string, round: number): boolean {
   return ROUNDS_IN_WORDS.find(([pattern]) => pattern.test(words))?.[1](round) ?? true
 }
 
-export const primaryBlockAppliesIn = (block: PrimaryBlock, round: number): boolean =>
+const primaryBlockAppliesIn = (block: PrimaryBlock, round: number): boolean =>
   block.rounds?.length ? block.rounds.includes(round) : primaryBlockApplies(block.round, round)
 
-export const isEndOfBattleBlock = ({ round }: Pick<PrimaryBlock, 'round'>): boolean =>
-  /end of battle/i.test(round)
+const isEndOfBattleBlock = ({ round }: Pick<PrimaryBlock, 'round'>): boolean => /end of battle/i.test(round)
 
 export type PrimaryTiming = NonNullable<PrimaryBlock['timing']>
 
@@ -75,7 +74,7 @@ export const primaryBlocksAt = (
 export const lineKey = (block: number, line: number): string => `${block}-${line}`
 
 /** The line that a cumulative one adds to. */
-export function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
+function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
   if (!lines[place]?.cumulative) return undefined
   const base = lines.slice(0, place).findLastIndex(({ cumulative }) => !cumulative)
   return base < 0 ? undefined : base

@@ -44,8 +44,6 @@ export function finalScores(session: BattleSession): BySide<number> {
 
 /** Shared by the two players of a game, by the margin of their scores. */
 export const BATTLE_POINTS_TOTAL = 20
-/** The smallest margin that gives the leader all of them. */
-export const BATTLE_POINTS_MAX_MARGIN = 51
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
 

@@ -32,7 +32,7 @@ export interface RowPriorities extends PriorityLayer {
   vs?: Readonly<Record<string, PriorityLayer>>
 }
 
-export const PRIORITY_DEFAULT = 5
+const PRIORITY_DEFAULT = 5
 export const NO_PRIORITIES: RowPriorities = {
   on: false,
   core: {},

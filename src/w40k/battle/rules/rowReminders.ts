@@ -21,7 +21,7 @@ type Row = Pick<PhaseTrigger, 'source' | 'name' | 'unit'>
 const EMPTY: Bucket = { core: [], lists: {} }
 export const NO_REMINDERS: RowReminders = { on: EMPTY, off: EMPTY }
 
-export const reminderKey = ({ source, name, unit }: Row): string => rowKey({ source, name, unit })
+const reminderKey = ({ source, name, unit }: Row): string => rowKey({ source, name, unit })
 
 function keysAt({ core, theirs = [], lists }: Bucket, list: string, row: Row, seat: Side): readonly string[] {
   if (!isSharedRow(row)) return (Object.hasOwn(lists, list) && lists[list]) || []

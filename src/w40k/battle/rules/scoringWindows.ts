@@ -10,7 +10,7 @@ import { roundSecondaries } from './secondaryRounds'
 
 const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 
-export const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
+const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
   isDueInCommandPhase(whenText(name, mode))
 
 const OPPONENT_TURN = /end of your opponent['’]?s turn/i

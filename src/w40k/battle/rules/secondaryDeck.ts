@@ -85,8 +85,8 @@ export function refillHand(
 }
 
 /** The hand with which a battle opens. */
-export function openingHand(deck: readonly string[], count = DRAW_PER_TURN) {
-  const deal = refillHand('tactical', deck, [], 1, 'me', count)
+export function openingHand(deck: readonly string[]) {
+  const deal = refillHand('tactical', deck, [], 1)
   return { hand: deal?.secondaries ?? [], deck: deal?.deck ?? [...deck] }
 }
 

@@ -25,14 +25,9 @@ const playsTactical = (battle: BattleSession, side: Side) => secondaryModeFor(ba
 const drawable = (deck: readonly string[], round: number) =>
   deck.filter((name) => !buriedInRound(name, round))
 
-/** `random` gives a fraction below 1. */
-export function pickRandomCard(
-  deck: readonly string[],
-  round: number,
-  random: () => number = Math.random,
-): string | null {
+export function pickRandomCard(deck: readonly string[], round: number): string | null {
   const cards = drawable(deck, round)
-  return cards[Math.min(cards.length - 1, Math.floor(random() * cards.length))] ?? null
+  return cards[Math.floor(Math.random() * cards.length)] ?? null
 }
 
 /** The cards that can be added, and whether the first round buries them. */
@@ -69,8 +64,8 @@ export const handFullAfterAdd = (battle: BattleSession, side: Side, round = batt
 export const drawsByHand = (battle: BattleSession, side: Side) =>
   playsTactical(battle, side) && manualDrawsFor(battle, side)
 
-export const canDrawRandom = (battle: BattleSession, side: Side, round = battle.round): boolean =>
-  drawsByHand(battle, side) && drawable(deckOf(battle, side), round).length > 0
+export const canDrawRandom = (battle: BattleSession, side: Side): boolean =>
+  drawsByHand(battle, side) && drawable(deckOf(battle, side), battle.round).length > 0
 
 export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<SecondaryRow, 'active'>) =>
   drawsByHand(battle, side) && row.active === true

@@ -16,7 +16,7 @@ export type SheetRoute = {
   spawned?: string
 }
 
-export const markSideFor = ({ opp, army }: SheetRoute): Side =>
+const markSideFor = ({ opp, army }: SheetRoute): Side =>
   opp === '1' && army !== 'my-partner' ? 'opponent' : 'me'
 
 export function sheetShareFor(

@@ -84,9 +84,6 @@ export function meets(unit: NeededUnit, need: StratagemNeed): boolean {
   return need.words.every((word) => words.has(word))
 }
 
-export const needsMet = (needs: readonly StratagemNeed[], units: readonly NeededUnit[]): boolean =>
-  needs.every((need) => units.some((unit) => meets(unit, need)))
-
 // ---- Used as a unit dies ----
 
 const DESTROYED = /\b(?:is|are|was|were|been) (?:only )?(?:just )?destroyed\b/i

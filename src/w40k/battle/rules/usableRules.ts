@@ -151,12 +151,12 @@ function crusadeRules({ units, crusadeGame }: BattleArmy): UsableRule[] {
 
 type ClaimWindow = Omit<PhaseWindow, 'phase'> & { phase: PhaseWindow['phase'] | 'round-start' }
 
-export function cpClaimWindows(text: string): ClaimWindow[] {
+function cpClaimWindows(text: string): ClaimWindow[] {
   const windows = phaseWindowsFromText(text)
   return windows.length > 1 ? windows : [{ phase: phaseFromText(text), turn: 'your' }]
 }
 
-export const claimWindowsOf = ({ windows, text }: CpClaim): ClaimWindow[] =>
+const claimWindowsOf = ({ windows, text }: CpClaim): ClaimWindow[] =>
   windows?.length ? windows : cpClaimWindows(text)
 
 const claimRules = ({ triggeredCp }: BattleArmy): UsableRule[] =>

@@ -13,7 +13,7 @@ import type { SetupChoices } from './choices'
 /** While a battle runs, the setup shows it and keeps following it. */
 
 /** The battle's setup as choices. Armies and the first turn are followed on their own. */
-export function setupFromSession(battle: BattleSession) {
+function setupFromSession(battle: BattleSession) {
   const { rosterId, rosterName, myFactionId, opponentArmy, firstTurn: _ } = battle
   const mode = battle.secondaryMode ?? 'fixed'
   const theirsFixed = !battle.roomCode && secondaryModeFor(battle, 'opponent') === 'fixed'

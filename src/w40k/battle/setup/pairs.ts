@@ -10,7 +10,7 @@ import {
   type MusterIssue,
   teamWarlordOptions,
   type WarlordOption,
-} from '../rules/doubles'
+} from '../rules/teamMuster'
 import type { SetupChoices } from './choices'
 import { opponentArmyAtBegin } from './opponent'
 import type { Setup } from './setup'

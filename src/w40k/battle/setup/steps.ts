@@ -27,7 +27,7 @@ export interface SetupStep {
   panels: readonly PanelKey[]
 }
 
-export const SETUP_STEPS: readonly SetupStep[] = [
+const SETUP_STEPS: readonly SetupStep[] = [
   {
     key: 'size',
     title: trk('Game Size'),

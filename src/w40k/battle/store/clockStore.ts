@@ -25,6 +25,7 @@ const MINUTE = 60_000
 const store = createStore<{ clock: BattleClock | null }>(() => ({ clock: null }))
 const queue = createTextQueue(storage)
 let reading: Promise<void> | undefined
+let isRead = false
 
 export const currentClock = (): BattleClock | null => store.getState().clock
 
@@ -42,16 +43,26 @@ function readClock(text: string | null): BattleClock | null {
   }
 }
 
-/** Reads the stored clock, once. One that was started meanwhile counts instead. */
+/** Reads the stored clock, once; after a failure, when it is next asked for. One that was started meanwhile counts instead. */
 export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
     .then(([text = null]) => {
-      const clock = readClock(text)
-      if (!currentClock()) store.setState({ clock })
+      isRead = true
+      if (currentClock()) save()
+      else store.setState({ clock: readClock(text) })
     })
-    .catch((error) => console.warn('The battle clock could not be read', error))
+    .catch((error) => {
+      console.warn('The battle clock could not be read', error)
+      if (!isRead) reading = undefined
+    })
   return reading
+}
+
+/** Writes nothing over a clock that nobody has seen. */
+function save(): void {
+  if (isRead) queue.put(KEY, JSON.stringify(currentClock()))
+  else void hydrateClock()
 }
 
 function change(battle: string, next: (clock: BattleClock) => BattleClock): void {
@@ -59,27 +70,26 @@ function change(battle: string, next: (clock: BattleClock) => BattleClock): void
   const clock = next(before)
   if (clock === before) return
   store.setState({ clock })
-  queue.put(KEY, JSON.stringify(clock))
+  save()
 }
 
-export const startClock = (battle: string, side: Side, now = Date.now()): void =>
-  change(battle, (clock) => startedOn(clock, side, now))
+export const startClock = (battle: string, side: Side): void =>
+  change(battle, (clock) => startedOn(clock, side, Date.now()))
 
-export const pauseClock = (battle: string, now = Date.now()): void =>
-  change(battle, (clock) => paused(clock, now))
+export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
-export const setClockLimit = (battle: string, minutes: number | undefined, now = Date.now()): void =>
-  change(battle, (clock) => withLimit(settleClock(clock, now), minutes && minutes * MINUTE))
+export const setClockLimit = (battle: string, minutes: number | undefined): void =>
+  change(battle, (clock) => withLimit(settleClock(clock, Date.now()), minutes && minutes * MINUTE))
 
 export const showClock = (battle: string): void =>
   change(battle, (clock) => (clock.shown ? clock : { ...clock, shown: true }))
 
-export const passClock = (battle: string, side: Side, now = Date.now()): void =>
-  change(battle, (clock) => handedTo(clock, side, now))
+export const passClock = (battle: string, side: Side): void =>
+  change(battle, (clock) => handedTo(clock, side, Date.now()))
 
 /** Only a clock that is in use follows its battle. */
-export function followPhase(battle: string, position: string, side: Side, now = Date.now()): void {
-  if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, now))
+function followPhase(battle: string, position: string, side: Side): void {
+  if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, Date.now()))
 }
 
 /** The clock of a battle. Where a position is given, it follows the battle to each new one. */

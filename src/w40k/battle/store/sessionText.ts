@@ -60,7 +60,7 @@ const readLog = (value: unknown, isRow: (entry: unknown) => boolean) =>
  * Brings a stored session up to date. What was right stays the same value, so that a session and its undo steps go on
  * sharing what they have in common.
  */
-export function migrateSession(stored: Fields): BattleSession {
+function migrateSession(stored: Fields): BattleSession {
   const round = within(stored.round, 1, LAST_ROUND)
   const activeTurn = isSide(stored.activeTurn) ? stored.activeTurn : 'me'
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'

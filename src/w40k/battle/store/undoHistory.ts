@@ -5,9 +5,9 @@ import { remember } from '@/basics/remember'
  * the next value into the one before it.
  */
 
-export const UNDO_CAP = 80
+const UNDO_CAP = 80
 /** Characters of stored steps. */
-export const UNDO_SAVE_BUDGET = 400_000
+const UNDO_SAVE_BUDGET = 400_000
 /** A list with more changed places is stored whole. */
 const MAX_PATCHES = 8
 

@@ -1,7 +1,7 @@
 import type { Composition, Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { UnitComp } from '@/w40k/lists/records'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'

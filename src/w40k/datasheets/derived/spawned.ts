@@ -70,7 +70,7 @@ export const SPAWN_LINKS: readonly { edition: EditionId; links: readonly SpawnLi
   { edition: '11e', links: [...TENTH, pinkHorrors('thousand-sons')] },
 ]
 
-export const spawnLinksFor = (edition: EditionId): readonly SpawnLink[] =>
+const spawnLinksFor = (edition: EditionId): readonly SpawnLink[] =>
   SPAWN_LINKS.find((table) => table.edition === edition)?.links ?? []
 
 /** Adds a source, or the list entry that it names to the same source found before. */

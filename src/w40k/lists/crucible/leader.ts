@@ -2,7 +2,7 @@ import { foldName } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
 import type { Datasheet, Faction } from '@/w40k/data/records'
-import { type KeywordCondition, keywordCondHolds, keywordCondPhrase } from '../rules/keywordConditions'
+import { keywordCondHolds, keywordCondPhrase } from '../rules/keywordConditions'
 import { parseLeaderText } from './leaderText'
 
 /** Whom a Leader text allows its character to lead. */
@@ -80,93 +80,117 @@ function namedTogether(name: string, units: Datasheet[]): string[] {
     .filter((other) => lists.every((list) => list.has(foldName(other))))
 }
 
+/** The faction in which a text is read, among all of its edition. */
+interface Book {
+  faction: Faction
+  factions: Faction[]
+}
+
+/** What an entry of a text stands for: units, as the datasheet lists them, or whoever meets a condition. */
+type Reference = { names: readonly string[]; shown: string } | { condition: string[] }
+
+const unitsOf = ({ faction }: Book): Datasheet[] => faction.units ?? []
+const currentUnits = (book: Book) => unitsOf(book).filter((unit) => !unit.codexPreview)
+
+function unitNamed(
+  entry: string,
+  book: Book,
+  namesOf: (unit: Datasheet) => readonly string[],
+): Datasheet | undefined {
+  for (const variant of nameVariants(entry).map(foldName)) {
+    const unit = currentUnits(book).find((each) => namesOf(each).some((name) => foldName(name) === variant))
+    if (unit) return unit
+  }
+  return undefined
+}
+
+function unitsWithKeyword(entry: string, book: Book): Datasheet[] {
+  const opening = `${foldName(book.faction.name)} `
+  const rest = foldName(entry).startsWith(opening) ? entry.slice(opening.length) : undefined
+  const candidates = rest ? [rest, ...nameVariants(rest)] : nameVariants(entry)
+  for (const candidate of candidates.map(foldName)) {
+    const carrying = currentUnits(book).filter(
+      (unit) => !isCharacter(unit) && foldedKeywords(unit).includes(candidate),
+    )
+    if (carrying.length) return carrying
+  }
+  return []
+}
+
+/** A condition that no unit of the faction meets is none. */
+function conditionIn(phrase: string, excluded: readonly string[], book: Book): Reference[] {
+  const wanted = keywordsIn(phrase, book.faction, book.factions)
+  const condition = [...wanted, ...excluded.map((term) => `!${term}`)]
+  const folded = [...wanted.map(foldName), ...excluded.map((term) => `!${foldName(term)}`)]
+  const met = unitsOf(book).some(
+    (unit) => !isCharacter(unit) && keywordCondHolds(folded, foldedKeywords(unit)),
+  )
+  return wanted.length && met ? [{ condition }] : []
+}
+
+/** An entry is first taken for a unit's name, then for a former one, and last for a keyword. */
+function readEntry(entry: string, book: Book): Reference[] {
+  const [, base, excluded] = EXCLUDING.exec(entry) ?? []
+  if (base !== undefined) return conditionIn(base, itemsOf(excluded), book)
+  const named = unitNamed(entry, book, ({ name }) => [name])
+  if (named) {
+    const names = [named.name, ...namedTogether(named.name, unitsOf(book))]
+    return names.map((name) => ({ names: [name], shown: name }))
+  }
+  const renamed = unitNamed(entry, book, ({ legacyNames = [] }) => legacyNames)
+  if (renamed) return [{ names: [renamed.name], shown: entry }]
+  const alias = LEADER_ALIASES.get(book.faction.id)?.get(foldName(entry))
+  if (alias) return [{ names: alias, shown: entry }]
+  const carrying = unitsWithKeyword(entry, book)
+  const [first] = carrying
+  if (!first) return conditionIn(entry, [], book)
+  const names = carrying.map(({ name }) => codexBaseName(name))
+  return [{ names, shown: carrying.length > 1 ? entry : first.name }]
+}
+
+/** "… units which share one of these keywords with this model: A, B" */
+function readShared(match: RegExpExecArray, ownKeywords: readonly string[], book: Book): Reference[] {
+  const [, phrase = '', excluded, list] = match
+  const wanted = keywordsIn(phrase, book.faction, book.factions)
+  if (!wanted.length) return []
+  const own = new Set(ownKeywords.map(foldName))
+  const barred = itemsOf(excluded).map((term) => `!${term}`)
+  return itemsOf(list)
+    .filter((keyword) => own.has(foldName(keyword)))
+    .map((keyword) => ({ condition: [keyword, ...wanted, ...barred] }))
+}
+
 export function resolveCrucibleLeader(
   text: string,
   ownKeywords: readonly string[],
   faction: Faction,
   factions: Faction[],
 ): LeaderResolution {
-  const found: LeaderResolution = { names: [], keywords: [], display: [] }
-  const units = faction.units ?? []
-  const current = units.filter((unit) => !unit.codexPreview)
-
-  const show = (line: string) => {
-    if (!found.display.includes(line)) found.display.push(line)
-  }
-  const addNames = (names: readonly string[], shown: string) => {
-    for (const name of names) {
-      const codexName = name + CODEX_SUFFIX
-      const both = units.some((unit) => unit.name === codexName) ? [name, codexName] : [name]
-      found.names.push(...both.filter((each) => !found.names.includes(each)))
-    }
-    show(shown)
-  }
-  const addCondition = (cond: string[]) => {
-    const same = (other: KeywordCondition) => other.map(foldName).join('|') === cond.map(foldName).join('|')
-    if (found.keywords.some(same)) return
-    found.keywords.push(cond)
-    show(keywordCondPhrase(cond, 'Any'))
-  }
-  const unitNamed = (entry: string, namesOf: (unit: Datasheet) => readonly string[]) => {
-    for (const variant of nameVariants(entry).map(foldName)) {
-      const unit = current.find((each) => namesOf(each).some((name) => foldName(name) === variant))
-      if (unit) return unit
-    }
-    return undefined
-  }
-  const unitsWithKeyword = (entry: string): Datasheet[] => {
-    const opening = `${foldName(faction.name)} `
-    const rest = foldName(entry).startsWith(opening) ? entry.slice(opening.length) : undefined
-    const candidates = rest ? [rest, ...nameVariants(rest)] : nameVariants(entry)
-    for (const candidate of candidates.map(foldName)) {
-      const carrying = current.filter(
-        (unit) => !isCharacter(unit) && foldedKeywords(unit).includes(candidate),
-      )
-      if (carrying.length) return carrying
-    }
-    return []
-  }
-  const placeCondition = (phrase: string, excluded: string[]) => {
-    const wanted = keywordsIn(phrase, faction, factions)
-    if (!wanted.length) return
-    const folded = [...wanted.map(foldName), ...excluded.map((term) => `!${foldName(term)}`)]
-    const met = units.some((unit) => !isCharacter(unit) && keywordCondHolds(folded, foldedKeywords(unit)))
-    if (met) addCondition([...wanted, ...excluded.map((term) => `!${term}`)])
-  }
-  const place = (entry: string) => {
-    const [, base, excluded] = EXCLUDING.exec(entry) ?? []
-    if (base !== undefined) return placeCondition(base, itemsOf(excluded))
-    const named = unitNamed(entry, ({ name }) => [name])
-    if (named) {
-      for (const name of [named.name, ...namedTogether(named.name, units)]) addNames([name], name)
-      return
-    }
-    const renamed = unitNamed(entry, ({ legacyNames = [] }) => legacyNames)
-    if (renamed) return addNames([renamed.name], entry)
-    const alias = LEADER_ALIASES.get(faction.id)?.get(foldName(entry))
-    if (alias) return addNames(alias, entry)
-    const carrying = unitsWithKeyword(entry)
-    const [first] = carrying
-    if (!first) return placeCondition(entry, [])
-    const names = carrying.map(({ name }) => codexBaseName(name))
-    addNames(names, carrying.length > 1 ? entry : first.name)
-  }
-
-  if (!text.trim()) return found
+  const book = { faction, factions }
   const shared = SHARED_KEYWORD.exec(text.replace(/\s+/g, ' ').trim())
-  if (!shared) {
-    for (const entry of parseLeaderText(text)) place(entry)
-    return found
-  }
-  const [, phrase = '', excluded, list] = shared
-  const wanted = keywordsIn(phrase, faction, factions)
-  const own = new Set(ownKeywords.map(foldName))
-  for (const keyword of wanted.length ? itemsOf(list) : []) {
-    if (own.has(foldName(keyword))) {
-      addCondition([keyword, ...wanted, ...itemsOf(excluded).map((term) => `!${term}`)])
+  const references = shared
+    ? readShared(shared, ownKeywords, book)
+    : parseLeaderText(text).flatMap((entry) => readEntry(entry, book))
+
+  const unitNames = new Set(unitsOf(book).map(({ name }) => name))
+  const names = new Set<string>()
+  const conditions = new Map<string, string[]>()
+  const display = new Set<string>()
+  for (const reference of references) {
+    if ('condition' in reference) {
+      const key = reference.condition.map(foldName).join('|')
+      if (conditions.has(key)) continue
+      conditions.set(key, reference.condition)
+      display.add(keywordCondPhrase(reference.condition, 'Any'))
+      continue
+    }
+    display.add(reference.shown)
+    for (const name of reference.names) {
+      names.add(name)
+      if (unitNames.has(name + CODEX_SUFFIX)) names.add(name + CODEX_SUFFIX)
     }
   }
-  return found
+  return { names: [...names], keywords: [...conditions.values()], display: [...display] }
 }
 
 export function crucibleLeaderText({ display }: LeaderResolution, noun: 'model' | 'unit' = 'model'): string {

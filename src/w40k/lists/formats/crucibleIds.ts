@@ -1,6 +1,6 @@
 import type { PickMap } from '../records'
 
-export const CRUCIBLE_ID_PREFIX = 'crucible:'
+const CRUCIBLE_ID_PREFIX = 'crucible:'
 /** Opens the loadout line that names a character's archetype; imported lists are recognised by it. */
 export const CRUCIBLE_MARK = 'Crucible of Champions: '
 export const CRUCIBLE_MAX_PER_ARMY = 3

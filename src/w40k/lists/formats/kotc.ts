@@ -14,24 +14,14 @@ export const KOTC = {
   detachments: 1,
   copies: 1,
   battlelineCopies: 2,
-  epicHeroes: false as boolean,
   maxToughness: 9,
   toughness9Units: 1,
-  characterWarlord: true as boolean,
   infantryUnits: 2,
-  infantryCharactersCount: true as boolean,
-  /** A Leader with the unit it leads counts as one unit. */
-  infantryAttachedOnce: true as boolean,
-  battleRounds: 5,
   boardInches: 36,
   deploymentInches: 8,
-  tacticalOnly: true,
-  twistByDetachmentPoints: true,
   /** The organiser's rules page; screens hide the link while it is empty. */
   rulesUrl: process.env.EXPO_PUBLIC_KOTC_RULES_URL ?? '',
 }
-
-export type KotcRules = typeof KOTC
 
 export const isKotc = (roster: Pick<Roster, 'gameType' | 'edition'> | null | undefined): boolean =>
   roster?.gameType === KOTC_TYPE && rosterEdition(roster) === KOTC.edition

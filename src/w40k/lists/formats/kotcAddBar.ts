@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Roster } from '../records'
 import { unitData } from '../unitData'
-import { isKotc, KOTC, type KotcRules } from './kotc'
+import { isKotc, KOTC } from './kotc'
 import { isEpicHero } from './kotcIssues'
 import { printedToughness } from './toughness'
 
@@ -13,22 +13,18 @@ export interface AddBar {
   label: string
 }
 
-export function kotcAddBar(
-  roster: Roster,
-  datasheet: Datasheet,
-  rules: KotcRules = KOTC,
-): AddBar | undefined {
+export function kotcAddBar(roster: Roster, datasheet: Datasheet): AddBar | undefined {
   if (!isKotc(roster)) return undefined
-  if (!rules.epicHeroes && isEpicHero(datasheet)) {
+  if (isEpicHero(datasheet)) {
     return { atMax: true, barred: true, label: tr('Epic Hero, not in KotC') }
   }
   const t = printedToughness(datasheet)
-  if (t > rules.maxToughness) {
+  if (t > KOTC.maxToughness) {
     return { atMax: true, barred: true, label: tr('Toughness {t}, not in KotC', { t }) }
   }
-  if (t < rules.maxToughness) return undefined
+  if (t < KOTC.maxToughness) return undefined
   const taken = roster.units.filter((unit) => printedToughness(unitData(roster, unit)) === t)
-  return taken.length >= rules.toughness9Units
+  return taken.length >= KOTC.toughness9Units
     ? { atMax: true, label: tr('T{t} unit taken', { t }) }
     : undefined
 }

@@ -9,8 +9,8 @@ import { fieldedDatasheet } from '../rules/muster'
 import { hasRole } from '../rules/roles'
 import { isCharacterUpgraded } from '../rules/warlord'
 import { unitData } from '../unitData'
-import { isKotc, KOTC, type KotcRules } from './kotc'
-import { builtToughness, LIST_TIME, printedToughness, type ToughnessOptions } from './toughness'
+import { isKotc, KOTC } from './kotc'
+import { builtToughness, printedToughness } from './toughness'
 
 export const isEpicHero = (datasheet: Datasheet | undefined) => hasRole(datasheet, 'Epic Hero')
 
@@ -18,48 +18,35 @@ const isCharacter = (roster: Roster, unit: RosterUnit, datasheet: Datasheet | un
   Boolean(datasheet?.keywords.includes('Character')) ||
   isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
 
-export interface InfantryReadings {
-  /** Infantry units as the format counts them. */
-  units: number
-  notCharacters: number
-  notWarlord: number
-}
-
-function infantryReadings(roster: Roster, rules: KotcRules = KOTC): InfantryReadings {
-  const infantry = new Map<RosterUnit, { character: boolean }>()
-  for (const unit of roster.units) {
+function infantryReadings(roster: Roster) {
+  const infantry = roster.units.flatMap((unit) => {
     const datasheet = fieldedDatasheet(roster, unit)
-    if (datasheet?.keywords.includes('Infantry')) {
-      infantry.set(unit, { character: isCharacter(roster, unit, datasheet) })
-    }
-  }
-  const counts = (unit: RosterUnit) => {
-    const reading = infantry.get(unit)
-    return reading !== undefined && (rules.infantryCharactersCount || !reading.character)
-  }
-  const groups = rules.infantryAttachedOnce
-    ? clusterByAttachment(roster, roster.units)
-    : roster.units.map((unit) => [unit])
-  const found = [...infantry]
+    if (!datasheet?.keywords.includes('Infantry')) return []
+    return [{ unit, character: isCharacter(roster, unit, datasheet) }]
+  })
+  const members = new Set(infantry.map(({ unit }) => unit))
   return {
-    units: groups.filter((group) => group.some(counts)).length,
-    notCharacters: found.filter(([, { character }]) => !character).length,
-    notWarlord: found.filter(([unit]) => !unit.warlord).length,
+    /** A Leader with the unit it leads counts as one. */
+    units: clusterByAttachment(roster, roster.units).filter((group) =>
+      group.some((unit) => members.has(unit)),
+    ).length,
+    notCharacters: infantry.filter(({ character }) => !character).length,
+    notWarlord: infantry.filter(({ unit }) => !unit.warlord).length,
   }
 }
 
 const offers = new Map<string, { infantry: boolean; character: boolean }>()
 
-const allows = (datasheet: Datasheet, rules: KotcRules) =>
-  (rules.epicHeroes || !isEpicHero(datasheet)) && printedToughness(datasheet) <= rules.maxToughness
+const allows = (datasheet: Datasheet) =>
+  !isEpicHero(datasheet) && printedToughness(datasheet) <= KOTC.maxToughness
 
 /** Whether the faction has any Infantry, and any Character, that the format allows. */
-function factionOffers(roster: Roster, rules: KotcRules) {
-  const key = [rosterEdition(roster), roster.factionId, rules.maxToughness, rules.epicHeroes].join('|')
+function factionOffers(roster: Roster) {
+  const key = [rosterEdition(roster), roster.factionId].join('|')
   let offer = offers.get(key)
   if (!offer) {
     const faction = rosterFaction(roster)
-    const allowed = (faction?.units ?? []).filter((datasheet) => allows(datasheet, rules))
+    const allowed = (faction?.units ?? []).filter((datasheet) => allows(datasheet))
     offer = {
       infantry: allowed.some((datasheet) => datasheet.keywords.includes('Infantry')),
       character: allowed.some((datasheet) => datasheet.keywords.includes('Character')),
@@ -71,8 +58,8 @@ function factionOffers(roster: Roster, rules: KotcRules) {
 
 const nameList = (names: readonly string[]) => shown(once(names))
 
-function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): ValidationIssue[] {
-  if (detachmentNames.length <= rules.detachments) return []
+function detachmentIssues({ detachmentNames }: Roster): ValidationIssue[] {
+  if (detachmentNames.length <= KOTC.detachments) return []
   const names = detachmentNames.map(tg)
   return [
     error(
@@ -91,20 +78,11 @@ function detachmentIssues({ detachmentNames }: Roster, rules: KotcRules): Valida
   ]
 }
 
-interface ToughnessCheck {
-  rules: KotcRules
-  toughness: ToughnessOptions
-  alliedNote: string
-}
-
-function toughnessIssues(
-  roster: Roster,
-  { rules, toughness, alliedNote }: ToughnessCheck,
-): ValidationIssue[] {
-  const max = rules.maxToughness
+function toughnessIssues(roster: Roster, alliedNote: string): ValidationIssue[] {
+  const max = KOTC.maxToughness
   const readings = roster.units
     .filter((unit) => unitData(roster, unit))
-    .map((unit) => ({ unit, ...builtToughness(roster, unit, toughness) }))
+    .map((unit) => ({ unit, ...builtToughness(roster, unit) }))
   const issues: ValidationIssue[] = []
   for (const { unit, printed, built, sources } of readings) {
     if (Math.max(printed, built) <= max) continue
@@ -127,7 +105,7 @@ function toughnessIssues(
     )
   }
   const atMax = readings.filter((reading) => reading.printed === max)
-  if (atMax.length > rules.toughness9Units) {
+  if (atMax.length > KOTC.toughness9Units) {
     issues.push(
       error(
         'kotc-toughness-units',
@@ -143,7 +121,7 @@ function toughnessIssues(
     )
   }
   const raised = readings.filter((reading) => reading.printed < max && reading.built === max)
-  if (atMax.length + raised.length <= rules.toughness9Units) return issues
+  if (atMax.length + raised.length <= KOTC.toughness9Units) return issues
   for (const reading of raised) {
     const others = [...atMax, ...raised.filter((other) => other !== reading)].map(({ unit }) => unit.name)
     issues.push(
@@ -164,13 +142,13 @@ function toughnessIssues(
   return issues
 }
 
-function characterIssue(roster: Roster, rules: KotcRules, alliedNote: string): ValidationIssue[] {
+function characterIssue(roster: Roster, alliedNote: string): ValidationIssue[] {
   const found = roster.units.some((unit) => {
     const datasheet = unitData(roster, unit)
-    return datasheet && isCharacter(roster, unit, datasheet) && allows(datasheet, rules)
+    return datasheet && isCharacter(roster, unit, datasheet) && allows(datasheet)
   })
-  if (!rules.characterWarlord || found) return []
-  const detail = factionOffers(roster, rules).character
+  if (found) return []
+  const detail = factionOffers(roster).character
     ? tr('King of the Colosseum asks for a Character unit, chosen as the Warlord.')
     : tr(
         'King of the Colosseum asks for a Character unit, chosen as the Warlord, and {faction} has none it allows.',
@@ -179,10 +157,10 @@ function characterIssue(roster: Roster, rules: KotcRules, alliedNote: string): V
   return [error('kotc-character', tr('The army needs a Character to be its Warlord'), detail + alliedNote)]
 }
 
-function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): ValidationIssue[] {
-  const { units, notCharacters, notWarlord } = infantryReadings(roster, rules)
-  if (units < rules.infantryUnits) {
-    const detail = factionOffers(roster, rules).infantry
+function infantryIssue(roster: Roster, alliedNote: string): ValidationIssue[] {
+  const { units, notCharacters, notWarlord } = infantryReadings(roster)
+  if (units < KOTC.infantryUnits) {
+    const detail = factionOffers(roster).infantry
       ? tr('Characters count, and a Leader with the unit it leads counts as one unit.')
       : tr(
           'Characters count, and a Leader with the unit it leads counts as one unit. {faction} has no Infantry datasheet King of the Colosseum allows.',
@@ -196,7 +174,7 @@ function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): Va
       ),
     ]
   }
-  if (Math.min(notCharacters, notWarlord) >= rules.infantryUnits) return []
+  if (Math.min(notCharacters, notWarlord) >= KOTC.infantryUnits) return []
   return [
     warning(
       'kotc-infantry-strict',
@@ -209,16 +187,12 @@ function infantryIssue(roster: Roster, rules: KotcRules, alliedNote: string): Va
   ]
 }
 
-export function kotcIssues(
-  roster: Roster,
-  rules: KotcRules = KOTC,
-  toughness: ToughnessOptions = LIST_TIME,
-): ValidationIssue[] {
+export function kotcIssues(roster: Roster): ValidationIssue[] {
   if (!isKotc(roster)) return []
   const allied = roster.units.some((unit) => unit.alliedFactionId)
   const alliedNote = allied ? ` ${tr('Allied units count too.')}` : ''
-  const heroes = rules.epicHeroes ? [] : roster.units.filter((unit) => isEpicHero(unitData(roster, unit)))
-  const issues = detachmentIssues(roster, rules)
+  const heroes = roster.units.filter((unit) => isEpicHero(unitData(roster, unit)))
+  const issues = detachmentIssues(roster)
   if (heroes.length) {
     issues.push(
       error(
@@ -228,11 +202,7 @@ export function kotcIssues(
       ),
     )
   }
-  issues.push(...toughnessIssues(roster, { rules, toughness, alliedNote }))
+  issues.push(...toughnessIssues(roster, alliedNote))
   if (!roster.units.length) return issues
-  return [
-    ...issues,
-    ...characterIssue(roster, rules, alliedNote),
-    ...infantryIssue(roster, rules, alliedNote),
-  ]
+  return [...issues, ...characterIssue(roster, alliedNote), ...infantryIssue(roster, alliedNote)]
 }

@@ -43,7 +43,7 @@ export const rosterPatrolUnits = (roster: Roster): Datasheet[] => patrolUnits(ro
 export const patrolEnhancements = (roster: Roster): Enhancement[] =>
   rosterPatrol(roster)?.detachment.enhancements ?? []
 
-export function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
+function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
   const names = new Map(patrolUnits(box).map((datasheet) => [datasheet.id, datasheet.name]))
   const units: RosterUnit[] = []
   for (const { unitId, count } of box.box) {

@@ -94,12 +94,9 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
   expect(readings(leader, fields)).toEqual(expected)
 })
 
-test("a character's own rules count alone only when asked for", () => {
+test('what a character gives its unit does not count while it stands alone', () => {
   const list = army(['Saint'])
-  const alone = (ownRules: boolean) =>
-    builtToughness(list, list.units[0]!, { leaders: true, ownRules, rulesOfPlay: false })
-  expect(alone(false)).toEqual({ printed: 4, built: 4, sources: [] })
-  expect(alone(true)).toEqual({ printed: 4, built: 5, sources: ['Aura'] })
+  expect(builtToughness(list, list.units[0]!)).toEqual({ printed: 4, built: 4, sources: [] })
 })
 
 test('a unit that left the data, and profiles for reference', () => {

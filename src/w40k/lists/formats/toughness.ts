@@ -15,17 +15,6 @@ export interface ToughnessReading {
   sources: string[]
 }
 
-export interface ToughnessOptions {
-  /** Counts what the characters of an attached unit confer. */
-  leaders: boolean
-  /** Counts what a character's own rules give it alone. */
-  ownRules: boolean
-  /** Counts rules of army and detachment that hold only in play. */
-  rulesOfPlay: boolean
-}
-
-export const LIST_TIME: ToughnessOptions = { leaders: true, ownRules: false, rulesOfPlay: false }
-
 /** The first number of a printed characteristic; 0 without one. */
 const toughnessOf = (printed: string): number => Number(/\d+/.exec(printed)?.[0] ?? 0)
 
@@ -41,11 +30,10 @@ export const printedToughness = (datasheet: Datasheet | undefined): number =>
 const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
   Boolean(statDelta?.T) || statSet?.T !== undefined
 
-/** The attached unit around a unit, reduced to what the options count. */
-function familyFor(roster: Roster, unit: RosterUnit, options: ToughnessOptions): FamilyContext {
+/** The attached unit around a unit. What a character confers on itself alone does not count. */
+function familyFor(roster: Roster, unit: RosterUnit): FamilyContext {
   const family = familyContextFor(roster, unit)
-  const counts = family?.units?.length ? options.leaders : options.ownRules
-  return { ...family, conferred: counts ? family?.conferred : [] }
+  return { ...family, conferred: family?.units?.length ? family.conferred : [] }
 }
 
 interface BuiltUnit {
@@ -80,23 +68,13 @@ function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit
 }
 
 /** The Toughness that a unit has once its list is built. */
-export function builtToughness(
-  roster: Roster,
-  unit: RosterUnit,
-  options: ToughnessOptions = LIST_TIME,
-): ToughnessReading {
+export function builtToughness(roster: Roster, unit: RosterUnit): ToughnessReading {
   const datasheet = fieldedDatasheet(roster, unit)
   const printed = printedToughness(datasheet)
   const reading: ToughnessReading = { printed, built: printed, sources: [] }
   if (!datasheet) return reading
-  const family = familyFor(roster, unit, options)
-  const blocks = unitStatBlocks({
-    data: datasheet,
-    roster,
-    rosterUnit: unit,
-    family,
-    listTime: !options.rulesOfPlay,
-  })
+  const family = familyFor(roster, unit)
+  const blocks = unitStatBlocks({ data: datasheet, roster, rosterUnit: unit, family, listTime: true })
   let notes: string[] = []
   for (const block of blocks) {
     const built = toughnessOf(block.stats.T)

@@ -7,7 +7,7 @@ import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
 import { isAlly, type Sheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
-import { rosterShape } from './tiers'
+import { rosterShape } from './unitSizes'
 
 /** Where a unit is added: the faction is the ally's own for an allied unit. */
 export interface AddedAt {

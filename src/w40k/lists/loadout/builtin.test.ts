@@ -8,7 +8,7 @@ import { setCount, setWeaponCount } from './edit'
 import { modelLoadouts } from './instances'
 import { optKey } from './nameKeys'
 import { loadoutSummary } from './summary'
-import { rosterShape } from './tiers'
+import { rosterShape } from './unitSizes'
 
 function deepFreeze<T>(value: T): T {
   if (value && typeof value === 'object' && !Object.isFrozen(value)) {

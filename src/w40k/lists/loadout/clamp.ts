@@ -1,8 +1,8 @@
-import type { CompModel, Composition, WeaponOption } from '@/w40k/data/records'
+import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampInstance, distributeToInstances, type SharedCaps, UNLIMITED } from './clampInstance'
 import { type ComposedUnit, effectiveMin, fillCount, fillModel, foldInstances, isFill } from './composition'
-import { clampCap, effOptMax, isPickOne, isRangedOption, raiseToFloor } from './groups'
+import { clampCap, clampGroup, effOptMax, isPickOne } from './groups'
 import { migrateSavedPicks } from './migrate'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements, settleRequirements } from './requirements'
@@ -17,65 +17,44 @@ interface UnitState extends ComposedUnit {
   }
 }
 
+/** The saved picks of all models of a type made legal. */
 function clampWeapons(model: CompModel, saved: Readonly<PickMap>, { composition, size, comp }: UnitState) {
   const models = comp.counts[model.name] ?? 0
   const picks = dropUnmetRequirements(model, saved)
   const result: PickMap = {}
   const unit = { composition, size, comp: { ...comp, weapons: { ...comp.weapons, [model.name]: result } } }
-  const sharedRoom = (option: WeaponOption): number => optSharedRoom(unit, model.name, optKey(option))
+  const roomOf = (option: WeaponOption): number =>
+    Math.min(option.unitMax ?? UNLIMITED, optSharedRoom(unit, model.name, optKey(option)))
 
   for (const group of model.weaponGroups) {
     if (isPickOne(group)) {
-      const capOf = (option: WeaponOption): number =>
-        Math.max(
-          0,
-          Math.min(effOptMax(option, size) ?? models, option.unitMax ?? UNLIMITED, sharedRoom(option)),
-        )
-      const [first, ...others] = group.options
-      if (!first) continue
-      let left = models
-      for (const option of others) {
-        const kept = Math.min(picks[optKey(option)] ?? 0, capOf(option), left)
-        if (kept <= 0) continue
-        result[optKey(option)] = kept
-        left -= kept
-      }
-      if (left > 0) {
-        const kept = Math.min(left, capOf(first))
-        result[optKey(first)] = kept
-        left -= kept
-      }
-      for (const option of others) {
-        if (left <= 0) break
-        const now = result[optKey(option)] ?? 0
-        const more = Math.min(left, capOf(option) - now)
-        if (more <= 0) continue
-        result[optKey(option)] = now + more
-        left -= more
-      }
-      continue
+      const capOf = (option: WeaponOption) => Math.min(effOptMax(option, size) ?? models, roomOf(option))
+      armEach(group, picks, result, models, capOf)
+    } else {
+      clampGroup(group, picks, result, { models, capacity: clampCap(group) * models, roomOf })
     }
-    const capacity = clampCap(group) * models
-    let left = capacity
-    let rangedLeft = (group.rangedMax ?? UNLIMITED) * models
-    for (const option of group.options) {
-      const ranged = isRangedOption(option)
-      const kept = Math.min(
-        picks[optKey(option)] ?? 0,
-        option.optMax === undefined ? capacity : option.optMax * models,
-        option.unitMax ?? UNLIMITED,
-        sharedRoom(option),
-        ranged ? rangedLeft : UNLIMITED,
-        left,
-      )
-      if (kept <= 0) continue
-      result[optKey(option)] = kept
-      left -= kept
-      if (ranged) rangedLeft -= kept
-    }
-    if (left === capacity) raiseToFloor(group, result, { models, capacity, roomOf: sharedRoom })
   }
   return result
+}
+
+/** Gives each model one option of the group: the saved ones, else the first, else whatever has room. */
+function armEach(
+  { options: [first, ...others] }: WeaponGroup,
+  saved: Readonly<PickMap>,
+  picks: PickMap,
+  models: number,
+  capOf: (option: WeaponOption) => number,
+): void {
+  let left = models
+  const give = (option: WeaponOption, wanted: number) => {
+    const now = picks[optKey(option)] ?? 0
+    const n = Math.min(wanted, capOf(option) - now, left)
+    if (n <= 0) return
+    picks[optKey(option)] = now + n
+    left -= n
+  }
+  for (const option of others) give(option, saved[optKey(option)] ?? 0)
+  for (const option of first ? [first, ...others] : []) give(option, left)
 }
 
 const clampedComps = new WeakMap<UnitComp, { composition: Composition; size: number; comp: UnitComp }[]>()
@@ -96,17 +75,23 @@ export function clampComp(composition: Composition, size: number, comp: UnitComp
 
 function clampOnce(composition: Composition, size: number, comp: UnitComp): UnitComp {
   const saved = migrateSavedPicks(composition, comp)
+  return (composition.singleModel ? clampSingleModel : clampTypes)(composition, size, saved)
+}
+
+function clampSingleModel(composition: Composition, size: number, saved: UnitComp): UnitComp {
+  const [model] = composition.models
+  if (!model) return { counts: {}, weapons: {} }
+  const caps: SharedCaps = { composition, size, tally: new Map() }
+  const picks = settleRequirements(model, saved.weapons[model.name] ?? {}, (now) =>
+    clampInstance(model, now, caps),
+  )
+  return { counts: { [model.name]: 1 }, weapons: { [model.name]: picks } }
+}
+
+/** One model type after the other: what the earlier ones take counts against the caps that they share. */
+function clampTypes(composition: Composition, size: number, saved: UnitComp): UnitComp {
   const tally = new Map<string, number>()
   const caps: SharedCaps = { composition, size, tally }
-  if (composition.singleModel) {
-    const model = composition.models[0]
-    if (!model) return { counts: {}, weapons: {} }
-    const picks = settleRequirements(model, saved.weapons[model.name] ?? {}, (now) =>
-      clampInstance(model, now, caps),
-    )
-    return { counts: { [model.name]: 1 }, weapons: { [model.name]: picks } }
-  }
-
   const counts = clampCounts(composition, size, saved)
   for (const cap of sharedCapsOf(composition)) {
     tally.set(

@@ -1,9 +1,9 @@
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { clampCap, isPickOne, isRangedOption, raiseToFloor, rangedRoom } from './groups'
+import { clampCap, clampGroup, isPickOne, rangedRoom } from './groups'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements } from './requirements'
-import { capMax, sharedCapsOf } from './sharedCaps'
+import { capCovers, capMax, sharedCapsOf } from './sharedCaps'
 
 export const UNLIMITED = Number.POSITIVE_INFINITY
 
@@ -14,83 +14,54 @@ export interface SharedCaps {
   tally: Map<string, number>
 }
 
-export function clampInstance(
-  model: CompModel,
-  saved: Readonly<PickMap>,
-  { composition, size, tally }: SharedCaps,
-): PickMap {
-  const picks = dropUnmetRequirements(model, saved)
-  const caps = sharedCapsOf(composition)
+/** What the limits beyond a slot leave to the options of one model. */
+function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
+  const carried = new Map<string, number>()
   const sharedRoom = (option: WeaponOption): number => {
-    let room = UNLIMITED
-    for (const cap of caps) {
-      const covers = cap.picks.some(
-        (entry) => entry.model === model.name && entry.keys.includes(optKey(option)),
-      )
-      if (covers) room = Math.min(room, capMax(cap, size) - (tally.get(cap.key) ?? 0))
-    }
-    return Math.max(0, room)
+    const caps = sharedCapsOf(composition).filter((cap) => capCovers(cap, model.name, optKey(option)))
+    const rooms = caps.map((cap) => capMax(cap, size) - (tally.get(cap.key) ?? 0))
+    return Math.max(0, Math.min(UNLIMITED, ...rooms))
   }
-  const crossed = new Map<string, number>()
-  const crossRoom = (option: WeaponOption): number => {
-    const max = model.crossMax?.[option.name]
-    return max === undefined ? UNLIMITED : Math.max(0, max - (crossed.get(option.name) ?? 0))
+  return {
+    sharedRoom,
+    /** Some weapons a model may carry only so often, whatever the slot. */
+    roomOf(option: WeaponOption): number {
+      const most = model.crossMax?.[option.name] ?? UNLIMITED
+      return Math.min(sharedRoom(option), Math.max(0, most - (carried.get(option.name) ?? 0)))
+    },
+    take: ({ name }: WeaponOption, n: number) => void carried.set(name, (carried.get(name) ?? 0) + n),
   }
-  const cross = (option: WeaponOption, n: number): void => {
-    if (model.crossMax?.[option.name] !== undefined) {
-      crossed.set(option.name, (crossed.get(option.name) ?? 0) + n)
-    }
-  }
+}
+
+/** The saved picks of one model made legal. */
+export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: SharedCaps): PickMap {
+  const picks = dropUnmetRequirements(model, saved)
+  const { sharedRoom, roomOf, take } = limitsOf(model, caps)
   const held = (option: WeaponOption): boolean => (picks[optKey(option)] ?? 0) > 0
 
+  // Slots that must hold an option come first: what they hold counts against the others, and may close them.
   const chosen = new Map<WeaponGroup, WeaponOption>()
-  const cleared = new Set<string>()
+  const closing: WeaponOption[] = []
   for (const group of model.weaponGroups) {
-    if (isPickOne(group)) {
-      const first = group.options[0]
-      if (!first) continue
-      let option = group.options.find(held) ?? first
-      if (option !== first && (sharedRoom(option) <= 0 || crossRoom(option) <= 0)) option = first
-      cross(option, 1)
+    const [first] = group.options
+    if (!isPickOne(group)) {
+      closing.push(...group.options.filter((option) => held(option) && sharedRoom(option) > 0))
+    } else if (first) {
+      const wanted = group.options.find(held) ?? first
+      const option = roomOf(wanted) > 0 ? wanted : first
+      take(option, 1)
       chosen.set(group, option)
-      for (const name of option.clearsGroups ?? []) cleared.add(name)
-    } else {
-      for (const option of group.options) {
-        if (!held(option) || sharedRoom(option) <= 0) continue
-        for (const name of option.clearsGroups ?? []) cleared.add(name)
-      }
+      closing.push(option)
     }
   }
+  const closed = new Set(closing.flatMap(({ clearsGroups = [] }) => clearsGroups))
 
   const result: PickMap = {}
   for (const group of model.weaponGroups) {
-    if (cleared.has(group.name)) continue
+    if (closed.has(group.name)) continue
     const one = chosen.get(group)
     if (one) result[optKey(one)] = 1
-    if (isPickOne(group)) continue
-    const capacity = clampCap(group)
-    let left = capacity
-    let rangedLeft = group.rangedMax ?? UNLIMITED
-    for (const option of group.options) {
-      const ranged = isRangedOption(option)
-      const kept = Math.min(
-        picks[optKey(option)] ?? 0,
-        option.optMax ?? capacity,
-        left,
-        sharedRoom(option),
-        crossRoom(option),
-        ranged ? rangedLeft : UNLIMITED,
-      )
-      if (kept <= 0) continue
-      result[optKey(option)] = kept
-      cross(option, kept)
-      left -= kept
-      if (ranged) rangedLeft -= kept
-    }
-    if (left < capacity) continue
-    const roomOf = (option: WeaponOption) => Math.min(sharedRoom(option), crossRoom(option))
-    raiseToFloor(group, result, { models: 1, capacity, roomOf })
-    for (const option of group.options) cross(option, result[optKey(option)] ?? 0)
+    else clampGroup(group, picks, result, { models: 1, capacity: clampCap(group), roomOf, take })
   }
   return result
 }

@@ -3,7 +3,14 @@ import { group, model, option, unit } from '@/w40k/data/testing'
 import type { UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { defaultComp } from './defaults'
-import { applyModelFloors, compositionAtTier, instSharedRoom, setCount, setWeaponCount } from './edit'
+import {
+  applyModelFloors,
+  compositionAtTier,
+  countRange,
+  instSharedRoom,
+  setCount,
+  setWeaponCount,
+} from './edit'
 
 const guns = group('Gun', ['boltgun', option('plasma', { optMax: 1 }), option('melta', { optMax: 1 })])
 
@@ -31,6 +38,9 @@ describe('a model count', () => {
     ])
     const { counts } = setCount({ composition: team, size: 10, comp: defaultComp(team, 10) }, 'Loader', 9)
     expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
+    // The ninth model has no mate: nothing offers it.
+    const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
+    expect(countRange(full, team.models[2]!).max).toBe(4)
   })
   test('takes models away from the choice that fewer have', () => {
     const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])

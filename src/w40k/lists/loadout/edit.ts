@@ -83,6 +83,21 @@ export interface EditedUnit extends ComposedUnit {
   comp: UnitComp
 }
 
+/** How many models of a type the unit can field beside its others. */
+export function countRange(unit: ComposedUnit, model: CompModel): { min: number; max: number } {
+  const { composition, size, comp } = unit
+  const mate = teamOf(composition, model)
+  let free = size
+  for (const other of composition.models) {
+    if (isFill(composition, other) || other.beyondSize || other === model || other === mate) continue
+    free -= Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
+  }
+  const min = effectiveMin(model, size)
+  let max = Math.min(effectiveMax(model, unit), model.beyondSize ? UNLIMITED : free)
+  if (mate) max = Math.min(max, effectiveMax(mate, unit), Math.floor(free / 2))
+  return { min, max: Math.max(min, max) }
+}
+
 /** Sets the count of a model type as near to `wanted` as its limits allow. */
 export function setCount(unit: EditedUnit, modelName: string, wanted: number): UnitComp {
   const { composition, size, comp } = unit
@@ -91,14 +106,8 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
   const mate = teamOf(composition, model)
   const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
 
-  let others = 0
-  for (const other of composition.models) {
-    if (isFill(composition, other) || other.beyondSize || other === model || other === mate) continue
-    others += Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
-  }
-  let highest = Math.min(effectiveMax(model, unit), model.beyondSize ? UNLIMITED : size - others)
-  if (mate) highest = Math.min(highest, effectiveMax(mate, unit), Math.floor((size - others) / 2))
-  const count = Math.max(effectiveMin(model, size), Math.min(wanted, highest))
+  const { min, max } = countRange(unit, model)
+  const count = Math.max(min, Math.min(wanted, max))
 
   const counts = { ...comp.counts, [model.name]: count }
   if (mate) counts[mate.name] = count

@@ -82,6 +82,33 @@ export function raiseToFloor(
   }
 }
 
+interface Slot extends Required<Floor> {
+  /** Hears of each pick, so that `roomOf` can count it. */
+  take?: (option: WeaponOption, n: number) => void
+}
+
+/** Adds to `picks` what the saved ones hold of a group, as far as its limits allow; where nothing is left, its floor. */
+export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
+  const { models, capacity, roomOf, take } = slot
+  let left = capacity
+  for (const option of group.options) {
+    const kept = Math.min(
+      saved[optKey(option)] ?? 0,
+      option.optMax === undefined ? capacity : option.optMax * models,
+      roomOf(option),
+      isRangedOption(option) ? rangedLeft(group, picks, models) : Number.POSITIVE_INFINITY,
+      left,
+    )
+    if (kept <= 0) continue
+    picks[optKey(option)] = kept
+    take?.(option, kept)
+    left -= kept
+  }
+  if (left < capacity) return
+  raiseToFloor(group, picks, slot)
+  for (const option of group.options) take?.(option, picks[optKey(option)] ?? 0)
+}
+
 /** The positive picks of a model type's options, in the order of its card, so that equal choices read equal. */
 export function cleanPicks(model: CompModel, picks: Readonly<PickMap>): PickMap {
   const clean: PickMap = {}

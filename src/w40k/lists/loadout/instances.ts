@@ -9,7 +9,7 @@ import { unitLoadout } from './defaults'
 import { isPickOne } from './groups'
 import type { KitRule } from './kitRules'
 import { displayWeaponKey, optKey, weaponKey } from './nameKeys'
-import { shapeOf } from './tiers'
+import { shapeOf } from './unitSizes'
 
 export interface CarriedWeapon {
   /** The label to show. */

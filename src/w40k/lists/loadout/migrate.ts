@@ -60,64 +60,34 @@ function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) =
   return changed.every(([, value], index) => value === entries[index]![1]) ? map : Object.fromEntries(changed)
 }
 
+/** A saved loadout while its model types become those of the current datasheet. */
+interface Draft {
+  counts: Record<string, number>
+  weapons: Record<string, PickMap>
+  inst: Record<string, PickMap[]>
+  /** The names that the datasheet has now. */
+  current: ReadonlySet<string>
+}
+
 function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   const current = new Set(composition.models.map((model) => model.name))
   const maps = [comp.counts, comp.weapons, comp.inst ?? {}]
   if (maps.every((map) => Object.keys(map).every((name) => current.has(name)))) return comp
 
-  const counts = { ...comp.counts }
-  const weapons = { ...comp.weapons }
-  const inst = { ...comp.inst }
+  const draft: Draft = {
+    counts: { ...comp.counts },
+    weapons: { ...comp.weapons },
+    inst: { ...comp.inst },
+    current,
+  }
   const migrations = (composition.modelMigrations ?? []).filter((migration) => current.has(migration.to))
-  const oldName = (names: object, migration: ModelMigration): string | undefined =>
-    Object.keys(names).find(
-      (name) => !current.has(name) && foldModelName(name) === foldModelName(migration.from),
-    )
-  const give = (to: string, picks: PickMap): void => {
-    const sum = { ...weapons[to] }
-    for (const key of Object.keys(picks)) if (picks[key]! > 0) add(sum, key, picks[key]!)
-    weapons[to] = sum
-  }
-
-  for (const migration of migrations) {
-    const { splitOption, to } = migration
-    const from = splitOption && oldName(weapons, migration)
-    if (!from) continue
-    const left = { ...weapons[from] }
-    let moved = 0
-    for (const [oldKey, newKey] of Object.entries(splitOption)) {
-      const n = left[oldKey] ?? 0
-      if (n <= 0) continue
-      delete left[oldKey]
-      moved += n
-      if (newKey) give(to, { [newKey]: n })
-    }
-    if (!moved) continue
-    weapons[from] = left
-    counts[from] = Math.max(0, (counts[from] ?? 0) - moved)
-    add(counts, to, moved)
-  }
-
-  const absorb = (migration: ModelMigration): void => {
-    const from = oldName(counts, migration)
-    if (from === undefined) return
-    const models = counts[from] ?? 0
-    const picks = weapons[from] ?? foldInstances(inst[from]) ?? {}
-    delete counts[from]
-    delete weapons[from]
-    delete inst[from]
-    if (models <= 0) return
-    add(counts, migration.to, models)
-    if (migration.asOption) give(migration.to, { [migration.asOption]: models })
-    give(migration.to, picks)
-  }
-  for (const migration of migrations) if (migration.asOption) absorb(migration)
-  for (const migration of migrations) if (migration.mergePicks) absorb(migration)
+  for (const migration of migrations) splitOff(draft, migration)
+  for (const migration of migrations) if (migration.asOption) absorb(draft, migration)
+  for (const migration of migrations) if (migration.mergePicks) absorb(draft, migration)
 
   const folds = new Map(composition.models.map((model) => [foldModelName(model.name), model.name]))
-  for (const migration of migrations) {
-    const plain = !migration.splitOption && !migration.asOption && !migration.mergePicks
-    if (plain) folds.set(foldModelName(migration.from), migration.to)
+  for (const { from, to, splitOption, asOption, mergePicks } of migrations) {
+    if (!splitOption && !asOption && !mergePicks) folds.set(foldModelName(from), to)
   }
   const rename = <T>(map: Record<string, T>): Record<string, T> => {
     const names = new Map<string, T>()
@@ -129,10 +99,58 @@ function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   }
   return {
     ...comp,
-    counts: rename(counts),
-    weapons: rename(weapons),
-    ...(comp.inst && { inst: rename(inst) }),
+    counts: rename(draft.counts),
+    weapons: rename(draft.weapons),
+    ...(comp.inst && { inst: rename(draft.inst) }),
   }
+}
+
+/** The name under which the loadout still has the model type. */
+const oldNameIn = (names: object, { current }: Draft, { from }: ModelMigration): string | undefined =>
+  Object.keys(names).find((name) => !current.has(name) && foldModelName(name) === foldModelName(from))
+
+function give({ weapons }: Draft, to: string, picks: PickMap): void {
+  const sum = { ...weapons[to] }
+  for (const [key, n] of Object.entries(picks)) if (n > 0) add(sum, key, n)
+  weapons[to] = sum
+}
+
+/** Models that carry a certain option are a type of their own now. */
+function splitOff(draft: Draft, migration: ModelMigration): void {
+  const { counts, weapons } = draft
+  const { splitOption, to } = migration
+  const from = splitOption && oldNameIn(weapons, draft, migration)
+  if (!from) return
+  const left = { ...weapons[from] }
+  let moved = 0
+  for (const [oldKey, newKey] of Object.entries(splitOption)) {
+    const n = left[oldKey] ?? 0
+    if (n <= 0) continue
+    delete left[oldKey]
+    moved += n
+    if (newKey) give(draft, to, { [newKey]: n })
+  }
+  if (!moved) return
+  weapons[from] = left
+  counts[from] = Math.max(0, (counts[from] ?? 0) - moved)
+  add(counts, to, moved)
+}
+
+/** A former type is part of another one now, perhaps as one of its options. */
+function absorb(draft: Draft, migration: ModelMigration): void {
+  const { counts, weapons, inst } = draft
+  const { asOption, to } = migration
+  const from = oldNameIn(counts, draft, migration)
+  if (from === undefined) return
+  const models = counts[from] ?? 0
+  const picks = weapons[from] ?? foldInstances(inst[from]) ?? {}
+  delete counts[from]
+  delete weapons[from]
+  delete inst[from]
+  if (models <= 0) return
+  add(counts, to, models)
+  if (asOption) give(draft, to, { [asOption]: models })
+  give(draft, to, picks)
 }
 
 const targetsOf = (migration: OptionMigration): string[] =>

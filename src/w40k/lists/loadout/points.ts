@@ -9,17 +9,9 @@ import { unitData } from '../unitData'
 import { unitLoadout } from './defaults'
 import { compositionPricedKeys, wargearCost } from './kitCost'
 import { costKey } from './nameKeys'
-import { shapeOf } from './tiers'
+import { shapeOf } from './unitSizes'
 
 export type Sheet = Datasheet | undefined
-
-/** The points that the record itself holds. */
-export function unitPoints(unit: RosterUnit, base: number = unit.points): number {
-  const wargear = (unit.wargear ?? []).reduce((sum, item) => sum + item.points, 0)
-  return (
-    base + (unit.enhancementPoints ?? 0) + (unit.upgradePoints ?? 0) + wargear + (unit.wargearPoints ?? 0)
-  )
-}
 
 export const isAlly = (unit: RosterUnit): boolean => Boolean(unit.alliedFactionId)
 

@@ -6,7 +6,7 @@ import { wargearCost } from './kitCost'
 import { abilityBearers, chosenWargearAbilities, wargearRowCoversAbility } from './kitRules'
 import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './nameKeys'
 import { loadoutSummary } from './summary'
-import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './tiers'
+import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './unitSizes'
 
 test.each([
   ['➤ Bolt Rifle - Focused Fire', 'bolt rifle', 'bolt rifle focused fire', 'base:bolt rifle'],

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { shareCodexGame } from '@/w40k/data/codex'
 import type { AttachJoin, Datasheet, LeaderCap } from '@/w40k/data/records'
-import { unitSizeAtTier } from '../loadout/tiers'
+import { unitSizeAtTier } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../loadout/summary'
-import { shapeOf, unitSizeAtTier } from '../loadout/tiers'
+import { shapeOf, unitSizeAtTier } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { canAttach, isSupport, joinFor } from './attachClauses'

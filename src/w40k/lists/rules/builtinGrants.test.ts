@@ -4,7 +4,7 @@ import { getEditionFactions } from '@/w40k/data/registry'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { modelInstances } from '../loadout/instances'
-import { unitSizeAtTier } from '../loadout/tiers'
+import { unitSizeAtTier } from '../loadout/unitSizes'
 import type { LeaderGrant } from './grantRecords'
 import {
   grantHoldsFor,

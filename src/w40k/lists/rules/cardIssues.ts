@@ -79,7 +79,64 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
   return issues
 }
 
-type Verdict = 'carrier' | 'upgrade-carrier' | 'keyword' | { needs: string }
+/** What can be wrong with the cards that units hold, in the order in which the player hears of it. */
+const FAULTS = {
+  both: (join: string) =>
+    error(
+      'enh-both',
+      tr('Unit has both an Enhancement and an Upgrade'),
+      tr('{join}. A unit may take only one.', { join }),
+    ),
+  attached: (join: string) =>
+    error(
+      'enh-attached',
+      tr('Attached unit has more than one Enhancement'),
+      tr(
+        '{join}. An attached unit is one unit and may have one Enhancement between them; an Upgrade counts as one.',
+        { join },
+      ),
+    ),
+  foreign: (join: string) => error('enh-detachment', tr('Enhancement not from a selected detachment'), join),
+  upgradeCarrier: (join: string) =>
+    error(
+      'upg-carrier',
+      tr('Upgrade on an ineligible unit'),
+      tr('{join}. An Upgrade goes only on the units its card names.', { join }),
+    ),
+  carrier: (join: string) =>
+    error(
+      'enh-carrier',
+      tr('Enhancement on an ineligible unit'),
+      tr(
+        "{join}. Enhancements are for Characters unless the card puts them on a unit, and Epic Heroes can't take them.",
+        { join },
+      ),
+    ),
+  keyword: (join: string) =>
+    error(
+      'enh-keyword',
+      tr('Enhancement on an ineligible unit'),
+      tr('{join}. An Enhancement goes only on the models its card names.', { join }),
+    ),
+  requirement: (join: string) =>
+    error(
+      'enh-requirement',
+      tr("Enhancement this model doesn't qualify for"),
+      tr("{join}. The card asks for an ability or weapon this model doesn't have.", { join }),
+    ),
+}
+
+type Fault = keyof typeof FAULTS
+
+/** A unit that a finding tells of, and how. */
+interface Entry {
+  fault: Fault
+  uid: string
+  text: string
+}
+
+/** `needs` are the items that a card asks for in vain. */
+type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
 
 /** The items that a card asks for, as the datasheet prints them. */
 function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
@@ -141,7 +198,7 @@ function judgeUpgrade(
   const { datasheets } = cardReading(roster)
   return clausesReachWhole(datasheet, clauses, { extra: wordsOf(roster, datasheet), resolvers: datasheets })
     ? undefined
-    : 'upgrade-carrier'
+    : 'upgradeCarrier'
 }
 
 function attachedUnitEntries(roster: Roster): Entry[] {
@@ -156,120 +213,68 @@ function attachedUnitEntries(roster: Roster): Entry[] {
         ' + ',
       )
       const cards = held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))
-      return [{ uid: unit.uid, text: `${names}: ${cards}` }]
+      return [{ fault: 'attached', uid: unit.uid, text: `${names}: ${cards}` }]
     })
+}
+
+interface Cards {
+  /** The list has detachments to take cards from. */
+  any: boolean
+  enhancements: ReadonlyMap<string, Enhancement>
+  upgrades: ReadonlyMap<string, Enhancement>
+}
+
+function entriesOf(roster: Roster, unit: RosterUnit, { any, enhancements, upgrades }: Cards): Entry[] {
+  const { uid, name, enhancementName, upgradeName } = unit
+  const entries: Entry[] = []
+  if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
+  if (any && enhancementName && !enhancements.has(enhancementName))
+    entries.push({ fault: 'foreign', uid, text: `${name}: ${enhancementName}` })
+  if (any && upgradeName && !upgrades.has(upgradeName))
+    entries.push({ fault: 'foreign', uid, text: `${name}: ${upgradeName}` })
+
+  const note = (card: string, verdict: Verdict | undefined) => {
+    if (typeof verdict === 'string') {
+      entries.push({ fault: verdict, uid, text: `${tg(name)}: ${tg(card)}` })
+    } else if (verdict) {
+      const text = tr('{name}: {enhancementName} (needs {join})', {
+        name: tg(name),
+        enhancementName: tg(card),
+        join: verdict.needs,
+      })
+      entries.push({ fault: 'requirement', uid, text })
+    }
+  }
+  const datasheet = fieldedDatasheet(roster, unit)
+  if (datasheet && enhancementName) {
+    const card = enhancements.get(enhancementName)
+    note(enhancementName, judgeEnhancement(roster, { unit, datasheet }, card))
+  }
+  if (datasheet && upgradeName) note(upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
+  return entries
 }
 
 export function enhancementIssues(roster: Roster): ValidationIssue[] {
   const holders = roster.units.filter((unit) => unit.enhancementName || unit.upgradeName)
   if (!holders.length) return []
   const detachments = enhancementDetachments(roster)
-  const enhancements = byName(detachments.flatMap((detachment) => detachment.enhancements ?? []))
-  const upgrades = byName(detachments.flatMap((detachment) => detachment.upgrades ?? []))
-
-  const both: Entry[] = []
-  const foreign: Entry[] = []
-  const carrier: Entry[] = []
-  const upgradeCarrier: Entry[] = []
-  const keyword: Entry[] = []
-  const requirement: Entry[] = []
-  const note = (unit: RosterUnit, card: string, verdict: Verdict | undefined) => {
-    const { uid } = unit
-    const entry = { uid, text: `${tg(unit.name)}: ${tg(card)}` }
-    if (verdict === 'carrier') carrier.push(entry)
-    else if (verdict === 'upgrade-carrier') upgradeCarrier.push(entry)
-    else if (verdict === 'keyword') keyword.push(entry)
-    else if (verdict) {
-      const text = tr('{name}: {enhancementName} (needs {join})', {
-        name: tg(unit.name),
-        enhancementName: tg(card),
-        join: verdict.needs,
-      })
-      requirement.push({ uid, text })
-    }
+  const cards: Cards = {
+    any: detachments.length > 0,
+    enhancements: byName(detachments.flatMap((detachment) => detachment.enhancements ?? [])),
+    upgrades: byName(detachments.flatMap((detachment) => detachment.upgrades ?? [])),
   }
-  for (const unit of holders) {
-    const { uid, name, enhancementName, upgradeName } = unit
-    if (enhancementName && upgradeName) both.push({ uid, text: tg(name) })
-    if (detachments.length) {
-      if (enhancementName && !enhancements.has(enhancementName))
-        foreign.push({ uid, text: `${name}: ${enhancementName}` })
-      if (upgradeName && !upgrades.has(upgradeName)) foreign.push({ uid, text: `${name}: ${upgradeName}` })
-    }
-    const datasheet = fieldedDatasheet(roster, unit)
-    if (!datasheet) continue
-    if (enhancementName) {
-      const card = enhancements.get(enhancementName)
-      note(unit, enhancementName, judgeEnhancement(roster, { unit, datasheet }, card))
-    }
-    if (upgradeName) note(unit, upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
-  }
-
-  const attached = attachedUnitEntries(roster)
-  const list = (entries: readonly Entry[]) => once(entries.map(({ text }) => text)).join(', ')
-  const join = (entries: readonly Entry[]) => ({ join: list(entries) })
-  const ineligible = tr('Enhancement on an ineligible unit')
-  return [
-    ...choiceIssues(roster, upgrades),
-    ...found(both, () =>
-      error(
-        'enh-both',
-        tr('Unit has both an Enhancement and an Upgrade'),
-        tr('{join}. A unit may take only one.', join(both)),
-      ),
-    ),
-    ...found(attached, () =>
-      error(
-        'enh-attached',
-        tr('Attached unit has more than one Enhancement'),
-        tr(
-          '{join}. An attached unit is one unit and may have one Enhancement between them; an Upgrade counts as one.',
-          { join: attached.map(({ text }) => text).join('; ') },
-        ),
-      ),
-    ),
-    ...found(foreign, () =>
-      error('enh-detachment', tr('Enhancement not from a selected detachment'), list(foreign)),
-    ),
-    ...found(upgradeCarrier, () =>
-      error(
-        'upg-carrier',
-        tr('Upgrade on an ineligible unit'),
-        tr('{join}. An Upgrade goes only on the units its card names.', join(upgradeCarrier)),
-      ),
-    ),
-    ...found(carrier, () =>
-      error(
-        'enh-carrier',
-        ineligible,
-        tr(
-          "{join}. Enhancements are for Characters unless the card puts them on a unit, and Epic Heroes can't take them.",
-          join(carrier),
-        ),
-      ),
-    ),
-    ...found(keyword, () =>
-      error(
-        'enh-keyword',
-        ineligible,
-        tr('{join}. An Enhancement goes only on the models its card names.', join(keyword)),
-      ),
-    ),
-    ...found(requirement, () =>
-      error(
-        'enh-requirement',
-        tr("Enhancement this model doesn't qualify for"),
-        tr("{join}. The card asks for an ability or weapon this model doesn't have.", join(requirement)),
-      ),
-    ),
+  const entries = [
+    ...holders.flatMap((unit) => entriesOf(roster, unit, cards)),
+    ...attachedUnitEntries(roster),
   ]
+  const issues = (Object.keys(FAULTS) as Fault[]).flatMap((fault) => {
+    const found = entries.filter((entry) => entry.fault === fault)
+    const [first] = found
+    if (!first) return []
+    const texts = found.map(({ text }) => text)
+    // What is said of an attached unit has commas of its own.
+    const join = fault === 'attached' ? texts.join('; ') : once(texts).join(', ')
+    return [{ ...FAULTS[fault](join), uid: first.uid }]
+  })
+  return [...choiceIssues(roster, cards.upgrades), ...issues]
 }
-
-/** A unit that a finding tells of, and how. */
-interface Entry {
-  uid: string
-  text: string
-}
-
-const found = ([first]: readonly Entry[], issue: () => ValidationIssue): ValidationIssue[] =>
-  first ? [{ ...issue(), uid: first.uid }] : []

@@ -4,7 +4,7 @@ import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { modelAlloc } from '../loadout/composition'
 import { unitLoadout } from '../loadout/defaults'
 import { optKey } from '../loadout/nameKeys'
-import { rosterShape, unitSizeAtTier } from '../loadout/tiers'
+import { rosterShape, unitSizeAtTier } from '../loadout/unitSizes'
 import type { UnitComp, WargearPick } from '../records'
 
 export interface KeywordChanges {
@@ -12,7 +12,7 @@ export interface KeywordChanges {
   losses: string[]
 }
 
-export const NO_KEYWORD_CHANGES: KeywordChanges = { gains: [], losses: [] }
+const NO_KEYWORD_CHANGES: KeywordChanges = { gains: [], losses: [] }
 
 const BEARER = /^(?:the bearer|the equipped model|this model|it)\b/i
 const KEYWORD_RUN =

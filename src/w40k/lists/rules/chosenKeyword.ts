@@ -9,7 +9,7 @@ import { phrasesOfFaction } from './warlord'
 
 export const sameName = (wanted: string) => (name: string) => norm(name) === norm(wanted)
 
-export function musterChoiceFor(
+function musterChoiceFor(
   datasheet: Datasheet | undefined,
   detachments: readonly Detachment[],
   armyPhrases: readonly string[],

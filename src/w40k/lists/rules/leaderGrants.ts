@@ -38,7 +38,7 @@ const LED_FIELD: FrozenRow = {
 }
 
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
-export const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
+const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   [
     'big mek on warbike|kustom force field',
     [{ forText: 'Each model in a unit the equipped model is', save: againstShooting(4) }, LED_FIELD],

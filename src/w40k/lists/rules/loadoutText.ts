@@ -5,7 +5,7 @@ import { CRUCIBLE_MARK } from '../formats/crucibleIds'
 import { isPatrol } from '../formats/patrolLists'
 import { pickPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
-import { shapeOf } from '../loadout/tiers'
+import { shapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
 import { chosenKeyword, rosterDatasheet } from './chosenKeyword'
 

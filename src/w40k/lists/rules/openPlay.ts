@@ -40,19 +40,19 @@ const chaptersIn = memoByRecord((faction: Faction): string[] =>
   once((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
 )
 
-export function chaptersOf(edition: EditionId, factionId: string): string[] {
+function chaptersOf(edition: EditionId, factionId: string): string[] {
   const faction = getFactionData(edition, factionId)
   return faction ? chaptersIn(faction) : []
 }
 
 const keysOf = remember((chapters: readonly string[]) => chapters.map(norm))
 
-export function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]): string | undefined {
+function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]): string | undefined {
   const own = datasheet && keywordKeys(datasheet)
   return own && chapters[keysOf(chapters).findIndex((key) => own.has(key))]
 }
 
-export function chapterHolds(roster: Roster): ChapterHold[] {
+function chapterHolds(roster: Roster): ChapterHold[] {
   const detachments = rosterFaction(roster)?.detachments ?? []
   return roster.detachmentNames
     .filter((name) => CHAPTER_ONLY_DETACHMENTS.has(name))
@@ -63,7 +63,7 @@ export function chapterHolds(roster: Roster): ChapterHold[] {
 }
 
 /** The Chapters in the list, in the order met, each with the names of its units. */
-export function rosterChapters(roster: Roster): Map<string, string[]> {
+function rosterChapters(roster: Roster): Map<string, string[]> {
   const present = new Map<string, string[]>()
   const chapters = chaptersOf(rosterEdition(roster), roster.factionId)
   if (!chapters.length) return present

@@ -14,8 +14,7 @@ export function normPhrase(text: string): string {
 export const depluralize = (word: string): string =>
   word.length > 3 && word.endsWith('s') ? word.slice(0, -1) : word
 
-export const foldWords = (text: string): string[] =>
-  normPhrase(text).split(' ').filter(Boolean).map(depluralize)
+const foldWords = (text: string): string[] => normPhrase(text).split(' ').filter(Boolean).map(depluralize)
 
 export const wordSet = (...texts: string[]): Set<string> => new Set(foldWords(texts.join(' ')))
 

@@ -1,7 +1,7 @@
 import { plainWords } from '@/basics/names'
 import type { Datasheet, OwnSplitRule } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { modelsFielded, shapeOf } from '../loadout/tiers'
+import { modelsFielded, shapeOf } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'

@@ -18,28 +18,15 @@ export const splitSourceLabel = (source: SplitSource): string =>
     ? tr('By its {ability} ability.', { ability: tg(source.ability) })
     : tr('By the {transport} in this list: one half starts embarked in it.', { transport: tg(source.name) })
 
-function markedInVain(blocked: SplitBlock, which: string, click: boolean): string {
-  if (blocked === 'taken') {
-    return click
-      ? tr('Marked to split, but every {which} here already splits a unit. Click to clear', { which })
-      : tr('Marked to split, but every {which} here already splits a unit. Tap to clear', { which })
-  }
-  if (blocked === 'size') {
-    return click
-      ? tr("Marked to split, but it can't split at this size. Click to clear")
-      : tr("Marked to split, but it can't split at this size. Tap to clear")
-  }
-  return click
-    ? tr('Marked to split, but nothing in this list allows it. Click to clear')
-    : tr('Marked to split, but nothing in this list allows it. Tap to clear')
+function markedInVain(blocked: SplitBlock, which: string): string {
+  if (blocked === 'taken')
+    return tr('Marked to split, but every {which} here already splits a unit. Tap to clear', { which })
+  if (blocked === 'size') return tr("Marked to split, but it can't split at this size. Tap to clear")
+  return tr('Marked to split, but nothing in this list allows it. Tap to clear')
 }
 
 /** The text of the toggle on the unit. */
-export function splitToggleText(
-  marked: boolean,
-  split: UnitSplit,
-  { click = false }: { click?: boolean } = {},
-): string {
+export function splitToggleText(marked: boolean, split: UnitSplit): string {
   if (split.halves) {
     const halves = halvesLabel(split.halves)
     return marked
@@ -48,7 +35,7 @@ export function splitToggleText(
   }
   const { blocked, own } = split
   const which = anyOf(split.transports)
-  if (marked) return markedInVain(blocked, which, click)
+  if (marked) return markedInVain(blocked, which)
   if (blocked === 'taken') return tr('Every {which} in this list already splits a unit', { which })
   if (own?.by === 'each') {
     return trn(

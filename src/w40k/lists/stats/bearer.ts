@@ -1,7 +1,7 @@
 import { foldName } from '@/basics/names'
 import type { CompModel, Datasheet, ModelProfile } from '@/w40k/data/records'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 
 export function statlineOf(datasheet: Datasheet, model: CompModel): ModelProfile | undefined {

@@ -217,25 +217,17 @@ export const ROWS: readonly Row[] = [
   }),
 ]
 
-interface Entry {
-  factionId: string
-  holder: Holder
-  name: string
-  mods: StatMod[]
-}
-
 const keyOf = (factionId: string, holder: Holder, name: string) => [factionId, holder, name].join('|')
 
-const table = new Map<string, Entry>()
+const table = new Map<string, StatMod[]>()
 for (const { factions, holder, name, mod } of ROWS) {
   for (const factionId of factions) {
     const key = keyOf(factionId, holder, name)
-    table.set(key, { factionId, holder, name, mods: [...(table.get(key)?.mods ?? []), mod] })
+    table.set(key, [...(table.get(key) ?? []), mod])
   }
 }
 
-const modsOf = (factionId: string, holder: Holder, name: string) =>
-  table.get(keyOf(factionId, holder, name))?.mods
+const modsOf = (factionId: string, holder: Holder, name: string) => table.get(keyOf(factionId, holder, name))
 
 /** The changes of an Enhancement or an Upgrade. */
 export const registryEnhancementMods = (factionId: string, name: string): StatMod[] | undefined =>
@@ -246,14 +238,3 @@ export const registryWargearMods = (factionId: string, name: string): StatMod[] 
 
 export const detachmentMods = (factionId: string, name: string): StatMod[] =>
   modsOf(factionId, 'detachments', name) ?? []
-
-export interface DetachmentMods {
-  factionId: string
-  detachment: string
-  mods: StatMod[]
-}
-
-export const registryDetachmentMods = (): DetachmentMods[] =>
-  [...table.values()]
-    .filter(({ holder }) => holder === 'detachments')
-    .map(({ factionId, name, mods }) => ({ factionId, detachment: name, mods }))

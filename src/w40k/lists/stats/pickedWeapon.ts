@@ -1,6 +1,6 @@
 import { type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'

@@ -1,6 +1,6 @@
 import { foldName, norm } from '@/basics/names'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Composition, Datasheet, Enhancement, StatMod, StatModScope } from '@/w40k/data/records'
+import type { Composition, Datasheet, StatMod, StatModScope } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { playOf } from '@/w40k/lists/play'
 import type { CrusadeCard, Roster, UnitComp } from '@/w40k/lists/records'
@@ -76,69 +76,94 @@ function leadingHolds(mod: StatMod, led: readonly NamedUnit[]): boolean {
 const withSource = (mods: readonly StatMod[] | undefined, source: string): StatMod[] =>
   (mods ?? []).map((mod) => (mod.source ? mod : { ...mod, source }))
 
+/** Reads the changes that cards and wargear of a list make. */
+function modReader(roster: Roster) {
+  const { edition, ownModTable } = playOf(roster)
+  const { factionId, detachmentNames } = roster
+  const faction = getFactionData(edition, factionId)
+  const itemFor = (kind: EnhancementKind, name: string | undefined, detachment?: string) =>
+    findEnhancementFor(faction, detachmentNames, name, kind, detachment)?.item
+  return {
+    itemFor,
+    /** The table knows better than the card, which in turn may say it in words. */
+    itemMods(kind: EnhancementKind, name: string, detachment?: string): StatMod[] {
+      const item = itemFor(kind, name, detachment)
+      const listed = ownModTable && registryEnhancementMods(factionId, name)
+      return [...(listed || withSource(item?.statMods, name)), ...enhancementKeywordMods(item)]
+    },
+    wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
+      ownModTable ? [...names].flatMap((name) => registryWargearMods(owner, name) ?? []) : [],
+    detachmentRules: (): StatMod[] =>
+      detachmentNames.flatMap((name) =>
+        detachmentMods(factionId, name).filter(
+          (mod) => ownModTable || tenthPrintsAlike(factionId, name, mod.source ?? ''),
+        ),
+      ),
+  }
+}
+
+type ModReader = ReturnType<typeof modReader>
+
+function choiceMods({ keywordChoice: choice }: Datasheet, chosen = ''): StatMod[] {
+  const option = choice?.options.find((entry) => norm(entry) === norm(chosen))
+  return choice && option ? withSource(choice.mods?.[option], `${choice.name}: ${option}`) : []
+}
+
+/** What the unit's own Enhancement and Upgrade change. */
+function heldMods(read: ModReader, options: ModOptions, led: readonly NamedUnit[]): StatMod[] {
+  const { enhancementName, enhancementDetachment, upgradeName } = options
+  const enhancement = enhancementName
+    ? read.itemMods('Enhancement', enhancementName, enhancementDetachment)
+    : []
+  const upgrade = upgradeName ? read.itemMods('Upgrade', upgradeName) : []
+  return [
+    ...enhancement.map((mod) => (mod.unitWide || mod.whenLeading ? mod : { ...mod, bearerOnly: true })),
+    ...upgrade,
+  ].filter((mod) => leadingHolds(mod, led))
+}
+
+/** What reaches the unit from the others of its attached unit. */
+function familyMods(read: ModReader, options: ModOptions, unit: NamedUnit): StatMod[] {
+  const { enhancementName, upgradeName, wargearOptions, family = {} } = options
+  const enhancements = (family.enhancements ?? [])
+    .filter((name) => name !== enhancementName)
+    .flatMap((name) => read.itemMods('Enhancement', name, family.enhancementFrom?.get(name)))
+    .filter((mod) => !mod.ledScope || ledMatch(unit, mod.ledScope))
+  const upgrades = (family.upgrades ?? [])
+    .filter((name) => name !== upgradeName)
+    .flatMap((name) => read.itemMods('Upgrade', name))
+  const wargear = [...(family.wargear ?? [])].filter((name) => !wargearOptions?.has(name))
+  return [
+    ...(family.conferred ?? []),
+    ...[...enhancements, ...upgrades, ...read.wargearMods(wargear)].filter((mod) => mod.unitWide),
+  ]
+}
+
 /** Every change that holds for a unit of a list, in the order in which they apply. */
 export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOptions): StatMod[] {
-  const { alliedFactionId, enhancementName, upgradeName, keywordChoice, family = {} } = options
-  const { edition, ownModTable } = playOf(roster)
-  const { factionId } = roster
-  const faction = getFactionData(edition, factionId)
-  const led = family.units ?? []
-
-  const itemFor = (kind: EnhancementKind, name: string | undefined, detachment?: string) =>
-    findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)?.item
-  /** The table knows better than the card, which in turn may say it in words. */
-  const itemMods = (name: string, item: Enhancement | undefined): StatMod[] => [
-    ...((ownModTable && registryEnhancementMods(factionId, name)) || withSource(item?.statMods, name)),
-    ...enhancementKeywordMods(item),
-  ]
-  const wargearMods = (names: Iterable<string> | undefined, owner: string): StatMod[] =>
-    ownModTable ? [...(names ?? [])].flatMap((name) => registryWargearMods(owner, name) ?? []) : []
-
-  const enhancement = itemFor('Enhancement', enhancementName, options.enhancementDetachment)
+  const { alliedFactionId, enhancementName, enhancementDetachment, keywordChoice, family } = options
+  const read = modReader(roster)
+  const enhancement = read.itemFor('Enhancement', enhancementName, enhancementDetachment)
   const keywords = [
     ...cardKeywords(datasheet),
     ...(enhancement?.grantsKeywords ?? []),
     ...(keywordChoice ? [keywordChoice] : []),
   ]
+  const own = [
+    ...choiceMods(datasheet, keywordChoice),
+    ...read.wargearMods(options.wargearOptions, alliedFactionId),
+    ...pairedWeaponMods(datasheet, options.loadout),
+    ...crusadeStatMods(options.crusade),
+  ]
+  if (alliedFactionId) return own.filter((mod) => unitMatches(mod.unitScope, keywords))
 
-  const mods: StatMod[] = []
-  const choice = datasheet.keywordChoice
-  const option = choice?.options.find((entry) => norm(entry) === norm(keywordChoice ?? ''))
-  if (choice && option) mods.push(...withSource(choice.mods?.[option], `${choice.name}: ${option}`))
-  mods.push(...wargearMods(options.wargearOptions, alliedFactionId ?? factionId))
-  mods.push(...pairedWeaponMods(datasheet, options.loadout))
-  mods.push(...crusadeStatMods(options.crusade))
-  if (alliedFactionId) return mods.filter((mod) => unitMatches(mod.unitScope, keywords))
-
-  if (!options.listTime) {
-    for (const name of roster.detachmentNames) {
-      const held = detachmentMods(factionId, name)
-      mods.push(...held.filter((mod) => ownModTable || tenthPrintsAlike(factionId, name, mod.source ?? '')))
-    }
-  }
-  if (enhancementName) {
-    const own = itemMods(enhancementName, enhancement).filter((mod) => leadingHolds(mod, led))
-    mods.push(...own.map((mod) => (mod.unitWide || mod.whenLeading ? mod : { ...mod, bearerOnly: true })))
-  }
-  if (upgradeName) {
-    const own = itemMods(upgradeName, itemFor('Upgrade', upgradeName))
-    mods.push(...own.filter((mod) => leadingHolds(mod, led)))
-  }
-
-  mods.push(...(family.conferred ?? []))
-  const unit = { name: datasheet.name, keywords }
-  for (const name of family.enhancements ?? []) {
-    if (name === enhancementName) continue
-    const held = itemMods(name, itemFor('Enhancement', name, family.enhancementFrom?.get(name)))
-    mods.push(...held.filter((mod) => mod.unitWide && (!mod.ledScope || ledMatch(unit, mod.ledScope))))
-  }
-  for (const name of family.upgrades ?? []) {
-    if (name === upgradeName) continue
-    mods.push(...itemMods(name, itemFor('Upgrade', name)).filter((mod) => mod.unitWide))
-  }
-  const others = [...(family.wargear ?? [])].filter((name) => !options.wargearOptions?.has(name))
-  mods.push(...wargearMods(others, factionId).filter((mod) => mod.unitWide))
-
+  const led = family?.units ?? []
+  const mods = [
+    ...own,
+    ...(options.listTime ? [] : read.detachmentRules()),
+    ...heldMods(read, options, led),
+    ...familyMods(read, options, { name: datasheet.name, keywords }),
+  ]
   const together = [...keywords, ...led.flatMap((other) => other.keywords)]
   return mods.filter(({ unitScope }) =>
     unitMatches(unitScope, unitScope?.wholeAttachedUnit ? together : keywords),

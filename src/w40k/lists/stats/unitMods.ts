@@ -1,6 +1,6 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
-import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { activeMods, type FamilyContext } from './statMods'

@@ -10,37 +10,32 @@ import {
   useRef,
   useState,
 } from 'react'
-import { ScrollView, View } from 'react-native'
-import { tr, trn } from '@/i18n/tr'
+import { View } from 'react-native'
+import { toggled } from '@/basics/toggled'
+import { tr } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
 import { useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { Chip } from '@/ui/Chip'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import { EmptyState } from '@/ui/EmptyState'
 import { ListPage, PageList } from '@/ui/ListScreen'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
-import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { normalizeSearch } from '@/w40k/lists/unitSearch'
-import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { AddRow } from './AddRow'
 import { ArchetypeRow } from './ArchetypeRow'
 import { addCatalog } from './addCatalog'
 import { type AddListRow, addRows, keepRows } from './addRows'
+import { CatalogHead, NO_FILTERS } from './CatalogHead'
 import { SynergyList } from './SynergyChips'
 
 /** Everything that a list may take, each datasheet one tap away from it. */
@@ -84,27 +79,19 @@ function SettledCatalog({ id }: { id: string }) {
   return faction && <Catalog roster={roster} faction={faction} />
 }
 
-function toggled<T>(set: ReadonlySet<T>, value: T): ReadonlySet<T> {
-  const next = new Set(set)
-  if (!next.delete(value)) next.add(value)
-  return next
-}
-
 const NONE: ReadonlySet<string> = new Set()
 
 const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; faction: Faction }) {
-  const { id, pointsLimit } = roster
+  const { id } = roster
   const [unitSort] = useUnitSort()
   const [legendsShown] = useLegendsShown()
   const [defaults] = usePref(defaultLoadouts)
-  const [sought, setSought] = useState('')
-  const [codexView, setCodexView] = useState<CodexView>('all')
-  const [hiddenRoles, setHiddenRoles] = useState(NONE)
-  const [fitsOnly, setFitsOnly] = useState(false)
+  const [filters, setFilters] = useState(NO_FILTERS)
   const [openUnits, setOpenUnits] = useState(NONE)
   const { isOpen, toggle } = useCollapsedGroups()
   const toggleUnit = useCallback((key: string) => setOpenUnits((open) => toggled(open, key)), [])
 
+  const { sought, codexView, hiddenRoles, fitsOnly } = filters
   const searching = sought.trim() !== ''
   const query = normalizeSearch(sought)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
@@ -130,15 +117,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
     [roster, catalog, codexView, searching, isOpen, openUnits],
   )
   drawn.current = rows
-
-  const added = useRef<string>(undefined)
-  const before = useRef({ roster, rows })
-  useLayoutEffect(() => {
-    const placeIn = (list: AddListRow[]) => list.findIndex(({ key }) => key === added.current)
-    // The next quick tap on "+" would add the unit that has moved there.
-    if (roster !== before.current.roster && placeIn(before.current.rows) !== placeIn(rows)) pageChanged()
-    before.current = { roster, rows }
-  }, [roster, rows])
+  const added = useAddedRow(roster, rows)
 
   // A row that has gone comes back closed.
   useEffect(() => {
@@ -150,14 +129,8 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
     (row: AddListRow) => (
       <Row row={row} rosterId={id} added={added} onToggleGroup={toggle} onToggleUnit={toggleUnit} />
     ),
-    [id, toggle, toggleUnit],
+    [id, added, toggle, toggleUnit],
   )
-
-  const boxed = isPatrol(roster)
-  const left = pointsLimit - rosterPoints(roster)
-  const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
-  const { shown, fitsHid, roles, doors } = catalog
-  const nothing = shown === 0 && catalog.archetypes.length === 0
   return (
     <SynergyList roster={roster}>
       <PageList
@@ -167,56 +140,31 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
         keyOf={keyOf}
         typeOf={typeOf}
         head={
-          <View style={styles.controls}>
-            <SearchBox
-              sought={sought}
-              onSearch={setSought}
-              placeholder={tr('Search name, keyword or ability…')}
-            />
-            {codexLabel && <CodexViewPicker label={codexLabel} view={codexView} onChange={setCodexView} />}
-            <View style={styles.line}>
-              <Text variant="label" tone="secondary" style={styles.count}>
-                {trn(shown, '{n} unit', '{n} units')}
-              </Text>
-              {!boxed && (
-                <Chip
-                  small
-                  role="switch"
-                  label={tr('Fits')}
-                  accessibilityLabel={tr('Only units that still fit in this list')}
-                  on={fitsOnly}
-                  onPress={() => setFitsOnly(!fitsOnly)}
-                />
-              )}
-            </View>
-            {faction.hasDatasheets && <SortToggle withPoints />}
-            {roles.length > 1 && <RoleChips roles={roles} hidden={hiddenRoles} onChange={setHiddenRoles} />}
-            {fitsOnly && nothing && fitsHid > 0 && (
-              <EmptyState
-                title={tr('Nothing Fits')}
-                text={
-                  left > 0
-                    ? trn(
-                        left,
-                        'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
-                        'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
-                      )
-                    : tr('This list has no points left. Turn Fits off to see every unit.')
-                }
-              />
-            )}
-            {nothing && searching && doors.length === 0 && fitsHid === 0 && (
-              <EmptyState
-                title={tr('No matches')}
-                text={tr('No units match “{query}”{v}.', { query: sought, v: '' })}
-              />
-            )}
-          </View>
+          <CatalogHead
+            roster={roster}
+            faction={faction}
+            catalog={catalog}
+            filters={filters}
+            onFilter={(changed) => setFilters((now) => ({ ...now, ...changed }))}
+          />
         }
       />
     </SynergyList>
   )
 })
+
+/** Holds the row that was tapped last to add its unit. When the list's change moves it, a quick second tap is void. */
+function useAddedRow(roster: Roster, rows: AddListRow[]): RefObject<string | undefined> {
+  const added = useRef<string>(undefined)
+  const before = useRef({ roster, rows })
+  useLayoutEffect(() => {
+    const placeIn = (list: AddListRow[]) => list.findIndex(({ key }) => key === added.current)
+    // It would add the unit that has moved there.
+    if (roster !== before.current.roster && placeIn(before.current.rows) !== placeIn(rows)) pageChanged()
+    before.current = { roster, rows }
+  }, [roster, rows])
+  return added
+}
 
 const keyOf = (row: AddListRow) => row.key
 const typeOf = (row: AddListRow) => row.type
@@ -294,49 +242,8 @@ function Head({ id }: { id: string }) {
   return <ScreenHeader title={tr('Add Unit')} right={points} />
 }
 
-interface RoleChipsProps {
-  roles: readonly string[]
-  hidden: ReadonlySet<string>
-  onChange: (hidden: ReadonlySet<string>) => void
-}
-
-/** Shows and hides the sections of the roles. */
-function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
-  return (
-    <View style={styles.line}>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        style={styles.roles}
-        contentContainerStyle={styles.roleRow}
-      >
-        {roles.map((role) => (
-          <Chip
-            key={role}
-            small
-            role="switch"
-            label={tr(role)}
-            accessibilityLabel={tr('Show {r} units', { r: tr(role) })}
-            on={!hidden.has(role)}
-            onPress={() => onChange(toggled(hidden, role))}
-          />
-        ))}
-      </ScrollView>
-      {hidden.size > 0 && (
-        <Chip small role="switch" label={tr('Show all')} on={false} onPress={() => onChange(NONE)} />
-      )}
-    </View>
-  )
-}
-
 const styles = themedSheet(() => ({
-  controls: { gap: Spacing.twoAndHalf },
-  line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  count: { flex: 1 },
   note: { marginBottom: Spacing.two },
   points: { alignItems: 'flex-end' },
   used: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.one },
-  roles: { flex: 1 },
-  roleRow: { gap: Spacing.two, paddingVertical: 1 },
 }))

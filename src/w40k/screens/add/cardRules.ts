@@ -6,7 +6,7 @@ import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/w40k
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { asItComes } from '@/w40k/lists/loadout/asItComes'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
-import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>

@@ -14,7 +14,7 @@ import {
 } from '@/w40k/lists/listItems'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { shapeOf } from '@/w40k/lists/loadout/tiers'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'

@@ -20,18 +20,19 @@ import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
-import { type CodexView, codexViewLabel, filterCodexView } from '@/w40k/data/codex'
+import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
 import { useEdition } from '@/w40k/data/edition'
-import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
+import type { ArmyRule, Faction } from '@/w40k/data/records'
 import { getEdition, getFactionData } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { normalizeSearch } from '@/w40k/lists/unitSearch'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
+import { type BookRow, bookRows } from './bookRows'
 import { DetachmentsPanel } from './DetachmentsPanel'
 import { FactionUnit } from './FactionUnit'
-import { armyRulesIn, type UnitGroup, unitGroups } from './factionBook'
+import { type UnitGroup, unitGroups } from './factionBook'
 
 /** All that the game data tells of one faction. */
 export function FactionScreen() {
@@ -90,13 +91,6 @@ const headText = (faction: Faction): string => {
 const countText = ({ hasDatasheets }: Faction, n: number): string =>
   `${n} ${hasDatasheets ? trn(n, 'datasheet', 'datasheets') : trn(n, 'unit', 'units')}`
 
-type Row =
-  | { type: 'group'; key: string; group: UnitGroup; open: boolean }
-  | { type: 'note'; key: string; text: string }
-  | { type: 'units'; key: string; units: Datasheet[] }
-  | { type: 'rules'; key: string; rules: ArmyRule[] }
-  | { type: 'detachments'; key: string; detachments: Detachment[] }
-
 function Book({ faction }: { faction: Faction }) {
   const { id, units, hasDatasheets } = faction
   const router = useRouter()
@@ -119,26 +113,16 @@ function Book({ faction }: { faction: Faction }) {
   const codexLabel = useMemo(() => codexViewLabel(units, offered), [units, offered])
   const columns = split ? 1 : columnsFor(300, { min: 1, max: 2 })
 
-  const rows = useMemo((): Row[] => {
-    const list: Row[] = groups.flatMap((group) => {
-      const open = !group.label || searching || isOpen(group.key)
-      const head: Row[] = group.label ? [{ type: 'group', key: group.key, group, open }] : []
-      if (!open) return head
-      if (group.note) head.push({ type: 'note', key: `${group.key} note`, text: group.note })
-      return [...head, ...inRowsOf(columns, group.units)]
-    })
-    if (!groups.length) list.push({ type: 'note', key: 'none', text: noMatch(hasDatasheets, asked) })
-    const rules = armyRulesIn(faction, codexView)
-    if (rules.length) list.push({ type: 'rules', key: 'rules', rules })
-    if (offered.length) {
-      list.push({
-        type: 'detachments',
-        key: 'detachments',
-        detachments: filterCodexView(offered, codexView),
-      })
-    }
-    return list
-  }, [groups, searching, isOpen, columns, hasDatasheets, asked, faction, codexView, offered])
+  const rows = useMemo(
+    () =>
+      bookRows(faction, groups, offered, {
+        asked,
+        codexView,
+        columns,
+        isOpen: (key) => searching || isOpen(key),
+      }),
+    [faction, groups, offered, asked, codexView, columns, searching, isOpen],
+  )
 
   const open = useCallback(
     (unit: string) => {
@@ -148,7 +132,7 @@ function Book({ faction }: { faction: Faction }) {
     [split, router, id],
   )
   const renderRow = useCallback(
-    (row: Row) => {
+    (row: BookRow) => {
       switch (row.type) {
         case 'group':
           return <GroupHead group={row.group} open={row.open} onToggle={toggle} />
@@ -232,16 +216,8 @@ function Book({ faction }: { faction: Faction }) {
   )
 }
 
-const keyOf = (row: Row) => row.key
-const typeOf = (row: Row) => row.type
-
-const inRowsOf = (columns: number, units: readonly Datasheet[]): Row[] =>
-  units.flatMap((unit, at) =>
-    at % columns ? [] : [{ type: 'units', key: unit.id, units: units.slice(at, at + columns) }],
-  )
-
-const noMatch = (hasDatasheets: boolean, query: string): string =>
-  hasDatasheets ? tr('No datasheets match “{query}”.', { query }) : tr('No units match “{query}”.', { query })
+const keyOf = (row: BookRow) => row.key
+const typeOf = (row: BookRow) => row.type
 
 function PointsOnly() {
   return (

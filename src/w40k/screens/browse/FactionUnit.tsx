@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
-import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/tiers'
+import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { unitStatSummary } from '@/w40k/lists/stats/statRows'
 import { FigureLines, UnitRow } from '../shared/UnitRow'
 

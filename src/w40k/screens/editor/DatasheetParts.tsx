@@ -9,18 +9,13 @@ import { Text } from '@/ui/Text'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import { RulesText } from '@/w40k/datasheets/RulesText'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
 import { sheetOf } from './entry/sheet'
+import type { PartProps } from './partProps'
 
 /** What an open unit tells of its datasheet. */
-
-interface PartProps {
-  roster: Roster
-  unit: RosterUnit
-}
 
 export function ProfilePart({ roster, unit }: PartProps) {
   const sheet = sheetOf(roster, unit)

@@ -10,13 +10,13 @@ import { pricingFor } from '@/w40k/data/registry'
 import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { defaultLoadoutFor } from '@/w40k/lists/loadout/asItComes'
 import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
-import { rosterShape } from '@/w40k/lists/loadout/tiers'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import { playOf } from '@/w40k/lists/play'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
+import type { PartProps } from './partProps'
 
 /** Makes the unit's size and loadout those with which new copies of its datasheet come. */
-export function DefaultLoadoutPart({ roster, unit }: { roster: Roster; unit: RosterUnit }) {
+export function DefaultLoadoutPart({ roster, unit }: PartProps) {
   const { accent, accentBright } = useFactionTheme().faction
   usePref(defaultLoadouts)
   const data = unitData(roster, unit)

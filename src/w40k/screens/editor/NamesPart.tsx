@@ -9,11 +9,11 @@ import { Text } from '@/ui/Text'
 import { isLocked } from '@/w40k/lists/locks'
 import { modelSlots, nameAt, slotLabel, withModelName } from '@/w40k/lists/modelNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { NameField } from './NameField'
+import type { PartProps } from './partProps'
 
 /** Names the unit and each of its models. */
-export function NamesPart({ roster, unit }: { roster: Roster; unit: RosterUnit }) {
+export function NamesPart({ roster, unit }: PartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const [naming, setNaming] = useState(false)
   const [open, setOpen] = useState(false)

@@ -1,24 +1,18 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { memo, useCallback, useMemo, useRef, useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
-import { tr, trn } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { FactionList, type FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
-import { Dialog } from '@/ui/Dialog'
-import { DialogButtons } from '@/ui/DialogButtons'
-import { FactionBanner } from '@/ui/FactionBanner'
 import { FactionCard } from '@/ui/FactionCards'
-import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
-import { SheetHeader } from '@/ui/SheetHeader'
-import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
@@ -26,13 +20,13 @@ import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { type CombatPatrol, PATROL_TYPE, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
+import { PATROL_TYPE, patrolsFor } from '@/w40k/lists/formats/patrols'
 import { LIST_NAME_MAX } from '@/w40k/lists/listNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { GameSizePicker } from '../shared/GameSizePicker'
-import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
+import { MusterDialog } from './MusterDialog'
 
 /** Starts a list: its name, its size and its faction. Nothing is stored before the player confirms it. */
 export function NewRosterScreen() {
@@ -129,30 +123,24 @@ export function NewRosterScreen() {
         patrol={patrol}
         onChoose={choose}
       />
-      <Dialog visible={mustering} onClose={() => setMustering(false)} testID="muster">
-        <SheetHeader eyebrow={tr('NEW LIST')} title={tr('Muster This Army?')} />
-        <ScrollView style={styles.scroll} contentContainerStyle={styles.muster}>
-          <MusterBanner
-            factionId={factionId}
-            overline={tg(factionName)}
-            title={title}
-            subtitle={
-              box
-                ? `${edition} · ${tr(PATROL.name)}`
-                : kotc
-                  ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
-                  : tr('{edition} · {limit} pts', { edition, limit: points })
-            }
-          />
-          {box && (
-            <>
-              <PatrolBoxPicker boxes={boxes} value={box.id} onChange={setBoxId} accent={faction.accent} />
-              <BoxContents box={box} />
-            </>
-          )}
-        </ScrollView>
-        <DialogButtons title={tr('Create List')} onPress={create} onCancel={() => setMustering(false)} />
-      </Dialog>
+      <MusterDialog
+        visible={mustering}
+        factionId={factionId}
+        factionName={factionName}
+        title={title}
+        size={
+          box
+            ? `${edition} · ${tr(PATROL.name)}`
+            : kotc
+              ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
+              : tr('{edition} · {limit} pts', { edition, limit: points })
+        }
+        boxes={boxes}
+        box={box}
+        onBox={setBoxId}
+        onCreate={create}
+        onClose={() => setMustering(false)}
+      />
     </Screen>
   )
 }
@@ -198,56 +186,6 @@ const tellBoxless = () =>
     buttons: [{ text: tr('OK'), style: 'cancel' }],
   })
 
-interface MusterBannerProps {
-  factionId: string
-  overline: string
-  title: string
-  subtitle: string
-}
-
-function MusterBanner({ factionId, ...texts }: MusterBannerProps) {
-  const { image } = useFactionArt(factionId)
-  return <FactionBanner {...texts} image={image} showBack={false} compact={false} />
-}
-
-/** One row for each unit in the box. */
-function BoxContents({ box }: { box: CombatPatrol }) {
-  const names = new Map(patrolUnits(box).map(({ id, name }) => [id, name]))
-  return (
-    <View>
-      <Text variant="label" tone="secondary" style={styles.contentsHead}>
-        {tr('In The Box')}
-      </Text>
-      {box.box.flatMap(({ unitId, count, models }) =>
-        Array.from({ length: count }, (_, copy) => (
-          <View key={`${unitId}#${copy}`} style={styles.unit}>
-            <Text variant="bodySm" style={styles.unitName}>
-              {tg(names.get(unitId) ?? unitId)}
-            </Text>
-            <Text variant="caption" tone="muted">
-              {trn(models, '{n} model', '{n} models')}
-            </Text>
-          </View>
-        )),
-      )}
-    </View>
-  )
-}
-
 const styles = themedSheet(() => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  // Leaves the banner's glow room, which a scroll view cuts off at its edges.
-  scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
-  muster: { gap: Spacing.three, padding: Spacing.three },
-  contentsHead: { marginBottom: Spacing.one },
-  unit: {
-    flexDirection: 'row',
-    alignItems: 'baseline',
-    justifyContent: 'space-between',
-    gap: Spacing.two,
-    paddingVertical: Spacing.one + 2,
-    borderBottomWidth: 1,
-    borderColor: Palette.line,
-  },
-  unitName: { flex: 1, minWidth: 0 },
 }))

@@ -1,39 +1,25 @@
-import { useRouter } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
+import { toggled } from '@/basics/toggled'
 import { tg } from '@/i18n/content'
-import { tr, trk, trn } from '@/i18n/tr'
+import { trn } from '@/i18n/tr'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
-import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
-import { CheckboxRow } from '@/ui/CheckboxRow'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import { Icon } from '@/ui/Icon'
 import { ListScreen } from '@/ui/ListScreen'
-import { Panel } from '@/ui/Panel'
-import { ScreenHeader } from '@/ui/ScreenHeader'
-import { Text } from '@/ui/Text'
-import { ChoiceToggle } from '@/ui/Toggle'
-import { useEdition } from '@/w40k/data/edition'
-import type { EditionId } from '@/w40k/data/records'
 import { folderOf, foldersOf, groupRostersByFolder } from '@/w40k/lists/folders'
 import { groupRostersByFaction } from '@/w40k/lists/listItems'
-import { ROSTER_SORTS_40K } from '@/w40k/lists/listSort'
 import { listUnfinished } from '@/w40k/lists/listUnfinished'
 import { isLocked } from '@/w40k/lists/locks'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
-import { NewListsActiveToggle } from '../shared/NewListsActiveToggle'
-import { COLLECTION_EDITION, CollectionPanel } from './CollectionPanel'
 import { ListFolderSheet } from './ListFolderSheet'
 import { type ListActions, useListActions } from './listActions'
 import { RosterCard } from './RosterCard'
+import { RostersHead } from './RostersHead'
 
 interface GroupRow {
   type: 'group'
@@ -56,15 +42,7 @@ type Row = GroupRow | CardRow
 
 /** The player's army lists of the edition, by folder and by faction. */
 export function RostersScreen() {
-  const { edition } = useEdition()
-  const { rosters, activeRoster, loaded, trouble } = useRosters(
-    ({ rosters, activeRoster, loaded, trouble }) => ({
-      rosters,
-      activeRoster,
-      loaded,
-      trouble,
-    }),
-  )
+  const { rosters, activeRoster } = useRosters(({ rosters, activeRoster }) => ({ rosters, activeRoster }))
   // A pressed control answers at once, also where sorting or checking many lists takes longer.
   const [chosenSort] = useRosterSort()
   const [hides] = usePref(hideUnfinished)
@@ -143,23 +121,7 @@ export function RostersScreen() {
       renderRow={renderRow}
       keyOf={keyOf}
       typeOf={typeOf}
-      head={
-        <View style={styles.head}>
-          <ScreenHeader showBack={false} title={tr('Lists')} />
-          <NewListButtons />
-          {/* The collection has no store yet, so nobody owns a model. */}
-          {edition === COLLECTION_EDITION && pageExists('/collection') && (
-            <CollectionPanel models={0} factions={0} />
-          )}
-          {trouble && <StoreTrouble trouble={trouble} />}
-          <RefusedLists />
-          {rosters.length ? (
-            <Controls count={rosters.length} hidden={rosters.length - shown.length} />
-          ) : (
-            loaded && trouble !== 'unread' && <NoLists />
-          )}
-        </View>
-      }
+      head={<RostersHead count={rosters.length} hidden={rosters.length - shown.length} />}
       overlays={
         <FolderDialog id={filing} visible={choosingFolder} onClose={() => setChoosingFolder(false)} />
       }
@@ -182,8 +144,7 @@ function useOpenFactions(active: string | undefined) {
   return useMemo(
     () => ({
       isOpen: (id: string) => open.has(id),
-      toggle: (id: string) =>
-        setOpen((now) => new Set(now.has(id) ? [...now].filter((other) => other !== id) : [...now, id])),
+      toggle: (id: string) => setOpen((now) => toggled(now, id)),
     }),
     [open],
   )
@@ -238,125 +199,6 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
   )
 })
 
-function NewListButtons() {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
-  return (
-    <View style={styles.buttons}>
-      <AccentButton
-        fullWidth
-        title={tr('New List')}
-        left={<Icon name="spark" size={16} color={inkOn(accent)} />}
-        onPress={() => router.push('/roster/new')}
-      />
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Import List')}
-        left={<Icon name="share" size={16} color={accent} />}
-        onPress={() => router.push('/roster/import')}
-      />
-    </View>
-  )
-}
-
-function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' }) {
-  return (
-    <Text tone="danger">
-      {trouble === 'unread'
-        ? tr("Your saved lists can't be read right now. They are kept, and the app tries again.")
-        : tr(
-            'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
-          )}
-    </Text>
-  )
-}
-
-function RefusedLists() {
-  const refused = useSyncExternalStore(subscribeRefused, refusedLists, refusedLists)
-  if (!refused.length) return null
-  return (
-    <Text>
-      {trn(
-        refused.length,
-        "This list can't be sent to your account, so it stays on this device: {names}. Duplicate it and delete the original; the copy reaches your other devices.",
-        "{n} lists can't be sent to your account, so they stay on this device: {names}. Duplicate each one and delete the original; the copies reach your other devices.",
-        { names: refused.map(({ id, name }) => name || id).join(', ') },
-      )}
-    </Text>
-  )
-}
-
-function Controls({ count, hidden }: { count: number; hidden: number }) {
-  const [rosterSort, setRosterSort] = useRosterSort()
-  const [finishedOnly, setFinishedOnly] = usePref(hideUnfinished)
-  return (
-    <>
-      <View style={styles.controls}>
-        <NewListsActiveToggle />
-        {(count > 1 || hidden > 0) && (
-          <CheckboxRow
-            on={finishedOnly}
-            onToggle={() => setFinishedOnly(!finishedOnly)}
-            label={tr('Hide unfinished lists')}
-          />
-        )}
-        {count > 1 && <ChoiceToggle options={ROSTER_SORTS_40K} value={rosterSort} onChange={setRosterSort} />}
-      </View>
-      {hidden > 0 && (
-        <Text variant="caption" tone="secondary">
-          {trn(
-            hidden,
-            '{n} unfinished list hidden: no units yet, or a rule it breaks.',
-            '{n} unfinished lists hidden: no units yet, or a rule they break.',
-          )}
-        </Text>
-      )}
-    </>
-  )
-}
-
-function NoLists() {
-  const { setEdition } = useEdition()
-  const elsewhere = useRosters((state) => state.listsElsewhere)
-  const goTo = (edition: EditionId) => {
-    rememberSystem(systemOf(edition).id)
-    setEdition(edition)
-  }
-  return (
-    <Panel accent title={tr('No lists yet')}>
-      <View style={styles.buttons}>
-        {elsewhere && (
-          <>
-            <Text>
-              {trn(elsewhere.count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
-                edition: tr(systemOf(elsewhere.edition).title),
-              })}
-            </Text>
-            <AccentButton
-              fullWidth
-              variant="outline"
-              title={tr(GO_TO[elsewhere.edition])}
-              onPress={() => goTo(elsewhere.edition)}
-            />
-          </>
-        )}
-        <Text tone="secondary">
-          {tr('Pick a faction and a points limit, then add units. The total updates as you go.')}
-        </Text>
-      </View>
-    </Panel>
-  )
-}
-
-const GO_TO: Readonly<Record<EditionId, string>> = {
-  '11e': trk('Back to 11th Edition'),
-  '10e': trk('Go to 10th Edition'),
-}
-
-const systemOf = (edition: EditionId) =>
-  gameSystem(GAME_SYSTEMS.find((system) => system.edition === edition)?.id)
-
 interface FolderDialogProps {
   /** The list to be filed; it stays while the dialog fades out. */
   id: string | undefined
@@ -383,15 +225,4 @@ function FolderDialog({ id, visible, onClose }: FolderDialogProps) {
   )
 }
 
-const styles = themedSheet(() => ({
-  head: { gap: Spacing.three },
-  buttons: { gap: Spacing.two },
-  controls: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    columnGap: Spacing.three,
-    rowGap: Spacing.twoAndHalf,
-  },
-  card: { paddingBottom: Spacing.two },
-}))
+const styles = themedSheet(() => ({ card: { paddingBottom: Spacing.two } }))

@@ -33,7 +33,7 @@ interface PlayedAtFieldProps {
 }
 
 /** Where a game was played. */
-export function PlayedAtField({ value, onChange, typed, onType }: PlayedAtFieldProps) {
+function PlayedAtField({ value, onChange, typed, onType }: PlayedAtFieldProps) {
   const choose = (venueName: string | undefined) => onChange({ ...value, venueName })
   const place = typed.trim()
   if (value.venueName !== undefined)

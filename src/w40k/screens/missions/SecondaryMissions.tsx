@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { toggled } from '@/basics/toggled'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -20,11 +21,7 @@ import { SecondaryScoring } from './SecondaryScoring'
 export function SecondaryMissions() {
   const [mode, setMode] = useState<SecondaryMode>('tactical')
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
-  const toggle = (name: string) =>
-    setOpen(
-      (before) =>
-        new Set(before.has(name) ? [...before].filter((other) => other !== name) : [...before, name]),
-    )
+  const toggle = (name: string) => setOpen((before) => toggled(before, name))
   return (
     <Panel title={tr('Secondary Missions')}>
       <Segments

@@ -19,7 +19,7 @@ export const DEFAULT_RULES_REF: Readonly<RulesRefConfig> = {
 }
 
 /** Whether the app offers the whole rules reference. The pages behind it are there either way. */
-export const RULES_REFERENCE_RELEASED: boolean = false
+const RULES_REFERENCE_RELEASED: boolean = false
 export const rulesReferenceVisible = (): boolean => RULES_REFERENCE_RELEASED
 
 const CACHE_KEY = 'quorvel.rulesRef.v1'

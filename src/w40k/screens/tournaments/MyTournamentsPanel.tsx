@@ -14,7 +14,7 @@ import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTourname
 import { FormPanel } from '../shared/FormPanel'
 import { StartTournamentSheet } from './StartTournamentSheet'
 
-export function runCaption(view: TournamentRunView): string {
+function runCaption(view: TournamentRunView): string {
   const record = recordLine(view)
   const { rounds } = view.run
   return view.finished

@@ -19,7 +19,7 @@ interface UnitNotesPanelProps {
 }
 
 /** What the player keeps in mind about one unit of a list. */
-export function UnitNotesPanel({ rosterId, unit, locked, hold }: UnitNotesPanelProps) {
+function UnitNotesPanel({ rosterId, unit, locked, hold }: UnitNotesPanelProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   return (
     <NotesPanel

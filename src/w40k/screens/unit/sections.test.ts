@@ -3,29 +3,21 @@ import { SHEET_SECTIONS_40K } from '@/ui/arrange/sheetLayout'
 import { getUnit } from '@/w40k/data/registry'
 import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
-import type { Roster } from '@/w40k/lists/records'
+import { entry, list } from '@/w40k/lists/testing'
 import { presentSections } from './sections'
 import { familyLine, type Sheet } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
 
-const LIST: Roster = {
-  id: 'strike',
-  name: 'Strike Force',
-  factionId: 'space-marines',
-  factionName: 'Space Marines',
-  detachmentNames: ['Gladius Task Force'],
-  dpLimit: 3,
-  pointsLimit: 2000,
-  createdAt: '',
-  updatedAt: '',
-  units: [
-    { uid: 'a', unitId: 'captain', name: 'Captain', tierIndex: 0, points: 0, attachedToUid: 'c' },
-    { uid: 'b', unitId: 'lieutenant', name: 'Lieutenant', tierIndex: 0, points: 0, attachedToUid: 'c' },
-    { uid: 'c', unitId: 'intercessor-squad', name: 'Intercessor Squad', tierIndex: 0, points: 0 },
-    { uid: 'd', unitId: 'captain', name: 'Captain', tierIndex: 0, points: 0 },
+const LIST = list(
+  [
+    entry('a', { unitId: 'captain', name: 'Captain', attachedToUid: 'c' }),
+    entry('b', { unitId: 'lieutenant', name: 'Lieutenant', attachedToUid: 'c' }),
+    entry('c', { unitId: 'intercessor-squad', name: 'Intercessor Squad' }),
+    entry('d', { unitId: 'captain', name: 'Captain' }),
   ],
-}
+  { factionId: 'space-marines', detachmentNames: ['Gladius Task Force'] },
+)
 
 function sheet(id: string, uid?: string, reference = false): Sheet {
   const unit = getUnit('11e', 'space-marines', id)!

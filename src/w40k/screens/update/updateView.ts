@@ -60,7 +60,7 @@ const factionName = (id: string) => tg(getFactionData('11e', id)?.name ?? id)
 // ---- Prices ----
 
 /** Nothing where the price is that of every copy. */
-export const copiesSpan = ([first, last]: CopiesRange) =>
+const copiesSpan = ([first, last]: CopiesRange) =>
   first === 1 && last === null ? undefined : { first, last }
 
 function copiesLabel(copies: CopiesRange): string | undefined {
@@ -100,7 +100,7 @@ export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): 
 
 // ---- One unit ----
 
-export const unitChanges = (factionId: string, unitId: string, update = LATEST_UPDATE) =>
+const unitChanges = (factionId: string, unitId: string, update = LATEST_UPDATE) =>
   update.factions
     .filter((section) => section.factionId === factionId || section.alsoFor?.includes(factionId))
     .flatMap((section) =>
@@ -109,7 +109,7 @@ export const unitChanges = (factionId: string, unitId: string, update = LATEST_U
         .map((change): { section: UpdateSection; change: RuleChange } => ({ section, change })),
     )
 
-export const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | undefined =>
+const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | undefined =>
   priceChangesOf(factionId)?.units?.find((change) => change.unitId === unitId)
 
 /** What a unit's datasheet tells of the update; nothing where it left the unit alone. */

@@ -5,7 +5,7 @@ import { fillCount, isFill } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { type EditedUnit, setCount } from '@/w40k/lists/loadout/edit'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
-import { minimumLegalSize } from '@/w40k/lists/loadout/tiers'
+import { minimumLegalSize } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap } from '@/w40k/lists/records'
 
 /** How many models of a type a unit can field, found by trying units out. */

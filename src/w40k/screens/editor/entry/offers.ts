@@ -1,24 +1,18 @@
-import { norm } from '@/basics/names'
-import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
 import { codexBaseName, enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import type { Enhancement } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import {
-  attachedUnitHasKeyword,
-  bodyguardOf,
-  enhancementsElsewhereInUnit,
-} from '@/w40k/lists/rules/attachment'
+import { attachedUnitHasKeyword, enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment'
 import { cardReader } from '@/w40k/lists/rules/cardReader'
 import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
+import { blockedText, boundText, elsewhereText, type HeldUpgrades, heldText } from './offerTexts'
 
 /** A card of the list's detachments. */
 export interface OfferedCard extends Enhancement {
@@ -83,68 +77,109 @@ const strayCard = (name: string | undefined, points?: number, from = ''): Offere
 
 // ---- What a unit may take of it ----
 
-export const offersOf = memoByUnit((roster, unit): OffersModel => {
-  const standing = standingOf(roster, unit)
-  const { data, bindingRule, bans, isEpicHero, isSummoned, isCharacter } = standing
-  const { fitsUnit, mayBear, mayUpgrade } = cardReader(roster, unit)
-  const pool = cardPool(roster)
+/** The slots for cards that the rest of the list has left: each Enhancement and each Upgrade takes one. */
+function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
   const free = grantedEnhancementNames(roster)
-  const others = roster.units.filter((other) => other.uid !== unit.uid)
-  const patrol = isPatrol(roster)
-  const openPlay = isOpenPlay(roster)
-  const ally = Boolean(unit.alliedFactionId)
+  const takesSlot = (name: string | undefined): name is string => name !== undefined && !free.has(name)
+  const enhancements = others.filter(({ enhancementName }) => takesSlot(enhancementName))
+  const used =
+    new Set(enhancements.map((other) => pickKey(roster, other))).size +
+    new Set(others.map(({ upgradeName }) => upgradeName).filter(takesSlot)).size
+  const cap = rosterBattleSize(roster).enhancements
+  return { cap, takesSlot, left: isOpenPlay(roster) || used < cap }
+}
 
-  // ---- How many there are ----
+/** An ally rule may keep its units to the cards of its own detachment. */
+function cardBinding(roster: Roster, unit: RosterUnit) {
+  const { bindingRule: rule } = standingOf(roster, unit)
+  const boundTo = rule?.enhancementsFromThisDetachmentOnly
+  const binds = rule && boundTo && attachedUnitHasKeyword(roster, unit, boundTo.keyword)
+  const bound = binds ? { detachment: rule.detachment, ...boundTo } : undefined
+  const admits = ({ from }: OfferedCard) => !bound || codexBaseName(from) === codexBaseName(bound.detachment)
+  return { bound, admits }
+}
 
-  const enhCap = rosterBattleSize(roster).enhancements
+/** What both kinds of cards are judged by. */
+function lookAt(roster: Roster, unit: RosterUnit) {
+  const others = roster.units.filter(({ uid }) => uid !== unit.uid)
+  return {
+    roster,
+    unit,
+    others,
+    pool: cardPool(roster),
+    slots: slotsBeside(roster, others),
+    elsewhere: enhancementsElsewhereInUnit(roster, unit),
+    ...cardBinding(roster, unit),
+  }
+}
+
+type Look = ReturnType<typeof lookAt>
+
+/** Tells the Enhancements that another unit has already; those that a detachment grants are never used up. */
+function usedBeside({ roster, others, pool }: Look): (card: OfferedCard) => boolean {
+  const usedKeys = new Set(others.flatMap((other) => pickKey(roster, other) ?? []))
+  const isOnlyOfName = (card: OfferedCard) =>
+    !pool.enhancements.some((other) => other !== card && other.name === card.name)
+  return (card) =>
+    !card.granted &&
+    (usedKeys.has(enhancementCardKey(card)) ||
+      (others.some(({ enhancementName }) => enhancementName === card.name) && isOnlyOfName(card)))
+}
+
+/** `bearable` are the Enhancements that the unit may have by their wording, `fitting` those that it may have now. */
+function mayChoose(
+  { roster, unit, pool, elsewhere, admits }: Look,
+  bearable: readonly OfferedCard[],
+  fitting: readonly OfferedCard[],
+): boolean {
+  const { plainAlly, detachmentAlly, bindingRule, ...standing } = standingOf(roster, unit)
+  const holdsOne = Boolean(unit.enhancementName)
+  if (plainAlly || unit.upgradeName || (detachmentAlly && bindingRule?.enhancementsBanned)) return false
+  if (!standing.isCharacter && !pool.enhancements.some(cardReader(roster, unit).fitsUnit)) return false
+  if (elsewhere.length && !holdsOne) return false
+  const { isEpicHero, isSummoned, bans } = standing
+  const byExceptionOnly = isEpicHero || unit.alliedFactionId || isSummoned || bans.enhancements
+  if (byExceptionOnly && !fitting.length) return false
+  return !isPatrol(roster) || holdsOne || bearable.some(admits)
+}
+
+function offeredEnhancements(look: Look) {
+  const { roster, unit, pool, slots, admits } = look
   const pickedKey = pickKey(roster, unit)
   const known = pool.enhancements.find((card) => enhancementCardKey(card) === pickedKey)
   const stray = known
     ? undefined
     : strayCard(unit.enhancementName, unit.enhancementPoints, unit.enhancementDetachment)
   const own = known ?? stray
-  const usedKeys = new Set(others.flatMap((other) => pickKey(roster, other) ?? []))
-  const counted = (name: string | undefined): name is string => name !== undefined && !free.has(name)
-  const slotsUsed =
-    new Set(others.filter((other) => counted(other.enhancementName)).map((other) => pickKey(roster, other)))
-      .size + new Set(others.map((other) => other.upgradeName).filter(counted)).size
-  const full = !openPlay && slotsUsed >= enhCap
-  const noRoom = full && !counted(unit.enhancementName)
 
-  // ---- An ally rule may keep its units to its own detachment's cards ----
+  const isUsed = usedBeside(look)
+  const hasSlot = slots.left || slots.takesSlot(unit.enhancementName)
+  const bearable = pool.enhancements.filter(cardReader(roster, unit).mayBear)
+  const fitting = bearable.filter(
+    (card) => admits(card) && (card.granted || card.name === unit.enhancementName || hasSlot),
+  )
 
-  const boundTo = bindingRule?.enhancementsFromThisDetachmentOnly
-  const bound =
-    bindingRule && boundTo && attachedUnitHasKeyword(roster, unit, boundTo.keyword) ? bindingRule : undefined
-  const admitted = ({ from }: OfferedCard) =>
-    !bound || codexBaseName(from) === codexBaseName(bound.detachment)
+  const choosing = mayChoose(look, bearable, fitting)
+  return {
+    own,
+    // Whatever a unit holds can be given up, also what it may hold no more.
+    eligible: choosing || own !== undefined,
+    atCap: !hasSlot && !own && !fitting.some((card) => card.granted && !isUsed(card)),
+    cards: [
+      ...(stray ? [stray] : []),
+      ...pool.enhancements.filter(
+        (card) => card === own || (choosing && fitting.includes(card) && !isUsed(card)),
+      ),
+    ],
+    keptBack: bearable.filter((card) => card !== own && !admits(card) && !isUsed(card)),
+  }
+}
 
-  // ---- Enhancements ----
-
-  const isUsed = (card: OfferedCard) =>
-    !card.granted &&
-    (usedKeys.has(enhancementCardKey(card)) ||
-      (others.some((other) => other.enhancementName === card.name) &&
-        !pool.enhancements.some((other) => other !== card && other.name === card.name)))
-  const hasRoom = (card: OfferedCard) =>
-    Boolean(card.granted) || card.name === unit.enhancementName || !noRoom
-  const bearable = pool.enhancements.filter(mayBear)
-  const offered = bearable.filter((card) => admitted(card) && hasRoom(card))
-  const elsewhere = enhancementsElsewhereInUnit(roster, unit)
-  const barredAlly = standing.detachmentAlly && bindingRule?.enhancementsBanned
-  const mayTake = !standing.plainAlly && !unit.upgradeName && !barredAlly
-  const byExceptionOnly = isEpicHero || ally || isSummoned || bans.enhancements
-  const mayChoose =
-    mayTake &&
-    (isCharacter || pool.enhancements.some(fitsUnit)) &&
-    (!elsewhere.length || Boolean(unit.enhancementName)) &&
-    (!byExceptionOnly || offered.length > 0) &&
-    (!patrol || Boolean(unit.enhancementName) || bearable.some(admitted))
-
-  // ---- Upgrades ----
-
-  const eligibleForUpgrade =
-    !ally &&
+function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits }: Look) {
+  const { data, isEpicHero, isSummoned, bans } = standingOf(roster, unit)
+  const { mayUpgrade } = cardReader(roster, unit)
+  const eligible =
+    !unit.alliedFactionId &&
     Boolean(data?.keywords.length) &&
     !isSummoned &&
     !bans.enhancements &&
@@ -152,120 +187,47 @@ export const offersOf = memoByUnit((roster, unit): OffersModel => {
     !isEpicHero &&
     (!elsewhere.length || Boolean(unit.upgradeName))
   const isOwn = ({ name }: OfferedCard) => name === unit.upgradeName
-  const holders = ({ name }: OfferedCard) => others.filter((other) => other.upgradeName === name).length
-  const most = ({ onePerArmy }: OfferedCard) => (onePerArmy ? 1 : UPGRADE_MAX_UNITS)
-  const spent = (card: OfferedCard) => holders(card) >= most(card)
-  const isAvailable = (card: OfferedCard) =>
-    isOwn(card) || openPlay || (!spent(card) && (holders(card) > 0 || slotsUsed < enhCap))
-  const strayUpgrade = pool.upgrades.some(isOwn) ? undefined : strayCard(unit.upgradeName, unit.upgradePoints)
-  const upgradable = pool.upgrades.filter((card) => isOwn(card) || (eligibleForUpgrade && mayUpgrade(card)))
-  const qualifying = upgradable.filter((card) => isOwn(card) || admitted(card))
-  const availableUpgrades = [...(strayUpgrade ? [strayUpgrade] : []), ...qualifying.filter(isAvailable)]
-  const held = {
-    once: qualifying.filter((card) => !isAvailable(card) && spent(card) && card.onePerArmy),
-    most: qualifying.filter((card) => !isAvailable(card) && spent(card) && !card.onePerArmy),
-    cap: qualifying.filter((card) => !isAvailable(card) && !spent(card)),
+
+  /** Why the list has none left for the unit. */
+  function shortage(card: OfferedCard): keyof HeldUpgrades | undefined {
+    if (isOwn(card) || isOpenPlay(roster)) return undefined
+    const holders = others.filter(({ upgradeName }) => upgradeName === card.name).length
+    if (card.onePerArmy && holders) return 'once'
+    if (holders >= UPGRADE_MAX_UNITS) return 'most'
+    return holders || slots.left ? undefined : 'cap'
   }
 
-  const keptBack = bound
-    ? [
-        ...bearable.filter((card) => card !== own && !admitted(card) && !isUsed(card)),
-        ...upgradable.filter((card) => !isOwn(card) && !admitted(card)),
-      ]
-    : []
+  const stray = pool.upgrades.some(isOwn) ? undefined : strayCard(unit.upgradeName, unit.upgradePoints)
+  const suitable = pool.upgrades.filter((card) => isOwn(card) || (eligible && mayUpgrade(card)))
+  const qualifying = suitable.filter((card) => isOwn(card) || admits(card))
+  const short = (why?: keyof HeldUpgrades) => qualifying.filter((card) => shortage(card) === why)
+  return {
+    cards: [...(stray ? [stray] : []), ...short()],
+    qualifying,
+    held: { once: short('once'), most: short('most'), cap: short('cap') },
+    keptBack: suitable.filter((card) => !isOwn(card) && !admits(card)),
+  }
+}
+
+export const offersOf = memoByUnit((roster, unit): OffersModel => {
+  const look = lookAt(roster, unit)
+  const { pool, slots, elsewhere, bound } = look
+  const enhancements = offeredEnhancements(look)
+  const upgrades = offeredUpgrades(look)
+  const { own } = enhancements
+  const keptBack = [...enhancements.keptBack, ...upgrades.keptBack]
+  const blocked = upgrades.qualifying.length > 0 && !upgrades.cards.length && !unit.upgradeName
   return {
     anyCards: pool.enhancements.length > 0 || own !== undefined,
-    enhCap,
-    // Whatever a unit holds can be given up, also what it may hold no more.
-    eligibleForEnh: mayChoose || own !== undefined,
-    atEnhCap: noRoom && !own && !offered.some((card) => card.granted && !isUsed(card)),
-    enhancements: [
-      ...(stray ? [stray] : []),
-      ...pool.enhancements.filter(
-        (card) => card === own || (mayChoose && offered.includes(card) && !isUsed(card)),
-      ),
-    ],
+    enhCap: slots.cap,
+    eligibleForEnh: enhancements.eligible,
+    atEnhCap: enhancements.atCap,
+    enhancements: enhancements.cards,
     pickedEnhKey: own && enhancementCardKey(own),
     attachedEnhBlock: elsewhereText(elsewhere),
-    enhBoundNote:
-      bound && boundTo && keptBack.length
-        ? boundText(roster, unit, data, { detachment: bound.detachment, ...boundTo }, keptBack)
-        : undefined,
-    availableUpgrades,
-    upgradeBlocked:
-      qualifying.length && !availableUpgrades.length && !unit.upgradeName
-        ? blockedText(qualifying, held, enhCap)
-        : undefined,
-    upgradeHeldNote: availableUpgrades.length ? heldText(held, enhCap) || undefined : undefined,
+    enhBoundNote: bound && keptBack.length ? boundText(roster, unit, bound, keptBack) : undefined,
+    availableUpgrades: upgrades.cards,
+    upgradeBlocked: blocked ? blockedText(upgrades.qualifying, upgrades.held, slots.cap) : undefined,
+    upgradeHeldNote: upgrades.cards.length ? heldText(upgrades.held, slots.cap) || undefined : undefined,
   }
 })
-
-// ---- Why not ----
-
-function elsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>): string | undefined {
-  if (!first) return undefined
-  const names = { unit: tg(first.unit), name: tg(first.name) }
-  return first.kind === 'Upgrade'
-    ? tr('{unit} already has the Upgrade {name}, and an attached unit may have only one.', names)
-    : tr('{unit} already has the Enhancement {name}, and an attached unit may have only one.', names)
-}
-
-function boundText(
-  roster: Roster,
-  unit: RosterUnit,
-  data: Datasheet | undefined,
-  rule: { keyword: string; detachment: string },
-  cards: readonly OfferedCard[],
-): string {
-  const list = cards.map(({ name }) => tg(name)).join(', ')
-  const words = { keyword: tg(rule.keyword), detachment: tg(rule.detachment), list }
-  const bodyguard = bodyguardOf(roster, unit)
-  const hasKeyword = data?.keywords.some((own) => norm(own) === norm(rule.keyword))
-  return bodyguard && !hasKeyword
-    ? tr(
-        'While joined to {bodyguard}, this unit is part of a {keyword} unit, and {detachment} lets a {keyword} unit take only its own Enhancements. Not offered while joined: {list}.',
-        { ...words, bodyguard: tg(bodyguard.name) },
-      )
-    : tr('{detachment} lets a {keyword} unit take only its own Enhancements. Not offered: {list}.', words)
-}
-
-type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedCard[]>
-
-const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => name).join(tr(' and '))
-
-const onceText = (cards: readonly OfferedCard[]) =>
-  trn(
-    cards.length,
-    '{names} is one per army, and another unit has it.',
-    '{names} are one per army each, and other units have them.',
-    { names: namesOf(cards) },
-  )
-
-const mostText = (cards: readonly OfferedCard[]) =>
-  trn(
-    cards.length,
-    '{names} is already on {max} units, the most one Upgrade may be.',
-    '{names} are already on {max} units, the most one Upgrade may be.',
-    { names: namesOf(cards), max: UPGRADE_MAX_UNITS },
-  )
-
-const capText = (enhCap: number) =>
-  trn(
-    enhCap,
-    'Army already has the maximum {n} Enhancement for this battle size, and an Upgrade counts as one.',
-    'Army already has the maximum {n} Enhancements for this battle size, and an Upgrade counts as one.',
-  )
-
-function blockedText(all: readonly OfferedCard[], held: HeldUpgrades, enhCap: number): string {
-  if (held.once.length === all.length) return onceText(all)
-  return held.once.length + held.most.length === all.length ? mostText(all) : capText(enhCap)
-}
-
-const heldText = ({ once, most, cap }: HeldUpgrades, enhCap: number): string =>
-  [
-    cap.length > 0 && `${tr('Not offered: {list}.', { list: namesOf(cap) })} ${capText(enhCap)}`,
-    most.length > 0 && mostText(most),
-    once.length > 0 && onceText(once),
-  ]
-    .filter(Boolean)
-    .join(' ')

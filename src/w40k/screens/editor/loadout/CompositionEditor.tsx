@@ -1,35 +1,30 @@
-import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
-import { Icon } from '@/ui/Icon'
 import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
-import type { CompModel, Composition, Datasheet, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
 import { weaponCountOf } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { effectiveMin, isFill, teamOf } from '@/w40k/lists/loadout/composition'
+import { isFill, teamOf } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { applyModelFloors, instSharedRoom, setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { effOptMax, groupCap, groupPicks, isFixedPick, isPickOne } from '@/w40k/lists/loadout/groups'
+import { countRange, setCount } from '@/w40k/lists/loadout/edit'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
-import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
-import { optionRequirementMet } from '@/w40k/lists/loadout/requirements'
-import { effectiveMax, optionSwapRoom } from '@/w40k/lists/loadout/sharedCaps'
-import type { PickMap, UnitComp } from '@/w40k/lists/records'
+import { costKey } from '@/w40k/lists/loadout/nameKeys'
+import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
+import type { UnitComp } from '@/w40k/lists/records'
 import type { WeaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import type { Editing } from './editing'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'
 import { ModelLoadout } from './ModelLoadout'
-import { type LoadoutFacts, OptionRow } from './OptionRow'
-import { optionCapShown, optionLabelShown, optionRuleShown, slotSharedText } from './optionLabels'
-import { KitSections, rangedNote, Slot, slotName } from './Slot'
+import { OneByOne } from './OneByOne'
+import { optionRuleShown } from './optionLabels'
+import { KitSections } from './Slot'
+import { TypeSlot } from './TypeSlot'
 
 interface CompositionEditorProps {
   datasheet: Datasheet
@@ -43,14 +38,6 @@ interface CompositionEditorProps {
   bearer?: string
   /** Gets a legal loadout and what its wargear costs. */
   onChange: (comp: UnitComp, wargearPoints: number) => void
-}
-
-interface Editing {
-  composition: Composition
-  size: number
-  comp: UnitComp
-  factsOf: (model: CompModel) => LoadoutFacts
-  commit: (comp: UnitComp) => void
 }
 
 /** Sets how many models of each type a unit fields, and what they carry. Every change counts at once. */
@@ -149,55 +136,11 @@ interface ModelTypeProps {
 }
 
 function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
-  const { composition, size, comp, commit, factsOf } = editing
-  const { name } = model
-  const count = comp.counts[name] ?? 0
-  const most = effectiveMax(model, editing)
-  if (most === 0) return null
-
-  const min = effectiveMin(model, size)
-  const others = composition.models
-    .filter((other) => other !== model && !isFill(composition, other) && !other.beyondSize)
-    .reduce((sum, other) => sum + Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size)), 0)
-  const max = Math.max(min, model.beyondSize ? most : Math.min(most, size - others))
-  const mate = teamOf(composition, model)
-  const settled = isFill(composition, model) || (min === max && count === max) || (mate && !model.team)
-  const facts = factsOf(model)
-  const price = facts.priceOf(name)
-  const set = (next: number) => commit(setCount(editing, name, next))
+  const count = editing.comp.counts[model.name] ?? 0
+  if (effectiveMax(model, editing) === 0) return null
   return (
     <View style={styles.type}>
-      <View style={styles.head}>
-        <View style={styles.grow}>
-          <Text variant="subheading">
-            {tg(name) + (price === undefined ? '' : tr('  +{get} pts', { get: price }))}
-          </Text>
-          {mate && (
-            <Text variant="caption" tone="muted">
-              {model.team
-                ? tr('Weapons team with the {name}: both or neither', { name: tg(mate.name) })
-                : tr('Comes with the {name} as a weapons team', { name: tg(mate.name) })}
-            </Text>
-          )}
-        </View>
-        {settled ? (
-          <Text variant="stat" tone="secondary">{`×${count}`}</Text>
-        ) : min === 0 && most === 1 ? (
-          <Pressable
-            accessibilityRole="checkbox"
-            accessibilityLabel={tg(name)}
-            accessibilityState={{ checked: count > 0, disabled: !count && max < 1 }}
-            disabled={!count && max < 1}
-            hitSlop={12}
-            onPress={() => set(count ? 0 : 1)}
-            style={!count && max < 1 && styles.dim}
-          >
-            <Tick on={count > 0} />
-          </Pressable>
-        ) : (
-          <Stepper name={tg(name)} value={count} min={min} max={max} onChange={set} />
-        )}
-      </View>
+      <TypeHead model={model} count={count} editing={editing} />
       {count > 0 && model.perModel ? (
         <OneByOne model={model} editing={editing} folded={folded} onCopy={onCopy} />
       ) : (
@@ -205,7 +148,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
         <View aria-hidden={count === 0} style={[styles.kit, count === 0 && styles.preview]}>
           <KitSections
             model={model}
-            facts={facts}
+            facts={editing.factsOf(model)}
             slot={(group) => (
               <TypeSlot
                 key={group.name}
@@ -222,212 +165,61 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
   )
 }
 
-interface TypeSlotProps {
+interface TypeCountProps {
   model: CompModel
-  group: WeaponGroup
-  models: number
+  count: number
   editing: Editing
 }
 
-/** A slot that is chosen for all models of a type together. */
-function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
-  const { size, comp, commit, factsOf } = editing
-  const facts = factsOf(model)
-  const picks = comp.weapons[model.name] ?? {}
-  const [only] = group.options
-  if (isFixedPick(group) && only) {
-    return <OptionRow option={only} facts={facts} on={false} />
-  }
-  const one = isPickOne(group)
-  const left = groupCap(group, models) - groupPicks(group, picks)
-  const perModel = group.kind === 'multi' ? (group.max ?? group.options.length) : 1
-  const several = group.options.filter(({ optMax = perModel }) => optMax > 1).length > 1
-  const sharedText = slotSharedText(group)
-
-  const placeOf = (option: WeaponOption) => ({ model: model.name, group, key: optKey(option) })
-  const roomFor = (option: WeaponOption) => optionSwapRoom(editing, placeOf(option))
-  const ceilingOf = (option: WeaponOption) => {
-    if (!optionRequirementMet(model, picks, option)) return 0
-    const { unitMax = Number.POSITIVE_INFINITY, optMax } = option
-    if (one) return Math.min(effOptMax(option, size) ?? models, models, roomFor(option), unitMax)
-    return Math.min(
-      optMax === undefined ? groupCap(group, models) : optMax * models,
-      (picks[optKey(option)] ?? 0) + left,
-      roomFor(option),
-      unitMax,
-    )
-  }
-  const set = (option: WeaponOption, n: number) => commit(setWeaponCount(editing, placeOf(option), n))
-
-  return (
-    <Slot
-      name={slotName(group)}
-      captions={[sharedText, rangedNote(group)]}
-      warning={
-        one && !group.battlegear && models > 1 && left > 0
-          ? tr('⚠ {groupLeft} unassigned', { groupLeft: left })
-          : undefined
-      }
-    >
-      {[...group.options].sort(optionOrder).map((option) => {
-        const n = picks[optKey(option)] ?? 0
-        const limited = option.optMax !== undefined || option.unitMax !== undefined
-        const common = { option, facts, sharedText, on: n > 0 }
-        const counted = group.kind === 'multi' && several && (option.optMax ?? perModel) > 1
-        if (models === 1 && !counted) {
-          const full = group.kind === 'multi' && groupPicks(group, picks) >= perModel
-          const barred =
-            n === 0 && (full || roomFor(option) <= 0 || !optionRequirementMet(model, picks, option))
-          return (
-            <OptionRow
-              key={optKey(option)}
-              {...common}
-              mark={one || (group.kind === 'optional' && group.options.length > 1) ? 'one' : 'any'}
-              still={barred}
-              dim={barred}
-              onPress={() => set(option, n > 0 && !one ? 0 : 1)}
-            />
-          )
-        }
-        const ceiling = ceilingOf(option)
-        // The printed choice of a slot that must be filled is given up by taking another.
-        const printed = one && option === group.options[0] && effOptMax(option, size) === undefined
-        return (
-          <OptionRow
-            key={optKey(option)}
-            {...common}
-            cap={limited && models > 1 ? optionCapShown(option, size) : undefined}
-            control={
-              <View style={styles.controls}>
-                {one && !group.battlegear && models >= 3 && n < models && ceiling >= models && (
-                  <AccentButton
-                    size="sm"
-                    variant="outline"
-                    title={tr('ALL {gc}', { gc: models })}
-                    onPress={() => set(option, models)}
-                  />
-                )}
-                <Stepper
-                  small
-                  name={optionLabelShown(option)}
-                  value={n}
-                  min={printed ? n : 0}
-                  max={Math.max(n, ceiling)}
-                  onChange={(next) => set(option, next)}
-                />
-              </View>
-            }
-          />
-        )
-      })}
-    </Slot>
-  )
-}
-
-/** Models that are chosen one by one. */
-function OneByOne({ model, editing, folded, onCopy }: ModelTypeProps) {
-  const { comp, commit, factsOf } = editing
+/** The name of a model type, and how many of the unit's models are of it. */
+function TypeHead({ model, count, editing }: TypeCountProps) {
   const { name } = model
-  const count = comp.counts[name] ?? 0
-  const list = Array.from({ length: count }, (_, at) => comp.inst?.[name]?.[at] ?? {})
-  const [open, setOpen] = useState<ReadonlySet<number>>(() => new Set(onCopy ? [0] : []))
-  const change = (at: number, next: PickMap) => {
-    const before = list[at] ?? {}
-    const changed = list.map((picks, index) =>
-      index === at ? applyModelFloors(model, before, next) : { ...picks },
-    )
-    commit({ ...comp, inst: { ...comp.inst, [name]: changed } })
-  }
-  const toggle = (at: number) => {
-    const next = new Set(open)
-    if (!next.delete(at)) next.add(at)
-    setOpen(next)
-  }
-  const models = list.map((picks, at) => {
-    const label = count > 1 ? `${tg(name)} ${at + 1}` : tg(name)
-    const shown = !folded || open.has(at)
-    return (
-      <View key={at} style={styles.one}>
-        {folded ? (
-          <FoldHead
-            label={label}
-            open={shown}
-            summary={pickedNames(model, picks)}
-            onPress={() => toggle(at)}
-          />
-        ) : (
-          count > 1 && (
-            <Text variant="bodySm" tone="accent">
-              {label}
-            </Text>
-          )
-        )}
-        {shown && onCopy && at === 0 && <CopyButton onPress={onCopy} />}
-        {shown && (
-          <ModelLoadout
-            choicesOnly
-            model={model}
-            picks={picks}
-            facts={factsOf(model)}
-            roomOf={(option) => instSharedRoom(editing, { model: name, index: at }, optKey(option))}
-            onChange={(next) => change(at, next)}
-          />
+  const price = editing.factsOf(model).priceOf(name)
+  const mate = teamOf(editing.composition, model)
+  return (
+    <View style={styles.head}>
+      <View style={styles.grow}>
+        <Text variant="subheading">
+          {tg(name) + (price === undefined ? '' : tr('  +{get} pts', { get: price }))}
+        </Text>
+        {mate && (
+          <Text variant="caption" tone="muted">
+            {model.team
+              ? tr('Weapons team with the {name}: both or neither', { name: tg(mate.name) })
+              : tr('Comes with the {name} as a weapons team', { name: tg(mate.name) })}
+          </Text>
         )}
       </View>
-    )
-  })
-  return (
-    <>
-      {/* What all of them carry stands once above them. */}
-      <KitSections model={{ ...model, weaponGroups: [] }} facts={factsOf(model)} slot={() => null} />
-      {models}
-    </>
+      <TypeCount model={model} count={count} editing={editing} />
+    </View>
   )
 }
 
-function pickedNames({ weaponGroups }: CompModel, picks: Readonly<PickMap>): string {
-  const names = weaponGroups
-    .flatMap((group) => group.options)
-    .filter((option) => (picks[optKey(option)] ?? 0) > 0)
-    .map((option) => tg(titleCaseWeapon(option.name)))
-  return names.join(', ') || tr('n/a')
-}
-
-interface FoldHeadProps {
-  label: string
-  summary: string
-  open: boolean
-  onPress: () => void
-}
-
-function FoldHead({ label, summary, open, onPress }: FoldHeadProps): ReactNode {
+function TypeCount({ model, count, editing }: TypeCountProps) {
+  const { composition } = editing
+  const { min, max } = countRange(editing, model)
+  const follows = isFill(composition, model) || (teamOf(composition, model) && !model.team)
+  if (follows || (min === max && count === max)) {
+    return <Text variant="stat" tone="secondary">{`×${count}`}</Text>
+  }
+  const name = tg(model.name)
+  const set = (next: number) => editing.commit(setCount(editing, model.name, next))
+  if (min > 0 || effectiveMax(model, editing) > 1) {
+    return <Stepper name={name} value={count} min={min} max={max} onChange={set} />
+  }
+  const barred = !count && max < 1
   return (
     <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ expanded: open }}
-      onPress={onPress}
-      style={styles.fold}
+      accessibilityRole="checkbox"
+      accessibilityLabel={name}
+      accessibilityState={{ checked: count > 0, disabled: barred }}
+      disabled={barred}
+      hitSlop={12}
+      onPress={() => set(count ? 0 : 1)}
+      style={barred && styles.dim}
     >
-      <Icon name={open ? 'chevron-down' : 'chevron-right'} size={14} color={Palette.textMuted} />
-      <Text variant="subheading">{label}</Text>
-      <Text variant="caption" tone="muted" numberOfLines={1} style={styles.summary}>
-        {open ? '' : summary}
-      </Text>
+      <Tick on={count > 0} />
     </Pressable>
-  )
-}
-
-function CopyButton({ onPress }: { onPress: () => void }) {
-  const { accentBright } = useFactionTheme().faction
-  return (
-    <AccentButton
-      size="sm"
-      variant="outline"
-      left={<Icon name="copy" size={13} color={accentBright} />}
-      title={tr('Copy loadout to all')}
-      onPress={onPress}
-      style={styles.copy}
-    />
   )
 }
 
@@ -444,9 +236,4 @@ const styles = themedSheet(() => ({
   kit: { gap: Spacing.two + 2 },
   preview: { opacity: 0.4, pointerEvents: 'none' },
   dim: { opacity: 0.4 },
-  controls: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  one: { gap: Spacing.two },
-  fold: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
-  summary: { flex: 1, textAlign: 'right' },
-  copy: { alignSelf: 'flex-start' },
 }))

@@ -1,13 +1,13 @@
 import { tg } from '@/i18n/content'
 import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
-import { Stepper } from '@/ui/Stepper'
 import type { CompModel, WeaponGroup } from '@/w40k/data/records'
-import { clampCap, groupPicks, isFixedPick, isPickOne } from '@/w40k/lists/loadout/groups'
+import { clampCap, groupPicks, isFixedPick } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 import { modelEditor, type RoomOf } from './modelPicks'
+import { OptionChoice } from './OptionChoice'
 import { type LoadoutFacts, OptionRow } from './OptionRow'
-import { optionLabelShown, slotClosedShown, slotSharedText } from './optionLabels'
+import { slotClosedShown, slotSharedText } from './optionLabels'
 import { KitSections, rangedNote, Slot } from './Slot'
 
 interface ModelLoadoutProps {
@@ -50,42 +50,21 @@ export function ModelLoadout(props: ModelLoadoutProps) {
           rangedNote(group),
         ]}
       >
-        {[...group.options].sort(optionOrder).map((option) => {
-          const { n, steps, min, max, blocked, kept } = editor.stateOf(group, option)
-          const common = { option, facts, sharedText, on: n > 0 }
-          if (steps) {
-            return (
-              <OptionRow
-                key={optKey(option)}
-                {...common}
-                control={
-                  <Stepper
-                    small
-                    name={optionLabelShown(option)}
-                    value={n}
-                    min={min}
-                    max={max}
-                    onChange={(next) => onChange(editor.step(group, option, next))}
-                  />
-                }
-              />
-            )
-          }
-          const alone = isPickOne(group) || (group.kind === 'optional' && group.options.length > 1)
-          return (
-            <OptionRow
-              key={optKey(option)}
-              {...common}
-              mark={alone ? 'one' : 'any'}
-              still={blocked || kept}
-              dim={blocked}
-              onPress={() => {
-                const next = editor.tap(group, option)
-                if (next) onChange(next)
-              }}
-            />
-          )
-        })}
+        {[...group.options].sort(optionOrder).map((option) => (
+          <OptionChoice
+            key={optKey(option)}
+            group={group}
+            option={option}
+            state={editor.stateOf(group, option)}
+            facts={facts}
+            sharedText={sharedText}
+            onStep={(n) => onChange(editor.step(group, option, n))}
+            onTap={() => {
+              const next = editor.tap(group, option)
+              if (next) onChange(next)
+            }}
+          />
+        ))}
       </Slot>
     )
   }

@@ -3,6 +3,8 @@ import { pricingFor } from '@/w40k/data/registry'
 import type { RosterUnit } from '../records'
 import { compositionAtTier } from './edit'
 
+/** The sizes in which a unit is sold, and how many models it has at each. */
+
 type Sheet = Datasheet | null | undefined
 
 /** What a unit is at a size that its datasheet sells. */

@@ -1,0 +1,154 @@
+import { useMemo } from 'react'
+import { ScrollView, View } from 'react-native'
+import { toggled } from '@/basics/toggled'
+import { tr, trn } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { EmptyState } from '@/ui/EmptyState'
+import { SearchBox } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import { SortToggle } from '@/ui/Toggle'
+import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
+import type { Faction } from '@/w40k/data/records'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { CodexViewPicker } from '../shared/CodexViewPicker'
+import type { AddCatalog } from './addCatalog'
+
+/** What the player looks for in the catalog. */
+interface CatalogFilters {
+  sought: string
+  codexView: CodexView
+  hiddenRoles: ReadonlySet<string>
+  /** Only what the points of the list still allow. */
+  fitsOnly: boolean
+}
+
+export const NO_FILTERS: CatalogFilters = {
+  sought: '',
+  codexView: 'all',
+  hiddenRoles: new Set(),
+  fitsOnly: false,
+}
+
+interface CatalogHeadProps {
+  roster: Roster
+  faction: Faction
+  catalog: AddCatalog
+  filters: CatalogFilters
+  onFilter: (filters: Partial<CatalogFilters>) => void
+}
+
+/** The controls above the catalog, and what stands there when they leave nothing of it. */
+export function CatalogHead({ roster, faction, catalog, filters, onFilter }: CatalogHeadProps) {
+  const { sought, codexView, hiddenRoles, fitsOnly } = filters
+  const { shown, fitsHid, roles, doors, archetypes } = catalog
+  const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
+  const nothing = shown === 0 && archetypes.length === 0
+  return (
+    <View style={styles.controls}>
+      <SearchBox
+        sought={sought}
+        onSearch={(next) => onFilter({ sought: next })}
+        placeholder={tr('Search name, keyword or ability…')}
+      />
+      {codexLabel && (
+        <CodexViewPicker
+          label={codexLabel}
+          view={codexView}
+          onChange={(next) => onFilter({ codexView: next })}
+        />
+      )}
+      <View style={styles.line}>
+        <Text variant="label" tone="secondary" style={styles.count}>
+          {trn(shown, '{n} unit', '{n} units')}
+        </Text>
+        {!isPatrol(roster) && (
+          <Chip
+            small
+            role="switch"
+            label={tr('Fits')}
+            accessibilityLabel={tr('Only units that still fit in this list')}
+            on={fitsOnly}
+            onPress={() => onFilter({ fitsOnly: !fitsOnly })}
+          />
+        )}
+      </View>
+      {faction.hasDatasheets && <SortToggle withPoints />}
+      {roles.length > 1 && (
+        <RoleChips roles={roles} hidden={hiddenRoles} onChange={(next) => onFilter({ hiddenRoles: next })} />
+      )}
+      {fitsOnly && nothing && fitsHid > 0 && <NothingFits roster={roster} />}
+      {sought.trim() !== '' && nothing && doors.length === 0 && fitsHid === 0 && (
+        <EmptyState
+          title={tr('No matches')}
+          text={tr('No units match “{query}”{v}.', { query: sought, v: '' })}
+        />
+      )}
+    </View>
+  )
+}
+
+function NothingFits({ roster }: { roster: Roster }) {
+  const left = roster.pointsLimit - rosterPoints(roster)
+  return (
+    <EmptyState
+      title={tr('Nothing Fits')}
+      text={
+        left > 0
+          ? trn(
+              left,
+              'No unit fits in the {n} point this list has left. Turn Fits off to see every unit.',
+              'No unit fits in the {n} points this list has left. Turn Fits off to see every unit.',
+            )
+          : tr('This list has no points left. Turn Fits off to see every unit.')
+      }
+    />
+  )
+}
+
+interface RoleChipsProps {
+  roles: readonly string[]
+  hidden: ReadonlySet<string>
+  onChange: (hidden: ReadonlySet<string>) => void
+}
+
+/** Shows and hides the sections of the roles. */
+function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
+  return (
+    <View style={styles.line}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        style={styles.roles}
+        contentContainerStyle={styles.roleRow}
+      >
+        {roles.map((role) => (
+          <Chip
+            key={role}
+            small
+            role="switch"
+            label={tr(role)}
+            accessibilityLabel={tr('Show {r} units', { r: tr(role) })}
+            on={!hidden.has(role)}
+            onPress={() => onChange(toggled(hidden, role))}
+          />
+        ))}
+      </ScrollView>
+      {hidden.size > 0 && (
+        <Chip small role="switch" label={tr('Show all')} on={false} onPress={() => onChange(new Set())} />
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  controls: { gap: Spacing.twoAndHalf },
+  line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  count: { flex: 1 },
+  roles: { flex: 1 },
+  roleRow: { gap: Spacing.two, paddingVertical: 1 },
+}))

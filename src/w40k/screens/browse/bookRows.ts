@@ -1,0 +1,53 @@
+import { tr } from '@/i18n/tr'
+import { type CodexView, filterCodexView } from '@/w40k/data/codex'
+import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
+import { armyRulesIn, type UnitGroup } from './factionBook'
+
+/** The rows of a faction's page, of which only those near the window are drawn. */
+
+export type BookRow =
+  | { type: 'group'; key: string; group: UnitGroup; open: boolean }
+  | { type: 'note'; key: string; text: string }
+  | { type: 'units'; key: string; units: Datasheet[] }
+  | { type: 'rules'; key: string; rules: ArmyRule[] }
+  | { type: 'detachments'; key: string; detachments: Detachment[] }
+
+interface RowsView {
+  /** The search as typed. */
+  asked: string
+  codexView: CodexView
+  /** Units beside each other. */
+  columns: number
+  isOpen: (group: string) => boolean
+}
+
+export function bookRows(
+  faction: Faction,
+  groups: readonly UnitGroup[],
+  detachments: Detachment[],
+  { asked, codexView, columns, isOpen }: RowsView,
+): BookRow[] {
+  const rows = groups.flatMap((group): BookRow[] => {
+    const open = !group.label || isOpen(group.key)
+    const head: BookRow[] = group.label ? [{ type: 'group', key: group.key, group, open }] : []
+    if (!open) return head
+    if (group.note) head.push({ type: 'note', key: `${group.key} note`, text: group.note })
+    return [...head, ...inRowsOf(columns, group.units)]
+  })
+  if (!groups.length) rows.push({ type: 'note', key: 'none', text: noMatch(faction.hasDatasheets, asked) })
+  const rules = armyRulesIn(faction, codexView)
+  if (rules.length) rows.push({ type: 'rules', key: 'rules', rules })
+  if (detachments.length) {
+    const shown = filterCodexView(detachments, codexView)
+    rows.push({ type: 'detachments', key: 'detachments', detachments: shown })
+  }
+  return rows
+}
+
+const inRowsOf = (columns: number, units: readonly Datasheet[]): BookRow[] =>
+  units.flatMap((unit, at) =>
+    at % columns ? [] : [{ type: 'units', key: unit.id, units: units.slice(at, at + columns) }],
+  )
+
+const noMatch = (hasDatasheets: boolean, query: string): string =>
+  hasDatasheets ? tr('No datasheets match “{query}”.', { query }) : tr('No units match “{query}”.', { query })

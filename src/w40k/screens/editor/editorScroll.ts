@@ -1,0 +1,43 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useStickyHeadHost } from '@/ui/StickyHeads'
+import { useSteadyUnits } from './steadyUnits'
+
+/** Scrolled further than this, the points show below the list. */
+const PILL_FROM = 300
+
+/** The page of an open list as it scrolls: its pinned heads, and units that stay under the finger. */
+export function useEditorScroll(split: boolean) {
+  const page = useRef<ScrollView>(null)
+  const banner = useRef<View>(null)
+  const offset = useRef(0)
+  const [farDown, setFarDown] = useState(false)
+  const jumpTo = useCallback((y: number) => page.current?.scrollTo({ y, animated: false }), [])
+  const glideTo = useCallback((y: number) => page.current?.scrollTo({ y, animated: true }), [])
+  const steadyUnits = useSteadyUnits({
+    start: () => banner.current,
+    offset: () => offset.current,
+    scrollTo: jumpTo,
+  })
+  const heads = useStickyHeadHost({ line: useSafeAreaInsets().top, scrollTo: glideTo })
+
+  // With the window's width the list gets another place to scroll in, and begins at its top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
+  useEffect(() => setFarDown(false), [split])
+
+  return {
+    page,
+    banner,
+    farDown,
+    steadyUnits,
+    heads,
+    jumpToTop: useCallback(() => jumpTo(0), [jumpTo]),
+    glideToTop: () => glideTo(0),
+    onScroll(y: number) {
+      offset.current = y
+      heads.onScroll(y)
+      setFarDown(y > PILL_FROM)
+    },
+  }
+}

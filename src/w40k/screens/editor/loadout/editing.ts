@@ -1,0 +1,10 @@
+import type { CompModel } from '@/w40k/data/records'
+import type { EditedUnit } from '@/w40k/lists/loadout/edit'
+import type { UnitComp } from '@/w40k/lists/records'
+import type { LoadoutFacts } from './OptionRow'
+
+/** A unit whose loadout is open. */
+export interface Editing extends EditedUnit {
+  factsOf: (model: CompModel) => LoadoutFacts
+  commit: (comp: UnitComp) => void
+}

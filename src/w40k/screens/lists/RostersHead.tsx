@@ -1,0 +1,181 @@
+import { useRouter } from 'expo-router'
+import { useSyncExternalStore } from 'react'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tr, trk, trn } from '@/i18n/tr'
+import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
+import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
+import { usePref } from '@/prefs/usePref'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CheckboxRow } from '@/ui/CheckboxRow'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { ChoiceToggle } from '@/ui/Toggle'
+import { useEdition } from '@/w40k/data/edition'
+import type { EditionId } from '@/w40k/data/records'
+import { ROSTER_SORTS_40K } from '@/w40k/lists/listSort'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
+import { NewListsActiveToggle } from '../shared/NewListsActiveToggle'
+import { COLLECTION_EDITION, CollectionPanel } from './CollectionPanel'
+
+interface RostersHeadProps {
+  /** All lists of the edition. */
+  count: number
+  /** Those that the player has asked not to see. */
+  hidden: number
+}
+
+/** What stands above the player's lists: ways to new ones, troubles with the old ones, and how they are sorted. */
+export function RostersHead({ count, hidden }: RostersHeadProps) {
+  const { edition } = useEdition()
+  const { loaded, trouble } = useRosters(({ loaded, trouble }) => ({ loaded, trouble }))
+  return (
+    <View style={styles.head}>
+      <ScreenHeader showBack={false} title={tr('Lists')} />
+      <NewListButtons />
+      {/* The collection has no store yet, so nobody owns a model. */}
+      {edition === COLLECTION_EDITION && pageExists('/collection') && (
+        <CollectionPanel models={0} factions={0} />
+      )}
+      {trouble && <StoreTrouble trouble={trouble} />}
+      <RefusedLists />
+      {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}
+    </View>
+  )
+}
+
+function NewListButtons() {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={styles.buttons}>
+      <AccentButton
+        fullWidth
+        title={tr('New List')}
+        left={<Icon name="spark" size={16} color={inkOn(accent)} />}
+        onPress={() => router.push('/roster/new')}
+      />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Import List')}
+        left={<Icon name="share" size={16} color={accent} />}
+        onPress={() => router.push('/roster/import')}
+      />
+    </View>
+  )
+}
+
+function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' }) {
+  return (
+    <Text tone="danger">
+      {trouble === 'unread'
+        ? tr("Your saved lists can't be read right now. They are kept, and the app tries again.")
+        : tr(
+            'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
+          )}
+    </Text>
+  )
+}
+
+function RefusedLists() {
+  const refused = useSyncExternalStore(subscribeRefused, refusedLists, refusedLists)
+  if (!refused.length) return null
+  return (
+    <Text>
+      {trn(
+        refused.length,
+        "This list can't be sent to your account, so it stays on this device: {names}. Duplicate it and delete the original; the copy reaches your other devices.",
+        "{n} lists can't be sent to your account, so they stay on this device: {names}. Duplicate each one and delete the original; the copies reach your other devices.",
+        { names: refused.map(({ id, name }) => name || id).join(', ') },
+      )}
+    </Text>
+  )
+}
+
+function Controls({ count, hidden }: { count: number; hidden: number }) {
+  const [rosterSort, setRosterSort] = useRosterSort()
+  const [finishedOnly, setFinishedOnly] = usePref(hideUnfinished)
+  return (
+    <>
+      <View style={styles.controls}>
+        <NewListsActiveToggle />
+        {(count > 1 || hidden > 0) && (
+          <CheckboxRow
+            on={finishedOnly}
+            onToggle={() => setFinishedOnly(!finishedOnly)}
+            label={tr('Hide unfinished lists')}
+          />
+        )}
+        {count > 1 && <ChoiceToggle options={ROSTER_SORTS_40K} value={rosterSort} onChange={setRosterSort} />}
+      </View>
+      {hidden > 0 && (
+        <Text variant="caption" tone="secondary">
+          {trn(
+            hidden,
+            '{n} unfinished list hidden: no units yet, or a rule it breaks.',
+            '{n} unfinished lists hidden: no units yet, or a rule they break.',
+          )}
+        </Text>
+      )}
+    </>
+  )
+}
+
+function NoLists() {
+  const { setEdition } = useEdition()
+  const elsewhere = useRosters((state) => state.listsElsewhere)
+  const goTo = (edition: EditionId) => {
+    rememberSystem(systemOf(edition).id)
+    setEdition(edition)
+  }
+  return (
+    <Panel accent title={tr('No lists yet')}>
+      <View style={styles.buttons}>
+        {elsewhere && (
+          <>
+            <Text>
+              {trn(elsewhere.count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
+                edition: tr(systemOf(elsewhere.edition).title),
+              })}
+            </Text>
+            <AccentButton
+              fullWidth
+              variant="outline"
+              title={tr(GO_TO[elsewhere.edition])}
+              onPress={() => goTo(elsewhere.edition)}
+            />
+          </>
+        )}
+        <Text tone="secondary">
+          {tr('Pick a faction and a points limit, then add units. The total updates as you go.')}
+        </Text>
+      </View>
+    </Panel>
+  )
+}
+
+const GO_TO: Readonly<Record<EditionId, string>> = {
+  '11e': trk('Back to 11th Edition'),
+  '10e': trk('Go to 10th Edition'),
+}
+
+const systemOf = (edition: EditionId) =>
+  gameSystem(GAME_SYSTEMS.find((system) => system.edition === edition)?.id)
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  buttons: { gap: Spacing.two },
+  controls: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.three,
+    rowGap: Spacing.twoAndHalf,
+  },
+}))

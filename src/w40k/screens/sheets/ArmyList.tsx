@@ -1,0 +1,173 @@
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
+import { useCollapsedGroups } from '@/ui/Collapsible'
+import type { HoldHandlers } from '@/ui/Panel'
+import { SearchField } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { type Family, familyKey } from '@/w40k/lists/listItems'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
+import { normalizeSearch } from '@/w40k/lists/unitSearch'
+import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
+import { FamilySections } from '../shared/FamilySections'
+import { stratagemView } from '../shared/sheetPrefs'
+import type { SheetParams } from '../unit/useSheet'
+import {
+  AllStratagemsReference,
+  ArmyRuleReference,
+  CoreStratagemReference,
+  DetachmentReference,
+} from './ArmyReferences'
+import { DispositionChoice } from './DispositionChoice'
+import { SheetRow } from './SheetRow'
+import { StratagemViewBar } from './StratagemList'
+import {
+  type armySheets,
+  findSheets,
+  orderPlace,
+  referenceParams,
+  type SheetItem,
+  unitParams,
+} from './sheetGroups'
+
+/** By the key of a unit or reference. */
+export type OpenSheet = (key: string, params: SheetParams & { id: string }) => void
+
+interface ArmyListProps {
+  roster: Roster
+  inBattle: boolean
+  sheets: ReturnType<typeof armySheets>
+  selected: string | undefined
+  onOpen: OpenSheet
+  onDragging: (dragging: boolean) => void
+}
+
+/** The units of an army to be found and opened, and below them the rules that all of them play with. */
+export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDragging }: ArmyListProps) {
+  const [layoutLocked] = useLayoutLock()
+  const arrangeUnit = useRosters((state) => state.arrangeUnit)
+  const folds = useCollapsedGroups()
+  const [search, setSearch] = useState('')
+  // What is typed shows at once, what it finds a moment later.
+  const asked = useDeferredValue(search)
+  const searching = asked.trim() !== ''
+  const query = normalizeSearch(asked)
+  // As text: the battle changes with every tap, the destroyed units seldom.
+  const dead = useBattleEngine(({ deadListRows }) =>
+    inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
+  )
+  const { sections, references, count, hints } = useMemo(
+    () => findSheets(roster, sheets, query, new Set(dead.split('\n'))),
+    [roster, sheets, query, dead],
+  )
+  const openUnit = useCallback(
+    (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item, inBattle)),
+    [onOpen, roster, inBattle],
+  )
+
+  const familyOf = (family: Family, hold?: HoldHandlers) => (
+    <FamilyBox key={familyKey(family)} joined={family.length > 1}>
+      {family.map((item, at) => (
+        <SheetRow
+          key={item.ru.uid}
+          item={item as SheetItem}
+          roster={roster}
+          hold={hold}
+          tag={
+            family.length > 1
+              ? attachRoleLabel(at === family.length - 1 ? 'Bodyguard' : attachRoleOf(roster, item.ru))
+              : undefined
+          }
+          hint={hints.get(item.ru.uid)}
+          active={item.ru.uid === selected}
+          onPress={openUnit}
+        />
+      ))}
+    </FamilyBox>
+  )
+
+  return (
+    <>
+      <SearchField
+        value={search}
+        onChangeText={setSearch}
+        placeholder={tr('Search name, keyword or ability…')}
+        hint={tr('Showing {shownCount} of {itemsCount}', {
+          shownCount: count,
+          itemsCount: sheets.items.length,
+        })}
+      />
+      <FamilySections
+        sections={sections}
+        searching={searching}
+        folds={folds}
+        renderFamily={familyOf}
+        locked={layoutLocked}
+        onDragging={onDragging}
+        onMove={(uid, slot) => {
+          const shown = sections.flatMap(([, families]) => families.map(familyKey))
+          arrangeUnit(roster.id, uid, orderPlace(roster, shown, uid, slot))
+        }}
+      />
+      <AddedInBattleGroup
+        references={references}
+        variant="list"
+        open={searching || folds.isOpen(ADDED_IN_BATTLE_KEY)}
+        onToggle={() => folds.toggle(ADDED_IN_BATTLE_KEY)}
+        onOpen={(reference) => onOpen(reference.key, referenceParams(roster, reference))}
+        activeKey={selected}
+        hints={hints}
+      />
+      {!sections.length && !references.length && (
+        <Text variant="bodySm" tone="muted" style={styles.none}>
+          {tr('No datasheets match “{query}”.', { query: asked })}
+        </Text>
+      )}
+      {asked === '' && <ArmyRules roster={roster} />}
+    </>
+  )
+}
+
+/** Units that fight as one stand in one frame. */
+function FamilyBox({ joined, children }: { joined: boolean; children: React.ReactNode }) {
+  const { accent } = useFactionTheme().faction
+  if (!joined) return children
+  return (
+    <View
+      style={[
+        styles.family,
+        { borderColor: hexToRgba(accent, 0.45), backgroundColor: hexToRgba(accent, 0.06) },
+      ]}
+    >
+      {children}
+    </View>
+  )
+}
+
+/** What holds for the whole army. */
+function ArmyRules({ roster }: { roster: Roster }) {
+  const [{ together }] = usePref(stratagemView)
+  return (
+    <>
+      <DispositionChoice roster={roster} />
+      <StratagemViewBar />
+      <DetachmentReference roster={roster} foldRules stratagems={!together} />
+      {together && <AllStratagemsReference roster={roster} />}
+      <ArmyRuleReference roster={roster} />
+      {!together && <CoreStratagemReference roster={roster} />}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  none: { textAlign: 'center' },
+  family: { gap: Spacing.one + 2, padding: Spacing.one + 2, borderWidth: 1, borderRadius: Radius.md },
+}))
