@@ -84,7 +84,7 @@ export function storedList(choose: (units: readonly Datasheet[]) => Datasheet[])
   }
 }
 
-interface Run {
+export interface Run {
   page: Page
   note: (what: string, time: number) => void
 }

@@ -1,5 +1,5 @@
 import type { Roster } from '@/w40k/lists/records'
-import type { BattleSession, CpLogEntry, SessionPatch } from '../records'
+import type { BattleSession, CpLogEntry, SessionPatch, SideScore } from '../records'
 import { cpTotal } from '../rules/ledger'
 import type { RowPriorities } from '../rules/rowPriorities'
 import type { BattleLink } from './link'
@@ -19,12 +19,14 @@ export type Change = SessionPatch | undefined
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
+const withCp = (score: SideScore, cp: number): SideScore => (score.cp === cp ? score : { ...score, cp })
+
 /** The ledger with the totals that follow from it. */
 export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
   cpLog,
-  me: { ...session.me, cp: cpTotal(cpLog, 'me') },
+  me: withCp(session.me, cpTotal(cpLog, 'me')),
   // The other phone counts its own side.
-  ...(!isLinked(session) && { opponent: { ...session.opponent, cp: cpTotal(cpLog, 'opponent') } }),
+  ...(!isLinked(session) && { opponent: withCp(session.opponent, cpTotal(cpLog, 'opponent')) }),
 })
 
 /** A battle of which nothing has been played. */

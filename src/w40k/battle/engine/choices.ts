@@ -19,7 +19,7 @@ import type { Option } from '../rules/optionLists'
 import { flip } from '../rules/positions'
 import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
-import { keepLast } from './forces'
+import { keepLast } from './kept'
 
 /** The choices that both players' armies have, worked out anew only when an army changes. */
 

@@ -6,16 +6,7 @@ import { sideTeamScan } from '../rules/cpSources'
 import { armyFromRoster, armyFromShared, buildForce, withBarredCore } from '../rules/forces'
 import { isPatrolGame } from '../rules/gameTypes'
 import type { Battle } from './battle'
-
-/** The last answer, for as long as what it was made of stays the same. */
-export function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Battle) => readonly unknown[]) {
-  let last: { inputs: readonly unknown[]; value: T } | undefined
-  return (battle: Battle): T => {
-    const inputs = inputsOf(battle)
-    if (!last?.inputs.every((input, at) => input === inputs[at])) last = { inputs, value: make(battle) }
-    return last.value
-  }
-}
+import { keepLast } from './kept'
 
 function makeOwnForce({ session, roster }: Battle): BattleForce | undefined {
   if (!roster) return undefined

@@ -1,5 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
-import { tr } from '@/i18n/tr'
+import { currentLanguage, tr } from '@/i18n/tr'
+import { dataVersion } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { isMarkedDead, type MarkedUnit, markToken } from '@/w40k/lists/unitMarks'
 import type { BattleSession, BySide, Side } from '../records'
@@ -7,6 +8,7 @@ import { type BuffLeader, rosterBuffLeaders, sharedArmyBuffLeaders } from '../ru
 import { battleCommandPhaseSources } from '../rules/cpSources'
 import { deadRowUids, markRowLabels } from '../rules/marks'
 import { type Battle, isLinked } from './battle'
+import { keepLast, keepRows } from './kept'
 import { instancesOf } from './losses'
 
 /** The units of both sides as players mark them: which there are, what they give while they live, which are lost. */
@@ -52,7 +54,7 @@ const cpGenerators = (battle: Battle) =>
 const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 
 /** A unit that gives something comes first and once, with what it gives. */
-function markableUnits(battle: Battle) {
+function makeMarkable(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
   const rows = [
@@ -66,10 +68,23 @@ function markableUnits(battle: Battle) {
   })
 }
 
+const markable = keepLast(makeMarkable, ({ session, roster }) => [
+  dataVersion(),
+  currentLanguage(),
+  roster,
+  session.deadCpUnits,
+  session.roomCode,
+  session.doubles,
+  session.teamWarlord,
+  session.myPartnerArmy,
+  session.opponentArmy,
+  session.opponentPartnerArmy,
+])
+
 export const markedUnitViews = {
   cpGenerators,
   buffLeaders,
-  markableUnits,
+  markableUnits: keepRows(markable, ({ key }) => key),
   destroyedUnits: marksOf,
   deadListRows:
     (battle: Battle) =>

@@ -20,6 +20,7 @@ import { reactingRowId, reinforcementsTrigger } from '../rules/reminders'
 import { twistTriggers } from '../rules/twistBattle'
 import { type Battle, isLinked } from './battle'
 import { forcesOf } from './forces'
+import { keepRows } from './kept'
 import { instancesOf } from './losses'
 import { turnViews } from './turns'
 
@@ -130,4 +131,11 @@ function opponentStratagems(battle: Battle): PhaseTrigger[] {
   return rows.map((row) => ({ ...row, id: `theirs:${row.id}` }))
 }
 
-export const phaseRowViews = { triggers, quickStratagems, reactiveTriggers, opponentStratagems }
+const kept = (rows: (battle: Battle) => PhaseTrigger[]) => keepRows(rows, ({ id }) => id)
+
+export const phaseRowViews = {
+  triggers: kept(triggers),
+  quickStratagems: kept(quickStratagems),
+  reactiveTriggers: kept(reactiveTriggers),
+  opponentStratagems: kept(opponentStratagems),
+}

@@ -19,8 +19,10 @@ export type SheetRoute = {
 const markSideFor = ({ opp, army }: SheetRoute): Side =>
   opp === '1' && army !== 'my-partner' ? 'opponent' : 'me'
 
+type SharedArmies = Pick<BattleSession, 'myPartnerArmy' | 'opponentArmy' | 'opponentPartnerArmy'>
+
 export function sheetShareFor(
-  session: BattleSession | null | undefined,
+  session: SharedArmies | null | undefined,
   army: string | undefined,
 ): SharedArmy | undefined {
   if (army === 'my-partner') return session?.myPartnerArmy

@@ -29,8 +29,25 @@ export interface BattleArmy {
   sharedArmy?: SharedArmy
 }
 
+/** The fields of a battle that tell of its armies. */
+export const NAMED_ARMIES = [
+  'doubles',
+  'myName',
+  'myPartnerName',
+  'myFactionId',
+  'myPartnerArmy',
+  'rosterName',
+  'opponentName',
+  'opponentPartnerName',
+  'opponentFactionId',
+  'opponentArmy',
+  'opponentPartnerArmy',
+] as const
+
+type Armies = Pick<BattleSession, (typeof NAMED_ARMIES)[number]>
+
 function sharedEntry(
-  session: BattleSession,
+  session: Armies,
   key: Exclude<ArmyKey, 'me'>,
   name: string,
   missing: string,
@@ -51,7 +68,7 @@ function sharedEntry(
 }
 
 /** By side. A teammate has a place once the battle holds their army. */
-export function battleArmies(session: BattleSession, roster?: Roster): BattleArmy[][] {
+export function battleArmies(session: Armies, roster?: Roster): BattleArmy[][] {
   const { doubles, myName, opponentName, myPartnerName, opponentPartnerName } = session
   const me: BattleArmy = {
     key: 'me',

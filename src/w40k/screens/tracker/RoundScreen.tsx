@@ -15,7 +15,7 @@ import { useSessionFields } from './useSession'
 /** A round of the running battle, in the tracker that it was begun with. Without one, the setup takes its place. */
 export function RoundScreen() {
   const router = useRouter()
-  const isManual = useManualView(useBattles(({ session }) => session))
+  const isManual = useManualView(useBattles(({ session }) => session && { tracking: session.tracking }))
   const end = useBattleEnd({ byPhase: !isManual })
   const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
   useEffect(() => {

@@ -33,13 +33,17 @@ export function useBattleEnd({ byPhase = false } = {}) {
     linked: engine.linked,
     connected: engine.connected,
   }))
+  // What is handed down stays the same, so that nothing is drawn anew for a question that nobody asks.
+  const ending: Ending = { isPlayed, byPhase, linked, connected, oppName }
+  const latest = useRef(ending)
+  latest.current = ending
   /** The page is on its way to another one, and the battle may go. */
   const isLeaving = useRef(false)
   return useMemo(() => {
     const finish: Finish = (conceded) => {
       if (isLeaving.current) return
       isLeaving.current = true
-      const id = endBattle({ conceded, complete: !conceded && isPlayed })
+      const id = endBattle({ conceded, complete: !conceded && latest.current.isPlayed })
       if (id) router.replace({ pathname: '/battle/[id]', params: { id } })
       else isLeaving.current = false
     }
@@ -48,16 +52,15 @@ export function useBattleEnd({ byPhase = false } = {}) {
       abandonBattle()
       router.replace('/(tabs)')
     }
-    const ending = { isPlayed, byPhase, linked, connected, oppName }
     return {
       isLeaving,
       finish,
-      askEnd: () => askEnd(ending, finish),
+      askEnd: () => askEnd(latest.current, finish),
       /** `first` sees to what is left to do, and then finishes the battle. */
-      askEndAfter: (first: Finish) => askEnd(ending, first),
+      askEndAfter: (first: Finish) => askEnd(latest.current, first),
       askAbandon: () => askAbandon(abandon),
     }
-  }, [router, endBattle, abandonBattle, isPlayed, byPhase, linked, connected, oppName])
+  }, [router, endBattle, abandonBattle])
 }
 
 function endLines({ isPlayed, linked, oppName }: Ending): string {

@@ -5,10 +5,11 @@ import type { SectionProps } from '../view'
 
 /** The scoreboards, with the command points in the players' hands. */
 export function CommandBoards(props: SectionProps) {
-  const { adjustCp, canMarkDestroyed } = useBattleEngine((engine) => ({
+  const { adjustCp, ...owns } = useBattleEngine((engine) => ({
     adjustCp: engine.adjustCp,
-    canMarkDestroyed: engine.canMarkDestroyed,
+    me: engine.canMarkDestroyed('me'),
+    opponent: engine.canMarkDestroyed('opponent'),
   }))
-  const adjusts = (side: Side) => !props.view.isPast && canMarkDestroyed(side)
+  const adjusts = (side: Side) => !props.view.isPast && owns[side]
   return <Boards {...props} adjusts={adjusts} onAdjustCp={adjustCp} />
 }

@@ -9,7 +9,7 @@ import type { TrackerView } from '../view'
 import { CommandBoards } from './CommandBoards'
 import { PhasePanel } from './phase/PhasePanel'
 import { ReactionsPanel } from './phase/ReactionsPanel'
-import { useReactingRows } from './phase/usePhaseRows'
+import { hasReactions } from './phase/usePhaseRows'
 import { ArmyRules, armyRuleGroups, Detachments, namedDetachments, useArmies } from './references/ArmyRules'
 import { Battlefield } from './references/Battlefield'
 import { CrusadeSection } from './references/CrusadeBattlePanel'
@@ -39,17 +39,16 @@ export const SECTIONS = {
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
-  const reactions = useReactingRows()
   const armies = useArmies()
   const hasFormatTable = useSession((session) => isKotcGame(session) || isPatrolGame(session))
   const hasLayout = useBattleBoard(sides)?.kind === 'layout'
   const hasCards = useSession(secondariesPlayed)
   const isCrusade = useSession((session) => session.crusadeGame !== undefined)
   const hasUnits = useBattleEngine((engine) => engine.markableUnits.length > 0)
-  const hasReactions = [reactions.items, reactions.theirs, reactions.hidden].some(({ length }) => length > 0)
+  const canReact = useBattleEngine(hasReactions)
   const present: Partial<Record<SectionKey, boolean>> = {
     phase: !isPast,
-    reactive: !isPast && hasReactions,
+    reactive: !isPast && canReact,
     rules: armyRuleGroups(armies).length > 0,
     detachments: namedDetachments(armies).length > 0,
     battlefield: hasFormatTable || hasLayout,

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -30,15 +31,12 @@ export function RoundScoring({ view, hold }: SectionProps) {
   )
 }
 
-function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
+/** Changes its place with the turn, and nothing else. */
+const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
   useThemeRepaint()
   const { name, accent, bright } = view.sides[side]
   const editable = useBattleEngine((engine) => engine.canMarkDestroyed(side))
   const withCards = useSession(secondariesPlayed)
-  const vp = useSession(
-    ({ primaryByRound, secondaryEvents }) =>
-      (primaryByRound[side][view.viewed - 1] ?? 0) + secondaryInRound(secondaryEvents, side, view.viewed),
-  )
   const part = { side, view, editable }
   return (
     <AccentScope accent={accent} bright={bright}>
@@ -48,9 +46,7 @@ function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
           <Text variant="subheading" tone="accent" numberOfLines={1} style={styles.name}>
             {name}
           </Text>
-          <Text variant="caption" tone="secondary">
-            {tr('{vp} VP this round', { vp })}
-          </Text>
+          <RoundPoints side={side} round={view.viewed} />
         </View>
         <CommandPoints side={side} round={view.viewed} editable={editable} />
         <PrimaryScore {...part} />
@@ -64,6 +60,18 @@ function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
         )}
       </View>
     </AccentScope>
+  )
+})
+
+function RoundPoints({ side, round }: { side: Side; round: number }) {
+  const vp = useSession(
+    ({ primaryByRound, secondaryEvents }) =>
+      (primaryByRound[side][round - 1] ?? 0) + secondaryInRound(secondaryEvents, side, round),
+  )
+  return (
+    <Text variant="caption" tone="secondary">
+      {tr('{vp} VP this round', { vp })}
+    </Text>
   )
 }
 

@@ -5,32 +5,39 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { IconButton } from '@/ui/IconButton'
 import { Text } from '@/ui/Text'
-import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { flip } from '@/w40k/battle/rules/positions'
+import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../../../shared/StratUseButton'
+import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
-import type { Seat } from './PhaseRow'
-import { REROLL_ID } from './rowItems'
-import { COMMAND_REROLL } from './usePhaseRows'
+import { REROLL_ID, type Seat } from './rowItems'
 
 interface CommandRerollProps {
+  stratagem: Stratagem
   seat: Seat
   view: TrackerView
-  engine: BattleEngine
   hide: ReactNode
 }
 
 /** Always at hand for both sides, since it is forgotten most. */
-export function CommandReroll({ seat, view, engine, hide }: CommandRerollProps) {
-  if (!COMMAND_REROLL || !engine.session) return null
-  const { activeTurn } = engine.session
-  const side = seat === 'acting' ? activeTurn : flip(activeTurn)
-  const { name } = COMMAND_REROLL
-  const cost = Number(COMMAND_REROLL.cost)
+export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProps) {
+  const side = useSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
+  const available = useSession((session) => session[side].cp)
+  const { linked, usedByThem, dismissTrigger, spendStratagem } = useBattleEngine((engine) => ({
+    linked: engine.linked,
+    usedByThem: engine.stratagemUsedThisPhaseBy(stratagem.name, 'opponent'),
+    dismissTrigger: engine.dismissTrigger,
+    spendStratagem: engine.spendStratagem,
+  }))
+  const state = useBattleEngine((engine) =>
+    engine.stratagemState(stratagem, undefined, undefined, linked ? undefined : side),
+  )
+  const { name } = stratagem
+  const cost = Number(stratagem.cost)
   const title = tr('{name} · {cost} CP', { name: tg(name).toUpperCase(), cost })
   // The other player's phone pays for it.
-  const isTheirs = engine.linked && side === 'opponent'
-  const state = engine.stratagemState(COMMAND_REROLL, undefined, undefined, engine.linked ? undefined : side)
+  const isTheirs = linked && side === 'opponent'
   return (
     <View style={styles.block}>
       <View style={styles.head}>
@@ -42,23 +49,23 @@ export function CommandReroll({ seat, view, engine, hide }: CommandRerollProps) 
           <IconButton
             icon="check"
             label={tr('Dismiss {name}', { name: tg(name) })}
-            onPress={() => engine.dismissTrigger(REROLL_ID[seat])}
+            onPress={() => dismissTrigger(REROLL_ID[seat])}
           />
         )}
       </View>
       {isTheirs ? (
         <Text variant="label" tone="muted">
-          {engine.stratagemUsedThisPhaseBy(name, 'opponent')
+          {usedByThem
             ? tr('{name}: USED THIS PHASE', { name: view.opponentName.toUpperCase() })
             : tr('{name}: NOT USED THIS PHASE', { name: view.opponentName.toUpperCase() })}
         </Text>
       ) : (
         <StratUseButton
           state={state}
-          available={engine.session[side].cp}
+          available={available}
           cost={cost}
           payer={view.sides[side].name}
-          onUse={(paid) => engine.spendStratagem(name, paid, state.reactive)}
+          onUse={(paid) => spendStratagem(name, paid, state.reactive)}
         />
       )}
     </View>

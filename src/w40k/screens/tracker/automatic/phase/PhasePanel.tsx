@@ -3,6 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { Side } from '@/w40k/battle/records'
 import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
@@ -22,24 +23,29 @@ export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
   const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
   const phase = useSession((session) => session.phase)
-  const { engine, items, hidden } = useActingRows()
+  const items = useActingRows()
+  const { prioritiesOn, list, toAct, roundStart } = useBattleEngine((engine) => ({
+    prioritiesOn: engine.prioritiesOn,
+    list: engine.priorityList.acting,
+    toAct: engine.triggers.length,
+    roundStart: engine.roundStart,
+  }))
   const { open } = useFlowActions()
   const { name, accent } = view.sides[side]
-  const { prioritiesOn } = engine
   const { first, paid, others } = actingPlaces(items, prioritiesOn)
-  const common = { list: engine.priorityList.acting, seat: 'acting', side, view, engine } as const
+  const common = { list, seat: 'acting', side, view } as const
   return (
     <Panel
       title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}
       accentColor={accent}
-      headerRight={tr('{v} to act', { v: engine.triggers.length })}
+      headerRight={tr('{v} to act', { v: toAct })}
       collapsible
       collapsed={folded}
       onCollapsedChange={toggle}
       hold={hold}
     >
       <View style={styles.panel}>
-        {engine.roundStart && (
+        {roundStart && (
           <Text variant="label" color={accent}>
             {tr('◆ Start of Battle Round {round}', { round: view.round })}
           </Text>
@@ -64,7 +70,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
         {isNothingFlagged(items, prioritiesOn) && (
           <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
         )}
-        <HiddenRows rows={hidden} engine={engine} />
+        <HiddenRows seat="acting" />
         <AllPhases accent={view.sides.me.accent} />
       </View>
     </Panel>

@@ -1,13 +1,13 @@
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
 import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { hideRowPriority } from '@/w40k/battle/engine/priorityStore'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import type { Side } from '@/w40k/battle/records'
@@ -16,31 +16,28 @@ import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
 import type { PriorityRow } from '@/w40k/battle/rules/rowPriorities'
 import type { TrackerView } from '../../view'
 import { RemindMe } from '../choices/RemindMe'
+import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import { NewOrdersRow } from '../scores/NewOrdersRow'
 import { CommandReroll } from './CommandReroll'
-import type { RowItem } from './rowItems'
+import type { RowItem, Seat } from './rowItems'
 import { TriggerRow } from './TriggerRow'
-
-export type Seat = 'acting' | 'reacting'
+import { COMMAND_REROLL } from './usePhaseRows'
 
 interface PhaseRowProps {
   item: RowItem
-  /** Whether the side in turn uses it, or the other one. */
   seat: Seat
   side: Side
   view: TrackerView
-  engine: BattleEngine
   readOnly?: boolean
-  open: boolean
-  onToggle: () => void
   hold?: HoldHandlers
 }
 
-/** One row of the phase, with what its side can do with it. */
-export function PhaseRow(props: PhaseRowProps) {
-  const { item, seat, side, view, engine, hold } = props
+/** One row of the phase, with what its side can do with it. Drawn anew only when something in it changes. */
+export const PhaseRow = memo(function PhaseRow(props: PhaseRowProps) {
+  const { item, seat, side, view, hold } = props
+  useThemeRepaint()
   const { accent, bright } = view.sides[side]
-  const hide = <HideRow engine={engine} seat={seat} row={item.row} />
+  const hide = <HideRow seat={seat} row={item.row} />
   const content = () => {
     switch (item.kind) {
       case 'newOrders':
@@ -53,7 +50,9 @@ export function PhaseRow(props: PhaseRowProps) {
       case 'reroll':
         return (
           <HoldSection hold={hold ?? {}}>
-            <CommandReroll seat={seat} view={view} engine={engine} hide={hide} />
+            {COMMAND_REROLL && (
+              <CommandReroll stratagem={COMMAND_REROLL} seat={seat} view={view} hide={hide} />
+            )}
           </HoldSection>
         )
       default:
@@ -65,25 +64,36 @@ export function PhaseRow(props: PhaseRowProps) {
       {content()}
     </AccentScope>
   )
-}
+})
 
 function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) {
-  const { row, seat, side, engine, readOnly, open, onToggle, hold, hide } = props
+  const { row, seat, side, readOnly, hold, hide } = props
   const { accent } = useFactionTheme().faction
+  const open = useFlow((flow) => flow.openRow === row.id)
+  const { change } = useFlowActions()
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID
   const isStratagem = row.cost !== undefined
-  const cp = engine.session?.[side].cp ?? 0
-  if (readOnly) return <TriggerRow row={row} cp={cp} open={open} onToggle={onToggle} hold={hold} />
+  const { cp, spent, list, ...engine } = useBattleEngine((engine) => ({
+    cp: isStratagem ? (engine.session?.[side].cp ?? 0) : 0,
+    spent: isStratagem && engine.stratagemSpent(row, reactive),
+    list: engine.priorityList[seat],
+    spendStratagem: engine.spendStratagem,
+    activateCpAbility: engine.activateCpAbility,
+    activateUnitAbility: engine.activateUnitAbility,
+    dismissTrigger: engine.dismissTrigger,
+  }))
+  const toggle = () => change((flow) => ({ openRow: flow.openRow === row.id ? null : row.id }))
+  if (readOnly) return <TriggerRow row={row} cp={cp} open={open} onToggle={toggle} hold={hold} />
   return (
     <TriggerRow
       row={row}
       reactive={reactive}
-      spent={isStratagem && engine.stratagemSpent(row, reactive)}
+      spent={spent}
       cp={cp}
       // What has to be rolled for is never folded away.
       open={open || isShock}
-      onToggle={isShock ? undefined : onToggle}
+      onToggle={isShock ? undefined : toggle}
       hold={hold}
       onSpend={isStratagem ? (cost) => engine.spendStratagem(row.name, cost, reactive) : undefined}
       onGain={row.source === 'cp-ability' ? () => engine.activateCpAbility(row, reactive) : undefined}
@@ -92,7 +102,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       foot={
         <View style={styles.foot}>
           <View style={styles.remind}>
-            <RemindMe row={row} list={engine.priorityList[seat]} accent={accent} />
+            <RemindMe row={row} list={list} accent={accent} />
           </View>
           {hide}
         </View>
@@ -101,23 +111,21 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   )
 }
 
-interface HideRowProps {
-  engine: BattleEngine
-  seat: Seat
-  row: PriorityRow
-}
-
 /** Puts a row away for good, where the player orders the rows. */
-function HideRow({ engine, seat, row }: HideRowProps) {
-  const { prioritiesOn, priorityList, priorityScope } = engine
-  if (!prioritiesOn) return null
+function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
+  const { isOn, list, scope } = useBattleEngine((engine) => ({
+    isOn: engine.prioritiesOn,
+    list: engine.priorityList[seat],
+    scope: engine.priorityScope,
+  }))
+  if (!isOn) return null
   return (
     <LinkButton
       small
       quiet
       label={tr('HIDE')}
       accessibilityLabel={tr('Hide {name}', { name: tg(row.name) })}
-      onPress={() => hideRowPriority(priorityList[seat], row, priorityScope)}
+      onPress={() => hideRowPriority(list, row, scope)}
     />
   )
 }

@@ -4,6 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { Side } from '@/w40k/battle/records'
 import { flip } from '@/w40k/battle/rules/positions'
@@ -11,16 +12,18 @@ import { useTrackerFold } from '../../trackerFold'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { HiddenRows, RowList } from './RowList'
-import { type PhaseRows, useReactingRows } from './usePhaseRows'
+import { hasReactions, useReactingRows } from './usePhaseRows'
 
 /** What can be answered to the side in turn; on a linked phone also what the other player can use. */
 export function ReactionsPanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('reactive')
   const rows = useReactingRows()
-  const { engine, items, theirs, hidden } = rows
+  const { items, theirs } = rows
+  const isShown = useBattleEngine(hasReactions)
+  const lists = useBattleEngine((engine) => engine.priorityList)
   const turn = useSession((session) => session.activeTurn)
   const payer = useSession<Side>((session) => (isLinked(session) ? 'me' : flip(session.activeTurn)))
-  if (!items.length && !theirs.length && !hidden.length) return null
+  if (!isShown) return null
   const headingOf = (side: Side, stratagems: boolean) => {
     const values = { side: view.sides[side].name.toUpperCase() }
     return stratagems ? tr('{side} · STRATAGEMS', values) : tr('{side} · REACTIONS', values)
@@ -28,7 +31,7 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
   const onlyTheirs = theirs.length > 0 && !items.length
   const areStratagems = onlyTheirs && turn === 'opponent'
   const title = areStratagems ? headingOf('opponent', true) : headingOf(flip(turn), false)
-  const common = { view, engine, seat: 'reacting' } as const
+  const common = { view, seat: 'reacting' } as const
   return (
     <Panel
       title={title}
@@ -40,21 +43,21 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
       hold={hold}
     >
       <View style={styles.panel}>
-        <RowList {...common} items={items} list={engine.priorityList.reacting} side={payer} />
+        <RowList {...common} items={items} list={lists.reacting} side={payer} />
         {theirs.length > 0 && !onlyTheirs && (
           <Text variant="label" tone="muted">
             {headingOf('opponent', turn === 'opponent')}
           </Text>
         )}
-        <RowList {...common} readOnly items={theirs} list={engine.priorityList.theirs} side="opponent" />
-        <HiddenRows rows={hidden} engine={engine} />
+        <RowList {...common} readOnly items={theirs} list={lists.theirs} side="opponent" />
+        <HiddenRows seat="reacting" />
       </View>
     </Panel>
   )
 }
 
 interface SummaryProps {
-  rows: PhaseRows & { theirs: PhaseRows['items'] }
+  rows: ReturnType<typeof useReactingRows>
   stratagems: boolean
 }
 

@@ -9,13 +9,13 @@ import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
-import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { moveRowPriority, showRowPriority } from '@/w40k/battle/engine/priorityStore'
 import type { Side } from '@/w40k/battle/records'
 import type { TrackerView } from '../../view'
-import { useFlow, useFlowActions } from '../flow/TrackerFlow'
-import { PhaseRow, type Seat } from './PhaseRow'
-import type { HiddenItem, RowItem } from './rowItems'
+import { PhaseRow } from './PhaseRow'
+import type { RowItem, Seat } from './rowItems'
+import { useHiddenRows } from './usePhaseRows'
 
 interface RowListProps {
   items: readonly RowItem[]
@@ -24,7 +24,6 @@ interface RowListProps {
   seat: Seat
   side: Side
   view: TrackerView
-  engine: BattleEngine
   /** They are the other phone's. */
   readOnly?: boolean
 }
@@ -32,17 +31,12 @@ interface RowListProps {
 /** The rows of a panel. Where the player orders them, each can be held and moved. */
 export function RowList({ items, list, ...common }: RowListProps) {
   const [layoutLocked] = useLayoutLock()
-  const openRow = useFlow((flow) => flow.openRow)
-  const { change } = useFlowActions()
-  const { prioritiesOn, priorityScope } = common.engine
-  const rowProps = (item: RowItem) => ({
-    ...common,
-    item,
-    open: openRow === item.key,
-    onToggle: () => change((flow) => ({ openRow: flow.openRow === item.key ? null : item.key })),
-  })
+  const { prioritiesOn, priorityScope } = useBattleEngine(({ prioritiesOn, priorityScope }) => ({
+    prioritiesOn,
+    priorityScope,
+  }))
   if (!items.length) return null
-  if (!prioritiesOn) return items.map((item) => <PhaseRow key={item.key} {...rowProps(item)} />)
+  if (!prioritiesOn) return items.map((item) => <PhaseRow key={item.key} {...common} item={item} />)
   const rows = items.map(({ row }) => row)
   return (
     <ArrangeList
@@ -60,15 +54,17 @@ export function RowList({ items, list, ...common }: RowListProps) {
       }
       items={items.map((item) => ({
         key: item.key,
-        node: (hold) => <PhaseRow {...rowProps(item)} hold={hold} />,
+        node: (hold) => <PhaseRow {...common} item={item} hold={hold} />,
       }))}
     />
   )
 }
 
 /** The rows that the player has put away, folded at first. */
-export function HiddenRows({ rows, engine }: { rows: readonly HiddenItem[]; engine: BattleEngine }) {
+export function HiddenRows({ seat }: { seat: Seat }) {
   const [open, setOpen] = useState(false)
+  const rows = useHiddenRows(seat)
+  const priorityScope = useBattleEngine((engine) => engine.priorityScope)
   if (!rows.length) return null
   return (
     <View style={styles.hidden}>
@@ -95,7 +91,7 @@ export function HiddenRows({ rows, engine }: { rows: readonly HiddenItem[]; engi
               small
               label={tr('SHOW')}
               accessibilityLabel={tr('Show {name}', { name: tg(row.name) })}
-              onPress={() => showRowPriority(list, row, engine.priorityScope)}
+              onPress={() => showRowPriority(list, row, priorityScope)}
             />
           </View>
         ))}

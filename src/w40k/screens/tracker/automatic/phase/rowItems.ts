@@ -1,3 +1,4 @@
+import { remember } from '@/basics/remember'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
@@ -11,6 +12,9 @@ import {
   type RowPriorities,
 } from '@/w40k/battle/rules/rowPriorities'
 
+/** Whether the side in turn uses a row, or the other one. */
+export type Seat = 'acting' | 'reacting'
+
 /** What a panel of the phase lists: rows of the rules, and the controls that are ordered like rows. */
 export type RowItem = { key: string; row: PriorityRow } & (
   | { kind: 'trigger' | 'quick'; trigger: PhaseTrigger }
@@ -18,7 +22,10 @@ export type RowItem = { key: string; row: PriorityRow } & (
 )
 
 /** Under which the battle notes that the Command Re-roll has been put away for the phase. */
-export const REROLL_ID = { acting: 'command-reroll', reacting: 'command-reroll-reaction' } as const
+export const REROLL_ID: Record<Seat, string> = {
+  acting: 'command-reroll',
+  reacting: 'command-reroll-reaction',
+}
 
 type Engine = Pick<
   BattleEngine,
@@ -41,8 +48,12 @@ interface Offers {
   reroll: boolean
 }
 
-const ofTriggers = (kind: 'trigger' | 'quick', rows: readonly PhaseTrigger[]): RowItem[] =>
-  rows.map((trigger) => ({ key: trigger.id, row: trigger, kind, trigger }))
+const itemsOf = (kind: 'trigger' | 'quick') =>
+  remember((trigger: PhaseTrigger): RowItem => ({ key: trigger.id, row: trigger, kind, trigger }))
+const ITEMS = { trigger: itemsOf('trigger'), quick: itemsOf('quick') }
+
+const ofTriggers = (kind: keyof typeof ITEMS, rows: readonly PhaseTrigger[]): RowItem[] =>
+  rows.map(ITEMS[kind])
 
 /** The highest priority first; among equals the order in which they were given. */
 const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[] =>
@@ -52,11 +63,10 @@ const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[]
     .map(({ item }) => item)
 
 const NEW_ORDERS: RowItem = { key: 'new-orders', row: NEW_ORDERS_ROW, kind: 'newOrders' }
-const reroll = (seat: keyof typeof REROLL_ID): RowItem => ({
-  key: REROLL_ID[seat],
-  row: seat === 'acting' ? COMMAND_REROLL_ROW : COMMAND_REROLL_REACTION_ROW,
-  kind: 'reroll',
-})
+const REROLL: Record<Seat, RowItem> = {
+  acting: { key: REROLL_ID.acting, row: COMMAND_REROLL_ROW, kind: 'reroll' },
+  reacting: { key: REROLL_ID.reacting, row: COMMAND_REROLL_REACTION_ROW, kind: 'reroll' },
+}
 
 const rowsShown = ({ prioritiesOn, priorityOrder }: Engine, list: string, items: RowItem[]): RowItem[] =>
   prioritiesOn ? items.filter(({ row }) => !isHidden(priorityOrder, list, row)) : items
@@ -69,7 +79,7 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
   const controls = [
     ...(newOrders ? [NEW_ORDERS] : []),
     ...(acts ? ofTriggers('quick', quickStratagems) : []),
-    ...(offered && !dismissedHere(REROLL_ID.acting) ? [reroll('acting')] : []),
+    ...(offered && !dismissedHere(REROLL_ID.acting) ? [REROLL.acting] : []),
   ]
   const items = [
     ...rules.filter(isShock),
@@ -100,7 +110,7 @@ export const isNothingFlagged = (items: readonly RowItem[], prioritiesOn: boolea
 /** What the other side can answer with. */
 export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
-  const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [reroll('reacting')] : []
+  const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [REROLL.reacting] : []
   const items = [
     ...ofTriggers('trigger', reactiveTriggers),
     ...rowsShown(engine, priorityList.reacting, controls),
@@ -124,13 +134,13 @@ export interface HiddenItem {
 /** The rows that the player never wants to see, with the controls among them. */
 export function hiddenItems(
   { hiddenRows, prioritiesOn, priorityOrder, priorityList }: Engine,
-  seat: keyof typeof REROLL_ID,
+  seat: Seat,
   { newOrders, reroll: offered }: Pick<Offers, 'newOrders' | 'reroll'>,
 ): HiddenItem[] {
   if (!prioritiesOn) return []
   const list = priorityList[seat]
   const controls = [
-    ...(offered ? [reroll(seat)] : []),
+    ...(offered ? [REROLL[seat]] : []),
     ...(newOrders && seat === 'acting' ? [NEW_ORDERS] : []),
   ]
   const rows = hiddenRows[seat === 'acting' ? 'active' : 'reactive']

@@ -10,34 +10,38 @@ import {
   hiddenItems,
   type RowItem,
   reactingItems,
+  type Seat,
   theirItems,
 } from './rowItems'
 
 export const COMMAND_REROLL = CORE_STRATAGEMS.find(({ name }) => name === 'Command Re-roll')
 
-export interface PhaseRows {
-  engine: BattleEngine
-  items: RowItem[]
-  hidden: HiddenItem[]
-}
+const reroll = COMMAND_REROLL !== undefined
 
 /** What the side in turn can do in the phase. */
-export function useActingRows(): PhaseRows {
-  const engine = useBattleEngine()
+export function useActingRows(): RowItem[] {
   const newOrders = useSession(newOrdersState) !== undefined
   const acts = useSession((session) => !isLinked(session) || session.activeTurn === 'me')
-  const offers = { acts, newOrders, reroll: COMMAND_REROLL !== undefined }
-  return { engine, items: actingItems(engine, offers), hidden: hiddenItems(engine, 'acting', offers) }
+  return useBattleEngine((engine) => actingItems(engine, { acts, newOrders, reroll }))
 }
 
+const reactions = (engine: BattleEngine) => reactingItems(engine, reroll)
+
 /** What the other side can answer with; on a linked phone, what the other player can do stands apart. */
-export function useReactingRows(): PhaseRows & { theirs: RowItem[] } {
+export const useReactingRows = () => ({
+  items: useBattleEngine(reactions),
+  theirs: useBattleEngine(theirItems),
+})
+
+/** Made outside a selector, which has to give the same rows each time it is asked. */
+export function useHiddenRows(seat: Seat): HiddenItem[] {
   const engine = useBattleEngine()
-  const reroll = COMMAND_REROLL !== undefined
-  return {
-    engine,
-    items: reactingItems(engine, reroll),
-    theirs: theirItems(engine),
-    hidden: hiddenItems(engine, 'reacting', { newOrders: false, reroll }),
-  }
+  const newOrders = useSession(newOrdersState) !== undefined
+  return hiddenItems(engine, seat, { newOrders, reroll })
 }
+
+/** Also where all of them are hidden. */
+export const hasReactions = (engine: BattleEngine): boolean =>
+  [reactions(engine), theirItems(engine), hiddenItems(engine, 'reacting', { newOrders: false, reroll })].some(
+    ({ length }) => length > 0,
+  )

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -11,7 +12,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
 import { useTrackerFold } from '../../trackerFold'
-import type { SectionProps, TrackerView } from '../../view'
+import type { SectionProps } from '../../view'
 
 type MarkableUnit = BattleEngine['markableUnits'][number]
 
@@ -34,7 +35,7 @@ export function DestroyedUnits({ view, hold }: SectionProps) {
       hold={hold}
     >
       {[...units.filter((unit) => !unit.dead), ...dead].map((unit) => (
-        <UnitRow key={unit.key} unit={unit} view={view} />
+        <UnitRow key={unit.key} unit={unit} accent={view.sides[unit.side].accent} />
       ))}
       <Text variant="caption" tone="muted">
         {tr(
@@ -45,14 +46,13 @@ export function DestroyedUnits({ view, hold }: SectionProps) {
   )
 }
 
-function UnitRow({ unit, view }: { unit: MarkableUnit; view: TrackerView }) {
+const UnitRow = memo(function UnitRow({ unit, accent }: { unit: MarkableUnit; accent: string }) {
   useThemeRepaint()
   const { side, name, uid, list, label, what, dead } = unit
   const { toggleUnitDestroyed, lost } = useBattleEngine((engine) => ({
     toggleUnitDestroyed: engine.toggleUnitDestroyed,
     lost: lostTotal(engine.modelsLost[side] ?? {}, unit),
   }))
-  const { accent } = view.sides[side]
   return (
     <Pressable
       accessibilityRole="button"
@@ -69,7 +69,7 @@ function UnitRow({ unit, view }: { unit: MarkableUnit; view: TrackerView }) {
       <Mark colour={dead ? Palette.danger : accent} label={dead ? tr('DESTROYED') : what} />
     </Pressable>
   )
-}
+})
 
 /** Stands at the height of the name. */
 const Mark = ({ colour, label }: { colour: string; label: string }) => (

@@ -13,15 +13,15 @@ import { useSession } from '../../useSession'
 export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) {
   useThemeRepaint()
   const current = useSession((session) => session.phase)
-  const { phaseReachable, goToPhase } = useBattleEngine((engine) => ({
-    phaseReachable: engine.phaseReachable,
-    goToPhase: engine.goToPhase,
-  }))
+  const goToPhase = useBattleEngine((engine) => engine.goToPhase)
+  const reachable = useBattleEngine(({ phaseReachable }) =>
+    PHASES.map(({ id }) => id).filter((id) => phaseReachable(id)),
+  )
   return (
     <View style={[styles.strip, isPast && styles.dim]}>
       {PHASES.map((phase) => {
         const isCurrent = !isPast && phase.id === current
-        const canGo = !isPast && phaseReachable(phase.id)
+        const canGo = !isPast && reachable.includes(phase.id)
         return (
           <Pressable
             key={phase.id}
