@@ -86,10 +86,10 @@ function scorer({ page, shot }: Device) {
           if (!(await sheet.isVisible())) return
         }
         if (await has('KEEP CARD')) await press(page, 'KEEP CARD')
-        else if (await has('Score It')) {
-          await shot('scores-due-card')
-          await press(page, 'Score It')
-        } else await score()
+        else {
+          if (await has('Keep (Roll Over)')) await shot('scores-due-card')
+          await score()
+        }
       }
     },
   }
@@ -127,6 +127,9 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   await page.waitForTimeout(300)
   await shot('scores-new-orders')
   await press(page, 'Centre Ground')
+  await page.getByText('CARD DRAWN').waitFor()
+  await shot('scores-drawn')
+  await press(page, 'OK')
   await page.getByText('Already used this battle.').waitFor()
 
   await endTurn()

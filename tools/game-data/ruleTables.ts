@@ -131,7 +131,8 @@ const TABLES: Record<string, readonly Named[]> = {
 const NEXT_CODEX = 'Comes with a codex that no source tells yet.'
 const CULTS = 'The units of the cults stand with their legions alone, not among the Chaos Space Marines yet.'
 
-const NEWER_POINTS = 'The table of command points is newer than the datasheets.'
+const NEWER_POINTS =
+  'The table of command points is ahead of the datasheets; the row pays nothing until one prints the ability.'
 const OTHER_CHAPTERS = 'The chapters share the row of the Space Marines, whose unit it is.'
 
 /** Names that meet nothing, and why they stay. */
@@ -145,7 +146,6 @@ const KNOWN_GAPS: Record<string, string> = {
   'modTable: no rule "Powers of da Waaagh!"': NEXT_CODEX,
   'cpAbilities: no ability "Aquila Commander"': NEWER_POINTS,
   'cpAbilities: no ability "Transhuman Strategist"': NEWER_POINTS,
-  'cpAbilities: no ability "Sevenfold Chant"': NEWER_POINTS,
   'cpAbilities: no unit "apothecary on bike"': OTHER_CHAPTERS,
   'cpAbilities: no unit "rhino primaris"': OTHER_CHAPTERS,
   'cpAbilities: no unit "captain on bike"': OTHER_CHAPTERS,

@@ -363,6 +363,8 @@ export interface CpClaim {
   amount: number
   text: string
   windows?: PhaseWindow[]
+  /** The piece of wargear that gives it. */
+  battlegear?: string
   /** The unit's name, id and list in the army. */
   name: string
   uid: string

@@ -65,6 +65,8 @@ export interface PrimaryLine {
   per?: boolean
   /** On top of the line above it. */
   cumulative?: boolean
+  /** One of the items counted above never counts here. */
+  butOne?: boolean
 }
 
 export const PRIMARY_MAX = 45

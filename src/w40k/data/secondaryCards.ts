@@ -21,6 +21,8 @@ export interface CardSwap {
   firstRoundOnly?: true
   /** Only while the side holds that card too. */
   ifCardActive?: SecondaryMission
+  /** Only while no enemy model has so many Wounds, or no enemy unit that Starting Strength. */
+  unlessEnemy?: { wounds: number } | { strength: number }
 }
 
 /** What the card asks a player to pick. */
@@ -53,7 +55,14 @@ export interface ScoringLine {
   vp: number
   /** `vp` for each item counted. */
   per?: true
+  /** On top of the line above it: no more items than there. */
+  cumulative?: true
+  /** Scores at the end of that player's turns alone, where the card has lines for both. */
+  end?: TurnEnd
 }
+
+/** Whose turn ends, as seen by the card's holder. */
+export type TurnEnd = 'own' | 'opponent'
 
 const FIRST_ROUND_SWAP = {
   whenDrawn:
@@ -75,6 +84,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       'If no enemy unit on the battlefield has a Starting Strength of 13 or more, you may swap this card for a freshly drawn one.',
     swap: {
       condition: 'Is there no enemy unit on the battlefield with a Starting Strength of 13 or more?',
+      unlessEnemy: { strength: 13 },
     },
     fixed: {
       when: 'End of a turn',
@@ -117,7 +127,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       when: 'While this card is active',
       scoring: [
         { label: 'Per enemy CHARACTER model destroyed this turn', vp: 3, per: true },
-        { label: 'Per such model with 4 or more Wounds', vp: 1, per: true },
+        { label: 'Per such model with 4 or more Wounds', vp: 1, per: true, cumulative: true },
       ],
     },
     tactical: {
@@ -163,7 +173,10 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   'Bring it Down': {
     whenDrawn:
       'If no enemy model on the battlefield has 10 or more Wounds, you may swap this card for a freshly drawn one.',
-    swap: { condition: 'Are there no enemy models with 10 or more Wounds left on the battlefield?' },
+    swap: {
+      condition: 'Are there no enemy models with 10 or more Wounds left on the battlefield?',
+      unlessEnemy: { wounds: 10 },
+    },
     fixed: {
       when: 'End of a turn',
       scoring: [{ label: 'Per enemy model with 10 or more Wounds destroyed this turn', vp: 4, per: true }],
@@ -198,7 +211,8 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       when: 'End of your turn',
       scoring: [
         {
-          label: 'A unit of yours is within 3" of the centre of the battlefield, and no enemy unit is',
+          label:
+            'A unit of yours is within 3" of the centre of the battlefield, and no enemy unit is within 3" of it',
           vp: 3,
         },
         {
@@ -242,14 +256,15 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       when: "End of your turn, or end of your opponent's turn",
       scoring: [
         {
-          label:
-            'End of your turn: more units of yours than of your opponent are wholly within No Man’s Land',
+          label: 'End of your turn: you have more units wholly within No Man’s Land than your opponent',
           vp: 2,
+          end: 'own',
         },
         {
           label:
-            'End of your opponent’s turn: more units of yours than of your opponent are wholly within No Man’s Land',
+            'End of your opponent’s turn: you have more units wholly within No Man’s Land than your opponent',
           vp: 5,
+          end: 'opponent',
         },
       ],
     },

@@ -3,7 +3,7 @@ import type { BattleSession, SecondaryEvent, Side } from '../records'
 import { pushCp } from '../rules/ledger'
 import { newEvent, refillHand } from '../rules/secondaryDeck'
 import { roundSecondaries } from '../rules/secondaryRounds'
-import { battle } from '../testing'
+import { army, battle } from '../testing'
 import { randomCard } from './cards'
 import { IDLE_LINK } from './link'
 import { table } from './testing'
@@ -196,4 +196,20 @@ test('a linked phone plays its own cards, and sends its picks for the other’s'
     peerChoices: [{ name: 'A Tempting Target', choice: 'obj-1' }],
   })
   expect(game.session.secondaryEvents).toHaveLength(1)
+})
+
+test.each<[string, string[] | undefined, string[] | undefined, string[] | undefined]>([
+  ['a heavy model', ['Land Raider', 'Scout Squad'], ['Land Raider'], []],
+  ['none', ['Scout Squad'], [], []],
+  ['a unit that no datasheet tells of', ['Our Own Titan'], undefined, undefined],
+  ['no list', undefined, undefined, undefined],
+])('whether a new card can be swapped is read from their list: %s', (_, names, heavy, large) => {
+  const opponentArmy =
+    names &&
+    army(
+      'space-marines',
+      names.map((name) => ({ name })),
+    )
+  const bars = table({ opponentArmy }).view('swapBarsFor')
+  expect([bars('Bring it Down', 'me'), bars('A Grievous Blow', 'me')]).toEqual([heavy, large])
 })

@@ -1,5 +1,7 @@
 import { shuffle } from '@/w40k/data/missions'
 import type { BattleSession, Side } from '../records'
+import { flip } from '../rules/positions'
+import { secondaryInfo } from '../rules/secondaryCards'
 import {
   canTake,
   deckOf,
@@ -13,7 +15,9 @@ import {
 } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { drawsByHand, pickRandomCard } from '../rules/secondaryHand'
+import { swapBars } from '../rules/swapBars'
 import { type Battle, type Change, isLinked } from './battle'
+import { forcesOf } from './forces'
 import { cardSide } from './scoring'
 
 /** What players enter of the cards that they draw or choose at the table. */
@@ -111,4 +115,11 @@ export const cardOperations = {
   removeOpponentSecondary,
 }
 
-export const cardViews = { peerChoiceFor }
+/** The enemy units for which the side can't swap its new card, as far as the lists tell. */
+const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
+  const swap = secondaryInfo(name)?.swap
+  const enemy = flip(side)
+  return swap && swapBars(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
+}
+
+export const cardViews = { peerChoiceFor, swapBarsFor }

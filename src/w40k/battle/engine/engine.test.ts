@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleSession, SecondaryEvent } from '../records'
+import { battleCommandPhaseSources, type CpSource } from '../rules/cpSources'
 import { newEvent } from '../rules/secondaryDeck'
 import { createBattleStore } from '../store/battleStore'
 import { army, battle, myList, told } from '../testing'
@@ -9,9 +10,10 @@ import { IDLE_LINK } from './link'
 import { correctFirstTurn, openBattle } from './opening'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('../rules/cpSources', { spy: true })
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
-const custodes = myList('adeptus-custodes', [{ name: 'Shield-Captain', warlord: true }])
+const necrons = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
 const aeldari = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
 
 const stops: (() => void)[] = []
@@ -30,8 +32,8 @@ async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK) {
   const engine = createBattleEngine(store)
   stops.push(engine.stop, store.stop)
   const notify = vi.fn()
-  engine.surround({ getRoster: (id) => (id === custodes.id ? custodes : undefined), link, notify })
-  store.startSession(openBattle(battle({ rosterId: 'mine', opponentArmy: aeldari, ...fields }), custodes))
+  engine.surround({ getRoster: (id) => (id === necrons.id ? necrons : undefined), link, notify })
+  store.startSession(openBattle(battle({ rosterId: 'mine', opponentArmy: aeldari, ...fields }), necrons))
   return {
     store,
     notify,
@@ -55,17 +57,30 @@ const highStrategy = { forceId: 'f', agendas: [], blessings: ['High Strategy'], 
 
 test.each<[string, Partial<BattleSession>, string]>([
   ['I begin', {}, 'me +1, me +1, opponent +1'],
-  ['they begin', { firstTurn: 'opponent' }, 'me +1, opponent +1, opponent +1, me +1'],
+  ['they begin', { firstTurn: 'opponent' }, 'me +1, opponent +1, opponent +1'],
   [
     'a destroyed unit pays nothing',
-    { deadCpUnits: { me: ['Shield-Captain'], opponent: [] } },
+    { deadCpUnits: { me: ['Imotekh the Stormlord'], opponent: [] } },
     'me +1, opponent +1',
   ],
   ['a Crusade blessing', { crusadeGame: highStrategy }, 'me +2, me +1, me +1, opponent +1'],
   ['tracked by hand', { tracking: 'manual', crusadeGame: highStrategy }, ''],
 ])('the opening ledger: %s', (_, fields, ledger) => {
-  const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), custodes)
+  const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), necrons)
   expect(told(opened.cpLog)).toBe(ledger)
+})
+
+test('what a unit gives at the start of a round comes at once, whoever begins it', () => {
+  const captain: CpSource = {
+    unit: 'Captain',
+    name: 'Captain',
+    uid: 'c',
+    ability: 'Strategist',
+    amount: 1,
+    timing: 'round-start',
+  }
+  vi.mocked(battleCommandPhaseSources).mockReturnValueOnce({ me: [], opponent: [captain] })
+  expect(told(openBattle(battle(), necrons).cpLog)).toBe('me +1, opponent +1, opponent +1')
 })
 
 test('a battle goes through six phases, two turns and five rounds, and stays at its end', async () => {
@@ -176,8 +191,8 @@ test('a phone that goes on alone keeps the cards of both players', async () => {
 })
 
 test('a corrected first turn pays what is still owed', () => {
-  const session = openBattle(battle({ opponentArmy: aeldari }), custodes)
-  const patch = correctFirstTurn({ session, roster: custodes, link: IDLE_LINK }, 'opponent')
+  const session = openBattle(battle({ opponentArmy: aeldari }), necrons)
+  const patch = correctFirstTurn({ session, roster: necrons, link: IDLE_LINK }, 'opponent')
   expect(patch).toMatchObject({
     firstTurn: 'opponent',
     activeTurn: 'opponent',

@@ -58,7 +58,10 @@ function makeMarkable(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
   const rows = [
-    ...cpGenerators(battle).map((row) => ({ ...row, what: tr('+{amount} CP/TURN', { amount: row.amount }) })),
+    ...cpGenerators(battle).map((row) => ({
+      ...row,
+      what: tr('+{amount} CP/ROUND', { amount: row.amount }),
+    })),
     ...buffLeaders(battle).map((row) => ({ ...row, what: row.grants })),
     ...rowsOf(battle, units).map((row) => ({ ...row, what: tr('IN PLAY') })),
   ]

@@ -1,4 +1,4 @@
-import { FIXED_CARD_MAX, PRIMARY_MAX } from '@/w40k/data/missions'
+import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SessionPatch, Side, TickCounts } from '../records'
 import { pushCp, pushPrimary } from '../rules/ledger'
 import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/primaryMissions'
@@ -9,10 +9,9 @@ import {
   windowKey,
   windowPointsReplaced,
 } from '../rules/primaryWindows'
-import { secondaryPerTurnCap } from '../rules/secondaryCards'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/secondaryDeck'
-import { cardInOtherRounds, changeEvent, isFreeSecondary, secondaryTotal } from '../rules/secondaryEvents'
-import { secondaryRoundLeft } from '../rules/secondaryRounds'
+import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/secondaryEvents'
+import { secondaryRoundMost } from '../rules/secondaryRounds'
 import { type Battle, type Change, isLinked } from './battle'
 
 /** How victory points are scored and cleared. */
@@ -96,12 +95,7 @@ function scoreSecondary(
   const side = cardSide(battle, askedSide)
   const mode = secondaryModeFor(session, side)
   const { secondaryEvents: events } = session
-  const fixedLeft =
-    mode === 'fixed' && !isFreeSecondary(name)
-      ? FIXED_CARD_MAX - cardInOtherRounds(events, side, round, name)
-      : Number.POSITIVE_INFINITY
-  const left = Math.min(secondaryRoundLeft(session, side, round, name), fixedLeft)
-  const points = Math.min(asked, secondaryPerTurnCap(name, mode), left)
+  const points = Math.min(asked, secondaryRoundMost(session, side, round, name))
   if (points <= 0) return undefined
   const known = events.find(
     (event) =>

@@ -153,18 +153,22 @@ test('a rule of the army is used once, by the side whose row it is', () => {
 
 test('a unit that gives points is listed once, with them, and only the own side on a linked phone', () => {
   const opponentArmy = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
-  const roster = myList('adeptus-custodes', [
-    { name: 'Shield-Captain', warlord: true },
-    { name: 'Custodian Guard' },
-    { name: 'Custodian Guard' },
+  const roster = myList('necrons', [
+    { name: 'Imotekh the Stormlord' },
+    { name: 'Necron Warriors' },
+    { name: 'Necron Warriors' },
   ])
   const units = (fields: Partial<BattleSession>) =>
     game({ opponentArmy, ...fields }, roster)
       .view('markableUnits')
       .map(({ label, what, dead }) => [label, what, ...(dead ? ['dead'] : [])].join(' '))
-  const own = ['Shield-Captain +1 CP/TURN', 'Custodian Guard #1 IN PLAY', 'Custodian Guard #2 IN PLAY dead']
-  expect(units({ roomCode: 'R', deadCpUnits: { me: ['Custodian Guard::u3'], opponent: [] } })).toEqual(own)
-  expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/TURN')
+  const own = [
+    'Imotekh the Stormlord +1 CP/ROUND',
+    'Necron Warriors #1 IN PLAY',
+    'Necron Warriors #2 IN PLAY dead',
+  ]
+  expect(units({ roomCode: 'R', deadCpUnits: { me: ['Necron Warriors::u3'], opponent: [] } })).toEqual(own)
+  expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/ROUND')
 })
 
 test('rows show in the order of the player, against one faction in its own, and hidden ones stand apart', () => {

@@ -26,7 +26,7 @@ const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
 const lists = {
   ana: { ...myList('orks', [{ name: 'Boyz' }, { name: 'Nobz' }]), id: 'ana' },
   bo: {
-    ...myList('adeptus-custodes', [{ name: 'Shield-Captain', warlord: true }, { name: 'Custodian Guard' }]),
+    ...myList('necrons', [{ name: 'Imotekh the Stormlord' }, { name: 'Necron Warriors' }]),
     id: 'bo',
   },
 }
@@ -132,7 +132,7 @@ const MOVES: ((phone: Phone, pick: (below: number) => number) => unknown)[] = [
     if (spent) now.undoCp(spent.id)
   },
   ({ now, session }, pick) => {
-    const names = session.rosterId === 'ana' ? ['Boyz', 'Nobz'] : ['Shield-Captain', 'Custodian Guard']
+    const names = session.rosterId === 'ana' ? ['Boyz', 'Nobz'] : ['Imotekh the Stormlord', 'Necron Warriors']
     now.toggleUnitDestroyed('me', names[pick(2)]!)
   },
   ({ now }, pick) => now.adjustCp('me', pick(2) ? 1 : -1),
@@ -183,12 +183,12 @@ test('a turn that ends into their first turn of round 2 pays both, and deals the
   await wait()
   bo.now.endTurn()
   await wait()
-  const [cards, points] = [bo.session.secondaries?.length, [ana.session.me.cp, bo.session.me.cp]]
+  const [cards, anas, bos] = [bo.session.secondaries?.length, ana.session.me.cp, bo.session.me.cp]
   ana.now.endTurn()
   await wait()
   expect([place(ana.session), place(bo.session)]).toEqual(['2 opponent command', '2 me command'])
   expect(bo.session.secondaries).toHaveLength(cards! + 2)
-  expect([ana.session.me.cp, bo.session.me.cp]).toEqual(points.map((cp) => cp + 1))
+  expect([ana.session.me.cp, bo.session.me.cp]).toEqual([anas + 1, bos + 2])
   expectAgreement(ana, bo)
 })
 
@@ -252,7 +252,7 @@ test('a phone that falls asleep in its own turn plays that to its end, and is th
   expect([place(bo.session), bo.session.opponent.cp]).toEqual(['1 me command', 4])
   bo.now.endTurn()
   await wait()
-  expect([place(bo.session), bo.session.me.cp]).toEqual(['2 opponent command', 5])
+  expect([place(bo.session), bo.session.me.cp]).toEqual(['2 opponent command', 4])
 })
 
 test.each([

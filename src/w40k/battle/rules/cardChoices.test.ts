@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   guardianEntries,
   livingChoiceOptions,
+  livingGuards,
   markedUnitNames,
   parseUnitChoice,
   unitChoiceFreeText,
@@ -36,6 +37,14 @@ test('a leader and its unit are one choice, which both must have fallen to leave
     return livingChoiceOptions(options, units, rows, 'me', picked).length
   }
   expect([left(['w']), left(['w', 'b']), left(['w', 'b'], [2])]).toEqual([2, 1, 2])
+})
+
+test('a destroyed unit guards nothing more', () => {
+  const options = unitChoiceOptions(units)
+  const living = options.filter(({ label }) => label !== 'Gretchin')
+  const guards = { home: 1, centre: 0, typed: 'Nobz', unknown: 9 }
+  const left = livingGuards(JSON.stringify(guards), options, living)
+  expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })
 })
 
 test('guards are named by place, by name, or by number', () => {

@@ -140,3 +140,16 @@ export function livingChoiceOptions(
   }
   return options.filter(({ group }) => group.some((place) => picked.includes(place) || !isDead(place)))
 }
+
+/** The stored guards without the destroyed ones. */
+export function livingGuards(
+  text: string | undefined,
+  options: readonly UnitChoiceOption[],
+  living: readonly UnitChoiceOption[],
+): string {
+  const stands = (guard: number | string) =>
+    !isNumber(guard) || !unitChoiceOptionFor(guard, options) || unitChoiceOptionFor(guard, living)
+  return JSON.stringify(
+    Object.fromEntries([...parseGuardianChoice(text)].filter(([, guard]) => stands(guard))),
+  )
+}

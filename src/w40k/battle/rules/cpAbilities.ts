@@ -3,7 +3,10 @@ import type { PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
 import { markKey } from '@/w40k/lists/unitMarks'
 
-/** Abilities, Enhancements and Upgrades that give command points. The game data doesn't mark them as such. */
+/**
+ * Abilities, Enhancements and Upgrades that give command points. The game data doesn't mark them as such. A row counts
+ * where the installed datasheet or card prints the rule, and is read there: some rows wait for coming datasheets.
+ */
 export interface CpAbility {
   /** The unit, or of an item its own name. */
   unit: string
@@ -14,8 +17,7 @@ export interface CpAbility {
   timing: 'command-phase' | 'round-start' | 'other'
   /** Only for the army's Warlord. */
   warlord?: true
-  text: string
-  /** When a claim is offered; where absent, the text tells. */
+  /** When a claim is offered; where absent, the rule's text tells. */
   windows?: readonly PhaseWindow[]
 }
 
@@ -24,7 +26,6 @@ export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<str
 
 interface Row extends Partial<Pick<CpAbility, 'kind' | 'timing' | 'warlord' | 'windows'>> {
   ability: string
-  text: string
   /** The names of those that have it, by faction. */
   on: Record<string, readonly string[]>
 }
@@ -50,27 +51,8 @@ function tableOf(rows: readonly Row[]): CpTable {
 const FIGHT: readonly PhaseWindow[] = [{ phase: 'fight', turn: 'either' }]
 const KILLS: readonly PhaseWindow[] = [{ phase: 'shooting', turn: 'your' }, ...FIGHT]
 
-const WARLORD = {
-  kind: 'auto',
-  timing: 'round-start',
-  warlord: true,
-  text: 'At the start of the battle round, gain 1CP if your WARLORD carries this ability.',
-} as const
-const EACH_TURN = {
-  kind: 'auto',
-  timing: 'command-phase',
-  text: 'At the start of your Command phase, you gain 1CP while this model is on the battlefield.',
-} as const
-const TARGETED = "Whenever the bearer's unit is picked as a Stratagem's target, one D6 is rolled, and a 5+"
-const SQUAD_RADIO = { text: `${TARGETED} means you gain 1CP.` }
-const VOX = { text: `${TARGETED} (4+ with a friendly OFFICER model within 6") means you gain 1CP.` }
-const ARMY_RADIO = {
-  text: 'Whenever a friendly unit within 6" of the bearer is picked as a Stratagem\'s target, one D6 is rolled, and a 5+ means you gain 1CP.',
-}
-const CHARACTER_KILLS = {
-  windows: KILLS,
-  text: 'You gain 1CP for each enemy CHARACTER model that this model destroys.',
-}
+const WARLORD = { kind: 'auto', timing: 'round-start', warlord: true } as const
+const EACH_TURN = { kind: 'auto', timing: 'command-phase' } as const
 
 const CAPTAINS = [
   'Captain',
@@ -82,12 +64,7 @@ const CAPTAINS = [
 ]
 
 export const CP_ABILITIES = tableOf([
-  {
-    ability: 'Fiery Conviction',
-    timing: 'command-phase',
-    text: 'At the start of your Command phase, this model takes a Leadership test, or you discard 1 Miracle dice: if it passes, or for the dice, you gain 1CP.',
-    on: { 'adepta-sororitas': ['Junith Eruita'] },
-  },
+  { ability: 'Fiery Conviction', timing: 'command-phase', on: { 'adepta-sororitas': ['Junith Eruita'] } },
   {
     ability: 'Aquila Commander',
     ...WARLORD,
@@ -103,14 +80,12 @@ export const CP_ABILITIES = tableOf([
   },
   {
     ability: 'Command Uplink',
-    ...SQUAD_RADIO,
     on: {
       'adeptus-mechanicus': ['Archaeopter Fusilave', 'Archaeopter Stratoraptor', 'Archaeopter Transvector'],
     },
   },
   {
     ability: 'Broad Spectrum Data-tether',
-    ...SQUAD_RADIO,
     on: {
       'adeptus-mechanicus': [
         'Ironstrider Ballistarii',
@@ -121,12 +96,10 @@ export const CP_ABILITIES = tableOf([
   },
   {
     ability: 'Broad spectrum data-tether',
-    ...SQUAD_RADIO,
     on: { 'adeptus-mechanicus': ['Onager Dunecrawler', 'Skorpius Disintegrator', 'Skorpius Dunerider'] },
   },
   {
     ability: 'Enhanced data-tether',
-    ...SQUAD_RADIO,
     on: {
       'adeptus-mechanicus': [
         'Secutarii Hoplites',
@@ -140,7 +113,6 @@ export const CP_ABILITIES = tableOf([
   { ability: 'Diviner of Futures', ...EACH_TURN, on: { aeldari: ['Eldrad Ulthran'] } },
   {
     ability: 'Vox-caster',
-    ...VOX,
     on: {
       'astra-militarum': [
         'Cadian Recon Squad',
@@ -156,7 +128,6 @@ export const CP_ABILITIES = tableOf([
   { ability: 'The Lord Solar', ...EACH_TURN, on: { 'astra-militarum': ['Lord Solar Leontus'] } },
   {
     ability: 'Gene Seed Recovery',
-    text: 'When the Bodyguard unit that this model leads is destroyed, one D6 is rolled, and a 2+ means you gain 1CP.',
     on: {
       'black-templars': ['Apothecary on Bike', 'Apothecary'],
       'blood-angels': ['Apothecary on Bike', 'Apothecary'],
@@ -167,7 +138,6 @@ export const CP_ABILITIES = tableOf([
   },
   {
     ability: 'Orbital Comms Array',
-    ...ARMY_RADIO,
     on: {
       'black-templars': ['Rhino Primaris', 'Impulsor'],
       'blood-angels': ['Rhino Primaris', 'Impulsor'],
@@ -190,9 +160,10 @@ export const CP_ABILITIES = tableOf([
       'space-wolves': CAPTAINS,
     },
   },
+  { ability: 'Feared Interrogator', windows: FIGHT, on: { 'dark-angels': ['Asmodai'] } },
+  { ability: 'Masterful Tactician', ...EACH_TURN, on: { 'dark-angels': ['Azrael'] } },
   {
     ability: 'Infiltrator Comms Array',
-    ...SQUAD_RADIO,
     on: {
       'black-templars': ['Infiltrator Squad'],
       'blood-angels': ['Infiltrator Squad'],
@@ -203,228 +174,80 @@ export const CP_ABILITIES = tableOf([
       'space-wolves': ['Infiltrator Squad'],
     },
   },
-  {
-    ability: 'Prioritised Eradication',
-    windows: FIGHT,
-    text: 'Whenever melee attacks of this unit destroy an enemy unit, one D6 is rolled, and a 4+ means you gain 1CP.',
-    on: { 'black-templars': ['Castellan'] },
-  },
-  {
-    ability: 'Tally of Pestilence',
-    timing: 'command-phase',
-    text: 'At the start of your Command phase, once your NURGLE LEGIONES DAEMONICA models have destroyed 7 enemy models since the last time, you gain 1CP.',
-    on: { 'chaos-daemons': ['Epidemius'] },
-  },
+  { ability: 'Prioritised Eradication', windows: FIGHT, on: { 'black-templars': ['Castellan'] } },
+  { ability: 'Tally of Pestilence', timing: 'command-phase', on: { 'chaos-daemons': ['Epidemius'] } },
   {
     ability: 'One Head Looks Forward',
-    text: 'At the end of your Command phase, this model takes a Leadership test: if it passes, you gain 1CP.',
     on: { 'chaos-daemons': ['Kairos Fateweaver'], 'thousand-sons': ['Kairos Fateweaver'] },
   },
-  {
-    ability: 'Skulls for Khorne',
-    windows: FIGHT,
-    text: 'Whenever this model destroys an enemy CHARACTER unit, you gain 1CP.',
-    on: { 'chaos-daemons': ['Skulltaker'] },
-  },
-  {
-    ability: 'Dark Destiny',
-    text: 'When this model makes a Dark Pact and passes its Leadership test with a 7+, you gain 1CP.',
-    on: { 'chaos-space-marines': ['Abaddon the Despoiler'] },
-  },
+  { ability: 'Skulls for Khorne', windows: FIGHT, on: { 'chaos-daemons': ['Skulltaker'] } },
+  { ability: 'Dark Destiny', on: { 'chaos-space-marines': ['Abaddon the Despoiler'] } },
   {
     ability: 'Trophy Taker',
-    ...CHARACTER_KILLS,
+    windows: KILLS,
     on: { 'chaos-space-marines': ['Master of Executions'], 'space-marines': ["Kor'sarro Khan"] },
   },
-  {
-    ability: 'Choice Samples',
-    text: 'In your Command phase, if a HERETIC ASTARTES INFANTRY unit from your army within 3" is below its Starting Strength, you can choose to gain 1CP.',
-    on: { 'chaos-space-marines': ['Masters of the Maelstrom'] },
-  },
-  {
-    ability: 'Sevenfold Chant',
-    text: 'In your Command phase, with this model on the battlefield, 2D6 are rolled, and a 7+ means you gain 1CP.',
-    on: { 'death-guard': ['Tallyman'] },
-  },
-  { ability: 'Bloody Spectacle', ...CHARACTER_KILLS, on: { drukhari: ['Succubus'] } },
-  {
-    ability: 'Icon of Excess',
-    windows: KILLS,
-    text: "At the end of a phase in which the bearer's unit destroyed an enemy unit, it takes a Leadership test: if it passes, you gain 1CP.",
-    on: { 'emperors-children': ['Infractors', 'Tormentors'] },
-  },
+  { ability: 'Choice Samples', on: { 'chaos-space-marines': ['Masters of the Maelstrom'] } },
+  { ability: 'Seven-fold Chant', on: { 'death-guard': ['Tallyman'] } },
+  { ability: 'Bloody Spectacle', windows: KILLS, on: { drukhari: ['Succubus'] } },
+  { ability: 'Icon of Excess', windows: KILLS, on: { 'emperors-children': ['Infractors', 'Tormentors'] } },
   {
     ability: 'Claimed for the Cult',
     timing: 'command-phase',
-    text: 'At the start of your Command phase, one D6 is rolled for each objective marker that you control with a unit with this ability in range. If any is a 4+, you gain 1CP.',
     on: { 'genestealer-cults': ['Acolyte Hybrids with Autopistols'] },
   },
-  {
-    ability: 'Inspiring Exemplar',
-    windows: FIGHT,
-    text: 'When this model destroys a CHARACTER model in the Fight phase, you gain 1CP.',
-    on: { 'grey-knights': ['Brotherhood Champion'] },
-  },
+  { ability: 'Inspiring Exemplar', windows: FIGHT, on: { 'grey-knights': ['Brotherhood Champion'] } },
   {
     ability: 'Power of the Rosette',
-    text: "Whenever this unit is picked as a Stratagem's target, one D6 is rolled, and a 3+ means you gain 1CP.",
     on: { 'imperial-agents': ['Inquisitor', 'Inquisitor in Terminator Armour'] },
   },
-  {
-    ability: 'Spy Network',
-    text: 'Whenever your opponent gains CP from an ability, one D6 is rolled, and a 2+ means you gain 1CP too.',
-    on: { 'imperial-agents': ['Inquisitor Coteaz'] },
-  },
-  { ability: 'Multiwave Comms Array', ...SQUAD_RADIO, on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
+  { ability: 'Spy Network', on: { 'imperial-agents': ['Inquisitor Coteaz'] } },
+  { ability: 'Multiwave Comms Array', on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
   { ability: 'Grand Strategist', ...EACH_TURN, on: { necrons: ['Imotekh the Stormlord'] } },
-  {
-    ability: "Thievin' Scavengers",
-    text: 'At the start of your Movement phase, one D6 is rolled for each objective marker that you control with a unit with this ability in range. If any is a 4+, you gain 1CP.',
-    on: { orks: ['Gretchin'] },
-  },
+  { ability: "Thievin' Scavengers", on: { orks: ['Gretchin'] } },
   {
     ability: 'Master Tactician',
     ...EACH_TURN,
     warlord: true,
-    text: 'At the start of your Command phase, you gain 1CP while this model is your WARLORD and on the battlefield.',
     on: { 'space-marines': ['Marneus Calgar in Armour of Antilochus'] },
   },
   { ability: 'Ancient Tactician', ...EACH_TURN, on: { 'space-wolves': ['Bjorn the Fell-Handed'] } },
-  {
-    ability: 'The Great Wolf',
-    windows: KILLS,
-    text: 'Whenever this model destroys an enemy unit, you gain 1CP.',
-    on: { 'space-wolves': ['Logan Grimnar on Stormrider'] },
-  },
-  { ability: 'Command-link Drone', ...ARMY_RADIO, on: { 'tau-empire': ['Commander Shadowsun'] } },
-  {
-    ability: 'Coordinated Leadership',
-    timing: 'command-phase',
-    text: 'In your Command phase, one D6 is rolled, and a 4+ means you gain 1CP.',
-    on: { 'tau-empire': ['Ethereal'] },
-  },
-  {
-    ability: 'Feeder Tendrils',
-    ...CHARACTER_KILLS,
-    on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] },
-  },
+  { ability: 'The Great Wolf', windows: KILLS, on: { 'space-wolves': ['Logan Grimnar on Stormrider'] } },
+  { ability: 'Command-link Drone', on: { 'tau-empire': ['Commander Shadowsun'] } },
+  { ability: 'Coordinated Leadership', timing: 'command-phase', on: { 'tau-empire': ['Ethereal'] } },
+  { ability: 'Feeder Tendrils', windows: KILLS, on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
   { ability: 'Hive Commander', ...EACH_TURN, on: { tyranids: ['The Swarmlord'] } },
-  { ability: 'A Worthy Skull', ...CHARACTER_KILLS, on: { 'world-eaters': ['Master of Executions'] } },
+  { ability: 'A Worthy Skull', windows: KILLS, on: { 'world-eaters': ['Master of Executions'] } },
 ])
 
-const item = (
-  factions: string | readonly string[],
-  ability: string,
-  text: string,
-  more: Partial<Row> = {},
-): Row => ({
+/** Each is called by its own name. */
+const item = (factions: string | readonly string[], ability: string, more: Partial<Row> = {}): Row => ({
   ability,
-  text,
   on: Object.fromEntries([factions].flat().map((factionId) => [factionId, [ability]])),
   ...more,
 })
 
 const COMMAND = { timing: 'command-phase' } as const
-const TARGET = "Whenever the equipped model's unit is picked as a Stratagem's target, one D6 is rolled"
 
 export const CP_ITEMS = tableOf([
-  item(
-    'adepta-sororitas',
-    'Eyes of the Oracle',
-    "You gain 1CP for each enemy CHARACTER model that the equipped model's unit destroys.",
-  ),
-  item(
-    'adeptus-mechanicus',
-    'Magos',
-    'At the end of your Command phase, with the equipped model within range of your Acquisition objective marker, one D6 is rolled, and a 4+ means you gain 1CP.',
-  ),
-  item(
-    'aeldari',
-    'Echoes of Ulthanesh',
-    "In your Command phase, one D6 is rolled, with 1 added outside your deployment zone, or 2 in your opponent's, and a 5+ means you gain 1CP.",
-  ),
-  item(
-    CHAPTERS,
-    'Bombast Omnivox',
-    `${TARGET}, with 1 added for a BATTLELINE unit, and a 4+ means you gain 1CP.`,
-  ),
-  item(
-    'chaos-space-marines',
-    'Wyredjinn',
-    'At the start of your Command phase, one D6 is rolled, with 1 added within range of an objective marker that you control, and a 4+ means you gain 1CP.',
-    COMMAND,
-  ),
-  item(
-    'chaos-space-marines',
-    'Eater of Dread',
-    'At the start of your Command phase, one D6 is rolled, with 1 added for each Battle-shocked enemy unit, and a 5+ means you gain 1CP.',
-  ),
-  item(
-    'chaos-space-marines',
-    'Eye of Tzeentch',
-    "When the equipped model's unit makes a Dark Pact and passes its Leadership test with an 8 or more, you gain 1CP.",
-  ),
-  item(
-    'chaos-space-marines',
-    "Despot's Claim",
-    'At the start of your Command phase, one D6 is rolled, with 1 added wholly within 12" of your opponent\'s deployment zone, and a 5+ means you gain 1CP.',
-  ),
-  item(
-    'chaos-space-marines',
-    'Soul Harvester',
-    'For each enemy unit that is destroyed within 12" of the equipped model, one D6 is rolled, and a 5+ means you gain 1CP.',
-  ),
-  item(
-    'chaos-space-marines',
-    'Eye of Abaddon',
-    'Each time that the focus of your hatred is destroyed, one D6 is rolled, and a 4+ means you gain 1CP.',
-  ),
-  item(
-    'dark-angels',
-    'Eye of the Unseen',
-    `${TARGET}, with 1 added within range of your Vowed objective marker, and a 5+ means you gain 1CP.`,
-  ),
-  item(
-    'drukhari',
-    'Labyrinthine Cunning',
-    'At the start of your Command phase, with the equipped model on the battlefield, one D6 is rolled, and a 4+ means you gain 1CP.',
-    COMMAND,
-  ),
-  item(
-    'leagues-of-votann',
-    'Tactical Alchemy',
-    'In your Command phase, within range of an objective marker that you control outside your deployment zone, you can spend 1YP to roll one D6, and a 4+ means you gain 1CP.',
-  ),
-  item(
-    'necrons',
-    'Autodivinator',
-    'When an ability earns your opponent a CP, one D6 is rolled, and a 2+ means you gain 1CP too.',
-  ),
-  item(
-    'necrons',
-    'Quantum Abacus',
-    `${TARGET}, with 1 added within range of an objective marker, and a 4+ means you gain 1CP.`,
-  ),
-  item(
-    'orks',
-    "Brutal But Kunnin'",
-    'In your Command phase, one D6 is rolled, with 2 added for a unit of 10 or more models, and a 5+ means you gain 1CP.',
-  ),
-  item(
-    'orks',
-    'Speed Makes Right',
-    'In your Command phase, with the equipped model or its TRANSPORT within 9" of an enemy unit, one D6 is rolled, and a 3+ means you gain 1CP.',
-  ),
-  item(
-    'space-wolves',
-    'Skjald',
-    'You gain 1CP for each Boast that your SPACE WOLVES CHARACTER units achieve.',
-  ),
-  item('tau-empire', 'Puretide Engram Neurochip', `${TARGET}, and a 4+ means you gain 1CP.`),
-  item(
-    'world-eaters',
-    'Killing Clarity',
-    "For each enemy unit that the equipped model's unit destroys, one D6 is rolled, and a 4+ means you gain 1CP.",
-    { windows: KILLS },
-  ),
+  item('adepta-sororitas', 'Eyes of the Oracle'),
+  item('adeptus-mechanicus', 'Magos'),
+  item('aeldari', 'Echoes of Ulthanesh'),
+  item(CHAPTERS, 'Bombast Omnivox'),
+  item('chaos-space-marines', 'Wyredjinn', COMMAND),
+  item('chaos-space-marines', 'Eater of Dread'),
+  item('chaos-space-marines', 'Eye of Tzeentch'),
+  item('chaos-space-marines', "Despot's Claim"),
+  item('chaos-space-marines', 'Soul Harvester'),
+  item('chaos-space-marines', 'Eye of Abaddon'),
+  item('dark-angels', 'Eye of the Unseen'),
+  item('drukhari', 'Labyrinthine Cunning', COMMAND),
+  item('leagues-of-votann', 'Tactical Alchemy'),
+  item('necrons', 'Autodivinator'),
+  item('necrons', 'Quantum Abacus'),
+  item('orks', "Brutal But Kunnin'"),
+  item('orks', 'Speed Makes Right'),
+  item('space-wolves', 'Skjald'),
+  item('tau-empire', 'Puretide Engram Neurochip'),
+  item('world-eaters', 'Killing Clarity', { windows: KILLS }),
 ])

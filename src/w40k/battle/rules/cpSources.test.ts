@@ -1,19 +1,32 @@
 import { expect, test } from 'vitest'
+import type { Roster } from '@/w40k/lists/records'
 import { army, battle, myList } from '../testing'
 import { rosterBuffLeaders } from './buffLeaders'
 import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
 
-const captain = { name: 'shield captain' }
+const calgar = { name: 'marneus calgar in armour-of Antilochus' }
 
 test("a Warlord's ability pays for the Warlord alone, and is claimed where nobody is marked", () => {
   const sources = (...units: Parameters<typeof myList>[1]) =>
-    battleCommandPhaseSources(battle(), myList('adeptus-custodes', units)).me.map(({ uid }) => uid)
-  expect(sources(captain, { ...captain, warlord: true })).toEqual(['u2'])
-  expect(sources(captain)).toEqual([])
-  expect(rosterTriggeredCp(myList('adeptus-custodes', [captain]))).toMatchObject([
-    { ability: 'Aquila Commander' },
+    battleCommandPhaseSources(battle(), myList('space-marines', units)).me.map(({ uid }) => uid)
+  expect(sources(calgar, { ...calgar, warlord: true })).toEqual(['u2'])
+  expect(sources(calgar)).toEqual([])
+  expect(rosterTriggeredCp(myList('space-marines', [calgar]))).toMatchObject([
+    { ability: 'Master Tactician' },
   ])
-  expect(rosterTriggeredCp(myList('adeptus-custodes', [captain, { name: 'x', warlord: true }]))).toEqual([])
+  expect(rosterTriggeredCp(myList('space-marines', [calgar, { name: 'x', warlord: true }]))).toEqual([])
+})
+
+test('only what the datasheet prints pays, and wargear only where it is carried', () => {
+  const warlord = { warlord: true }
+  const azrael = myList('dark-angels', [{ name: 'Azrael', ...warlord }])
+  const captain = myList('dark-angels', [{ name: 'Captain in Terminator Armour', ...warlord }])
+  const paid = (roster: Roster) =>
+    battleCommandPhaseSources(battle(), roster).me.map(({ ability }) => ability)
+  expect([paid(azrael), paid(captain)]).toEqual([['Masterful Tactician'], []])
+  expect(rosterTriggeredCp(myList('dark-angels', [{ name: 'Captain' }, { name: 'Impulsor' }]))).toMatchObject(
+    [{ ability: 'Orbital Comms Array (Aura)', battlegear: 'Orbital Comms Array (Aura)' }],
+  )
 })
 
 test('allies are looked up with their own faction, and come last', () => {
@@ -31,10 +44,10 @@ test('allies are looked up with their own faction, and come last', () => {
 })
 
 test('a pair has one Warlord: the chosen one, else the first that is marked', () => {
-  const mine = myList('adeptus-custodes', [{ ...captain, warlord: true }])
-  const myPartnerArmy = army('adeptus-custodes', [{ ...captain, uid: 'p1', warlord: true }])
+  const mine = myList('space-marines', [{ ...calgar, warlord: true }])
+  const myPartnerArmy = army('space-marines', [{ ...calgar, uid: 'p1', warlord: true }])
   const team = battle({ doubles: true, myPartnerArmy })
-  const partner = { uid: 'p1', list: 'adeptus-custodes-list' }
+  const partner = { uid: 'p1', list: 'space-marines-list' }
   expect(sideTeamScan(team, 'me', mine)).toEqual({ warlord: { uid: 'u1', list: 'mine' } })
   const chosen = { ...team, teamWarlord: { me: partner } }
   expect(battleCommandPhaseSources(chosen, mine).me).toMatchObject([partner])

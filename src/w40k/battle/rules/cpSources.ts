@@ -1,6 +1,10 @@
-import type { EditionId } from '@/w40k/data/records'
-import { rosterEdition } from '@/w40k/data/registry'
+import { plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import type { EditionId, Faction } from '@/w40k/data/records'
+import { findUnit, getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import type { Roster } from '@/w40k/lists/records'
 import { markKey } from '@/w40k/lists/unitMarks'
 import type { BattleSession, BySide, CpClaim, Side, UnitRef } from '../records'
@@ -35,6 +39,7 @@ type TeamFields = Pick<
 interface Army extends UnitList {
   edition?: EditionId
   factionId: string
+  detachments: readonly string[]
 }
 
 const cpAbilityKey = markKey
@@ -42,6 +47,7 @@ const cpAbilityKey = markKey
 const ofRoster = (roster: Roster): Army => ({
   edition: rosterEdition(roster),
   factionId: roster.factionId,
+  detachments: roster.detachmentNames,
   units: roster.units,
   list: roster.id,
 })
@@ -49,6 +55,7 @@ const ofRoster = (roster: Roster): Army => ({
 const ofShared = (army: SharedArmy): Army => ({
   edition: army.edition,
   factionId: army.faction,
+  detachments: army.detachments,
   units: army.units,
   list: army.listId,
 })
@@ -69,6 +76,52 @@ const rowsOf = (
   name: string | undefined,
 ): readonly CpAbility[] =>
   (edition && name && table.get(edition)?.get(factionId)?.get(cpAbilityKey(name))) || []
+
+// ---- What the datasheets and cards say ----
+
+/** A row of the table as its rule is printed. */
+interface Grant extends CpAbility {
+  text: string
+  /** The piece of wargear that has to be carried for it. */
+  battlegear?: string
+}
+
+/** Datasheets by their names: other versions of the game data may call one by another id. */
+export const sheetsByName = remember(
+  ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet])),
+)
+
+const isCalled = (ability: string, name: string) => wargearRuleKey(ability) === wargearRuleKey(name)
+
+/** What the unit's datasheet gives: a row whose ability it doesn't print gives nothing. */
+function abilityGrants(
+  edition: EditionId | undefined,
+  factionId: string,
+  { name, unitId }: Pick<ListUnit, 'name' | 'unitId'>,
+): Grant[] {
+  const rows = rowsOf(CP_ABILITIES, edition, factionId, name)
+  const faction = edition && rows.length ? getFactionData(edition, factionId) : undefined
+  if (!faction) return []
+  const sheet = (unitId && findUnit(faction, unitId)) || sheetsByName(faction).get(plainWords(name))
+  return rows.flatMap((row) => {
+    const printed = sheet?.abilities.find((ability) => isCalled(ability.name, row.ability))
+    if (!sheet || !printed) return []
+    const { name: ability, description: text } = printed
+    const isWargear =
+      sheet.composition && isWargearAbility(printed, wargearOptionAbilityNames(sheet.composition))
+    return [{ ...row, ability, text, ...(isWargear && { battlegear: ability }) }]
+  })
+}
+
+/** What the unit's Enhancement and its Upgrade give. */
+const itemGrants = ({ edition, factionId, detachments }: Army, unit: ListUnit): Grant[] =>
+  [unit.enhancementName, unit.upgradeName].flatMap((name, at) => {
+    const owner = unit.alliedFactionId ?? factionId
+    const rows = rowsOf(CP_ITEMS, edition, owner, name)
+    const faction = edition && rows.length ? getFactionData(edition, owner) : undefined
+    const card = findEnhancementFor(faction, detachments, name, at ? 'Upgrade' : 'Enhancement')?.item
+    return card ? rows.map((row) => ({ ...row, unit: unit.name, text: card.text ?? '' })) : []
+  })
 
 // ---- Warlords ----
 
@@ -120,20 +173,14 @@ const isAutomatic: Test = ({ kind, timing, amount, warlord }, isWarlord) =>
 const isClaimable: Test = ({ kind, amount, warlord }, _, hasWarlord) =>
   amount > 0 && (kind === 'triggered' || (warlord === true && !hasWarlord))
 
-function scan({ edition, factionId, units, list }: Army, test: Test, team?: TeamScan) {
+function scan(army: Army, test: Test, team?: TeamScan) {
+  const { edition, factionId, units, list } = army
   const hasWarlord = team ? team.warlord !== null : Boolean(units?.some(({ warlord }) => warlord))
   return alliesLast(units).flatMap(({ unit, uid }) => {
     const isWarlord = team
       ? team.warlord !== null && isSameUnit({ uid, list }, team.warlord)
       : unit.warlord === true
-    const faction = unit.alliedFactionId ?? factionId
-    const ofItem = (item: string | undefined) =>
-      rowsOf(CP_ITEMS, edition, faction, item).map((row) => ({ ...row, unit: unit.name }))
-    return [
-      ...rowsOf(CP_ABILITIES, edition, faction, unit.name),
-      ...ofItem(unit.enhancementName),
-      ...ofItem(unit.upgradeName),
-    ]
+    return [...abilityGrants(edition, unit.alliedFactionId ?? factionId, unit), ...itemGrants(army, unit)]
       .filter((row) => test(row, isWarlord, hasWarlord))
       .map((row) => ({ row, name: unit.name, uid, list }))
   })
@@ -149,14 +196,17 @@ const sourcesOf = (army: Army, team?: TeamScan): CpSource[] =>
   }))
 
 const claimsOf = (army: Army, team?: TeamScan): CpClaim[] =>
-  scan(army, isClaimable, team).map(({ row: { unit, ability, amount, text, windows }, ...place }) => ({
-    unit,
-    ability,
-    amount,
-    text,
-    ...(windows?.length && { windows: [...windows] }),
-    ...place,
-  }))
+  scan(army, isClaimable, team).map(
+    ({ row: { unit, ability, amount, text, windows, battlegear }, ...place }) => ({
+      unit,
+      ability,
+      amount,
+      text,
+      ...(windows?.length && { windows: [...windows] }),
+      ...(battlegear && { battlegear }),
+      ...place,
+    }),
+  )
 
 export const rosterTriggeredCp = (roster: Roster, team?: TeamScan) => claimsOf(ofRoster(roster), team)
 export const sharedArmyTriggeredCp = (army: SharedArmy, team?: TeamScan) => claimsOf(ofShared(army), team)
@@ -175,8 +225,8 @@ export const unitTriggeredCp = (
   factionId: string,
   unitName: string,
   hasWarlord = true,
-): Pick<CpAbility, 'unit' | 'ability' | 'amount' | 'text'>[] =>
-  rowsOf(CP_ABILITIES, edition, factionId, unitName)
+): Pick<Grant, 'unit' | 'ability' | 'amount' | 'text'>[] =>
+  abilityGrants(edition, factionId, { name: unitName })
     .filter((row) => isClaimable(row, false, hasWarlord))
     .map(({ unit, ability, amount, text }) => ({ unit, ability, amount, text }))
 

@@ -1,7 +1,7 @@
 import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { codexGameOf, factionKeywordLine } from '@/w40k/data/codex'
-import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -17,7 +17,7 @@ import { asDonor } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
-import { rosterTriggeredCp, sharedArmyTriggeredCp, type TeamScan } from './cpSources'
+import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './cpSources'
 import { forceKindOf } from './doubles'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './fightsFirst'
 
@@ -132,17 +132,13 @@ function armyOf(
 export const armyFromRoster = (roster: Roster, owner?: string, team?: TeamScan): BattleArmy =>
   armyOf(roster, roster.id, rosterTriggeredCp(roster, team), owner)
 
-const sheetsByName = remember(
-  ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet.id])),
-)
-
 /** Other versions of the game data may call a datasheet by another id. */
 function withKnownSheets(roster: Roster): Roster {
   const edition = rosterEdition(roster)
   const units = roster.units.map((unit) => {
     if (unitData(roster, unit)) return unit
     const faction = getFactionData(edition, factionOf(roster, unit))
-    const unitId = faction && sheetsByName(faction).get(plainWords(unit.name))
+    const unitId = faction && sheetsByName(faction).get(plainWords(unit.name))?.id
     return unitId === undefined ? unit : { ...unit, unitId }
   })
   return { ...roster, units }

@@ -2,7 +2,7 @@ import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import type { Datasheet, DatasheetAbility, Detachment, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
+import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import type { PhaseTrigger } from '../force'
 import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
 import { type RuleTime, ruleTimes } from './ruleTimes'
@@ -104,7 +104,7 @@ const isPaid = (factionId: string, unit: string, { name, description }: Datashee
     CP_ABILITIES.get('11e')
       ?.get(factionId)
       ?.get(triggerKey(unit))
-      ?.some(({ ability }) => triggerKey(ability) === triggerKey(name)),
+      ?.some(({ ability }) => wargearRuleKey(ability) === wargearRuleKey(name)),
   )
 
 function unitRows(faction: Faction, { name: unit, abilities, composition }: Datasheet): PhaseTrigger[] {

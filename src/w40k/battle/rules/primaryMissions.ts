@@ -104,7 +104,8 @@ export function primaryLineMax(
   if (!line?.per) return 1
   const most = Math.max(1, Math.ceil(cap / line.vp))
   const base = primaryLineBase(lines, linePlace)
-  return base !== undefined && lines[base]?.per ? Math.min(most, baseCount(blockPlace, base, counts)) : most
+  if (base === undefined || !lines[base]?.per) return most
+  return Math.min(most, Math.max(0, baseCount(blockPlace, base, counts) - (line.butOne ? 1 : 0)))
 }
 
 /** The ticks that count. */

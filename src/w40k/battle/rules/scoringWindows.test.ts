@@ -155,6 +155,37 @@ test('the last turn asks for every card of the side in turn', () => {
   expect([4, 5].map(asked)).toEqual([[], ['Beacon']])
 })
 
+test('a fixed card that scores in both turns is asked for in each, until it has given 20', () => {
+  const fixed = (scored: number[], fields: Partial<BattleSession> = {}) =>
+    battle({
+      secondaryMode: 'fixed',
+      secondaries: ['Bring it Down', 'Engage on All Fronts'],
+      secondaryEvents: scored.flatMap((points, at) =>
+        ['Bring it Down', 'Engage on All Fronts'].map((name) => ({
+          ...newEvent('me', name, at + 1),
+          roundScored: at + 1,
+          points,
+        })),
+      ),
+      phase: 'end',
+      round: 2,
+      ...fields,
+    })
+  const due = (session: BattleSession) => {
+    const { owner, other } = turnEndPrompts(session, true, () => false)
+    return [...owner.cards, ...other.cards]
+  }
+  expect(due(fixed([]))).toEqual(['Bring it Down', 'Engage on All Fronts'])
+  expect(due(fixed([4, 4], { activeTurn: 'opponent' }))).toEqual(['Bring it Down'])
+  expect(due(fixed([12, 8]))).toEqual([])
+})
+
+test('a card that scores while it is active can be scored as it happens', () => {
+  const session = battle({ secondaryMode: 'fixed', secondaries: ['Assassination', 'Bring it Down'] })
+  const isOpen = (name: string) => secondaryWindowOpen({ ...session, phase: 'shooting' }, name, 'me').open
+  expect(['Assassination', 'Bring it Down'].map(isOpen)).toEqual([true, false])
+})
+
 test('a linked phone asks its own player alone', () => {
   const cards: [Side, string][] = [
     ['me', 'Beacon'],

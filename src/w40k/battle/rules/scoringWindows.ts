@@ -4,7 +4,7 @@ import { flip, LAST_ROUND } from './positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
 import { whenText } from './secondaryCards'
 import { secondaryModeFor } from './secondaryDeck'
-import { roundSecondaries } from './secondaryRounds'
+import { fixedCardLeft, roundSecondaries, type SecondaryRow } from './secondaryRounds'
 
 /** When victory points are due, and in which order the phone asks for them. */
 
@@ -13,20 +13,32 @@ const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
   isDueInCommandPhase(whenText(name, mode))
 
+/** The card scores the moment it happens. */
+const AT_ONCE = /while this card is active/i
 const OPPONENT_TURN = /end of your opponent['’]?s turn/i
-const EITHER_TURN = /end of a turn|end of either player['’]?s turn|while this card is active/i
+const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
 const OWN_TURN = /end of your turn/i
 
 /** At whose turn ends the card is due: its holder's, the opponent's. */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
   const when = whenText(name, mode)
-  const opp = OPPONENT_TURN.test(when) || EITHER_TURN.test(when)
-  return { own: OWN_TURN.test(when) || EITHER_TURN.test(when) || !opp, opp }
+  const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
+  const opp = OPPONENT_TURN.test(when) || either
+  return { own: OWN_TURN.test(when) || either || !opp, opp }
+}
+
+/** A fixed card that scores in both turns of a round stays open until it has given all that it can. */
+function isOpen(battle: BattleSession, side: Side, { name, scored, active }: SecondaryRow): boolean {
+  if (secondaryModeFor(battle, side) === 'tactical') return active === true
+  const { own, opp } = secondaryTurnEnds(name, 'fixed')
+  return (
+    (scored === undefined || (own && opp)) && fixedCardLeft(battle, side, battle.round, name) > (scored ?? 0)
+  )
 }
 
 const openCards = (battle: BattleSession, side: Side): string[] =>
   roundSecondaries(battle, battle.round, side)
-    .filter((row) => row.scored === undefined && row.active !== false)
+    .filter((row) => isOpen(battle, side, row))
     .map(({ name }) => name)
 
 // ---- The end of a turn ----
@@ -141,6 +153,7 @@ export function secondaryWindowOpen(
   linked = false,
 ): { open: boolean; why: string } {
   const why = whenText(name, secondaryModeFor(battle, side))
+  if (AT_ONCE.test(why)) return { open: true, why }
   if (isDueInCommandPhase(why)) return { open: battle.phase === 'command' && battle.activeTurn === side, why }
   if (battle.phase !== 'end') return { open: false, why }
   const { owner, other } = turnEndPrompts(battle, linked, () => false)

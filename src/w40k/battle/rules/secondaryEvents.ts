@@ -47,6 +47,15 @@ export const otherCardsInRound = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored === round && name !== card))
 
+/** What the side scored in the battle, without one card in one round. */
+export const otherSecondaryPoints = (
+  events: readonly SecondaryEvent[],
+  side: Side,
+  round: number,
+  card: string,
+): number =>
+  pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round || name !== card))
+
 /** What one card brought the side in all rounds but one. */
 export const cardInOtherRounds = (
   events: readonly SecondaryEvent[],
@@ -63,6 +72,9 @@ export const freePointsIn = (battle: BattleSession, side: Side, round = battle.r
 
 /** How many cards the side drew in a round. */
 export const drawnInRound = (battle: BattleSession, side: Side, round = battle.round): number =>
+  drawnCards(battle, side, round).length
+
+export const drawnCards = (battle: BattleSession, side: Side, round = battle.round): SecondaryEvent[] =>
   battle.secondaryEvents.filter(
     (event) => event.side === side && event.roundDrawn === round && !isFreeSecondary(event.name),
-  ).length
+  )

@@ -1,10 +1,16 @@
-import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
+import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import type { CardSwap } from '@/w40k/data/secondaryCards'
 import type { BattleSession, SecondaryEvent, Side } from '../records'
 import { canUndiscard } from './discards'
-import { drawSwapOffer } from './secondaryCards'
+import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
 import { heldBy, secondaryModeFor } from './secondaryDeck'
-import { discardRound, isActive, isFreeSecondary, otherCardsInRound } from './secondaryEvents'
+import {
+  cardInOtherRounds,
+  discardRound,
+  isActive,
+  isFreeSecondary,
+  otherCardsInRound,
+} from './secondaryEvents'
 
 /** The secondary cards of a side as a battle round shows them. */
 
@@ -31,6 +37,20 @@ export interface SecondaryRow {
 /** What the side may still score in the round with a card; what the card scored there already is replaced. */
 export const secondaryRoundLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
   Math.max(0, SECONDARY_ROUND_MAX - otherCardsInRound(battle.secondaryEvents, side, round, name))
+
+/** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
+export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  secondaryModeFor(battle, side) === 'fixed' && !isFreeSecondary(name)
+    ? Math.max(0, FIXED_CARD_MAX - cardInOtherRounds(battle.secondaryEvents, side, round, name))
+    : Number.POSITIVE_INFINITY
+
+/** The most that the card can have scored in the round. */
+export const secondaryRoundMost = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  Math.min(
+    secondaryPerTurnCap(name, secondaryModeFor(battle, side)),
+    secondaryRoundLeft(battle, side, round, name),
+    fixedCardLeft(battle, side, round, name),
+  )
 
 function fixedRows(battle: BattleSession, round: number, side: Side): SecondaryRow[] {
   return heldBy(battle, side).map((name) => {

@@ -68,8 +68,11 @@ const detachmentRules = (
 
 // ---- Abilities, Enhancements and Upgrades ----
 
+const hasGear = (unit: ForceUnit, name: string | undefined): boolean =>
+  !name || Boolean(unit.battlegear?.includes(wargearRuleKey(name)))
+
 export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
-  (!row.battlegear || Boolean(unit.battlegear?.includes(wargearRuleKey(row.battlegear)))) &&
+  hasGear(unit, row.battlegear) &&
   (!row.enhancement || triggerKey(unit.enhancement ?? '') === triggerKey(row.enhancement)) &&
   (!row.upgrade || triggerKey(unit.upgrade ?? '') === triggerKey(row.upgrade))
 
@@ -159,22 +162,24 @@ function cpClaimWindows(text: string): ClaimWindow[] {
 const claimWindowsOf = ({ windows, text }: CpClaim): ClaimWindow[] =>
   windows?.length ? windows : cpClaimWindows(text)
 
-const claimRules = ({ triggeredCp }: BattleArmy): UsableRule[] =>
-  triggeredCp.flatMap((claim) =>
-    claimWindowsOf(claim).map(({ phase, turn }) => ({
-      row: {
-        id: `cp-ability:${triggerKey(claim.unit)}:${triggerKey(claim.ability)}`,
-        name: claim.ability,
-        text: claim.text,
-        // A claim that no phase is told for is offered at the start of the player's turn.
-        ...(phase ? { phase, turn } : { phase: 'command', turn: 'your' }),
-        source: 'cp-ability',
-        amount: claim.amount,
-        unit: claim.unit,
-      },
-      needs: [[claim]],
-    })),
-  )
+const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
+  triggeredCp
+    .filter(({ uid, battlegear }) => units.some((unit) => unit.uid === uid && hasGear(unit, battlegear)))
+    .flatMap((claim) =>
+      claimWindowsOf(claim).map(({ phase, turn }) => ({
+        row: {
+          id: `cp-ability:${triggerKey(claim.unit)}:${triggerKey(claim.ability)}`,
+          name: claim.ability,
+          text: claim.text,
+          // A claim that no phase is told for is offered at the start of the player's turn.
+          ...(phase ? { phase, turn } : { phase: 'command', turn: 'your' }),
+          source: 'cp-ability',
+          amount: claim.amount,
+          unit: claim.unit,
+        },
+        needs: [[claim]],
+      })),
+    )
 
 /** Everything but stratagems. */
 export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>

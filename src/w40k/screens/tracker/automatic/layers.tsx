@@ -8,8 +8,14 @@ import type { SheetOf, TrackerSheet } from './flow/sheets'
 import { useFlow, useFlowActions } from './flow/TrackerFlow'
 import { MissedStratagemSheet } from './references/MissedStratagemSheet'
 import { CardScoreSheet } from './scores/CardScoreSheet'
-import { DrawSheet, FixedPickSheet, NewOrdersSheet, SwapSheet, WhenDrawnSheet } from './scores/CardSheets'
-import { DueCardSheet } from './scores/DueCardSheet'
+import {
+  DrawnSheet,
+  DrawSheet,
+  FixedPickSheet,
+  NewOrdersSheet,
+  SwapSheet,
+  WhenDrawnSheet,
+} from './scores/CardSheets'
 import { PrimaryScoreSheet } from './scores/PrimaryScoreSheet'
 import { LinkSheet } from './turn/LinkSheet'
 
@@ -24,11 +30,11 @@ type Layers = { [Kind in TrackerSheet['kind']]: ComponentType<LayerProps<Kind>> 
 /** Who draws which sheet. */
 const LAYERS: Layers = {
   primary: PrimaryScoreSheet,
-  dueCard: DueCardSheet,
   card: CardScoreSheet,
   fixedPick: FixedPickSheet,
   draw: DrawSheet,
   newOrders: NewOrdersSheet,
+  drawn: DrawnSheet,
   whenDrawn: WhenDrawnSheet,
   swap: SwapSheet,
   missedStratagem: MissedStratagemSheet,

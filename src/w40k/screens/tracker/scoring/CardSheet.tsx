@@ -6,10 +6,14 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { Side } from '@/w40k/battle/records'
-import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/secondaryCards'
+import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/secondaryEvents'
-import { type SecondaryRow, secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
+import {
+  type SecondaryRow,
+  secondaryRoundLeft,
+  secondaryRoundMost,
+} from '@/w40k/battle/rules/secondaryRounds'
 import { ActionBlock } from '../../missions/ActionBlock'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'
@@ -49,7 +53,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
       eyebrow={tr('{v} · SECONDARY MISSION · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
       title={tg(name)}
       value={scored}
-      cap={Math.min(secondaryPerTurnCap(name, mode), secondaryRoundLeft(battle, side, round, name))}
+      cap={secondaryRoundMost(battle, side, round, name)}
       onSet={(vp) => scoring.secondary(name, vp)}
       onClose={onClose}
       action={
@@ -76,7 +80,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
           {action && <ActionBlock action={action} />}
           <FormLines
             form={form}
-            counts={impliedCounts(form, scored) ?? kept ?? {}}
+            ticked={impliedCounts(form, scored) ?? kept ?? {}}
             onChange={(counts) => scoring.tickSecondary(form, counts, row)}
           />
           {max !== undefined && <Muted text={tr('Maximum {max} VP', { max })} />}

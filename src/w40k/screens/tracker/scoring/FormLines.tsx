@@ -8,65 +8,64 @@ import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import type { TickCounts } from '@/w40k/battle/records'
-import { lineKey } from '@/w40k/battle/rules/primaryMissions'
+import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
-import { isCounted, lineMax, pickLine, type ScoringForm } from './scoringForm'
+import { countTicks, pickLine, type ScoringForm } from './scoringForm'
 
 interface FormLinesProps {
   form: ScoringForm
-  counts: TickCounts
-  onChange: (counts: TickCounts) => void
-  /** What the mission allows of each line as it is ticked now. Without them each line stands for itself. */
-  limits?: LineLimits
-}
-
-export interface LineLimits {
-  isOpen: (block: number, line: number) => boolean
-  max: (block: number, line: number) => number
+  ticked: TickCounts
+  /** Gets what is ticked, also where it doesn't count now. */
+  onChange: (ticked: TickCounts) => void
 }
 
 /** The lines of a scoring form: picked, ticked or counted. */
-export function FormLines({ form, counts, onChange, limits }: FormLinesProps) {
+export function FormLines({ form, ticked, onChange }: FormLinesProps) {
   useThemeRepaint()
-  return form.blocks.map(({ round, when, alt = false, lines }, b) => (
-    <View key={b} style={styles.block}>
-      {round ? (
-        <Text variant="subheading" tone="accent">
-          {tg(round)}
-        </Text>
-      ) : null}
-      {when && (
-        <Text variant="caption" tone="muted">
-          {tg(when)}
-        </Text>
-      )}
-      {lines.map((line, l) => {
-        const key = lineKey(b, l)
-        const count = counts[key] ?? 0
-        const shut = limits?.isOpen(b, l) === false
-        const counted = limits ? line.per : isCounted(line)
-        return !alt && counted ? (
-          <CountedLine
-            key={key}
-            line={line}
-            count={count}
-            max={limits ? limits.max(b, l) : lineMax(line, form.cap)}
-            shut={shut}
-            onCount={(next) => onChange({ ...counts, [key]: next })}
-          />
-        ) : (
-          <TickedLine
-            key={key}
-            line={line}
-            on={count > 0}
-            radio={alt}
-            shut={shut}
-            onPress={() => onChange(alt ? pickLine(form, counts, b, l) : { ...counts, [key]: count ? 0 : 1 })}
-          />
-        )
-      })}
-    </View>
-  ))
+  const counts = countTicks(form, ticked)
+  return form.blocks.map((block, b) => {
+    const { round, when, alt = false, lines } = block
+    return (
+      <View key={b} style={styles.block}>
+        {round ? (
+          <Text variant="subheading" tone="accent">
+            {tg(round)}
+          </Text>
+        ) : null}
+        {when && (
+          <Text variant="caption" tone="muted">
+            {tg(when)}
+          </Text>
+        )}
+        {lines.map((line, l) => {
+          const key = lineKey(b, l)
+          const count = counts[key] ?? 0
+          const shut = !primaryLineOpen(block, b, l, counts)
+          return !alt && line.per ? (
+            <CountedLine
+              key={key}
+              line={line}
+              count={count}
+              max={primaryLineMax(block, b, l, counts, form.countCap ?? form.cap)}
+              shut={shut}
+              onCount={(next) => onChange({ ...ticked, [key]: next })}
+            />
+          ) : (
+            <TickedLine
+              key={key}
+              line={line}
+              on={count > 0}
+              radio={alt}
+              shut={shut}
+              onPress={() =>
+                onChange(alt ? pickLine(form, ticked, b, l) : { ...ticked, [key]: count ? 0 : 1 })
+              }
+            />
+          )
+        })}
+      </View>
+    )
+  })
 }
 
 const textOf = ({ text, cumulative }: PrimaryLine) => (cumulative ? `+ ${tg(text)}` : tg(text))

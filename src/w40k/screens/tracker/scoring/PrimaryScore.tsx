@@ -61,7 +61,7 @@ export function PrimaryScore({ side, view, editable }: SideProps) {
             <>
               <FormLines
                 form={form}
-                counts={ticks ?? {}}
+                ticked={ticks ?? {}}
                 onChange={(counts) => scoring.tickPrimary(form, counts)}
               />
               <Text variant="caption" tone="muted">

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { impliedCounts, lineMax, pickLine, pointsOf, primaryForm, secondaryForm } from './scoringForm'
+import { countTicks, impliedCounts, pickLine, pointsOf, primaryForm, secondaryForm } from './scoringForm'
 
 const form = (name: string, mode: 'tactical' | 'fixed' = 'tactical') => secondaryForm(name, mode)!
 
@@ -7,13 +7,27 @@ test.each([
   ['alternatives', 'Centre Ground', 'tactical', true, 5, [1, 1]],
   ['items up to a cap', 'No Prisoners', 'tactical', false, 5, [3]],
   ['lines that add up', 'Assassination', 'tactical', false, 5, [1, 1]],
-  ['two counters', 'Assassination', 'fixed', false, 15, [5, 15]],
+  ['two counters', 'Assassination', 'fixed', false, 15, [5, 5]],
   ['no fixed side', 'Display of Might', 'fixed', true, 5, [1, 1]],
 ] as const)('a card as a form: %s', (_, name, mode, alt, cap, most) => {
   const { blocks, ...rest } = form(name, mode)
   expect(blocks[0]?.alt).toBe(alt)
   expect(rest.cap).toBe(cap)
-  expect(blocks[0]?.lines.map((line) => lineMax(line, cap))).toEqual(most)
+  const counts = countTicks({ blocks, ...rest }, { '0-0': 99, '0-1': 99 })
+  expect(blocks[0]?.lines.map((_, line) => counts[`0-${line}`])).toEqual(most)
+})
+
+test('a line that refers to another one is bounded by it', () => {
+  expect(pointsOf(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
+  const dominance = primaryForm('Battlefield Dominance', 3)!
+  const points = (held: number, others: number) => pointsOf(dominance, { '0-0': held, '0-1': others })
+  expect([points(1, 3), points(3, 2), points(0, 3)]).toEqual([3, 13, 0])
+})
+
+test('of a card that scores in both turns only what the turn gives is offered', () => {
+  const points = (ended: 'own' | 'opponent') =>
+    secondaryForm('Display of Might', 'tactical', ended)?.blocks[0]?.lines.map(({ vp }) => vp)
+  expect([points('own'), points('opponent')]).toEqual([[2], [5]])
 })
 
 test('a score that the cap has cut reads back as the lower count', () => {

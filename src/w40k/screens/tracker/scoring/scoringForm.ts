@@ -1,24 +1,38 @@
 import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { lineKey, primaryBlocksAt, primaryInfo, primaryTurnCap } from '@/w40k/battle/rules/primaryMissions'
+import {
+  effectivePrimaryCounts,
+  lineKey,
+  primaryBlocksAt,
+  primaryInfo,
+  primaryLineMax,
+  primaryTurnCap,
+} from '@/w40k/battle/rules/primaryMissions'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/secondaryCards'
-import { PRIMARY_MAX, type PrimaryBlock, type PrimaryLine } from '@/w40k/data/missions'
+import { PRIMARY_MAX, type PrimaryBlock } from '@/w40k/data/missions'
+import type { TurnEnd } from '@/w40k/data/secondaryCards'
 
 /** The printed scoring of a card, or of a mission in one round, as lines that players tick, pick or count. */
 export interface ScoringForm {
   blocks: readonly PrimaryBlock[]
   /** The most that it gives. */
   cap: number
+  /** How far its lines can be counted, where earlier points have lowered the cap. */
+  countCap?: number
   /** Holds what is scored at the end of the battle. */
   endgame?: boolean
 }
 
-/** One block. Its lines exclude each other, unless the card adds them up or counts items. */
-export function secondaryForm(name: string, mode: SecondaryMode): ScoringForm | undefined {
-  const { scoring = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
+/**
+ * One block, with the lines that score as that turn ends. They exclude each other, unless the card adds them up or
+ * counts items.
+ */
+export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd): ScoringForm | undefined {
+  const { scoring: all = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
+  const scoring = all.filter(({ end }) => !end || !ended || end === ended)
   if (!scoring.length) return undefined
   const alt = !additive && !scoring.some(({ per }) => per)
-  const lines = scoring.map(({ label, vp, per }) => ({ text: label, vp, per }))
+  const lines = scoring.map(({ label, vp, per, cumulative }) => ({ text: label, vp, per, cumulative }))
   return { blocks: [{ round: '', alt, lines }], cap: secondaryPerTurnCap(name, mode) }
 }
 
@@ -30,16 +44,17 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
   return { blocks, cap: endgame ? PRIMARY_MAX : primaryTurnCap(info), endgame }
 }
 
-export const isCounted = ({ per, cumulative }: PrimaryLine): boolean => Boolean(per || cumulative)
+/** The ticks that count: a line that refers to another one counts no further than that. */
+export const countTicks = ({ blocks, cap, countCap = cap }: ScoringForm, ticked: TickCounts): TickCounts =>
+  effectivePrimaryCounts(blocks, ticked, countCap)
 
-/** How high a line can be counted: as far as the cap, and one step past it where they don't meet. */
-export const lineMax = (line: PrimaryLine, cap: number): number =>
-  isCounted(line) ? Math.max(1, Math.ceil(cap / line.vp)) : 1
-
-export function pointsOf({ blocks, cap }: ScoringForm, counts: TickCounts): number {
-  const sums = blocks.flatMap(({ lines }, b) => lines.map(({ vp }, l) => vp * (counts[lineKey(b, l)] ?? 0)))
+export function pointsOf(form: ScoringForm, ticked: TickCounts): number {
+  const counts = countTicks(form, ticked)
+  const sums = form.blocks.flatMap(({ lines }, b) =>
+    lines.map(({ vp }, l) => vp * (counts[lineKey(b, l)] ?? 0)),
+  )
   return Math.min(
-    cap,
+    form.cap,
     sums.reduce((sum, vp) => sum + vp, 0),
   )
 }
@@ -59,5 +74,5 @@ export function impliedCounts({ blocks, cap }: ScoringForm, score: number): Tick
   if (alt) return Object.fromEntries(lines.map(({ vp }, l) => [lineKey(0, l), vp === score ? 1 : 0]))
   const [line, ...others] = lines
   if (!line || others.length) return undefined
-  return { [lineKey(0, 0)]: Math.min(lineMax(line, cap), Math.floor(score / line.vp)) }
+  return { [lineKey(0, 0)]: Math.min(primaryLineMax(block, 0, 0, {}, cap), Math.floor(score / line.vp)) }
 }

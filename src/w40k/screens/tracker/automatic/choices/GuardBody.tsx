@@ -7,20 +7,19 @@ import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { Side } from '@/w40k/battle/records'
-import { guardianEntries, parseGuardianChoice, unitChoiceOptions } from '@/w40k/battle/rules/cardChoices'
+import { guardianEntries, livingGuards, parseGuardianChoice } from '@/w40k/battle/rules/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
-import { type BodyProps, TypedUnit, useUnits } from './UnitBody'
+import { type BodyProps, listedSide, TypedUnit, useUnits } from './UnitBody'
 
 /** The guarded objectives with their numbers on the map. */
 export function useGuards(value: string | undefined, listed: Side, view: TrackerView) {
-  const units = useBattleEngine(({ choiceUnits }) => choiceUnits[listed])
+  const { units, options, living } = useUnits(listed)
   const { board } = useChoiceBoard(view)
-  const entries = guardianEntries(value, unitChoiceLabels(units), unitChoiceOptions(units))
+  const entries = guardianEntries(livingGuards(value, options, living), unitChoiceLabels(units), options)
   return entries.map(({ objectiveId, unitLabel }, at) => ({
     id: objectiveId,
     badge: `${at + 1}`,
@@ -36,9 +35,10 @@ export function GuardBody(props: BodyProps) {
   /** A tap has decided: what was typed and is not stored yet counts no more. */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
-  const guards = parseGuardianChoice(value)
+  const listed = listedSide(props)
+  const { options, living } = useUnits(listed)
+  const guards = parseGuardianChoice(livingGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
-  const { listed, living } = useUnits(props, places)
   const shown = useGuards(value, listed, view)
   const edit = (id: string) => {
     decided.current = false

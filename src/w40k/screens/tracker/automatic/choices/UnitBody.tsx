@@ -28,22 +28,26 @@ export interface BodyProps {
 }
 
 /** The units that the card lets pick from. */
-export function useUnits({ choice, side }: Pick<BodyProps, 'choice' | 'side'>, picked: readonly number[]) {
-  const listed = choice.from === 'owner' ? side : flip(side)
+export function useUnits(listed: Side, picked?: readonly number[]) {
   const { choiceUnits, markableUnits } = useBattleEngine(({ choiceUnits, markableUnits }) => ({
     choiceUnits,
     markableUnits,
   }))
   const units = choiceUnits[listed]
   const options = unitChoiceOptions(units)
-  return { listed, options, living: livingChoiceOptions(options, units, markableUnits, listed, picked) }
+  return { units, options, living: livingChoiceOptions(options, units, markableUnits, listed, picked) }
 }
+
+/** The side whose units the card names. */
+export const listedSide = ({ choice, side }: Pick<BodyProps, 'choice' | 'side'>): Side =>
+  choice.from === 'owner' ? side : flip(side)
 
 /** Picks units of a list; where there is none, their name is typed. */
 export function UnitBody(props: BodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)
-  const { listed, living } = useUnits(props, picked)
+  const listed = listedSide(props)
+  const { living } = useUnits(listed, picked)
   if (!living.length) {
     const note =
       listed === 'me'

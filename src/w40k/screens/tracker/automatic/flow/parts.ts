@@ -1,7 +1,7 @@
 import { armyChoicePart } from '../choices/armyChoicePart'
 import { cardChoicePart } from '../choices/cardChoicePart'
 import { remindersPart } from '../choices/remindersPart'
-import { handDraws, offeredSwaps } from '../scores/drawnCards'
+import { handDraws, newOrdersCard, offeredSwaps } from '../scores/drawnCards'
 import { endOfBattle } from '../scores/endRun'
 import { scoreQueue } from '../scores/queue'
 import { linkPart } from '../turn/linkPart'
@@ -12,6 +12,7 @@ export const PARTS: readonly FlowPart[] = [
   scoreQueue,
   endOfBattle,
   handDraws,
+  newOrdersCard,
   offeredSwaps,
   cardChoicePart,
   armyChoicePart,

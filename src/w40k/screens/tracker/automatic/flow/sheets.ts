@@ -5,16 +5,16 @@ export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
 
 /** What can lie over the automatic tracker. One sheet at a time is open, and `kind` says who draws it (layers.tsx). */
 export type TrackerSheet =
-  /** `due`: the entry of the queue that it answers. */
+  /** `due`: the entry of the queue that it answers. Without it the player opened the sheet. */
   | { kind: 'primary'; side: Side; round: number; window: PrimaryWindow; adjust?: boolean; due?: string }
-  /** Asks what becomes of a card whose time to score has come. */
-  | { kind: 'dueCard'; side: Side; name: string; round: number; due: string }
   | { kind: 'card'; side: Side; name: string; round: number; due?: string }
   | { kind: 'fixedPick' }
   | { kind: 'missedStratagem' }
   /** Cards drawn by hand; in an earlier round they are only recorded. */
   | { kind: 'draw'; side: Side; earlierRound?: number }
   | { kind: 'newOrders' }
+  /** Tells which card New Orders brought. */
+  | { kind: 'drawn'; side: Side; name: string }
   | { kind: 'cardChoice'; side: Side; name: string }
   | { kind: 'whenDrawn'; side: Side; name: string }
   | { kind: 'swap'; side: Side; name: string; choosing?: boolean }

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
@@ -7,6 +8,8 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { Side } from '@/w40k/battle/records'
 import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
+import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { drawnCards, isActive } from '@/w40k/battle/rules/secondaryEvents'
 import { useTrackerFold } from '../../trackerFold'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
@@ -50,6 +53,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
             {tr('◆ Start of Battle Round {round}', { round: view.round })}
           </Text>
         )}
+        <DealtCards side={side} />
         <RowList {...common} items={first} />
         {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
         <ChoiceCards view={view} onChoose={(offered) => open({ kind: 'armyChoice', ...choiceId(offered) })} />
@@ -75,6 +79,20 @@ export function PhasePanel({ view, hold }: SectionProps) {
       </View>
     </Panel>
   )
+}
+
+/** The cards that the app has dealt for the turn, as far as they are still held. */
+function DealtCards({ side }: { side: Side }) {
+  const names = useSession((session) => {
+    const isDealt =
+      session.phase === 'command' &&
+      session.activeTurn === side &&
+      secondaryModeFor(session, side) === 'tactical' &&
+      !manualDrawsFor(session, side)
+    const held = isDealt ? drawnCards(session, side).filter(isActive) : []
+    return held.map(({ name }) => tg(name)).join(', ')
+  })
+  return names ? <Text variant="label">{tr('Drawn this round: {cards}', { cards: names })}</Text> : null
 }
 
 function EndOfTurn({ opponent }: { opponent: string }) {

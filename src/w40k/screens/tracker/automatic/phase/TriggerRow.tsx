@@ -12,7 +12,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
-import { SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
+import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
 import { STRAT_TURN } from '@/w40k/data/turns'
 import { RulesText } from '@/w40k/datasheets/RulesText'
 
@@ -92,6 +92,11 @@ export function TriggerRow(props: TriggerRowProps) {
             <IconButton icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
           )}
         </View>
+        {onUse && lowersCosts(row) && (
+          <Text variant="caption" tone="secondary">
+            {tr('Lower the stratagem’s cost yourself: “±” beside SPEND.')}
+          </Text>
+        )}
         {open && (
           <>
             <RulesText text={row.text} tone="secondary" />

@@ -11,22 +11,28 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
 import { queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/scoringWindows'
-import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/secondaryCards'
+import { secondaryInfo, whenText } from '@/w40k/battle/rules/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
+import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
+import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
 import { pointsOf, secondaryForm } from '../../scoring/scoringForm'
 import { useSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
+import { DueCardWays } from './DueCardWays'
+import { Handover } from './Handover'
+import { PointsLeft } from './PointsLeft'
 import { PointsPad, Total } from './PointsPad'
-import { RoundLeft } from './RoundLeft'
 import { SideSheet } from './SideSheet'
 
-/** Where a secondary card is scored, from its printed lines or as a number. */
+/**
+ * Where a secondary card is scored, from its printed lines or as a number. When its time has come, the sheet opens by
+ * itself and also asks what becomes of the card; put away, it stays in the hand.
+ */
 export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const { side, name, round, due } = sheet
-  const spot = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
+  const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
   const { linked, scoreSecondary, unscoreSecondary } = useBattleEngine((engine) => ({
     linked: engine.linked,
     scoreSecondary: engine.scoreSecondary,
@@ -34,14 +40,15 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   }))
   const battle = useSession((session) => session)
   const mode = secondaryModeFor(battle, side)
-  const form = secondaryForm(name, mode)
-  const cap = secondaryPerTurnCap(name, mode)
+  const most = secondaryRoundMost(battle, side, round, name)
+  const printed = secondaryForm(name, mode, asked && (asked.ended === side ? 'own' : 'opponent'))
+  const form = printed && { ...printed, cap: most, countCap: printed.cap }
   const scored = roundSecondaries(battle, round, side).find(
     (row) => row.name === name && row.scored !== undefined,
   )?.scored
 
   const [points, setPoints] = useState(scored ?? 0)
-  const [counts, setCounts] = useState<TickCounts>({})
+  const [ticked, setTicked] = useState<TickCounts>({})
   const [adjusts, setAdjusts] = useState(points > 0)
   const [anyway, setAnyway] = useState(false)
 
@@ -49,68 +56,79 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const isShut = scored === undefined && !due && !window?.open && !anyway
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
-  const total = onPad ? points : pointsOf(form, counts)
+  const total = onPad ? points : pointsOf(form, ticked)
   const score = (vp: number) => {
     scoreSecondary(name, vp, round, side)
     onClose()
   }
+  const player = view.sides[side].name
+  const moment = asked?.window === 'command' ? tr('END OF COMMAND PHASE') : tr('END OF TURN')
   const when = whenText(name, mode)
+  const { note, action } = secondaryInfo(name) ?? {}
+  const scoreButton = !isList && (
+    <AccentButton
+      fullWidth={Boolean(due)}
+      title={tr('Score {total} VP', { total })}
+      disabled={!total || isShut}
+      onPress={() => score(total)}
+    />
+  )
   return (
     <SideSheet
       side={side}
       view={view}
       eyebrow={
-        tr('SCORE SECONDARY · R{secRound} · {v}', { secRound: round, v: view.sides[side].name }) +
-        queueCountLabel(spot)
+        (due
+          ? `${moment} · R${round} · ${player}`
+          : tr('SCORE SECONDARY · R{secRound} · {v}', { secRound: round, v: player })) +
+        queueCountLabel(asked?.spot)
       }
       title={tg(name)}
       caption={when ? tg(when) : undefined}
-      leave={tr('CANCEL')}
+      leave={due ? undefined : tr('CANCEL')}
       onClose={onClose}
       action={
-        <>
-          {scored !== undefined && (
-            <AccentButton
-              variant="ghost"
-              accentColor={Palette.danger}
-              title={tr('CLEAR SCORE')}
-              onPress={() => {
-                unscoreSecondary(name, round, side)
-                onClose()
-              }}
-            />
-          )}
-          {!isList && (
-            <AccentButton
-              title={tr('Score {total} VP', { total })}
-              disabled={!total || isShut}
-              onPress={() => score(total)}
-            />
-          )}
-        </>
+        !due && (
+          <>
+            {scored !== undefined && (
+              <AccentButton
+                variant="ghost"
+                accentColor={Palette.danger}
+                title={tr('CLEAR SCORE')}
+                onPress={() => {
+                  unscoreSecondary(name, round, side)
+                  onClose()
+                }}
+              />
+            )}
+            {scoreButton}
+          </>
+        )
       }
     >
+      <Handover due={due} view={view} />
       {form && !form.blocks[0]?.alt && (
         <Text variant="label" tone="accent">
-          {tr('Maximum {secCap} VP', { secCap: cap })}
+          {tr('Maximum {secCap} VP', { secCap: most })}
         </Text>
       )}
-      <RoundLeft side={side} round={round} card={name} />
+      <PointsLeft side={side} round={round} card={name} />
       {isShut && (
         <View style={styles.shut}>
-          <Text variant="caption" tone="warning" style={styles.why}>
+          <Text variant="caption" tone="warning" style={styles.text}>
             {tr('Not its scoring window{v}', { v: window?.why ? ` · ${tg(window.why)}` : '' })}
           </Text>
           <LinkButton small label={tr('SCORE ANYWAY')} onPress={() => setAnyway(true)} />
         </View>
       )}
-      {onPad && (
+      {onPad ? (
         <>
           <Text variant="caption" tone="secondary">
             {adjusts ? tr('Already scored · adjust up or down.') : tr('Enter the VP scored.')}
           </Text>
-          <PointsPad value={points} max={cap} onChange={setPoints} />
-          {adjusts && form && (
+          <PointsPad value={points} max={most} onChange={setPoints} />
+          {/* At a turn's end the printed lines would replace what the round's other turn gave. */}
+          {adjusts && form && !due && (
             <LinkButton
               label={tr('Score it from the card instead')}
               align="center"
@@ -118,31 +136,38 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
             />
           )}
         </>
-      )}
-      {isList && (
-        <>
-          <SheetScrollView style={styles.lines} contentContainerStyle={choiceListStyle}>
-            {form.blocks[0]?.lines.map(({ text, vp }) => (
-              <ChoiceRow key={text} dim={isShut} onPress={() => score(vp)}>
-                <Text style={styles.why}>{tg(text)}</Text>
+      ) : (
+        <SheetScrollView style={styles.lines} contentContainerStyle={choiceListStyle}>
+          {note && (
+            <Text variant="caption" tone="muted">
+              {tg(note)}
+            </Text>
+          )}
+          {action && <ActionBlock action={action} />}
+          {isList ? (
+            form.blocks[0]?.lines.map(({ text, vp }) => (
+              <ChoiceRow key={text} dim={isShut || !most} onPress={() => score(vp)}>
+                <Text style={styles.text}>{tg(text)}</Text>
                 <Text variant="mono" tone="accent">
-                  {tr('{vp} VP', { vp })}
+                  {tr('{vp} VP', { vp: Math.min(vp, most) })}
                 </Text>
               </ChoiceRow>
-            ))}
-          </SheetScrollView>
-          <Text variant="caption" tone="muted">
-            {tr('Tap the result that applies.')}
-          </Text>
-        </>
+            ))
+          ) : (
+            <FormLines form={form} ticked={ticked} onChange={setTicked} />
+          )}
+        </SheetScrollView>
       )}
-      {!onPad && !isList && (
-        <>
-          <SheetScrollView style={styles.lines}>
-            <FormLines form={form} counts={counts} onChange={setCounts} />
-          </SheetScrollView>
-          <Total value={total} cap={cap} />
-        </>
+      {isList && (
+        <Text variant="caption" tone="muted">
+          {tr('Tap the result that applies.')}
+        </Text>
+      )}
+      {!onPad && !isList && <Total value={total} cap={most} />}
+      {due && (
+        <DueCardWays side={side} name={name} onClose={onClose}>
+          {scoreButton}
+        </DueCardWays>
       )}
     </SideSheet>
   )
@@ -150,6 +175,6 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
 
 const styles = themedSheet(() => ({
   shut: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  why: { flex: 1 },
+  text: { flex: 1 },
   lines: { maxHeight: 360 },
 }))

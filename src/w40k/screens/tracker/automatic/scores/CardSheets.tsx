@@ -10,6 +10,7 @@ import type { SwapOptions } from '@/w40k/battle/engine/discards'
 import type { Side } from '@/w40k/battle/records'
 import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
 import { canDrawRandom, drawsByHand, handAddList, handFullAfterAdd } from '@/w40k/battle/rules/secondaryHand'
+import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { CardList } from '../../scoring/CardList'
 import { useSession } from '../../useSession'
 import { useFlowActions } from '../flow/TrackerFlow'
@@ -140,23 +141,52 @@ export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
   )
 }
 
+/** The card that New Orders brought. */
+export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: LayerProps<'drawn'>) => (
+  <SideSheet
+    side={side}
+    view={view}
+    eyebrow={whose(side, view) + tr('CARD DRAWN')}
+    title={tg(name)}
+    closesBeside
+    onClose={onClose}
+    action={<AccentButton title={tr('OK')} onPress={onClose} />}
+  >
+    <SecondaryScoring name={name} mode="tactical" />
+  </SideSheet>
+)
+
 /** The free swap that some cards offer when they are drawn. Put away, the card is kept. */
 export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>) {
   const { side, name } = sheet
   const swap = useFreeSwap(name, side)
+  const bars = useBattleEngine((engine) => engine.swapBarsFor(name, side))
   const card = secondaryInfo(name)
+  const keeps = Boolean(bars?.length)
   return (
     <SideSheet
       side={side}
       view={view}
       eyebrow={tr('{v}WHEN DRAWN', { v: whose(side, view) })}
       title={tg(name)}
-      leave={tr('KEEP CARD')}
+      leave={keeps ? undefined : tr('KEEP CARD')}
       onClose={onClose}
-      action={<AccentButton title={tr('Swap card')} onPress={swap} />}
+      action={
+        <>
+          <AccentButton variant={keeps ? 'ghost' : 'solid'} title={tr('Swap card')} onPress={swap} />
+          {keeps && <AccentButton title={tr('KEEP CARD')} onPress={onClose} />}
+        </>
+      }
     >
       {card?.swap?.condition && <Text>{tg(card.swap.condition)}</Text>}
       {card?.whenDrawn && <Text tone="muted">{tg(card.whenDrawn)}</Text>}
+      {bars && (
+        <Text tone="accent">
+          {keeps
+            ? tr('By the enemy’s list there is: {units}', { units: [...new Set(bars)].map(tg).join(', ') })
+            : tr('By the enemy’s list there is none.')}
+        </Text>
+      )}
     </SideSheet>
   )
 }

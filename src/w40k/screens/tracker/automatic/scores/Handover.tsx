@@ -1,11 +1,26 @@
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
-import type { QueueSpot } from '@/w40k/battle/rules/scoringWindows'
+import type { TrackerView } from '../../view'
+import { useFlow } from '../flow/TrackerFlow'
 
-/** Stands on the first sheet of the other player. */
-export const Handover = ({ spot, name }: { spot: QueueSpot | undefined; name: string }) =>
-  spot?.handover ? (
-    <Text variant="subheading" tone="accent">
-      {tr('OVER TO {name}', { name })}
-    </Text>
-  ) : null
+/** Says on whose sheets the phone changes hands: on the first of a player, and on the last before it. */
+export function Handover({ due, view }: { due: string | undefined; view: TrackerView }) {
+  const { spot, next } = useFlow(({ dueScores }) => {
+    const at = dueScores.findIndex(({ id }) => id === due)
+    return { spot: dueScores[at]?.spot, next: at < 0 ? undefined : dueScores[at + 1]?.spot }
+  })
+  return (
+    <>
+      {spot?.handover && (
+        <Text variant="subheading" tone="accent">
+          {tr('OVER TO {name}', { name: view.sides[spot.side].name })}
+        </Text>
+      )}
+      {next?.handover && (
+        <Text variant="caption" tone="muted">
+          {tr('{name} is asked next.', { name: view.sides[next.side].name })}
+        </Text>
+      )}
+    </>
+  )
+}

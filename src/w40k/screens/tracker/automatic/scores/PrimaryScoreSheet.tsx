@@ -21,7 +21,7 @@ import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
 import { Handover } from './Handover'
 import { PointsPad, Total } from './PointsPad'
-import { countTicks, type PrimaryForm, primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { type PrimaryForm, primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { wholeRound } from './queue'
 import { SideSheet } from './SideSheet'
 
@@ -48,12 +48,11 @@ function Sheet({ sheet, view, onClose }: Props) {
     () => (window !== 'all' && battle.ticks?.[windowKey({ round, side, window })]) || {},
   )
 
-  const { blocks, roundCap, cap, base, mission } = form
-  const { counts, limits } = countTicks(form, ticked)
+  const { blocks, countCap: roundCap, cap, base, mission } = form
   const hasLines = blocks.length > 0
   const onPad = adjust || !hasLines
   const isFull = hasLines && !adjust && window !== 'all' && cap === 0
-  const total = onPad ? Math.min(points, roundCap) : pointsOf(form, counts)
+  const total = onPad ? Math.min(points, roundCap) : pointsOf(form, ticked)
 
   const name = view.sides[side].name
   return (
@@ -78,7 +77,7 @@ function Sheet({ sheet, view, onClose }: Props) {
         )
       }
     >
-      <Handover spot={spot} name={name} />
+      <Handover due={due} view={view} />
       {isFull && <Full window={window} form={form} />}
       {onPad && (
         <>
@@ -113,12 +112,7 @@ function Sheet({ sheet, view, onClose }: Props) {
           </Text>
           <SheetScrollView style={styles.lines} contentContainerStyle={styles.content}>
             <Rules mission={mission} />
-            <FormLines
-              form={form}
-              counts={counts}
-              limits={limits}
-              onChange={(next) => setTicked((before) => ({ ...before, ...next }))}
-            />
+            <FormLines form={form} ticked={ticked} onChange={setTicked} />
           </SheetScrollView>
           <Total value={total} cap={cap} />
           {window === 'all' && scored > 0 && (
@@ -140,7 +134,7 @@ function windowName(window: PrimaryWindow): string {
   return window === 'all' ? tr('Whole round') : tr('End of turn')
 }
 
-const Full = ({ window, form: { roundCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
+const Full = ({ window, form: { countCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
   <View style={styles.content}>
     <Text variant="label" tone="accent">
       {tr('{v} · THIS ROUND IS ALREADY FULL', { v: windowName(window) })}
@@ -148,7 +142,7 @@ const Full = ({ window, form: { roundCap, base } }: { window: PrimaryWindow; for
     <Text tone="secondary">
       {tr(
         'This battle round allows at most {primaryCap} VP from your primary mission and {primaryBase} are already scored, so nothing can be added in this window.',
-        { primaryCap: roundCap, primaryBase: base },
+        { primaryCap: countCap, primaryBase: base },
       )}
     </Text>
   </View>

@@ -2,7 +2,7 @@ import { isLinked } from '@/w40k/battle/engine/battle'
 import type { Side } from '@/w40k/battle/records'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { deckOf } from '@/w40k/battle/rules/secondaryDeck'
-import { drawnInRound } from '@/w40k/battle/rules/secondaryEvents'
+import { drawnInRound, isActive } from '@/w40k/battle/rules/secondaryEvents'
 import { drawsByHand } from '@/w40k/battle/rules/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/secondaryRounds'
 import { choiceWaits } from '../choices/armyChoicePart'
@@ -35,6 +35,21 @@ export const handDraws: FlowPart = {
       !choiceWaits(flow, now)
     return isDue ? { sheet: { kind: 'draw', side }, flow: { drawAsked: turn }, atOnce: true } : null
   },
+}
+
+/** Tells which card New Orders brought. */
+export const newOrdersCard: FlowPart = {
+  moved(flow, { session }, { session: before }) {
+    const came = session.secondaryEvents.find(
+      (card) =>
+        card.newOrdersId &&
+        isActive(card) &&
+        (card.side === 'me' || !isLinked(session)) &&
+        !before.secondaryEvents.some(({ id }) => id === card.id),
+    )
+    return came ? { ...flow, drawn: { name: came.name, side: came.side } } : flow
+  },
+  due: ({ drawn }) => drawn && { sheet: { kind: 'drawn', ...drawn }, flow: { drawn: null } },
 }
 
 /** Offers the swap that a new card allows. A sheet that is put away keeps the card. */

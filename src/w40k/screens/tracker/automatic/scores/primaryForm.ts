@@ -1,19 +1,14 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import {
-  effectivePrimaryCounts,
   lineKey,
   missionOf,
   primaryBlocksAt,
   primaryBlockTiming,
   primaryInfo,
-  primaryLineMax,
-  primaryLineOpen,
 } from '@/w40k/battle/rules/primaryMissions'
 import { primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/primaryWindows'
-import type { PrimaryBlock } from '@/w40k/data/missions'
-import type { LineLimits } from '../../scoring/FormLines'
-import type { ScoringForm } from '../../scoring/scoringForm'
+import { countTicks, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf } from '../flow/sheets'
 import { scoredAtEnd } from './endRun'
@@ -25,28 +20,17 @@ type PrimarySheet = SheetOf<'primary'>
 export interface PrimaryForm extends ScoringForm {
   mission: string
   /** The most that the whole round can hold. */
-  roundCap: number
+  countCap: number
   /** What the round holds of other windows. */
   base: number
 }
 
 export function primarySheetForm(battle: BattleSession, { side, round, window }: PrimarySheet): PrimaryForm {
   const mission = missionOf(battle, side)
-  const roundCap = primaryRoundCap(battle, { round, side, window })
+  const countCap = primaryRoundCap(battle, { round, side, window })
   const base = window === 'all' ? 0 : primaryBaseFor(battle, { round, side, window })
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
-  return { mission, blocks, roundCap, base, cap: Math.max(0, roundCap - base) }
-}
-
-/** The ticks that count, and what they leave open. */
-export function countTicks({ blocks, roundCap }: PrimaryForm, ticked: TickCounts) {
-  const counts = effectivePrimaryCounts(blocks, ticked, roundCap)
-  const at = (b: number): PrimaryBlock => blocks[b]!
-  const limits: LineLimits = {
-    isOpen: (b, l) => primaryLineOpen(at(b), b, l, counts),
-    max: (b, l) => primaryLineMax(at(b), b, l, counts, roundCap),
-  }
-  return { counts, limits }
+  return { mission, blocks, countCap, base, cap: Math.max(0, countCap - base) }
 }
 
 interface Answer {
@@ -64,7 +48,7 @@ export function scorePrimarySheet(
 ): void {
   if (window === 'all' || !form.blocks.length) {
     // What is ticked here must not be asked for once more.
-    const { counts } = countTicks(form, ticks)
+    const counts = countTicks(form, ticks)
     const windows = form.blocks
       .filter(({ lines }, b) => lines.some((_, l) => counts[lineKey(b, l)]))
       .map((block) => primaryBlockTiming(block, round))

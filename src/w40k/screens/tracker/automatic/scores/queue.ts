@@ -1,6 +1,7 @@
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, Side } from '@/w40k/battle/records'
+import { positionIndex } from '@/w40k/battle/rules/positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { primaryInRound, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
 import {
@@ -24,6 +25,9 @@ import type { DueScore } from './records'
 /** Whose cards and points this phone enters now. */
 export const actingSide = (battle: BattleSession): Side => (isLinked(battle) ? 'me' : battle.activeTurn)
 
+const isAhead = (now: BattleSession, before: BattleSession): boolean =>
+  positionIndex(now, now.firstTurn) > positionIndex(before, before.firstTurn)
+
 const turnOf = ({ round, activeTurn }: BattleSession): string => `${round}|${activeTurn}`
 
 function dueScores(
@@ -31,14 +35,17 @@ function dueScores(
   window: DueScore['window'],
   spots: ReadonlyMap<string, QueueSpot>,
 ): DueScore[] {
-  return [...spots].map(([key, spot]) => ({
-    id: `${turnOf(battle)}|${key}`,
-    round: battle.round,
-    spot,
-    window,
-    ...(key !== PRIMARY_AT_COMMAND && key !== PRIMARY_AT_TURN_END && { card: key.replace(OTHER_SIDE, '') }),
-  }))
+  const { round, activeTurn: ended } = battle
+  return [...spots].map(([key, spot]) => {
+    const due = { id: `${turnOf(battle)}|${key}`, round, spot, window, ended }
+    if (key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END) return due
+    const card = key.replace(OTHER_SIDE, '')
+    return { ...due, card, scored: cardRow(battle, round, spot.side, card)?.scored }
+  })
 }
+
+const cardRow = (battle: BattleSession, round: number, side: Side, card: string) =>
+  roundSecondaries(battle, round, side).find(({ name, active }) => name === card && active !== false)
 
 function commandEndScores(battle: BattleSession): DueScore[] {
   const due = commandEndQueue(battle, isLinked(battle))
@@ -57,12 +64,12 @@ function turnEndScores(battle: BattleSession): DueScore[] {
 }
 
 /** A card that was scored or discarded meanwhile is done, and so is a round that was taken back. */
-const isStillDue = (battle: BattleSession, { round, spot, card }: DueScore): boolean =>
-  round <= battle.round &&
-  (card === undefined ||
-    roundSecondaries(battle, round, spot.side).some(
-      (row) => row.name === card && row.scored === undefined && row.active !== false,
-    ))
+function isStillDue(battle: BattleSession, { round, spot, card, scored }: DueScore): boolean {
+  if (round > battle.round) return false
+  if (card === undefined) return true
+  const row = cardRow(battle, round, spot.side, card)
+  return row !== undefined && row.scored === scored
+}
 
 /** Asks for what the end of the Command phase scores; null where the battle can move at once. */
 function askCommandEnd(flow: Flow, { session }: Scene): Flow | null {
@@ -90,7 +97,12 @@ export const scoreQueue: FlowPart = {
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore }
 
     const next: Flow = { ...flow, dueScores: dueBefore, commandEnd: null }
-    if (!isSameTurn) return next
+    if (!isSameTurn) {
+      // The other phone can end its turn from any phase; what that owes this one is asked all the same.
+      const isSkipped = isLinked(session) && before.phase !== 'end' && isAhead(session, before)
+      const due = isSkipped ? turnEndScores(before).filter((score) => isStillDue(session, score)) : []
+      return due.length ? { ...next, dueScores: due } : next
+    }
     if (session.phase === 'end') {
       const due = turnEndScores(session)
       return due.length ? { ...next, dueScores: due } : next
@@ -112,7 +124,7 @@ export const scoreQueue: FlowPart = {
 
 function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueScore): TrackerSheet {
   const { side } = spot
-  if (card !== undefined) return { kind: 'dueCard', side, name: card, round, due: id }
+  if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
   return windowPointsOf(battle, { round, side, window }) === null
     ? { ...wholeRound(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }

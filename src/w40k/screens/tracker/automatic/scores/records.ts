@@ -8,8 +8,12 @@ export interface DueScore {
   /** Its place among those of its player. */
   spot: QueueSpot
   window: 'command' | 'turn'
+  /** Whose turn it was. */
+  ended: Side
   /** Absent for the primary mission. */
   card?: string
+  /** What the card had scored in the round by then, as a fixed one can. */
+  scored?: number
 }
 
 /** The last sheets of a battle that is to end. */
@@ -30,6 +34,8 @@ export interface ScoresFlow {
   endRun: EndRun | null
   /** The turn for which a player was asked for the cards drawn at the table. */
   drawAsked: string | null
+  /** The card that New Orders brought, until the player is told. */
+  drawn: { name: string; side: Side } | null
   /** The cards whose swap has been offered. Offered again after an undo, it would bar the way further back. */
   askedSwaps: readonly string[]
   /** A card whose swap was declined. */
@@ -41,6 +47,7 @@ export const NO_SCORES: ScoresFlow = {
   commandEnd: null,
   endRun: null,
   drawAsked: null,
+  drawn: null,
   askedSwaps: [],
   declined: null,
 }

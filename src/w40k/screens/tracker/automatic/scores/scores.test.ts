@@ -4,7 +4,7 @@ import { createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import type { BattleSession, Side, TickCounts } from '@/w40k/battle/records'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
+import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { battle } from '@/w40k/battle/testing'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
@@ -13,7 +13,7 @@ import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
 import { startEndRun } from './endRun'
-import { countTicks, primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { advance, wholeRound } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -231,7 +231,37 @@ test('a sheet that the player opens takes no due one with it', async () => {
   // A card that is scored by hand isn't asked for again.
   await game.tap(() => game.engine.scoreSecondary(cards.me, 5, 2, 'me'))
   await game.close()
-  expect(await game.sheet()).toMatchObject({ kind: 'dueCard', side: 'opponent', name: 'Assassination' })
+  expect(await game.sheet()).toMatchObject({ kind: 'card', side: 'opponent', name: 'Assassination' })
+})
+
+test('what a turn of the other phone owes is asked, from whatever phase it ends', async () => {
+  const cards = ['Assassination', 'Outflank']
+  const game = await play({
+    roomCode: 'R',
+    phase: 'movement',
+    activeTurn: 'opponent',
+    secondaryMode: 'tactical',
+    secondaries: cards,
+    secondaryEvents: cards.map((name) => newEvent('me', name, 2)),
+  })
+  await game.tap(() => game.store.updateSession({ round: 3, activeTurn: 'me', phase: 'command' }))
+  expect(await game.sheet()).toMatchObject({ kind: 'card', name: 'Assassination', round: 2 })
+  await game.close()
+  expect(game.kept.dueScores).toEqual([])
+})
+
+test('New Orders tells which card it brought', async () => {
+  const game = await play({
+    secondaryMode: 'tactical',
+    secondaries: ['Outflank'],
+    secondaryEvents: [newEvent('me', 'Outflank', 2)],
+    deck: ['No Prisoners'],
+  })
+  await game.tap(() => game.engine.adjustCp('me', 1))
+  await game.tap(() => game.engine.newOrders('Outflank'))
+  expect(await game.sheet()).toEqual({ kind: 'drawn', side: 'me', name: 'No Prisoners' })
+  await game.close()
+  expect(await game.sheet()).toBeNull()
 })
 
 test.each(['Immovable Object', 'A Mission of Our Own'])(
@@ -339,14 +369,13 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // No more can count twice than are held.
+      // Of two objectives one is the home objective: 8.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
-      // 6, of which the battle takes 5.
       '5|me|turn': { '0-0': 2 },
       '5|opponent|turn': { '1-0': 1 },
     },
-    { me: [2, 13, 15, 10, 5], opponent: [8, 15, 5, 6, 6] },
+    { me: [2, 13, 15, 8, 6], opponent: [8, 15, 5, 6, 6] },
   ],
   [
     'Consecrate',
@@ -386,7 +415,7 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       asked.push(key)
       const ticks = answers[key] ?? {}
       const form = primarySheetForm(game.session, sheet)
-      await game.score(pointsOf(form, countTicks(form, ticks).counts), ticks)
+      await game.score(pointsOf(form, ticks), ticks)
     } else if (game.engine.isLastTurn && game.engine.atLastPhase)
       await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
     else await game.next()
@@ -430,11 +459,12 @@ test.each<[string, Partial<BattleSession>]>([
       said[sheet.side] += points
       return game.score(points)
     }
-    if (sheet.kind === 'dueCard') {
+    if (sheet.kind === 'card') {
       const { side, name, round } = sheet
-      const points = Math.min(2, secondaryRoundLeft(game.session, side, round, name))
-      said[side] += points
-      await game.tap(() => game.flow.open({ ...sheet, kind: 'card' }))
+      const row = roundSecondaries(game.session, round, side).find((card) => card.name === name)
+      const before = row?.scored ?? 0
+      const points = Math.min(before + 2, secondaryRoundMost(game.session, side, round, name))
+      said[side] += points - before
       await game.tap(() => game.engine.scoreSecondary(name, points, round, side))
     }
     if (sheet.kind === 'draw')

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import type { Side } from '@/w40k/battle/records'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { useSession } from '../../useSession'
+import { discardDueCard, paysPoint } from './discardPrompts'
+
+interface DueCardWaysProps {
+  side: Side
+  name: string
+  onClose: () => void
+  /** The first of them. */
+  children: ReactNode
+}
+
+/** What can become of a card whose time to score has come. */
+export function DueCardWays({ side, name, onClose, children }: DueCardWaysProps) {
+  const engine = useBattleEngine()
+  const { isFixed, pays } = useSession((session) => ({
+    isFixed: secondaryModeFor(session, side) === 'fixed',
+    pays: paysPoint(session, side),
+  }))
+  return (
+    <>
+      <Text variant="caption" tone="secondary">
+        {isFixed
+          ? tr('Score what this turn gave, or go on: a Fixed mission stays for the whole battle.')
+          : tr('Score it now, keep it to try again next round, or discard it{v}.', { v: tr(' for a CP') })}
+      </Text>
+      {children}
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={isFixed ? tr('Nothing to Score') : tr('Keep (Roll Over)')}
+        onPress={onClose}
+      />
+      {!isFixed && (
+        <AccentButton
+          fullWidth
+          variant="ghost"
+          title={tr('Discard for CP')}
+          onPress={() => discardDueCard(engine, { side, name, pays }, onClose)}
+        />
+      )}
+    </>
+  )
+}

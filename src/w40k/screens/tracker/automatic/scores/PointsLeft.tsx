@@ -1,0 +1,41 @@
+import { tr } from '@/i18n/tr'
+import { Text } from '@/ui/Text'
+import type { BattleSession, Side } from '@/w40k/battle/records'
+import { otherSecondaryPoints } from '@/w40k/battle/rules/secondaryEvents'
+import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
+import { FIXED_CARD_MAX, SECONDARY_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
+import { useSession } from '../../useSession'
+
+interface PointsLeftProps {
+  side: Side
+  round: number
+  card: string
+}
+
+/** What the limits leave for a card, by the tightest of them. */
+export function PointsLeft(props: PointsLeftProps) {
+  const { left, text } = useSession((session) => tightest(session, props))
+  return (
+    <Text variant="caption" tone={left ? 'muted' : 'warning'}>
+      {text}
+    </Text>
+  )
+}
+
+function tightest(battle: BattleSession, { side, round, card }: PointsLeftProps) {
+  const ofRound = secondaryRoundLeft(battle, side, round, card)
+  const ofCard = fixedCardLeft(battle, side, round, card)
+  const ofBattle = Math.max(
+    0,
+    SECONDARY_MAX - otherSecondaryPoints(battle.secondaryEvents, side, round, card),
+  )
+  const left = Math.min(ofRound, ofCard, ofBattle)
+  if (left === ofRound)
+    return {
+      left,
+      text: tr('{left} of {max} secondary VP left this round', { left, max: SECONDARY_ROUND_MAX }),
+    }
+  return left === ofCard
+    ? { left, text: tr('{left} of {max} VP left for this Fixed mission', { left, max: FIXED_CARD_MAX }) }
+    : { left, text: tr('{left} of {max} secondary VP left this battle', { left, max: SECONDARY_MAX }) }
+}
