@@ -141,3 +141,55 @@ test.each(['datasheet', 'editor'])(
     expect(errors).toEqual([])
   },
 )
+
+test('a battle of the 10th edition is played by its own rules, also while the app shows the 11th', async () => {
+  const { page, open, seed, shot, errors } = await product.device()
+  const units = [
+    entry('a', { unitId: 'warboss', name: 'Warboss', points: 75, warlord: true, attachedToUid: 'b' }),
+    entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+    entry('c', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
+  ]
+  const old = list(units, { id: 'old', name: 'Old', edition: '10e', detachmentNames: ['War Horde'] })
+  await seed({
+    ...SETTLED,
+    'quorvel.gameSystem.v1': 'w40k-10e',
+    'quorvel.rosters.v1:anon': JSON.stringify([old]),
+  })
+  await open()
+  await page.getByRole('tab', { name: /^Lists/ }).waitFor()
+  // A page that is opened before the datasheets are there is drawn anew with them.
+  await page.evaluate(() => {
+    history.pushState(null, '', '/battle/start')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await button(page, 'SHOW ALL').click()
+  await page.getByText('The app has no mission cards of this edition.').waitFor()
+  await page.getByLabel('Opponent Name').fill('Ann')
+  await page.getByText('Select opponent faction').click()
+  await page.getByText('Necrons', { exact: true }).click()
+  await page.getByText('Select detachment(s)').click()
+  await page.getByText('Awakened Dynasty').click()
+  await page.keyboard.press('Escape')
+  await page.getByText('Opponent Detachment(s)').waitFor({ state: 'detached' })
+  for (const choice of await page.getByRole('radio', { name: 'You', exact: true }).all()) await choice.click()
+  await shot('tenth/setup')
+  await page.getByTestId('begin-battle').last().click()
+  await page.getByText(/^Battle-.?shock Tests$/).waitFor()
+
+  await button(page, /^Secondary Points: score/)
+    .first()
+    .click()
+  await button(page, 'VP up').click()
+  await button(page, 'Done').click()
+  await page.getByText('+1 VP').waitFor()
+  await shot('tenth/battle')
+
+  await page.waitForTimeout(500)
+  await seed({ 'quorvel.gameSystem.v1': 'w40k-11e' })
+  await open('/battle/round/1')
+  await page.getByText('Mob Rule', { exact: true }).waitFor()
+  await page.getByText('Stratagems', { exact: true }).first().click()
+  await page.getByText('Tank Shock', { exact: true }).waitFor()
+  expect(await page.getByText('Crushing Impact', { exact: true }).count()).toBe(0)
+  expect(errors).toEqual([])
+})

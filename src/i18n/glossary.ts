@@ -195,12 +195,17 @@ export function lookupKeyword(text: string | null | undefined): GlossaryEntry | 
 export const hasKeywordRules = (text: string | null | undefined): boolean => lookupKeyword(text) !== null
 
 /** The glossary's entry, else what the unit's own abilities say about the keyword. */
-export function lookupKeywordOrAbility(
+export const lookupKeywordOrAbility = (
   printed: string | null | undefined,
   abilities?: readonly Ability[] | null,
+): GlossaryEntry | null => lookupKeyword(printed) ?? lookupAbility(printed, abilities)
+
+/** What the unit's own abilities say about a keyword. */
+export function lookupAbility(
+  printed: string | null | undefined,
+  abilities: readonly Ability[] | null | undefined,
 ): GlossaryEntry | null {
-  const entry = lookupKeyword(printed)
-  if (entry || !printed || !abilities?.length) return entry
+  if (!printed || !abilities?.length) return null
   const key = glossaryKey(printed)
   const explained = abilities.filter((ability) => ability.description)
   const own =

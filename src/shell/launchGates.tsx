@@ -3,15 +3,15 @@ import * as SplashScreen from 'expo-splash-screen'
 import { useEffect, useRef, useState } from 'react'
 import {
   arrivedAtLaunchHome,
-  gameSystem,
   homeOf,
   lastSystem,
   markLaunchDecided,
   offeredSystem,
   useLaunchDecided,
 } from '@/prefs/gameSystems'
-import { comesWithApp } from '@/w40k/data/registry'
-import { ensureTenth } from '@/w40k/data/tenth'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { useEditionId } from '@/w40k/data/edition'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
@@ -21,12 +21,13 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
+  // Also for a page that lies over the tabs.
+  useDatasheetsOf(useEditionId())
+  // A battle keeps its own rules while the app shows another edition.
+  useDatasheetsOf(useBattles(({ session }) => session?.edition))
   // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
   useEffect(() => {
     const system = offeredSystem(lastSystem())
-    const { edition } = gameSystem(system)
-    // Also for a page that lies over the tabs. They tell of a failure.
-    if (edition && !comesWithApp(edition)) ensureTenth().catch(() => {})
     const home = homeOf(system)
     if (home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
       markLaunchDecided(null)

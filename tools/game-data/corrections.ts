@@ -11,6 +11,14 @@ import type { SheetFacts } from './source/factions'
 import { combinedName } from './source/loadout'
 import { weaponKey } from './source/names'
 
+/** The catalogues leave out that the unit has its army's rule. */
+export const armyRule =
+  (name: string): Correction =>
+  (sheet) => {
+    sheet.ruleRefs.unshift(name)
+    sheet.abilities.unshift({ name, description: '' })
+  }
+
 /**
  * What the sources say wrongly or not at all, by datasheet: "gretchin" for every faction that has it,
  * "orks/gretchin" for one. A correction that changes nothing any more fails the build.
@@ -61,27 +69,7 @@ export const CORRECTIONS: Record<string, Correction> = {
       groupOf(sheet, name, 'Pistol Option').options.at(-1)!.clearsGroups = ['Melee weapon']
     }
   },
-  // The catalogues lack this datasheet; its figures stand in the tables of the 10th edition.
-  'adeptus-mechanicus/x-101': (sheet) => {
-    const weapons = [
-      row('Grav-gun', '18" 2 3+ 5 -1 2', 'Anti-Vehicle 4+'),
-      row('Hydraulic claw', 'Melee 2 4+ 8 -2 3'),
-    ]
-    const label = 'X-101 [Legends]'
-    Object.assign(sheet, {
-      role: 'Epic Hero',
-      keywords: ['Infantry', 'Character', 'Epic Hero', 'Imperium', 'X-101'],
-      cardFactionKeywords: ['Adeptus Mechanicus'],
-      statlines: [{ label, M: '6"', T: '3', Sv: '4+', W: '3', Ld: '8+', OC: '0', base: '32mm' }],
-      weapons,
-      abilities: ['Doctrina Imperatives', 'Mindlock', 'Bound Creation', 'Servitor Bodyguard'].map((name) => ({
-        name,
-        description: '',
-      })),
-      ruleRefs: ['Doctrina Imperatives'],
-      composition: { singleModel: true, models: [{ name: label, fixedWeapons: weapons, weaponGroups: [] }] },
-    })
-  },
+  'adeptus-mechanicus/x-101': armyRule('Doctrina Imperatives'),
   // One model takes the field; its pilot only follows when it is destroyed.
   'canis-rex': (sheet) => {
     const knight = kind(sheet, 'Canis Rex')

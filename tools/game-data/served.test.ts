@@ -24,4 +24,8 @@ test('the 10th edition that is served is whole, and is the one that its manifest
     detachments?.some(({ name }) => name === 'Unforgiven Task Force'),
   )
   expect(takers.map(({ id }) => id)).toEqual(['dark-angels'])
+  const sheet = (name: string) => factions.flatMap(({ units }) => units).find((unit) => unit.name === name)
+  // Its catalogue calls it an upgrade.
+  expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
+  expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
 })

@@ -1,9 +1,10 @@
-import { createContext, type ReactNode, use, useEffect, useLayoutEffect } from 'react'
+import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { backend } from '@/backend/client'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
 import { confirm } from '@/ui'
+import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { battles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
@@ -20,11 +21,12 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const getRoster = useRosters((state) => state.getRoster)
   const lists = useRosters((state) => state.allRosters)
   const priorities = useRowPriorities()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine looks its list up anew when lists change
+  const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine reads its list anew when lists or datasheets change
   useLayoutEffect(() => {
     const notify = (title: string, message: string) => confirm({ title, message })
     engine.surround({ getRoster, priorities, notify })
-  }, [getRoster, lists, priorities])
+  }, [getRoster, lists, priorities, version])
 
   const isOpen = useStore(engine.data, ({ session }) => session !== null)
   useEffect(() => {

@@ -1,5 +1,6 @@
 import type { Phrase } from '@/i18n/phrase'
 import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
+import type { EditionId } from '@/w40k/data/records'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
@@ -195,6 +196,8 @@ export type TickCounts = Readonly<Record<string, number>>
 export interface BattleSession extends BattlePosition, EventTags {
   /** The battle's identity. */
   startedAt: string
+  /** That of the player's list; absent for the 11th. */
+  edition?: EditionId
 
   rosterId?: string
   rosterName?: string

@@ -3,8 +3,8 @@ import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { downloadProblem, ShownError } from '@/backend/errors'
 import type { OnProgress } from '@/backend/timeLimits'
 import { tr, trk } from '@/i18n/tr'
-import type { Edition } from './records'
-import { editionReady, installEdition, subscribeEditions } from './registry'
+import type { Edition, EditionId } from './records'
+import { comesWithApp, editionReady, installEdition, subscribeEditions } from './registry'
 
 const TENTH_SUPPORTED_SCHEMA = 1
 const TENTH_SCHEMA_MESSAGE = trk(
@@ -52,6 +52,16 @@ export interface TenthData {
 }
 
 export const useTenthReady = (): boolean => useSyncExternalStore(subscribeEditions, isReady, isReady)
+
+/**
+ * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
+ * drawn anew once they are there; a screen of its own tells of a failure.
+ */
+export function useDatasheetsOf(edition: EditionId | undefined): void {
+  useEffect(() => {
+    if (edition && !comesWithApp(edition)) ensureTenth().catch(() => {})
+  }, [edition])
+}
 
 /** Loads the 10th-edition datasheets when a screen first needs them. */
 export function useTenthData(): TenthData {

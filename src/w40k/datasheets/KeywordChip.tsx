@@ -1,7 +1,7 @@
 import { createContext, use, useMemo, useRef, useState } from 'react'
 import { type StyleProp, type TextStyle, View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
-import { lookupKeywordOrAbility } from '@/i18n/glossary'
+import { lookupAbility } from '@/i18n/glossary'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import type { Rect } from './cardPlacement'
 import { KeywordCard } from './KeywordCard'
-import type { KeywordEntry } from './rulesKeywords'
+import { type KeywordEntry, useRulesKeywords } from './rulesKeywords'
 
 type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[]
 
@@ -39,9 +39,10 @@ export interface KeywordChipProps {
 export function KeywordChip({ label, abilities, entry: given, ...look }: KeywordChipProps) {
   const around = use(SheetAbilitiesContext)
   const known = abilities ?? around
+  const { lookup } = useRulesKeywords()
   const entry = useMemo(
-    () => (given === undefined ? lookupKeywordOrAbility(label, known) : given),
-    [given, label, known],
+    () => (given === undefined ? (lookup(label) ?? lookupAbility(label, known)) : given),
+    [given, lookup, label, known],
   )
   const chip = useRef<View>(null)
   const [anchor, setAnchor] = useState<Rect | null>(null)

@@ -1,5 +1,7 @@
 import { createContext, use } from 'react'
-import { type GlossaryEntry, glossaryNames, lookupKeyword } from '@/i18n/glossary'
+import type { GlossaryEntry } from '@/i18n/glossary'
+import { useEditionId } from '@/w40k/data/edition'
+import { keywordsOf } from './editionKeywords'
 import type { FormatOptions } from './rulesFormat'
 
 /** What a rule card shows. */
@@ -13,12 +15,13 @@ export interface KeywordSource {
   lookup: (keyword: string) => KeywordEntry | null
 }
 
-const WARHAMMER_KEYWORDS: KeywordSource = { names: glossaryNames, lookup: lookupKeyword }
+/** Gives the rules texts below it their source of keywords, where that is not the edition on the screen. */
+export const RulesKeywordsProvider = createContext<KeywordSource | undefined>(undefined)
 
-/** Gives the rules texts below it their source of keywords. */
-const RulesKeywordsProvider = createContext(WARHAMMER_KEYWORDS)
-
-export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)
+export function useRulesKeywords(): KeywordSource {
+  const edition = useEditionId()
+  return use(RulesKeywordsProvider) ?? keywordsOf(edition)
+}
 
 export const keywordFormat = ({ names, runs }: KeywordSource): FormatOptions =>
   runs ? { runs } : { names: names?.() ?? [] }

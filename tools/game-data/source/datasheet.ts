@@ -16,6 +16,8 @@ export interface Aids {
   usualFor: (unit: string) => ReadonlyMap<string, number>
   /** A short mark of a source wording, so that the facts show when a rule was reworded. */
   wording: (text: string) => string
+  /** What the edition's cards print as the move of an aircraft. */
+  aircraftMove: string
 }
 
 export interface SheetFacts extends Datasheet {
@@ -249,6 +251,9 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
   return true
 }
 
+/** Some entries lack the "+" of "7+". */
+const rolled = (value = ''): string => value.replace(/^\d+$/, '$&+')
+
 function readStatlines(
   tree: Tree,
   entry: Node,
@@ -267,15 +272,15 @@ function readStatlines(
     const label = `${fold(called) === fold(sheet.name) ? sheet.name : called}${legends}`
     const move = (c.m ?? '')
       .replace(/^(\d+)$/, '$1"')
-      .replace(/^20\D*\+.*$/, '-')
+      .replace(/^20\D*\+.*$/, aids.aircraftMove)
       .replace(/^(N\/A|0"?)$/i, '-')
     const line: ModelProfile = {
       label,
       M: move,
       T: c.t ?? '',
-      Sv: c.sv ?? '',
+      Sv: rolled(c.sv),
       W: c.w ?? '',
-      Ld: c.ld ?? '',
+      Ld: rolled(c.ld),
       OC: c.oc ?? '',
       base: '',
     }

@@ -131,17 +131,19 @@ export function withLinked(editions: Catalogues[], names: string[]): Node[] {
   return out
 }
 
+/** Catalogues call some units upgrades: those have characteristics or the faction keyword of a card. */
+export const isUnitEntry = ({ type = '', categoryLinks = [], profiles = [] }: Node): boolean =>
+  ['unit', 'model'].includes(type) ||
+  categoryLinks.some(({ name = '' }) => /^faction: /i.test(name)) ||
+  profiles.some(({ typeName }) => typeName === 'Unit')
+
 const isLegends = (name: string) => /\[legends\]/i.test(name)
 
 /** Finds a unit's entry. A current unit and one of Legends can share their name. */
 function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: boolean) => Node | undefined {
   const found = new Map<string, { legends: boolean; node: Node }[]>()
   const add = (name: string, node: Node | undefined) => {
-    const isUnit =
-      node &&
-      (['unit', 'model'].includes(node.type ?? '') ||
-        (node.categoryLinks ?? []).some((link) => /^faction: /i.test(link.name ?? '')))
-    if (!isUnit) return
+    if (!node || !isUnitEntry(node)) return
     const legends = isLegends(name) || isLegends(node.name ?? '')
     found.set(fold(name), [...(found.get(fold(name)) ?? []), { legends, node }])
   }
@@ -160,6 +162,8 @@ function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: bo
   }
 }
 
+const AIRCRAFT_MOVE: Record<EditionId, string> = { '11e': '-', '10e': '20+"' }
+
 export interface Conversion {
   facts: FactionFacts
   problems: string[]
@@ -172,7 +176,7 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
   const tree = new Tree(editions, catalogues[0]!.id)
   const entryOf = entryFinder(tree, catalogues)
   const problems: string[] = []
-  const aids = { ...tables, wording: wordingMark }
+  const aids = { ...tables, wording: wordingMark, aircraftMove: AIRCRAFT_MOVE[edition] }
   const books = printedFor(id, cards)
 
   const lay = (sheet: SheetFacts): boolean => {

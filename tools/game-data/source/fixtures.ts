@@ -64,6 +64,7 @@ const aids: Aids = {
   statsOf: () => undefined,
   usualFor: () => new Map(),
   wording: (text) => text,
+  aircraftMove: '-',
 }
 
 /** Converts a unit that is sold at these sizes. `shared` holds what its links lead to. */

@@ -64,7 +64,7 @@ const sharedChooser = (side: Side, army: SharedArmy, owner?: string): Chooser =>
 
 /** Each side's own army comes before its teammate's. */
 function choosersOf({ session, roster }: Battle): Chooser[] {
-  const { doubles, myFactionId, myDetachments = [], opponentArmy, opponentFactionId } = session
+  const { edition, doubles, myFactionId, myDetachments = [], opponentArmy, opponentFactionId } = session
   const partner = (side: Side, army: SharedArmy | undefined, name: string) =>
     doubles && army ? [sharedChooser(side, army, name)] : []
   return [
@@ -72,7 +72,7 @@ function choosersOf({ session, roster }: Battle): Chooser[] {
     ...partner('me', session.myPartnerArmy, session.myPartnerName || tr('Teammate')),
     opponentArmy
       ? sharedChooser('opponent', opponentArmy)
-      : chooser('opponent', opponentFactionId, undefined, { detachments: [], units: [] }),
+      : chooser('opponent', opponentFactionId, edition, { detachments: [], units: [] }),
     ...partner('opponent', session.opponentPartnerArmy, session.opponentPartnerName || tr('Their Teammate')),
   ]
 }

@@ -1,5 +1,6 @@
-import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import type { Stratagem } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../force'
 import type { BattlePosition, Side } from '../records'
 import { activeStratagems, reactiveStratagems } from '../rules/gathering'
@@ -20,7 +21,7 @@ import { forcesOf } from './forces'
 
 const limitOf = (battle: Battle, name: string): StratagemRules['limit'] => {
   const known = [
-    CORE_STRATAGEMS,
+    editionRules(rosterEdition(battle.roster)).coreStratagems,
     forcesOf(battle).me?.detachmentStratagems,
     forcesOf(battle).opponent?.detachmentStratagems,
   ]

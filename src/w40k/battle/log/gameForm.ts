@@ -179,8 +179,8 @@ export function gameOf(form: GameForm, { edition, lists }: FormSurroundings): Fo
   }
 }
 
-export const opponentDetachmentsOffered = (factionId: string): string[] =>
-  factionId ? offeredDetachments(getFactionData('11e', factionId), {}).map(({ name }) => name) : []
+export const opponentDetachmentsOffered = (factionId: string, edition: EditionId): string[] =>
+  factionId ? offeredDetachments(getFactionData(edition, factionId), {}).map(({ name }) => name) : []
 
 // ---- The record ----
 

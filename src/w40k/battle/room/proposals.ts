@@ -80,9 +80,11 @@ export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices
   defender: terms.defender,
 })
 
-export function withProposalOf({ choices }: Setup, theirs: LiveSetup): SetupChoices {
+export function withProposalOf({ choices, list }: Setup, theirs: LiveSetup): SetupChoices {
   const next = withTerms(choices, fromHere(theirs))
-  const disposition = opponentDispositionChoices(next).find((name) => name === theirs.disposition)
+  const disposition = opponentDispositionChoices({ choices: next, list }).find(
+    (name) => name === theirs.disposition,
+  )
   return disposition ? { ...next, opponentDisposition: disposition } : next
 }
 

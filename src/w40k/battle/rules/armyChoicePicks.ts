@@ -191,13 +191,14 @@ export function choiceOf(
 ): ArmyChoice | undefined {
   const built = ARMY_CHOICES.find((choice) => choice.rule === rule)
   if (built) return built
-  const { myFactionId, myPartnerArmy, opponentFactionId, opponentArmy, opponentPartnerArmy } = session
+  const { edition: own = '11e', myFactionId, myPartnerArmy } = session
+  const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
   const factions =
     side === 'me'
       ? [myFactionId, myPartnerArmy?.faction]
       : [opponentArmy?.faction ?? opponentFactionId, opponentPartnerArmy?.faction]
   for (const id of factions) {
-    for (const edition of ['11e', '10e']) {
+    for (const edition of [own, '11e', '10e']) {
       const faction = id && getFactionData(edition, id)
       const found = faction && unitChoiceOf(faction, rule)
       if (found) return found

@@ -21,6 +21,7 @@ import {
 import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, ForceUnit, PhaseTrigger } from '../force'
 import { attachedLabel, attachedUnits } from './attachedUnits'
+import { coreRulesOf } from './coreByEdition'
 
 const FIGHTS_FIRST_ID = 'core:fights-first'
 
@@ -130,18 +131,10 @@ export function fightsFirstUnits(
 
 function fightsFirstTrigger(labels: readonly string[], edition: EditionId): PhaseTrigger | undefined {
   if (!labels.length) return undefined
-  const rule =
-    edition === '10e'
-      ? tr(
-          'Starting with the player who is not taking their turn, the players take turns picking an eligible unit with Fights First to fight. A unit fights first only while every model in it has the ability, and a unit that charged this turn has it too.',
-        )
-      : tr(
-          'Starting with the player whose turn it is, the players take turns picking an eligible Fights First unit to fight. A unit fights first only while every model in it has the ability, and a unit that charged this turn has it too.',
-        )
   return {
     id: FIGHTS_FIRST_ID,
     name: trk('Fights First'),
-    text: `${tr('Fighting first: {units}.', { units: labels.join(', ') })}\n${rule}`,
+    text: `${tr('Fighting first: {units}.', { units: labels.join(', ') })}\n${tr(coreRulesOf(edition).fightsFirst)}`,
     phase: 'fight',
     turn: 'either',
     source: 'core',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { army, battle, myList } from '../testing'
 import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
-import { PHASE_TRIGGERS } from './phaseTriggers'
+import { phaseTriggers } from './phaseTriggers'
 import { abilitiesOf } from './usableRules'
 
 test('a received unit that no datasheet knows is still a unit', () => {
@@ -11,7 +11,7 @@ test('a received unit that no datasheet knows is still a unit', () => {
     ['opp-1', true],
   ])
   expect(abilitiesOf(force).filter(({ row }) => row.unit === 'Constructor')).toEqual([])
-  expect(PHASE_TRIGGERS.get('constructor')).toBeUndefined()
+  expect(phaseTriggers('11e', 'constructor')).toBeUndefined()
 })
 
 test('two armies with one detachment have each of its stratagems once', () => {

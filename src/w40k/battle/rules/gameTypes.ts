@@ -1,6 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { playOf } from '@/w40k/lists/play'
 import type { BattleRecord, BattleSession, GameType } from '../records'
 
 /** The ways to play that have rules of their own. Two pairs always play a standard battle. */
@@ -22,6 +23,10 @@ export const isKotcGame = (battle: Typed): boolean => plays(battle, 'kotc')
 export const isPatrolGame = (battle: Typed): boolean => plays(battle, 'combat-patrol')
 
 export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battle)
+
+/** Without mission cards of the battle's edition, players enter bare points. */
+export const hasMissionCards = ({ edition }: Pick<BattleSession, 'edition'>): boolean =>
+  playOf({ edition }).missionCards
 
 const patrolSizeText = (battle: Typed): string | undefined =>
   isPatrolGame(battle) ? tr(PATROL.name) : undefined

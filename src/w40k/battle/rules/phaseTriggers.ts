@@ -1,6 +1,6 @@
 import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import type { Datasheet, DatasheetAbility, Detachment, Faction } from '@/w40k/data/records'
+import type { Datasheet, DatasheetAbility, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import type { PhaseTrigger } from '../force'
@@ -98,11 +98,11 @@ const detachmentRows = ({ rules = [] }: Detachment): PhaseTrigger[] =>
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
 
 /** Command points are paid by themselves or claimed in a row of their own. */
-const isPaid = (factionId: string, unit: string, { name, description }: DatasheetAbility): boolean =>
+const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
   GIVES_CP.test(description) &&
   Boolean(
-    CP_ABILITIES.get('11e')
-      ?.get(factionId)
+    CP_ABILITIES.get(edition)
+      ?.get(id)
       ?.get(triggerKey(unit))
       ?.some(({ ability }) => wargearRuleKey(ability) === wargearRuleKey(name)),
   )
@@ -111,7 +111,7 @@ function unitRows(faction: Faction, { name: unit, abilities, composition }: Data
   const ofArmy = new Set((faction.armyRules ?? []).map(({ name }) => triggerKey(name)))
   const wargear = wargearOptionAbilityNames(composition)
   return abilities
-    .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction.id, unit, ability))
+    .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction, unit, ability))
     .flatMap((ability) =>
       rowsOf({
         id: `unit:${triggerKey(unit)}:${triggerKey(ability.name)}`,
@@ -136,7 +136,7 @@ export const datasheetTriggers = (faction: Faction, datasheets: readonly Datashe
     (datasheet) => unitRows(faction, datasheet),
   )
 
-function itemTriggers({ id, detachments = [] }: Faction): RowsByName {
+function itemTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
   const items = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [
     ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
     ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
@@ -144,7 +144,7 @@ function itemTriggers({ id, detachments = [] }: Faction): RowsByName {
   return named(
     items.map((item) => [triggerKey(item.name), item] as const),
     (item) =>
-      CP_ITEMS.get('11e')?.get(id)?.has(triggerKey(item.name))
+      CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
         ? []
         : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }),
   )
@@ -164,10 +164,7 @@ const triggersOf = remember(
   }),
 )
 
-/** By faction, whatever the edition of the army. */
-export const PHASE_TRIGGERS = {
-  get(factionId: string): FactionTriggers | undefined {
-    const faction = getFactionData('11e', factionId)
-    return faction && triggersOf(faction)
-  },
+export function phaseTriggers(edition: EditionId, factionId: string): FactionTriggers | undefined {
+  const faction = getFactionData(edition, factionId)
+  return faction && triggersOf(faction)
 }

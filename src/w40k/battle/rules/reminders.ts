@@ -3,6 +3,7 @@ import { tr, trk } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger, TriggerSource } from '../force'
 import type { Side } from '../records'
+import { coreRulesOf } from './coreByEdition'
 
 /** Which rows of a phase pop up, and whose they are. */
 
@@ -60,5 +61,5 @@ export const reinforcementsTrigger = (round: number, edition: EditionId): PhaseT
   phase: 'movement',
   turn: 'your',
   source: 'core',
-  ...(edition === '10e' && { timing: 'end' }),
+  ...coreRulesOf(edition).reinforcements,
 })

@@ -2,6 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryMode, Side } from '../records'
+import { hasMissionCards } from './gameTypes'
 import { cpTotal } from './ledger'
 import { activeVariant, secondaryInfo } from './secondaryCards'
 import {
@@ -50,7 +51,7 @@ export interface HandContext {
 
 /** The player's own fixed cards are chosen before the battle. */
 export function handCanAdd(battle: BattleSession, side: Side, { pastRound, owns, linked }: HandContext) {
-  if (pastRound || !owns) return false
+  if (pastRound || !owns || !hasMissionCards(battle)) return false
   if (playsTactical(battle, side)) return drawable(deckOf(battle, side), battle.round).length > 0
   return side === 'opponent' && !linked && heldBy(battle, side).length < FIXED_HAND_SIZE
 }

@@ -1,6 +1,5 @@
 import { remember } from '@/basics/remember'
 import { codexGamesMeet } from '@/w40k/data/codex'
-import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import { type PhaseWindow, phaseFromText, phaseWindowsFromText } from '@/w40k/data/phases'
 import type { UnitScope } from '@/w40k/data/records'
@@ -9,11 +8,12 @@ import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { type CombatPatrol, patrolInSelection, patrolUnits } from '@/w40k/lists/formats/patrols'
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { editionRules } from '@/w40k/lists/play'
 import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/crusadeTable'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../force'
 import type { CpClaim } from '../records'
-import { datasheetTriggers, type FactionTriggers, PHASE_TRIGGERS, triggerKey } from './phaseTriggers'
+import { datasheetTriggers, type FactionTriggers, phaseTriggers, triggerKey } from './phaseTriggers'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
 import { stratagemLimit, stratagemRules } from './stratagemVerdicts'
 
@@ -90,7 +90,7 @@ const boxTriggers = memoByRecord((box: CombatPatrol) => {
 function unitRules(army: BattleArmy): UsableRule[] {
   const box = patrolInSelection(army.edition, army.factionId, army.detachments)
   return army.units.flatMap((unit) => {
-    const triggers = PHASE_TRIGGERS.get(unit.alliedFactionId ?? army.factionId)
+    const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
     const abilities = (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name)) ?? []
     // Units of several names may carry one Upgrade, each with a row of its own.
     const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
@@ -184,7 +184,7 @@ const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
 /** Everything but stratagems. */
 export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>
   force.armies.flatMap((army) => {
-    const triggers = PHASE_TRIGGERS.get(army.factionId)
+    const triggers = phaseTriggers(army.edition, army.factionId)
     const rules: UsableRule[] = [
       ...(triggers ? armyRuleRows(army, triggers).map((row) => ({ row, needs: [] })) : []),
       ...(triggers ? detachmentRules(force, army, triggers) : []),
@@ -248,12 +248,13 @@ function stratagemRows(
 }
 
 export const stratagemsOf = remember((force: BattleForce): UsableRule[] => {
-  const { armies, barredCore = [] } = force
+  const { armies, barredCore = [], edition } = force
+  const { coreStratagems } = editionRules(edition)
   const someUnknown = armies.some(({ unitsUnknown }) => unitsUnknown)
   return [
-    ...CORE_STRATAGEMS.filter(({ name }) => !barredCore.includes(name)).flatMap((stratagem) =>
-      stratagemRows(stratagem, someUnknown ? undefined : force.units, armies),
-    ),
+    ...coreStratagems
+      .filter(({ name }) => !barredCore.includes(name))
+      .flatMap((stratagem) => stratagemRows(stratagem, someUnknown ? undefined : force.units, armies)),
     ...armies.flatMap((army) => {
       const pool = army.unitsUnknown ? undefined : reachOf(force, army)
       return ownedBy(

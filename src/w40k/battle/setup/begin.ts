@@ -1,5 +1,6 @@
 import { trackingForSession } from '@/prefs/trackingMode'
 import { isBattleReady, SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
+import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { withFields } from '@/w40k/lists/transactions'
 import { UNPLAYED } from '../engine/battle'
@@ -14,6 +15,7 @@ import {
   fixedMissionsOf,
   playedGameType,
   playedTwist,
+  playIn,
   type Setup,
   secondaryModeOf,
   trackingOf,
@@ -30,6 +32,7 @@ function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; de
 }
 
 function cardFields(setup: Setup): Partial<BattleSession> {
+  if (!playIn(setup).missionCards) return { secondaryMode: 'fixed', secondaries: [], oppSecondaries: [] }
   const mine = cardsOf(setup, 'me')
   // A linked phone deals for its own player.
   const theirs = setup.choices.linkedCode ? undefined : cardsOf(setup, 'opponent')
@@ -86,6 +89,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
   const missions = primaryMissions(setup)
   const session = withFields<BattleSession>({
     startedAt,
+    edition: rosterEdition(list),
     rosterId: list.id,
     rosterName: list.name,
     myFactionId: list.factionId,

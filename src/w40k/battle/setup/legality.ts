@@ -1,6 +1,8 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
+import type { EditionId } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { KOTC } from '@/w40k/lists/formats/kotc'
@@ -42,9 +44,9 @@ const UNKNOWN: Legality = { known: false, errors: [], warnings: [], points: 0 }
 
 export const isIllegal = ({ errors }: Legality): boolean => errors.length > 0
 
-function sizeNameOf(limit: number, game: GameType | undefined): string {
+function sizeNameOf(limit: number, game: GameType | undefined, edition: EditionId): string {
   if (game === 'kotc') return tr(KOTC.name)
-  return game === 'combat-patrol' ? tr(PATROL.name) : tr(battleSizeFor(limit, '11e').name)
+  return game === 'combat-patrol' ? tr(PATROL.name) : tr(battleSizeFor(limit, edition).name)
 }
 
 // ---- One list ----
@@ -74,7 +76,7 @@ function checkedList(list: Roster, limit: number, game: GameType | undefined): L
       v: points - limit,
     }),
     detail: tr('{sizeName} is a {limit} pt game; this list is built for {pointsLimit}.', {
-      sizeName: sizeNameOf(limit, game),
+      sizeName: sizeNameOf(limit, game, rosterEdition(list)),
       limit,
       pointsLimit: list.pointsLimit,
     }),
@@ -125,7 +127,7 @@ export function armyLegality(setup: Setup, side: Side): ArmyLegality {
   const { choices, list } = setup
   const { pointsLimit: limit } = choices
   const game = playedGameType(setup)
-  const head = { side, limit, sizeName: sizeNameOf(limit, game) }
+  const head = { side, limit, sizeName: sizeNameOf(limit, game, rosterEdition(list)) }
   if (side === 'me') {
     const legality = list ? legalityOf(list, limit, game) : UNKNOWN
     return { ...head, ...legality, who: tr('Your army'), listName: list?.name ?? '' }
@@ -173,7 +175,7 @@ function pairLegality(setup: Setup, side: Side): ArmyLegality {
   return {
     side,
     limit,
-    sizeName: sizeNameOf(limit, undefined),
+    sizeName: sizeNameOf(limit, undefined, rosterEdition(setup.list)),
     known: checks.length === 2 && checks.every(({ known }) => known),
     errors: [...named('errors'), ...mustered('error'), ...(points > limit ? [tooMany] : [])],
     warnings: [...named('warnings'), ...mustered('warning')],

@@ -10,7 +10,9 @@ import { defaultDp } from '@/w40k/lists/loadout/points'
 import { withFields } from '@/w40k/lists/transactions'
 import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
 import type { SetupChoices } from './choices'
-import { playedGameType, type Setup } from './setup'
+import { playedGameType, playIn, type Setup } from './setup'
+
+type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
 /** The opponent as the battle will know them, from an army that was taken over or from what was typed. */
 
@@ -24,11 +26,9 @@ export const opponentDisposition = (choices: SetupChoices): string | undefined =
   undefined
 
 /** In the order of the rules. A partner's disposition can be played too. */
-export function opponentDispositionChoices(choices: SetupChoices): Disposition[] {
-  const offered: string[] = offeredDispositions(
-    detachmentsOf(choices.opponentFactionId),
-    choices.opponentDetachments,
-  )
+export function opponentDispositionChoices(setup: ListAndChoices): Disposition[] {
+  const { choices } = setup
+  const offered: string[] = offeredDispositions(detachmentsOf(setup), choices.opponentDetachments)
   const partners = choices.doubles && choices.opponentPartnerArmy?.disposition
   return DISPOSITIONS.filter((name) => offered.includes(name) || name === partners)
 }
@@ -88,15 +88,16 @@ export interface DetachmentOffer {
   locked: boolean
 }
 
-const detachmentsOf = (factionId: string): Detachment[] =>
-  factionId ? offeredDetachments(getFactionData('11e', factionId), {}) : []
+/** Both players play one edition. */
+const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices): Detachment[] =>
+  opponentFactionId ? offeredDetachments(getFactionData(rosterEdition(list), opponentFactionId), {}) : []
 
 /** The first may cost what it likes; the budget counts from the second on. */
 export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffer[]; used: number } {
-  const { opponentFactionId, opponentDetachments: names, pointsLimit } = setup.choices
-  const offered = detachmentsOf(opponentFactionId)
+  const { opponentDetachments: names, pointsLimit } = setup.choices
+  const offered = detachmentsOf(setup)
   const used = offered.filter(({ name }) => names.includes(name)).reduce((sum, { dp = 0 }) => sum + dp, 0)
-  const counts = playedGameType(setup) !== 'kotc' && names.length > 0
+  const counts = !playIn(setup).detachments.single && names.length > 0
   const offers = offered.map((detachment) => {
     const chosen = names.includes(detachment.name)
     const tooDear = used + (detachment.dp ?? 0) > defaultDp(pointsLimit)
@@ -108,5 +109,5 @@ export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffe
 export function toggledDetachment(setup: Setup, name: string): string[] {
   const chosen = setup.choices.opponentDetachments
   if (chosen.includes(name)) return chosen.filter((other) => other !== name)
-  return playedGameType(setup) === 'kotc' ? [name] : [...chosen, name]
+  return playIn(setup).detachments.single ? [name] : [...chosen, name]
 }

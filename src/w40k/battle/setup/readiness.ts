@@ -5,12 +5,25 @@ import { playsInArena } from './battlefield'
 import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
 import { hasMovesLeft } from './moves'
 import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
-import { fixedMissionsOf, playedFirstTurn, playedGameType, type Setup, secondaryModeOf } from './setup'
+import {
+  fixedMissionsOf,
+  playedFirstTurn,
+  playedGameType,
+  playIn,
+  type Setup,
+  secondaryModeOf,
+} from './setup'
 import type { StepKey } from './steps'
 
 type Test = (setup: Setup) => boolean
 
 const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
+
+/** Without mission cards there is nothing of them to settle. */
+const withCards =
+  (test: Test): Test =>
+  (setup) =>
+    playIn(setup).missionCards && test(setup)
 
 /** In a game without boxes both sides name detachments and a disposition. */
 const outsidePatrols =
@@ -23,12 +36,13 @@ const lacksUnits: Test = ({ list }) => !list?.units.length
 const lacksBox: Test = (setup) =>
   isPatrolGame(setup) && !(setup.list && isPatrol(setup.list) && rosterPatrol(setup.list))
 const lacksDetachment = outsidePatrols(({ list }) => !list?.detachmentNames.length)
-const lacksDisposition = outsidePatrols(({ list }) => !list?.disposition)
+const lacksDisposition = withCards(outsidePatrols(({ list }) => !list?.disposition))
 
 const lacksCards = (setup: Setup, side: Side) =>
   secondaryModeOf(setup, side) === 'fixed' && !fixedMissionsOf(setup, side).length
-const lacksSecondaries: Test = (setup) =>
-  lacksCards(setup, 'me') || (!setup.choices.linkedCode && lacksCards(setup, 'opponent'))
+const lacksSecondaries = withCards(
+  (setup) => lacksCards(setup, 'me') || (!setup.choices.linkedCode && lacksCards(setup, 'opponent')),
+)
 
 const clashes: Test = (setup) => playedFirstTurn(setup).clash !== undefined
 
@@ -56,7 +70,7 @@ const OPPONENT_LACKS = [
   {
     word: trk('disposition'),
     label: trk('Pick the opponent’s disposition'),
-    missing: outsidePatrols(({ choices }) => !opponentDisposition(choices)),
+    missing: withCards(outsidePatrols(({ choices }) => !opponentDisposition(choices))),
   },
 ] as const
 
@@ -106,17 +120,17 @@ const musterLacks = NEEDS.filter(({ step }) => step === 'muster')
 
 const missionSettled: Test = (setup) => {
   if (isPatrolGame(setup)) return Object.values(primaryMissions(setup)).every(Boolean)
-  return hasPairing(setup) && !owesSharedMission(setup) && !owesTwist(setup)
+  return !lacksPairing(setup) && !owesSharedMission(setup) && !owesTwist(setup)
 }
 
-/** Both dispositions are known. Each pairing has its missions and its layouts. */
-const hasPairing: Test = (setup) => Boolean(myDisposition(setup) && opponentDisposition(setup.choices))
+/** Each pairing of dispositions has its missions and its layouts. */
+const lacksPairing = withCards((setup) => !(myDisposition(setup) && opponentDisposition(setup.choices)))
 
 const DONE: Record<StepKey, Test> = {
   size: () => true,
   muster: (setup) => !musterLacks.some(({ missing }) => missing(setup)),
   mission: missionSettled,
-  battlefield: (setup) => isPatrolGame(setup) || playsInArena(setup) || hasPairing(setup),
+  battlefield: (setup) => isPatrolGame(setup) || playsInArena(setup) || !lacksPairing(setup),
   attacker: ({ choices }) => choices.defender !== undefined,
   secondaries: (setup) => !lacksSecondaries(setup),
   'first-turn': (setup) => setup.choices.firstTurn !== undefined && !clashes(setup),

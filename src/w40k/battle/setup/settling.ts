@@ -46,7 +46,7 @@ export function settledChoices(setup: Setup): SetupChoices {
   const game = playedGameType(setup)
   const stale: Partial<SetupChoices> = {}
 
-  const theirs: string[] = opponentDispositionChoices(choices)
+  const theirs: string[] = opponentDispositionChoices(setup)
   if (choices.opponentDisposition && !theirs.includes(choices.opponentDisposition))
     stale.opponentDisposition = ''
   if (choices.teamDisposition && !myDispositionChoices(setup).includes(choices.teamDisposition))

@@ -1,5 +1,7 @@
 import { type TrackingMode, trackingToOffer } from '@/prefs/trackingMode'
 import { rosterEdition } from '@/w40k/data/registry'
+import type { PlayRules } from '@/w40k/lists/editions/records'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, GameType, SecondaryMode, Side } from '../records'
 import type { CrusadeSetup } from '../rules/crusade'
@@ -46,9 +48,15 @@ export interface Setup {
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
   rosterEdition(list) === '11e' ? choices.gameType : undefined
 
+/** The rules of the chosen list's edition, with those of the game's format laid over them. */
+export const playIn = (setup: Setup): PlayRules =>
+  playOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
+
 /** One that was chosen before the game became a Combat Patrol stays out of it. */
 export const playedTwist = (setup: Setup): string | undefined =>
-  playedGameType(setup) === 'combat-patrol' ? undefined : setup.choices.twist || undefined
+  playedGameType(setup) === 'combat-patrol' || !playIn(setup).missionCards
+    ? undefined
+    : setup.choices.twist || undefined
 
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)

@@ -79,7 +79,9 @@ const SETUP_STEPS: readonly SetupStep[] = [
   },
 ]
 
-const BLURBS: Record<GameType, Partial<Record<StepKey, string>>> = {
+type Blurbs = Partial<Record<StepKey, string>>
+
+const BLURBS: Record<GameType, Blurbs> = {
   'combat-patrol': {
     size: trk('Played as Combat Patrol: one box against another, one against one.'),
     muster: trk('Both Combat Patrols.'),
@@ -96,20 +98,30 @@ const BLURBS: Record<GameType, Partial<Record<StepKey, string>>> = {
   },
 }
 
-const NOT_IN_PATROLS: readonly string[] = ['twist', 'secondaries']
-
-const withBlurbs = (game: GameType): readonly SetupStep[] =>
-  SETUP_STEPS.map((step) => ({ ...step, blurb: BLURBS[game][step.key] ?? step.blurb }))
-
-const FORMAT_STEPS: Record<GameType, readonly SetupStep[]> = {
-  kotc: withBlurbs('kotc'),
-  'combat-patrol': withBlurbs('combat-patrol')
-    .filter(({ key }) => !NOT_IN_PATROLS.includes(key))
-    .map((step) => ({ ...step, panels: step.panels.filter((panel) => !NOT_IN_PATROLS.includes(panel)) })),
+const WITHOUT_CARDS: Blurbs = {
+  size: trk('Agree the points limit.'),
+  muster: trk('Both lists, with their Detachments.'),
+  mission: trk('The app has no mission cards of this edition.'),
 }
 
-export const stepsFor = (game: GameType | undefined): readonly SetupStep[] =>
-  game ? FORMAT_STEPS[game] : SETUP_STEPS
+/** The steps with words of their own, less those of which nothing is left without some steps and panels. */
+const variant = (blurbs: Blurbs, without: readonly string[] = []): readonly SetupStep[] =>
+  SETUP_STEPS.filter(({ key }) => !without.includes(key)).map((step) => ({
+    ...step,
+    blurb: blurbs[step.key] ?? step.blurb,
+    panels: step.panels.filter((panel) => !without.includes(panel)),
+  }))
+
+const FORMAT_STEPS: Record<GameType, readonly SetupStep[]> = {
+  kotc: variant(BLURBS.kotc),
+  'combat-patrol': variant(BLURBS['combat-patrol'], ['twist', 'secondaries']),
+}
+const STEPS_WITHOUT_CARDS = variant(WITHOUT_CARDS, ['twist', 'battlefield', 'secondaries'])
+
+export function stepsFor(game: GameType | undefined, missionCards = true): readonly SetupStep[] {
+  if (!missionCards) return STEPS_WITHOUT_CARDS
+  return game ? FORMAT_STEPS[game] : SETUP_STEPS
+}
 
 /** The step itself, or where the game has none such, the next one that it has. */
 export function stepIn(steps: readonly SetupStep[], key: StepKey): SetupStep {

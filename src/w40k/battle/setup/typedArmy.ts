@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
+import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { withFields } from '@/w40k/lists/transactions'
 
@@ -22,7 +23,10 @@ export const typedArmyOf = (army: SharedArmy | undefined): TypedArmy => ({
   disposition: army?.disposition ?? '',
 })
 
-export function armyFromTyped({ playerName, armyName, faction, ...chosen }: TypedArmy): SharedArmy {
+export function armyFromTyped(
+  { playerName, armyName, faction, ...chosen }: TypedArmy,
+  edition: EditionId,
+): SharedArmy {
   const factionName = Factions[faction]?.name ?? faction
   return withFields<SharedArmy>({
     app: 'quorvel',
@@ -31,7 +35,7 @@ export function armyFromTyped({ playerName, armyName, faction, ...chosen }: Type
     name: armyName.trim() || tr('{v} army', { v: tg(factionName) }),
     faction,
     factionName,
-    edition: '11e',
+    edition,
     points: 0,
     limit: 0,
     detachments: chosen.detachments,

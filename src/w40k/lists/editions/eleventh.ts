@@ -82,6 +82,7 @@ export const ELEVENTH: PlayRules = {
   pointsLimits: POINTS_LIMITS,
   detachments: { single: false, showDp: true },
   coreStratagems: CORE_STRATAGEMS,
+  missionCards: true,
   units: 'priced',
   bounds: BOUNDS,
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },

@@ -44,6 +44,11 @@ export interface PlayRules {
   pointsLimits: readonly number[]
   detachments: DetachmentPicking
   coreStratagems: readonly Stratagem[]
+  /**
+   * The app has the edition's mission cards: primary missions by Force Disposition with their tables, twists and
+   * secondary missions. Without them players bring their own and enter the points.
+   */
+  missionCards: boolean
   /** Priced units are built by the player, fixed ones come as their box holds them. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds

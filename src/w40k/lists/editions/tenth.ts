@@ -60,6 +60,7 @@ export const TENTH: PlayRules = {
   pointsLimits: TENTH_POINTS_LIMITS,
   detachments: { single: true, showDp: false },
   coreStratagems: CORE_STRATAGEMS_10E,
+  missionCards: false,
   units: 'priced',
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },

@@ -2,12 +2,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
-import {
-  canonDisposition,
-  type Disposition,
-  detachmentObjectives,
-  offeredDispositions,
-} from '@/w40k/data/missions'
+import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/data/missions'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -15,10 +10,6 @@ import type { Roster } from '@/w40k/lists/records'
 /** The Force Dispositions that the list's detachments offer. */
 export const dispositionsOf = (roster: Roster): Disposition[] =>
   offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
-
-/** Whether the list's edition has Force Dispositions at all. */
-export const playsDispositions = (roster: Roster): boolean =>
-  detachmentsOfferedTo(roster).some((detachment) => detachmentObjectives(detachment).length > 0)
 
 interface DispositionChipsProps {
   /** Of the list. */

@@ -22,6 +22,7 @@ import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
+import { playOf } from '@/w40k/lists/play'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
@@ -30,7 +31,6 @@ import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { DetachmentPicker } from './DetachmentPicker'
-import { playsDispositions } from './DispositionChips'
 import { DispositionPanel, useSettledDisposition } from './DispositionPanel'
 import { type EditorDialog, EditorDialogs } from './EditorDialogs'
 import { EditorShareDialogs } from './EditorShareDialogs'
@@ -82,6 +82,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   useRenameRequest(() => setDialog('rename'))
   usePageFaction(factionId, colour)
 
+  const hasMissions = playOf(roster).missionCards
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
   const leave = () => (held ? setDialog('leave') : goBack())
@@ -102,7 +103,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       ) : (
         <DetachmentPicker id={id} onOpenChange={setPicking} onFold={scroll.jumpToTop} />
       )}
-      {!rosterPatrol(roster) && playsDispositions(roster) && <DispositionPanel id={id} />}
+      {!rosterPatrol(roster) && hasMissions && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
         <UnitList
           id={id}
@@ -116,12 +117,14 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       <ListNotes id={id} />
       {(split ? chosen || added : !picking) && <DetachmentRules id={id} />}
       <ArmyRulesPanel id={id} />
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Primary Missions')}
-        onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
-      />
+      {hasMissions && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Primary Missions')}
+          onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
+        />
+      )}
     </StickyHeadCtx>
   )
 

@@ -7,6 +7,9 @@ import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { useEditionId } from '@/w40k/data/edition'
 import { DISPOSITIONS } from '@/w40k/data/missions'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { editionRules } from '@/w40k/lists/play'
 import { PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
 import { FormPanel } from '../shared/FormPanel'
 import { GameSizePicker } from '../shared/GameSizePicker'
@@ -19,7 +22,7 @@ const sizeLabel = (points: number): string => (points >= 1000 ? `${points / 1000
 export function GamePanel() {
   const { form, game, change } = useForm()
   const { accent } = useFactionTheme().faction
-  const hasFormats = useEditionId() === '11e'
+  const { edition, pointsLimits, missionCards } = editionRules(useEditionId())
   return (
     <FormPanel title={tr('Game')}>
       <GameSizePicker
@@ -28,12 +31,13 @@ export function GamePanel() {
         accent={accent}
         format={sizeLabel}
         variant="subheading"
-        offerKotc={hasFormats}
-        offerPatrol={hasFormats}
+        sizes={pointsLimits}
+        offerKotc={edition === KOTC.edition}
+        offerPatrol={edition === PATROL.edition}
         gameType={form.gameType}
         onGameType={(gameType) => change({ gameType, ...(gameType && { doubles: false }) })}
       />
-      {game.format === 'combat-patrol' ? <PatrolMissions /> : <Dispositions />}
+      {game.format === 'combat-patrol' ? <PatrolMissions /> : missionCards && <Dispositions />}
     </FormPanel>
   )
 }

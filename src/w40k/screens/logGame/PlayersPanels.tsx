@@ -9,6 +9,7 @@ import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
+import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { type PickerProps, PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
 import { FormPanel } from '../shared/FormPanel'
@@ -234,7 +235,7 @@ function TheirDetachments() {
   const { form, change } = useForm()
   const [open, setOpen] = useState(false)
   const { opponentFactionId, opponentDetachments: chosen } = form
-  const offered = opponentDetachmentsOffered(opponentFactionId)
+  const offered = opponentDetachmentsOffered(opponentFactionId, useEditionId())
   if (!offered.length) return null
   const accent = accentOf(opponentFactionId)
   const toggle = (name: string) =>

@@ -4,6 +4,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
+import { useEditionId } from '@/w40k/data/edition'
+import { comesWithApp } from '@/w40k/data/registry'
 import type { TextSearch } from './useTextSearch'
 
 interface ReferencePageProps {
@@ -19,9 +21,11 @@ interface ReferencePageProps {
 /** A page to look something up: a search over all that it lists. */
 export function ReferencePage({ title, overline, placeholder, search, note, children }: ReferencePageProps) {
   const { query, setQuery, found, total } = search
+  const isOfEdition = comesWithApp(useEditionId())
   return (
     <Screen>
       <ScreenHeader title={title} overline={overline} />
+      {!isOfEdition && <Text tone="muted">{tr('These are the rules of the 11th Edition.')}</Text>}
       <SearchBox
         sought={query}
         onSearch={setQuery}

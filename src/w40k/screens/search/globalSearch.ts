@@ -1,7 +1,8 @@
 import { remember } from '@/basics/remember'
-import { allGlossaryEntries, type GlossaryEntry } from '@/i18n/glossary'
+import type { GlossaryEntry } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
+import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { formerNameHit, keywordHit, normalizeSearch, searchText } from '@/w40k/lists/unitSearch'
 
@@ -76,7 +77,7 @@ export function globalSearch(factions: readonly Faction[], query: string): Searc
       }
     }
   }
-  for (const entry of allGlossaryEntries()) {
+  for (const entry of keywordsOf(factions[0]?.edition).entries()) {
     const rank = rankOf(foldedEntry(entry), terms)
     if (rank !== undefined) coreRules.add([entry.title], entry, { rank })
   }

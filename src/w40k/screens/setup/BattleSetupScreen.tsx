@@ -7,7 +7,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { playedGameType } from '@/w40k/battle/setup/setup'
+import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
 import { useSettledDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
@@ -43,7 +43,10 @@ export function BattleSetupScreen() {
 }
 
 function Steps({ onStep }: { onStep: () => void }) {
-  const { game, round } = useSetup((setup) => ({ game: playedGameType(setup), round: setup.battle?.round }))
+  const { steps, round } = useSetup((setup) => ({
+    steps: stepsFor(playedGameType(setup), playIn(setup).missionCards),
+    round: setup.battle?.round,
+  }))
   useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
@@ -53,7 +56,6 @@ function Steps({ onStep }: { onStep: () => void }) {
   useEffect(() => {
     if (isTracked) onStep()
   }, [isTracked])
-  const steps = stepsFor(game)
   const step = current === 'all' ? undefined : stepIn(steps, current)
   const select = (key: StepKey | 'all') => {
     setCurrent(key)

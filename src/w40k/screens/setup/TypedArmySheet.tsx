@@ -15,12 +15,15 @@ import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { TextField } from '@/ui/TextField'
+import { playIn } from '@/w40k/battle/setup/setup'
 import { armyFromTyped, type TypedArmy, typedArmyOf } from '@/w40k/battle/setup/typedArmy'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { PlayRules } from '@/w40k/lists/editions/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { PickerRow } from './pickers/PickerSheet'
+import { useSetup } from './SetupProvider'
 
 const PLAYER_NAME_MAX = 40
 const ARMY_NAME_MAX = 60
@@ -44,26 +47,29 @@ export const TypedArmySheet = ({ visible, ...sheet }: TypedArmySheetProps) => (
 type Page = 'form' | 'faction' | 'detachments'
 
 interface PageProps {
+  /** The rules of the game. */
+  play: PlayRules
   typed: TypedArmy
   change: (fields: Partial<TypedArmy>) => void
   show: (page: Page) => void
 }
 
 function Sheet({ title, army, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
+  const play = useSetup(playIn)
   const [page, show] = useState<Page>('form')
   const [typed, setTyped] = useState(() => typedArmyOf(army))
   const change = (fields: Partial<TypedArmy>) => setTyped((now) => ({ ...now, ...fields }))
   const titles = { form: title, faction: tr('Faction'), detachments: tr('Detachment(s)') }
   const Fields = { form: Form, faction: FactionPage, detachments: DetachmentPage }[page]
   const save = () => {
-    onSave(armyFromTyped(typed))
+    onSave(armyFromTyped(typed, play.edition))
     onClose()
   }
   return (
     <BottomSheet onClose={onClose} testID="typed-army">
       <SheetHeader eyebrow={tr('OPPONENT · BY HAND')} title={titles[page]} />
       <SheetScrollView contentContainerStyle={choiceListStyle} keyboardShouldPersistTaps="handled">
-        <Fields typed={typed} change={change} show={show} />
+        <Fields play={play} typed={typed} change={change} show={show} />
       </SheetScrollView>
       {page === 'form' && (
         <AccentButton fullWidth title={tr('Save')} disabled={!typed.faction} onPress={save} />
@@ -73,7 +79,7 @@ function Sheet({ title, army, onSave, onClose }: Omit<TypedArmySheetProps, 'visi
   )
 }
 
-function Form({ typed, change, show }: PageProps) {
+function Form({ play, typed, change, show }: PageProps) {
   const { faction, detachments, disposition } = typed
   return (
     <>
@@ -99,19 +105,21 @@ function Form({ typed, change, show }: PageProps) {
         placeholder={!detachments.length}
         onPress={() => faction && show('detachments')}
       />
-      <Labelled label={tr('DISPOSITION')}>
-        <View style={styles.chips}>
-          {DISPOSITIONS.map((name) => (
-            <Chip
-              key={name}
-              small
-              label={tg(name)}
-              on={name === disposition}
-              onPress={() => change({ disposition: name === disposition ? '' : name })}
-            />
-          ))}
-        </View>
-      </Labelled>
+      {play.missionCards && (
+        <Labelled label={tr('DISPOSITION')}>
+          <View style={styles.chips}>
+            {DISPOSITIONS.map((name) => (
+              <Chip
+                key={name}
+                small
+                label={tg(name)}
+                on={name === disposition}
+                onPress={() => change({ disposition: name === disposition ? '' : name })}
+              />
+            ))}
+          </View>
+        </Labelled>
+      )}
     </>
   )
 }
@@ -131,8 +139,8 @@ const FactionPage = ({ typed, change, show }: PageProps) =>
   ))
 
 /** Stays open for several. */
-function DetachmentPage({ typed: { faction, detachments }, change }: PageProps) {
-  return offeredDetachments(getFactionData('11e', faction), {}).map(({ name }) => {
+function DetachmentPage({ play, typed: { faction, detachments }, change }: PageProps) {
+  return offeredDetachments(getFactionData(play.edition, faction), {}).map(({ name }) => {
     const chosen = detachments.includes(name)
     const toggled = chosen ? detachments.filter((other) => other !== name) : [...detachments, name]
     return (

@@ -10,6 +10,7 @@ import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import {
@@ -23,6 +24,8 @@ import { BattleReadyRow } from './BattleReadyRow'
 interface PasteListSheetProps {
   /** The army that is read carries it as its player's. */
   playerName?: string
+  /** That of the battle; the 11th when absent. */
+  edition?: EditionId
   onUse: (army: SharedArmy) => void
   onClose: () => void
   /** For a battle of the log; with the opponent's faction as it was recorded. */
@@ -33,12 +36,12 @@ const REST_MS = 300
 /** A shorter text is still being typed. */
 const TOLD_FROM = 20
 
-function useRead(text: string, displayName: string | undefined): OpponentListResult {
+function useRead(text: string, displayName?: string, edition?: EditionId): OpponentListResult {
   const [result, setResult] = useState<OpponentListResult>({ kind: 'empty' })
   useEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
-      const read = await readOpponentList(text, { displayName, loadNames: listNamesOf }).catch(
+      const read = await readOpponentList(text, { displayName, edition, loadNames: listNamesOf }).catch(
         (): OpponentListResult => ({ kind: 'no-units' }),
       )
       if (latest) setResult(read)
@@ -47,15 +50,15 @@ function useRead(text: string, displayName: string | undefined): OpponentListRes
       latest = false
       clearTimeout(timer)
     }
-  }, [text, displayName])
+  }, [text, displayName, edition])
   return result
 }
 
 /** Reads the opponent's army from a text or code that the player pastes. */
-export function PasteListSheet({ playerName, onUse, onClose, afterGame }: PasteListSheetProps) {
+export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame }: PasteListSheetProps) {
   const [text, setText] = useState('')
   const [ready, setReady] = useState(true)
-  const result = useRead(text, playerName)
+  const result = useRead(text, playerName, edition)
   const army = result.kind === 'army' ? result.army : undefined
   const problem = text.trim().length > TOLD_FROM ? opponentListProblem(result) : null
 

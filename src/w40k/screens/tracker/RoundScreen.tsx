@@ -6,6 +6,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
+import { RulesKeywordsProvider } from '@/w40k/datasheets/rulesKeywords'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
@@ -32,8 +34,12 @@ export function RoundScreen() {
 
 /** In the colours of the player's list. */
 function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
-  const { myFactionId, rosterId } = useSessionFields('myFactionId', 'rosterId')
+  const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
   const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
   usePageFaction(myFactionId, colour)
-  return isManual ? <ManualTracker end={end} /> : <AutomaticTracker end={end} />
+  return (
+    <RulesKeywordsProvider value={keywordsOf(edition)}>
+      {isManual ? <ManualTracker end={end} /> : <AutomaticTracker end={end} />}
+    </RulesKeywordsProvider>
+  )
 }

@@ -18,7 +18,9 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { SheetAbilitiesContext } from '@/w40k/datasheets/KeywordChip'
+import { RulesKeywordsProvider } from '@/w40k/datasheets/rulesKeywords'
 import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
 import { DimmedContext, useDimmedMembers } from './downed'
@@ -68,14 +70,16 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   }
   return (
     <Frame scrollEnabled={!dragging} contentStyle={styles.content}>
-      <SheetAbilitiesContext value={sheet.view.abilityRows}>
-        <EmbeddedContext value={embedded}>
-          <DimmedContext value={dimmed}>
-            <DatasheetBanner sheet={sheet} shared={fromShare} showBack={!embedded} />
-            <Sections sheet={sheet} onDragging={setDragging} />
-          </DimmedContext>
-        </EmbeddedContext>
-      </SheetAbilitiesContext>
+      <RulesKeywordsProvider value={keywordsOf(sheet.edition)}>
+        <SheetAbilitiesContext value={sheet.view.abilityRows}>
+          <EmbeddedContext value={embedded}>
+            <DimmedContext value={dimmed}>
+              <DatasheetBanner sheet={sheet} shared={fromShare} showBack={!embedded} />
+              <Sections sheet={sheet} onDragging={setDragging} />
+            </DimmedContext>
+          </EmbeddedContext>
+        </SheetAbilitiesContext>
+      </RulesKeywordsProvider>
     </Frame>
   )
 }

@@ -4,6 +4,7 @@ import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { dataVersion, getUnit, subscribeEditions } from '@/w40k/data/registry'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
 import { isReferenceRoute, spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
@@ -41,6 +42,7 @@ export function useSheet(params: SheetParams): Opened {
   const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
   const edition = asked ?? shown
+  useDatasheetsOf(edition)
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const viewed = viewedArmy(view)
   const inBattle = useBattleEngine(({ session }) =>

@@ -23,6 +23,11 @@ test.each([
   expect(opponentListProblem(result) === null).toBe(kind === 'empty')
 })
 
+test('a battle of the 10th edition takes no army of the 11th', async () => {
+  const result = await readOpponentList(encodeRosterShare(list(units)), { edition: '10e' })
+  expect(opponentListProblem(result)).toMatch(/^That is an 11th Edition/)
+})
+
 test('an opponent’s army, from a code and from a text in another language', async () => {
   expect(await readOpponentList(encodeRosterShare(list(units)), { displayName: ' ' })).toMatchObject({
     kind: 'army',

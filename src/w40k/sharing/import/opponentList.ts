@@ -4,7 +4,13 @@ import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
-import { type CompactList, compactToRoster, decodeRosterShare, shareEditionOf } from '@/w40k/lists/shareCode'
+import {
+  type CompactList,
+  compactToRoster,
+  decodeRosterShare,
+  otherEditionCodeMessage,
+  shareEditionOf,
+} from '@/w40k/lists/shareCode'
 import { migrateRosterToBook } from '@/w40k/lists/upkeep'
 import { rosterToShared } from '../sharedArmy'
 import { buildImportedRoster } from './importedRoster'
@@ -13,11 +19,12 @@ import { detectListLanguage, type LocalNames } from './language/readingRules'
 import { matchingArmy } from './matchArmy'
 import type { ListFormat } from './parsedArmy'
 
-/** Battles are tracked in this edition alone. */
-export const BATTLE_EDITION: EditionId = '11e'
+/** The edition of a battle that names none. */
+const BATTLE_EDITION: EditionId = '11e'
 
 export type OpponentListResult =
-  | { kind: 'empty' | 'other-edition' | 'heresy' | 'no-units' | 'no-faction' }
+  | { kind: 'empty' | 'heresy' | 'no-units' | 'no-faction' }
+  | { kind: 'other-edition'; made: EditionId }
   | {
       kind: 'army'
       army: SharedArmy
@@ -30,6 +37,8 @@ export type OpponentListResult =
 
 interface OpponentListOptions {
   displayName?: string
+  /** That of the battle. */
+  edition?: EditionId
   loadNames?: (language: string) => Promise<LocalNames | undefined>
 }
 
@@ -40,7 +49,7 @@ export const unitsLeftOut = (code: CompactList, roster: Roster): number =>
 /** Reads the opponent's army from whatever the player has of it. */
 export async function readOpponentList(
   pasted: string,
-  { displayName, loadNames }: OpponentListOptions = {},
+  { displayName, edition = BATTLE_EDITION, loadNames }: OpponentListOptions = {},
 ): Promise<OpponentListResult> {
   const text = pasted.trim()
   if (!text) return { kind: 'empty' }
@@ -48,7 +57,8 @@ export async function readOpponentList(
 
   const code = decodeRosterShare(text)
   if (code) {
-    if (shareEditionOf(code) !== BATTLE_EDITION) return { kind: 'other-edition' }
+    const made = shareEditionOf(code)
+    if (made !== edition) return { kind: 'other-edition', made }
     const roster = migrateRosterToBook(compactToRoster(code))
     if (!roster.units.length) return { kind: 'no-units' }
     const leftOut = unitsLeftOut(code, roster)
@@ -64,10 +74,10 @@ export async function readOpponentList(
 
   const language = detectListLanguage(text)
   const names = language === 'en' ? undefined : await loadNames?.(language).catch(() => undefined)
-  const { format, army } = parseArmyInLanguage(text, language, names, BATTLE_EDITION)
+  const { format, army } = parseArmyInLanguage(text, language, names, edition)
   // The units of a boxed force have no points, and are only found with its datasheets.
   if (!army.units.length && !army.patrolName) return { kind: 'no-units' }
-  const matched = await inPauses(matchingArmy(army, BATTLE_EDITION))
+  const matched = await inPauses(matchingArmy(army, edition))
   const roster = buildImportedRoster(matched)
   if (!roster) return { kind: 'no-faction' }
   if (!roster.units.length) return { kind: 'no-units' }
@@ -80,8 +90,8 @@ export const noUnitsMessage = (): string =>
   )
 
 /** What to tell the player; null when there is an army, or nothing to read. */
-export function opponentListProblem({ kind }: OpponentListResult): string | null {
-  switch (kind) {
+export function opponentListProblem(result: OpponentListResult): string | null {
+  switch (result.kind) {
     case 'no-units':
       return noUnitsMessage()
     case 'no-faction':
@@ -91,7 +101,9 @@ export function opponentListProblem({ kind }: OpponentListResult): string | null
     case 'heresy':
       return tr('That is a Horus Heresy force code. Switch to The Horus Heresy to track that battle.')
     case 'other-edition':
-      return tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
+      return result.made === BATTLE_EDITION
+        ? otherEditionCodeMessage(result.made, true)
+        : tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
     default:
       return null
   }

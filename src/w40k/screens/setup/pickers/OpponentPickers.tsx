@@ -9,6 +9,7 @@ import {
   opponentDispositionChoices,
   toggledDetachment,
 } from '@/w40k/battle/setup/opponent'
+import { playIn } from '@/w40k/battle/setup/setup'
 import { objectivesLabel } from '@/w40k/data/missions'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -58,10 +59,11 @@ function Detachments() {
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
   const { offers, used } = opponentDetachmentOffers(setup)
+  const { showDp } = playIn(setup).detachments
   if (!offers.length) return <Text tone="muted">{tr('No detachments for this faction.')}</Text>
   return (
     <>
-      <SheetEyebrow accent={accent} label={tr('{dp} DP', { dp: used })} />
+      {showDp && <SheetEyebrow accent={accent} label={tr('{dp} DP', { dp: used })} />}
       {offers.map(({ detachment, chosen, locked }) => (
         <PickerRow
           key={detachment.name}
@@ -71,9 +73,11 @@ function Detachments() {
           chosen={chosen}
           locked={locked}
           right={
-            <Text variant="label" tone="muted" color={chosen ? accent : undefined}>
-              {locked ? tr('NO DP') : tr('{dp} DP', { dp: detachment.dp ?? 0 })}
-            </Text>
+            showDp && (
+              <Text variant="label" tone="muted" color={chosen ? accent : undefined}>
+                {locked ? tr('NO DP') : tr('{dp} DP', { dp: detachment.dp ?? 0 })}
+              </Text>
+            )
           }
           onPress={() =>
             change((now) => ({
@@ -91,9 +95,9 @@ function Detachments() {
 export function OpponentDispositionPicker(props: PickerProps) {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()
-  const { offered, chosen } = useSetup(({ choices }) => ({
-    offered: opponentDispositionChoices(choices).join('|'),
-    chosen: choices.opponentDisposition,
+  const { offered, chosen } = useSetup((setup) => ({
+    offered: opponentDispositionChoices(setup).join('|'),
+    chosen: setup.choices.opponentDisposition,
   }))
   return (
     <PickerSheet

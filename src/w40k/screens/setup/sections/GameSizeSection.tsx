@@ -10,8 +10,11 @@ import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/kotcBattl
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { withFormat } from '@/w40k/battle/setup/details'
 import { battlePointsOf, playedGameType } from '@/w40k/battle/setup/setup'
+import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import { battleSizeFor } from '@/w40k/lists/rules/sizes'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { GameSizePicker } from '../../shared/GameSizePicker'
 import { useOtherGameSizes } from '../room/useOtherGameSizes'
 import { useChangeSetup, useSetup } from '../SetupProvider'
@@ -21,10 +24,10 @@ import { sectionStyle } from './sectionStyle'
 export function GameSizeSection() {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
-  const { points, game, offersFormats } = useSetup((setup) => ({
+  const { points, game, edition } = useSetup((setup) => ({
     points: setup.choices.pointsLimit,
     game: playedGameType(setup),
-    offersFormats: rosterEdition(setup.list) === '11e',
+    edition: rosterEdition(setup.list),
   }))
   return (
     <Panel title={tr('Game Size')}>
@@ -34,13 +37,14 @@ export function GameSizeSection() {
           accent={accent}
           value={points}
           onChange={(pointsLimit) => change({ pointsLimit })}
-          offerKotc={offersFormats}
-          offerPatrol={offersFormats}
+          sizes={pointsLimitsFor(edition)}
+          offerKotc={edition === KOTC.edition}
+          offerPatrol={edition === PATROL.edition}
           gameType={game}
           onGameType={(gameType) => change({ gameType })}
         />
         <Text variant="caption" tone="muted">
-          {sizeCaption(game, points)}
+          {sizeCaption(game, points, edition)}
         </Text>
         <SizeDisagreement />
         <Format game={game} points={points} />
@@ -50,11 +54,11 @@ export function GameSizeSection() {
   )
 }
 
-function sizeCaption(game: GameType | undefined, points: number): string {
+function sizeCaption(game: GameType | undefined, points: number, edition: EditionId): string {
   if (game === 'combat-patrol') return tr(PATROL_SETUP_LINES.oneVsOne)
   if (game === 'kotc') return kotcSizeCaption()
-  const { name, dp } = battleSizeFor(points, '11e')
-  return tr('{name} · {dpLimit} DP budget', { name: tr(name), dpLimit: dp })
+  const { name, dp } = battleSizeFor(points, edition)
+  return dp ? tr('{name} · {dpLimit} DP budget', { name: tr(name), dpLimit: dp }) : tr(name)
 }
 
 function SizeDisagreement() {

@@ -17,6 +17,7 @@ import { withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import { opponentBox, opponentBoxes, opponentDispositionChoices } from '@/w40k/battle/setup/opponent'
 import { opponentLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
+import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { PasteListSheet } from '../../shared/PasteListSheet'
@@ -182,10 +183,14 @@ function TypedOpponent() {
 
 function PastedList({ onClose }: { onClose: () => void }) {
   const change = useChangeSetup()
-  const name = useSetup(({ choices }) => choices.opponentName)
+  const { name, edition } = useSetup(({ choices, list }) => ({
+    name: choices.opponentName,
+    edition: rosterEdition(list),
+  }))
   return (
     <PasteListSheet
       playerName={name}
+      edition={edition}
       onUse={(army) => change(({ choices }) => withOpponentArmy(choices, army))}
       onClose={onClose}
     />
@@ -246,10 +251,10 @@ function Detachments() {
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<'detachments' | 'disposition'>()
   const close = () => setOpen(undefined)
-  const { names, disposition, offersDisposition } = useSetup(({ choices }) => ({
-    names: choices.opponentDetachments,
-    disposition: choices.opponentDisposition,
-    offersDisposition: opponentDispositionChoices(choices).length > 0,
+  const { names, disposition, offersDisposition } = useSetup((setup) => ({
+    names: setup.choices.opponentDetachments,
+    disposition: setup.choices.opponentDisposition,
+    offersDisposition: opponentDispositionChoices(setup).length > 0,
   }))
   return (
     <>

@@ -5,14 +5,15 @@ import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { myDisposition, primaryMissions } from '@/w40k/battle/setup/missions'
 import { opponentDisposition } from '@/w40k/battle/setup/opponent'
-import { playedGameType } from '@/w40k/battle/setup/setup'
+import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { MissionFold } from '../MissionFold'
 import { useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
 export function PrimarySection() {
-  const { forPatrol, isPaired } = useSetup((setup) => ({
+  const { forPatrol, isPaired, hasCards } = useSetup((setup) => ({
+    hasCards: playIn(setup).missionCards,
     forPatrol: playedGameType(setup) === 'combat-patrol',
     isPaired: Boolean(myDisposition(setup) && opponentDisposition(setup.choices)),
   }))
@@ -23,9 +24,13 @@ export function PrimarySection() {
           <Missions />
         ) : (
           <Text variant="caption" tone="muted">
-            {tr(
-              'Set a Force Disposition for both you (in the list) and your opponent to determine the primary missions.',
-            )}
+            {hasCards
+              ? tr(
+                  'Set a Force Disposition for both you (in the list) and your opponent to determine the primary missions.',
+                )
+              : tr(
+                  'The app has no mission cards of this edition. Play the missions that you agree on, and enter their points on the battle screen.',
+                )}
           </Text>
         )}
         {forPatrol && (

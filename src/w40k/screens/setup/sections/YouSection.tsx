@@ -12,7 +12,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Panel } from '@/ui/Panel'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { listLacks } from '@/w40k/battle/setup/readiness'
-import { playedGameType } from '@/w40k/battle/setup/setup'
+import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { isBattleReady } from '@/w40k/data/missions'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -31,8 +31,9 @@ import { sectionStyle } from './sectionStyle'
 export function YouSection() {
   useThemeRepaint()
   const { profile } = useAuth()
-  const { list, forPatrol, doubles } = useSetup((setup) => ({
+  const { list, forPatrol, hasDisposition, doubles } = useSetup((setup) => ({
     list: setup.list,
+    hasDisposition: playedGameType(setup) !== 'combat-patrol' && playIn(setup).missionCards,
     forPatrol: playedGameType(setup) === 'combat-patrol',
     doubles: setup.choices.doubles,
   }))
@@ -55,7 +56,7 @@ export function YouSection() {
           label={tr('Detachment(s)')}
           value={list?.detachmentNames.map((name) => tg(name)).join(' · ')}
         />
-        {!forPatrol && (
+        {hasDisposition && (
           <DataRow label={tr('Disposition')} value={list?.disposition && tg(list.disposition)} />
         )}
         {list && <ListNotes list={list} forPatrol={forPatrol} />}

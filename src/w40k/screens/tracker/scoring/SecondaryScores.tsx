@@ -13,6 +13,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleSession, Side } from '@/w40k/battle/records'
+import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn, secondaryTotal } from '@/w40k/battle/rules/secondaryEvents'
 import {
@@ -141,7 +142,9 @@ function Head({ side, battle, folded, onToggle }: HeadProps) {
       <Text variant="label" tone="muted">
         {tr('Secondary Missions')}
       </Text>
-      <Tag small accent label={mode === 'fixed' ? tr('Fixed') : tr('Tactical')} />
+      {hasMissionCards(battle) && (
+        <Tag small accent label={mode === 'fixed' ? tr('Fixed') : tr('Tactical')} />
+      )}
       <Text variant="caption" tone="muted" style={styles.total}>
         {`${secondaryTotal(battle.secondaryEvents, side)} / ${SECONDARY_MAX}`}
       </Text>

@@ -4,8 +4,9 @@ import type { BattleSession, Side } from '@/w40k/battle/records'
 import { useSession, useSessionFields } from '../useSession'
 
 const FIELDS = {
-  me: ['secondaryMode', 'secondaries', 'deck', 'manualDraws', 'tracking', 'round'],
+  me: ['edition', 'secondaryMode', 'secondaries', 'deck', 'manualDraws', 'tracking', 'round'],
   opponent: [
+    'edition',
     'secondaryMode',
     'oppSecondaryMode',
     'oppSecondaries',

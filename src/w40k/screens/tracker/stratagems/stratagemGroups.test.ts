@@ -32,4 +32,6 @@ test('an army whose data is not there brings nothing, and a format leaves out wh
   expect(groups.map(({ key }) => key)).toEqual(['core'])
   const names = groups[0]!.stratagems.map(({ name }) => name)
   expect([names.includes('Explosives'), names.includes('Command Re-roll')]).toEqual([false, true])
+  const [old] = groupsOf({ edition: '10e' })
+  expect(old!.stratagems.map(({ name }) => name)).toContain('Grenade')
 })

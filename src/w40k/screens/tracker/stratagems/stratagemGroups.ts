@@ -1,9 +1,9 @@
 import type { BattleSession, Side } from '@/w40k/battle/records'
-import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { resolveDetachments } from '@/w40k/data/detachments'
-import type { Stratagem } from '@/w40k/data/records'
+import type { EditionId, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { inTurnOrder } from '@/w40k/data/stratagemList'
+import { editionRules } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { playerNames } from '../names'
 
@@ -12,7 +12,7 @@ export interface StratagemArmy {
   side: Side
   who: string
   factionId?: string
-  edition?: string
+  edition?: EditionId
   detachments?: readonly string[]
 }
 
@@ -29,6 +29,7 @@ export interface StratagemGroup {
 
 /** The fields of a battle that tell of its armies. */
 export const ARMIES = [
+  'edition',
   'doubles',
   'myFactionId',
   'myDetachments',
@@ -53,7 +54,7 @@ export function battleArmiesForStratagems(
       side: 'me',
       who: names.me,
       factionId: battle.myFactionId,
-      edition: mine?.edition,
+      edition: mine?.edition ?? battle.edition,
       detachments: mine?.detachmentNames ?? battle.myDetachments,
     },
     ...shared('me', names.myPartner, battle.myPartnerArmy),
@@ -61,7 +62,7 @@ export function battleArmiesForStratagems(
       side: 'opponent',
       who: names.opponent,
       factionId: battle.opponentFactionId,
-      edition: opponentArmy?.edition,
+      edition: opponentArmy?.edition ?? battle.edition,
       detachments: opponentArmy?.detachments,
     },
     ...shared('opponent', names.theirPartner, battle.opponentPartnerArmy),
@@ -76,7 +77,7 @@ interface GroupOptions {
   barredCore?: readonly string[]
 }
 
-/** The detachments of each army in their order, and the core stratagems last. */
+/** The detachments of each army in their order, and last the core stratagems of the first army's edition. */
 export function stratagemGroups(
   armies: readonly StratagemArmy[],
   { linked = false, readOnlyAll = false, barredCore = [] }: GroupOptions = {},
@@ -93,7 +94,8 @@ export function stratagemGroups(
         readOnly: readOnlyAll || (linked && side !== 'me'),
       }))
   })
-  const core = CORE_STRATAGEMS.filter(({ name }) => !barredCore.includes(name))
+  const { coreStratagems } = editionRules(armies[0]?.edition ?? '11e')
+  const core = coreStratagems.filter(({ name }) => !barredCore.includes(name))
   return [...groups, { key: 'core', stratagems: inTurnOrder(core), openAtFirst: true, readOnly: readOnlyAll }]
 }
 

@@ -10,6 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { Side } from '@/w40k/battle/records'
+import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
 import { missionOf, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { secondaryInRound } from '@/w40k/battle/rules/secondaryEvents'
 import { twistByName } from '@/w40k/data/twists'
@@ -106,11 +107,13 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
   const { viewed, sides } = view
   const { name: owner, accent, bright } = sides[side]
   const { open: openSheet } = useFlowActions()
-  const { mission, scored } = useSession((session) => ({
+  const { mission, hasCards, scored } = useSession((session) => ({
     mission: missionOf(session, side),
+    hasCards: hasMissionCards(session),
     scored: session.primaryByRound[side][viewed - 1],
   }))
   const info = primaryInfo(mission)
+  const name = tg(mission) || (hasCards ? tr('n/a') : tr('Primary Mission'))
   return (
     <AccentScope accent={accent} bright={bright}>
       <View style={styles.row}>
@@ -125,13 +128,13 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
             {tag}
           </Text>
           <Text variant="subheading" numberOfLines={1} style={styles.name}>
-            {tg(mission) || tr('n/a')}
+            {name}
           </Text>
           {info && <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />}
         </Pressable>
-        {mission !== '' && (
+        {(mission !== '' || !hasCards) && (
           <ScoreButton
-            name={tg(mission)}
+            name={name}
             scored={scored}
             onScore={canScore ? () => openSheet(wholeRound(side, viewed, scored ?? 0)) : undefined}
           />

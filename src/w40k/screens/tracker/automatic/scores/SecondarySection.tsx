@@ -9,10 +9,12 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleSession, Side } from '@/w40k/battle/records'
+import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
 import { deckOf, heldBy, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { drawsByHand, FIXED_HAND_SIZE } from '@/w40k/battle/rules/secondaryHand'
 import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
 import { sideHeading } from '@/w40k/battle/rules/teams'
+import { FreePointsRow } from '../../scoring/FreePointsRow'
 import { useSideCards } from '../../scoring/useSideCards'
 import { useTrackerFold } from '../../trackerFold'
 import type { SectionProps, TrackerView } from '../../view'
@@ -79,7 +81,8 @@ function SideCards({ side, view, openCard, onToggle }: SideCardsProps) {
   const rows = roundSecondaries(battle, viewed, side)
   const isTactical = secondaryModeFor(battle, side) === 'tactical'
   const readOnly = linked && side === 'opponent'
-  const canRecordFixed = !linked && side === 'opponent' && !isTactical
+  const hasCards = hasMissionCards(battle)
+  const canRecordFixed = hasCards && !linked && side === 'opponent' && !isTactical
   return (
     <AccentScope accent={accent} bright={bright}>
       <View style={styles.side} testID={`cards-${side}`}>
@@ -93,7 +96,8 @@ function SideCards({ side, view, openCard, onToggle }: SideCardsProps) {
             </Text>
           )}
         </View>
-        {!rows.length && (
+        {!hasCards && <FreePointsRow side={side} view={view} editable={!readOnly} />}
+        {hasCards && !rows.length && (
           <Text variant="caption" tone="muted">
             {noCards(battle, side, view, linked)}
           </Text>

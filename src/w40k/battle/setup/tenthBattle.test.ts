@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import type { Faction } from '@/w40k/data/records'
+import { installEdition } from '@/w40k/data/registry'
+import { datasheet } from '@/w40k/data/testing'
+import { entry, list } from '@/w40k/lists/testing'
+import { armyFromRoster, buildForce } from '../rules/forces'
+import { handCanAdd } from '../rules/secondaryHand'
+import { abilitiesOf, stratagemsOf } from '../rules/usableRules'
+import { battleFromSetup } from './begin'
+import { firstChoices } from './choices'
+import { opponentDetachmentOffers, toggledDetachment } from './opponent'
+import { beginNeed, stepDone } from './readiness'
+import { IDLE_ROOM, type Setup } from './setup'
+import { stepsFor } from './steps'
+
+const faction = (id: string, more: Partial<Faction> = {}): Faction =>
+  ({ id, name: id, edition: '10e', units: [], detachments: [{ name: 'Old Host' }], ...more }) as Faction
+const told = 'In your Command phase, this unit shouts as it did in the 10th edition.'
+const boyz = datasheet('boyz', { name: 'Boyz', abilities: [{ name: 'Shout', description: told }] })
+installEdition({
+  id: '10e',
+  label: '',
+  source: '',
+  factions: [faction('orks', { units: [boyz] }), faction('necrons')],
+})
+
+const mine = list([entry('a', { unitId: 'boyz', name: 'Boyz' })], {
+  edition: '10e',
+  detachmentNames: ['Old Host'],
+})
+const setup: Setup = {
+  choices: {
+    ...firstChoices(null, mine),
+    opponentName: 'Ana',
+    opponentFactionId: 'necrons',
+    opponentDetachments: ['Old Host'],
+    firstTurn: 'me',
+    defender: 'me',
+  },
+  list: mine,
+  battle: null,
+  room: IDLE_ROOM,
+  usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
+}
+
+test('a battle of the 10th edition begins without the mission cards of the 11th', () => {
+  expect(beginNeed(setup)).toBeUndefined()
+  const steps = stepsFor(undefined, false)
+  expect(steps.flatMap(({ panels }) => panels)).not.toContain('secondaries')
+  expect(steps.every(({ key }) => stepDone(setup, key))).toBe(true)
+
+  const session = battleFromSetup(setup, '2026-03-01T10:00:00.000Z')!
+  expect(session).toMatchObject({ edition: '10e', primaryMission: '', secondaryEvents: [] })
+  expect(session.opponentArmy).toMatchObject({ edition: '10e', detachments: ['Old Host'] })
+  const owner = { pastRound: false, owns: true, linked: false }
+  expect(handCanAdd(session, 'opponent', owner)).toBe(false)
+})
+
+test('the opponent takes one detachment of that edition', () => {
+  expect(opponentDetachmentOffers(setup).offers.map(({ detachment }) => detachment.name)).toEqual([
+    'Old Host',
+  ])
+  expect(toggledDetachment(setup, 'Another')).toEqual(['Another'])
+})
+
+test('its phases offer the stratagems and rules of that edition', () => {
+  const force = buildForce(armyFromRoster(mine))!
+  const names = stratagemsOf(force).map(({ row }) => row.name)
+  expect([names.includes('Tank Shock'), names.includes('Crushing Impact')]).toEqual([true, false])
+  expect(abilitiesOf(force).map(({ row }) => row.text)).toEqual([told])
+})

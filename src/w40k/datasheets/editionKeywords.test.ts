@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { keywordsOf } from './editionKeywords'
+
+test.each([
+  ['another rule under the same name', 'Psychic', /Ballistic Skill/, /psychic attack/],
+  ['a rule that the sources lack', 'Fly', /take to the air/, undefined],
+  ['a keyword that both have alike', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
+])('keywords in the 11th and the 10th edition: %s', (_, keyword, eleventh, tenth) => {
+  expect(keywordsOf('11e').lookup(keyword)?.text).toMatch(eleventh)
+  const text = keywordsOf('10e').lookup(keyword)?.text
+  if (tenth) expect(text).toMatch(tenth)
+  else expect(text).toBeUndefined()
+})
+
+test('what the 10th edition does not have is neither marked in its texts nor found', () => {
+  const { names, entries } = keywordsOf('10e')
+  const titles = entries().map(({ title }) => title)
+  expect([names().includes('Cleave'), titles.includes('Cleave {X}'), titles.includes('Lance')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+})
