@@ -33,10 +33,7 @@ test('a search over all armies unfolds rules and opens units as those of the act
   await shot('search-rule')
 
   await field.fill('land raider')
-  await page
-    .getByRole('button', { name: /^Land Raider\b/ })
-    .first()
-    .click()
+  await page.getByText('Land Raider', { exact: true }).click()
   await page.waitForURL(/\/unit\/land-raider\?.*faction=space-wolves/)
   expect(errors).toEqual([])
 })

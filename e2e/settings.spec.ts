@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { signIn, signUp } from './accounts'
 import { SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -13,8 +14,15 @@ const RADIOS = [
   'Lock Layout On',
   'Legends Units Off',
   'Priorities On',
+  'Each Turn Its Own Order On',
 ]
 const ROWS = [/^No Art/, /^Necrons$/]
+
+async function chooseAll(page: Page) {
+  for (const name of ROWS) await page.getByRole('button', { name }).click()
+  for (const name of RADIOS) await page.getByRole('radio', { name }).click()
+  await expect.poll(() => chosen(page)).toEqual(ALL)
+}
 
 const chosen = async (page: Page) => [
   ...(await Promise.all(
@@ -31,15 +39,30 @@ test.each([
   const { page, seed, open, shot, errors } = await product.device(viewport)
   await seed(SETTLED)
   await open('/settings')
-  for (const name of ROWS) await page.getByRole('button', { name }).click()
-  for (const name of RADIOS) await page.getByRole('radio', { name }).click()
-  await expect.poll(() => chosen(page)).toEqual(ALL)
+  await chooseAll(page)
   // The accent is stored when it has rested.
   await page.waitForTimeout(500)
   await open('/settings')
   await expect.poll(() => chosen(page)).toEqual(ALL)
   await shot(`settings-${size}`)
   expect(errors).toEqual([])
+})
+
+test('every setting but the text size follows the account', async () => {
+  const [one, two] = [await product.device(), await product.device()]
+  await one.seed(SETTLED)
+  await signUp(product, one.page, 'settings@example.com', 'Lia')
+  await one.open('/settings')
+  await chooseAll(one.page)
+  // The accent is stored when it has rested, and sent a moment later.
+  await one.page.waitForTimeout(3000)
+
+  await two.seed(SETTLED)
+  await signIn(two, 'settings@example.com')
+  await two.open('/settings')
+  const followed = [...RADIOS, ...ROWS].map((name) => String(name !== 'Largest text size'))
+  await expect.poll(() => chosen(two.page)).toEqual(followed)
+  expect([...one.errors, ...two.errors]).toEqual([])
 })
 
 test('a new appearance leaves the page where it is, and the focus on its control', async () => {

@@ -28,6 +28,7 @@ let storage: MemoryStore
 let root: Root
 let theme: ThemeState
 let inner: ThemeState
+let order: string[] = []
 let drawn: { colour: string; art: boolean; redraws: number }
 
 function Reader() {
@@ -48,6 +49,11 @@ const Painted = memo(() => {
     art: !!app.getFactionBanner('orks'),
     redraws: (drawn?.redraws ?? 0) + 1,
   }
+  return null
+})
+
+const Named = memo(({ name }: { name: string }) => {
+  order.push(`${name} ${app.useFactionTheme().mode}`)
   return null
 })
 
@@ -184,4 +190,22 @@ test('an accent scope changes the accent of its part only', async () => {
   })
   await scope(theme.faction.accent, theme.faction.accentBright)
   expect(inner).toBe(theme)
+})
+
+test('a covered page is drawn anew after the one in front', async () => {
+  await act(async () =>
+    root.render(
+      <app.FactionThemeProvider>
+        <Reader />
+        {['covered', 'front'].map((name) => (
+          <app.ThemeOfPage key={name} covered={name === 'covered'}>
+            <Named name={name} />
+          </app.ThemeOfPage>
+        ))}
+      </app.FactionThemeProvider>,
+    ),
+  )
+  order = []
+  await act(async () => void theme.setModePref('light'))
+  expect(order).toEqual(['front light', 'covered light'])
 })

@@ -1,4 +1,13 @@
-import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  use,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { Appearance, useColorScheme } from 'react-native'
 import { type Pref, prefsRead, settlePrefs } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
@@ -164,6 +173,19 @@ const setters = {
   setTextScale: (scale: TextScale) => choose(prefs.textScale, scale),
   setLookPref: (look: Look) => choose<Look | null>(prefs.look, look),
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
+}
+
+/** A page under another one is drawn anew a moment later: what the player sees does not wait for it. */
+export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
+  const appearance = use(AppearanceContext)
+  const theme = use(ThemeContext)
+  const laterAppearance = useDeferredValue(appearance)
+  const laterTheme = useDeferredValue(theme)
+  return (
+    <AppearanceContext value={covered ? laterAppearance : appearance}>
+      <ThemeContext value={covered ? laterTheme : theme}>{children}</ThemeContext>
+    </AppearanceContext>
+  )
 }
 
 /** Gives the subtree another accent; the colours are used as they are given. */

@@ -86,6 +86,8 @@ export function LanguagePanel() {
             onPress={() => chooseLanguage('auto')}
           />
           <LanguageRows chosen={language} onChoose={chooseLanguage} />
+        </View>
+        <View style={[styles.rows, styles.next]}>
           <SectionLabel>{tr('Game Data Language')}</SectionLabel>
           <Text variant="caption" tone="secondary">
             {tr('For keywords and the names of factions and core rules. Rules texts are in English.')}
@@ -144,5 +146,6 @@ const LanguageRows = ({ chosen, onChoose }: { chosen: string; onChoose: (languag
 const styles = themedSheet(() => ({
   panels: { gap: Spacing.three },
   rows: { gap: Spacing.two },
+  next: { marginTop: Spacing.four },
   note: { textAlign: 'center' },
 }))

@@ -1,10 +1,11 @@
-import { memo } from 'react'
+import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
+import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
 
 interface HitRowProps {
@@ -18,7 +19,7 @@ interface HitRowProps {
 
 /** A result: a unit leads to its datasheet, everything else unfolds its rules. */
 export const HitRow = memo(function HitRow({ texts, id, open, onToggle, onOpenUnit }: HitRowProps) {
-  const { accent } = useFactionTheme().faction
+  const { faction, textScale } = useFactionTheme()
   const { title, caption, chips, opens, body } = texts()
   return (
     <View style={styles.row}>
@@ -33,18 +34,25 @@ export const HitRow = memo(function HitRow({ texts, id, open, onToggle, onOpenUn
             {title}
           </Text>
           {caption ? (
-            <Text variant="caption" tone="muted" numberOfLines={2}>
+            // The detachment comes last, and tells rows of one name apart.
+            <Text variant="caption" tone="muted" numberOfLines={textScale === 'default' ? 2 : 3}>
               {caption}
             </Text>
           ) : null}
         </View>
-        {chips && <View style={styles.chips}>{chips}</View>}
-        <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />
+        {chips && <Chips>{chips}</Chips>}
+        <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={faction.accent} />
       </Pressable>
       {open && body && <View style={styles.body}>{body()}</View>}
     </View>
   )
 })
+
+/** Below each other on a phone, where the names need the room. */
+function Chips({ children }: { children: ReactNode }) {
+  const { isWide } = useLayout()
+  return <View style={[styles.chips, isWide && styles.abreast]}>{children}</View>
+}
 
 const styles = themedSheet(() => ({
   row: { paddingHorizontal: Spacing.twoAndHalf },
@@ -56,13 +64,7 @@ const styles = themedSheet(() => ({
     paddingVertical: Spacing.two,
   },
   texts: { flex: 1, minWidth: 0 },
-  chips: {
-    flexShrink: 1,
-    maxWidth: '50%',
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    justifyContent: 'flex-end',
-    gap: Spacing.one,
-  },
+  chips: { flexShrink: 1, maxWidth: '40%', gap: Spacing.one },
+  abreast: { flexDirection: 'row' },
   body: { gap: Spacing.two, paddingBottom: Spacing.three },
 }))

@@ -17,7 +17,7 @@ import { type Findable, globalSearch, MIN_QUERY } from './globalSearch'
 import { HitRow } from './HitRow'
 import type { HitTexts } from './hitTexts'
 import { useSearchedFactions } from './searchedFactions'
-import { hitCount, type SearchRow, searchRows } from './searchRows'
+import { hitCount, type SearchRow, searchGroups, shownRows } from './searchRows'
 
 interface Search {
   query: string
@@ -37,9 +37,9 @@ export function SearchScreen() {
   const factions = useSearchedFactions(edition)
   const [{ query, open, whole }, setSearch] = useState(() => newSearch(''))
 
-  const results = useMemo(() => globalSearch(factions, query), [factions, query])
-  const rows = useMemo(() => searchRows(results, whole, own), [results, whole, own])
-  const total = hitCount(results)
+  const groups = useMemo(() => searchGroups(globalSearch(factions, query), own), [factions, query, own])
+  const rows = useMemo(() => shownRows(groups, whole), [groups, whole])
+  const total = hitCount(groups)
   const searching = query.trim().length >= MIN_QUERY
   const ready = factions.length > 0
 

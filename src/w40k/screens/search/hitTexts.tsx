@@ -59,7 +59,7 @@ export const HIT_TEXTS: {
       chips: (
         <>
           {turn && <Tag label={tr(turn.label)} color={accentOnPage(turn.tag)} />}
-          {phase && <Tag label={phase} />}
+          {phase && <Tag label={phase} lines={2} />}
           <Tag accent label={tr('{cost} CP', { cost: item.cost })} />
         </>
       ),

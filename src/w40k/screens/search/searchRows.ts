@@ -22,34 +22,40 @@ export type SearchRow = { key: string; last: boolean } & (
   | { type: 'more'; kind: Kind; count: number }
 )
 
-export function searchRows(
-  results: SearchResults,
-  whole: ReadonlySet<Kind>,
-  own: string | undefined,
-): SearchRow[] {
-  return GROUPS.flatMap(({ kind, title }) => {
-    const count = results[kind].length
-    if (!count) return []
-    const cut = count > GROUP_PREVIEW && !whole.has(kind)
-    const hits = hitRows(kind, results[kind], own).slice(0, cut ? GROUP_PREVIEW : count)
-    const rows: SearchRow[] = [
-      { type: 'group', key: kind, last: false, title: `${tr(title)} · ${count}` },
-      ...hits,
-    ]
-    if (cut) rows.push({ type: 'more', key: `${kind} more`, last: false, kind, count })
-    return rows.map((row, at) => (at === rows.length - 1 ? { ...row, last: true } : row))
-  })
+interface Group {
+  kind: Kind
+  head: SearchRow
+  hits: SearchRow[]
 }
+
+/** All rows there may be. A row that is there already is not drawn again when more of its group are shown. */
+export const searchGroups = (results: SearchResults, own: string | undefined): Group[] =>
+  GROUPS.filter(({ kind }) => results[kind].length > 0).map(({ kind, title }) => ({
+    kind,
+    head: { type: 'group', key: kind, last: false, title: `${tr(title)} · ${results[kind].length}` },
+    hits: hitRows(kind, results[kind], own),
+  }))
 
 const hitRows = <K extends Kind>(kind: K, hits: SearchHit<Findable[K]>[], own: string | undefined) =>
   hits.map(
     (hit, at): SearchRow => ({
       type: 'hit',
       key: `${kind}${at}`,
-      last: false,
+      last: at === hits.length - 1,
       texts: () => HIT_TEXTS[kind](hit, own),
     }),
   )
 
-export const hitCount = (results: SearchResults): number =>
-  GROUPS.reduce((count, { kind }) => count + results[kind].length, 0)
+export const shownRows = (groups: readonly Group[], whole: ReadonlySet<Kind>): SearchRow[] =>
+  groups.flatMap(({ kind, head, hits }) =>
+    hits.length <= GROUP_PREVIEW || whole.has(kind)
+      ? [head, ...hits]
+      : [
+          head,
+          ...hits.slice(0, GROUP_PREVIEW),
+          { type: 'more', key: `${kind} more`, last: true, kind, count: hits.length },
+        ],
+  )
+
+export const hitCount = (groups: readonly Group[]): number =>
+  groups.reduce((count, { hits }) => count + hits.length, 0)

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { tr } from '@/i18n/tr'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
@@ -11,10 +12,12 @@ interface OnOffSwitchProps {
   note: string
   /** What is read out for "On" and for "Off". */
   spoken: (label: string) => string
+  /** What goes with the present choice. */
+  children?: ReactNode
 }
 
 /** A setting with its name, its two choices and what the chosen one does. */
-export function OnOffSwitch({ title, on, onChange, note, spoken }: OnOffSwitchProps) {
+export function OnOffSwitch({ title, on, onChange, note, spoken, children }: OnOffSwitchProps) {
   const option = (value: 'on' | 'off', label: string) => ({ value, label, accessibilityLabel: spoken(label) })
   return (
     <Setting title={title}>
@@ -26,6 +29,7 @@ export function OnOffSwitch({ title, on, onChange, note, spoken }: OnOffSwitchPr
       <Text variant="caption" tone="muted">
         {note}
       </Text>
+      {children}
     </Setting>
   )
 }

@@ -15,4 +15,13 @@ export function Setting({ title, children }: { title: string; children: ReactNod
   )
 }
 
-const styles = themedSheet(() => ({ setting: { gap: Spacing.two } }))
+/** The settings of one panel. */
+export function Settings({ children }: { children: ReactNode }) {
+  useThemeRepaint()
+  return <View style={styles.settings}>{children}</View>
+}
+
+const styles = themedSheet(() => ({
+  setting: { gap: Spacing.two },
+  settings: { gap: Spacing.four },
+}))

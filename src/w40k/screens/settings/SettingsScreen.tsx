@@ -15,6 +15,7 @@ import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/prior
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
 import { OnOffSwitch } from './OnOffSwitch'
+import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
 
 /** Every choice that holds for the whole app; each is stored by whom it belongs to. */
@@ -65,25 +66,28 @@ const BattlePanel = memo(function BattlePanel() {
   const [split, setSplit] = useTurnLayouts(TRACKER_11E)
   return (
     <Panel title={tr('Battle Mode')}>
-      <OnOffSwitch
-        title={tr('Priority Numbers')}
-        on={on}
-        onChange={setRowPrioritiesOn}
-        note={
-          on
-            ? tr('Hold a row to move it. Open one to hide it.')
-            : tr('Move and hide the actions and reactions.')
-        }
-        spoken={(label) => tr('Priorities {label}', { label })}
-      />
-      <OnOffSwitch
-        title={tr('Each Turn Its Own Order')}
-        on={split}
-        onChange={setSplit}
-        note={split ? tr('Their turn keeps an order of its own.') : tr('One order for both turns.')}
-        spoken={(label) => tr('Each turn its own order {label}', { label })}
-      />
-      {on && <ArrangeEveryPhase />}
+      <Settings>
+        <OnOffSwitch
+          title={tr('Priority Numbers')}
+          on={on}
+          onChange={setRowPrioritiesOn}
+          note={
+            on
+              ? tr('Hold a row to move it. Open one to hide it.')
+              : tr('Move and hide the actions and reactions.')
+          }
+          spoken={(label) => tr('Priorities {label}', { label })}
+        >
+          {on && <ArrangeEveryPhase />}
+        </OnOffSwitch>
+        <OnOffSwitch
+          title={tr('Each Turn Its Own Order')}
+          on={split}
+          onChange={setSplit}
+          note={split ? tr('Their turn keeps an order of its own.') : tr('One order for both turns.')}
+          spoken={(label) => tr('Each Turn Its Own Order {label}', { label })}
+        />
+      </Settings>
     </Panel>
   )
 })
@@ -95,7 +99,12 @@ function ArrangeEveryPhase() {
   if (!roster) return null
   return (
     <>
-      <AccentButton variant="outline" title={tr('Arrange Every Phase')} onPress={() => setOpen(true)} />
+      <AccentButton
+        variant="outline"
+        size="sm"
+        title={tr('Arrange Every Phase')}
+        onPress={() => setOpen(true)}
+      />
       <PrioritiesSheet open={open} onClose={() => setOpen(false)} roster={roster} accent={accent} />
     </>
   )

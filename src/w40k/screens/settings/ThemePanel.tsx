@@ -18,7 +18,7 @@ import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { OnOffSwitch } from './OnOffSwitch'
-import { Setting } from './Setting'
+import { Setting, Settings } from './Setting'
 
 interface ThemePanelProps {
   /** A finger is on the colour wheel, or has left it. */
@@ -31,7 +31,7 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
   const choice = lookChoiceOf(theme.look, theme.artOn)
   return (
     <Panel accent title={tr('App Theme')}>
-      <View style={styles.settings}>
+      <Settings>
         <Setting title={tr('Theme')}>
           {lookChoiceRows().map(({ key, label, sub }) => (
             <OptionRowBody
@@ -48,7 +48,7 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
         <LayoutLockSwitch />
         <AccentChoice />
         <CustomColour onMixing={onMixing} />
-      </View>
+      </Settings>
     </Panel>
   )
 }
@@ -59,6 +59,8 @@ function ModeSwitch() {
     value,
     label,
     icon,
+    // "Automatycznie" has to fit into a third of a small phone.
+    labelStyle: { letterSpacing: 1 },
     accessibilityLabel: tr('{label} appearance', { label }),
   })
   return (
@@ -217,7 +219,6 @@ function CustomColour({ onMixing }: ThemePanelProps) {
 }
 
 const styles = themedSheet(() => ({
-  settings: { gap: Spacing.four },
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   pill: {
     flexDirection: 'row',

@@ -1,0 +1,24 @@
+// `npx tsx tools/benchmarks/settings.ts`: settings that draw the open pages anew, on a processor that is 4 times slower.
+// Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { measureList, type Run, storedList, timed } from './taps'
+
+const settings = (page: Page) => page.getByRole('button', { name: 'Settings' })
+
+const measure = async ({ page, note }: Run) => {
+  await settings(page).click()
+  for (const name of ['Light appearance', 'Largest text size']) {
+    const choice = page.getByRole('radio', { name })
+    await choice.waitFor()
+    await page.waitForTimeout(1500)
+    const chosen = `//*[@aria-label="${name}"][@aria-checked="true"]`
+    note(name, await timed(page, 'click', chosen, () => choice.click()))
+  }
+}
+
+void measureList(
+  storedList(() => []),
+  settings,
+  measure,
+  { path: '/' },
+)
