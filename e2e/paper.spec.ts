@@ -18,7 +18,9 @@ const UNITS = ['boyz', 'nobz', 'gretchin', 'meganobz', 'deff-dread']
 const tide = list(
   Array.from({ length: 25 }, (_, at) => {
     const unitId = UNITS[at % UNITS.length]!
-    return entry(`u${at}`, { unitId, name: unitId, nickname: at ? undefined : `The Boss's "Own"` })
+    // Pasted names may hold characters that nobody sees.
+    const name = at === 3 ? 'Mega\u0007nobz' : unitId
+    return entry(`u${at}`, { unitId, name, nickname: at ? undefined : `The Boss's "Own"` })
   }),
   { id: 'tide', name: NAME },
 )
@@ -42,6 +44,15 @@ function keepPictures() {
 }
 const picturesOf = (page: Page) => page.evaluate(() => (window as unknown as { pictures: string[] }).pictures)
 
+/** What a scanner reads from the picture that was shared. */
+async function scannedText(page: Page): Promise<string | undefined> {
+  await expect.poll(async () => (await picturesOf(page)).length).toBe(1)
+  const [picture = ''] = await picturesOf(page)
+  const png = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64')
+  const [code] = await readBarcodes(new Uint8Array(png), { formats: ['QRCode'] })
+  return code?.text
+}
+
 async function openRow(page: Page, name: string) {
   await page.getByRole('button', { name: 'Share Army List', exact: true }).click()
   await page.getByRole('button', { name, exact: true }).click()
@@ -62,19 +73,28 @@ test('the picture of a list is scanned by another phone; a refused share is told
   await page.getByRole('button', { name: 'OK', exact: true }).click()
 
   await openRow(page, 'Pretty sheet')
-  await expect.poll(async () => (await picturesOf(page)).length).toBe(1)
-  const [picture = ''] = await picturesOf(page)
-  const png = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64')
-  const [code] = await readBarcodes(new Uint8Array(png), { formats: ['QRCode'] })
-  expect(code?.text).toMatch(/\/l\/[A-Z2-9]{10}$/)
+  const link = await scannedText(page)
+  expect(link).toMatch(/\/l\/[A-Z2-9]{10}$/)
 
   const stranger = await product.device()
-  await stranger.open(code!.text)
+  await stranger.open(link!)
   const sheet = stranger.page.getByTestId('shared-list').contentFrame()
   await expect.poll(() => sheet.locator('h1').innerText()).toBe(NAME)
   expect(await sheet.locator('.nick').innerText()).toBe(`The Boss's "Own"`)
   await stranger.shot('share/sheet')
   expect(stranger.errors).toEqual([])
+})
+
+test('without a network the picture is drawn all the same, and its code holds the whole list', async () => {
+  const { page, context, seed, open } = await product.device()
+  await context.addInitScript(keepPictures)
+  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await open('/roster/tide')
+  await page.getByRole('button', { name: 'Share Army List', exact: true }).waitFor()
+  await page.evaluate(() => Object.assign(window, { refuse: false }))
+  await context.setOffline(true)
+  await openRow(page, 'Pretty sheet')
+  expect(await scannedText(page)).toMatch(/^QVR1/)
 })
 
 test('the battle reference is printed from a page of its own', async () => {

@@ -132,6 +132,12 @@ export function formatDateLocal(date: Date, options: Intl.DateTimeFormatOptions)
   }
 }
 
+const SHORT_MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+
+/** "7 Mar 2025", whatever the language. The device's own formats would take a moment to load. */
+export const englishDate = (date: Date): string =>
+  `${date.getDate()} ${SHORT_MONTHS[date.getMonth()]} ${date.getFullYear()}`
+
 export function formatNumberLocal(value: number): string {
   try {
     return value.toLocaleString(LOCALES.get(installed.language))

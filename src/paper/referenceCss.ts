@@ -3,9 +3,17 @@ import type { ReferenceLayoutId, ReferenceOptions } from './referenceLayouts'
 
 const DEVICE_FONTS = "-apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Arial, sans-serif"
 
+const DARK = '#06090E'
+
+/** A page's background ends at its margins: these are painted as boxes of their own, without a gap. */
+const DARK_MARGINS = ['top-left-corner', 'top-center', 'top-right-corner', 'right-middle']
+  .concat('bottom-right-corner', 'bottom-center', 'bottom-left-corner', 'left-middle')
+  .map((place) => `@${place} { content: ''; background: ${DARK}; margin: -2px; }`)
+  .join(' ')
+
 const colours = ({ themed, accent, accentBright }: ReferenceOptions): string =>
   themed
-    ? `--ink: #EAF0F8; --bg: #06090E; --muted: #9FB4CE; --line: ${hexToRgba('#9FC2E8', 0.22)};
+    ? `--ink: #EAF0F8; --bg: ${DARK}; --muted: #9FB4CE; --line: ${hexToRgba('#9FC2E8', 0.22)};
       --band: ${hexToRgba('#9FC2E8', 0.07)}; --accent: ${accent}; --accent-ink: ${accentBright}; --page: 0;`
     : `--ink: #111; --bg: #fff; --muted: #555; --line: #c8c8c8;
       --band: #f1f1f1; --accent: #111; --accent-ink: #111; --page: 12mm;`
@@ -99,6 +107,7 @@ h2 { margin: 8px 0 5px; }
 table { margin: 1px 0; }
 td { padding: 1px 0; }
 .panel { margin-top: 3px; break-inside: auto; }
+.wkw { display: inline; margin-left: 4px; }
 .ph { margin-bottom: 1px; }
 .ab { margin-bottom: 1px; }
 p + p { margin-top: 1px; }
@@ -118,12 +127,15 @@ const CARDS = `
 .spts { font-size: 12pt; }
 .model { vertical-align: middle; font-weight: 600; }
 td.model ~ .num { font-size: 15pt; font-weight: 700; border: 3px solid var(--bg); background: var(--band);
-  outline: 1px solid var(--line); outline-offset: -3px; padding: 5px 0; width: 9%; }
+  outline: 1px solid var(--line); outline-offset: -3px; padding: 2px 0; width: 9%; }
 th.wname { background: var(--band); padding: 3px 5px; color: var(--ink); }
 th.wname ~ .num { background: var(--band); }
 td.wname { padding-left: 5px; }
-.ph { background: var(--band); border: 0; padding: 2px 5px; color: var(--ink); font-weight: 600; }
-.panel { margin-top: 9px; }
+.ph { background: var(--band); border: 0; padding: 2px 5px; color: var(--ink); font-weight: 600;
+  column-span: all; }
+.panel { margin-top: 7px; }
+.panel:has(.ab) { columns: 2; column-gap: 6mm; }
+.wkw { display: inline; margin-left: 6px; }
 `
 
 const COLUMNS = `
@@ -151,7 +163,7 @@ export function referenceCss(options: ReferenceOptions, extra = ''): string {
 * { margin: 0; padding: 0; box-sizing: border-box; -webkit-print-color-adjust: exact;
   print-color-adjust: exact; }
 :root { ${colours(options)} }
-@page { margin: ${themed ? 10 : 12}mm; }
+@page { margin: ${themed ? 10 : 12}mm; ${themed ? DARK_MARGINS : ''} }
 html, body { background: var(--bg); color: var(--ink); }
 body { font: 9.2pt/1.34 ${themed ? "'Chakra Petch', " : ''}${DEVICE_FONTS}; }
 ${BASE}${layoutCss(layout)}${extra}`

@@ -1,6 +1,10 @@
+import { type SharedFile, type StagedFile, stageBase64File } from './share'
+
 export interface CaptureSize {
   width?: number
   height?: number
+  /** Nothing of the drawing is see-through: a browser makes a smaller file of it, and sooner. */
+  opaque?: boolean
 }
 
 interface CapturableView {
@@ -14,6 +18,9 @@ const ANSWER_MS = 20_000
 export const captureAvailable = (view: unknown): view is CapturableView =>
   typeof (view as Partial<CapturableView> | null | undefined)?.toDataURL === 'function'
 
+/** Reads the fonts of a drawing ahead of its capture, where they aren't at hand. */
+export const prepareCapture = (_families: readonly string[]): void => {}
+
 export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise<string> {
   if (!captureAvailable(view)) throw new Error('Image capture is unavailable on this build.')
   return new Promise((resolve, reject) => {
@@ -24,3 +31,7 @@ export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise
     }, size)
   })
 }
+
+/** Captures a drawn vector view as a PNG file, to be shared later. */
+export const stageDrawing = async (view: unknown, size: CaptureSize, file: SharedFile): Promise<StagedFile> =>
+  stageBase64File(await svgToPngBase64(view, size), file)

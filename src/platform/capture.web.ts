@@ -1,35 +1,49 @@
 import type { CaptureSize } from './capture'
 import { blobAsBase64, readUriAsBase64 } from './files.web'
+import type { StagedFile } from './share'
 
-/** A vector view of the page holds its element. */
+/** A vector view of the page is an element, or holds one. */
 const elementOf = (view: unknown): SVGSVGElement | undefined => {
-  const element = (view as { elementRef?: { current?: unknown } } | null | undefined)?.elementRef?.current
+  const element =
+    (view as { elementRef?: { current?: unknown } } | null | undefined)?.elementRef?.current ?? view
   return element instanceof SVGSVGElement ? element : undefined
 }
 
 /** Whether a drawn vector view can be turned into a picture. */
 export const captureAvailable = (view: unknown): boolean => elementOf(view) !== undefined
 
+/** Reads the fonts of a drawing ahead of its capture. */
+export const prepareCapture = (families: readonly string[]): void => {
+  facesOf(new Set(families)).catch(() => {})
+}
+
+export const svgToPngBase64 = async (view: unknown, size?: CaptureSize): Promise<string> =>
+  blobAsBase64(await pngOf(view, size))
+
+/** Captures a drawn vector view as a PNG file, to be shared later. */
+export const stageDrawing = (view: unknown, size: CaptureSize): Promise<StagedFile> => pngOf(view, size)
+
 /** The picture as the page shows it. It is drawn apart from the page, and takes the page's styles and fonts along. */
-export async function svgToPngBase64(view: unknown, size: CaptureSize = {}): Promise<string> {
+async function pngOf(view: unknown, size: CaptureSize = {}): Promise<Blob> {
   const element = elementOf(view)
   if (!element) throw new Error('Image capture is unavailable on this build.')
   const shown = element.getBoundingClientRect()
-  const { width = shown.width, height = shown.height } = size
+  const { width = shown.width, height = shown.height, opaque = false } = size
   const copy = element.cloneNode(true) as SVGSVGElement
   if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${shown.width} ${shown.height}`)
   copy.setAttribute('width', `${width}`)
   copy.setAttribute('height', `${height}`)
   copy.removeAttribute('style')
-  const style = document.createElementNS('http://www.w3.org/2000/svg', 'style')
-  style.textContent = await facesOf(carryTextStyles(element, copy))
-  copy.prepend(style)
-
-  const drawing = new Blob([new XMLSerializer().serializeToString(copy)], { type: 'image/svg+xml' })
+  const faces = await facesOf(carryTextStyles(element, copy))
+  // A name may hold control characters, which no drawing may.
+  const text = new XMLSerializer().serializeToString(copy).replace(/\p{Cc}/gu, ' ')
+  const inside = text.indexOf('>') + 1
+  const parts = [text.slice(0, inside), '<style>', faces, '</style>', text.slice(inside)]
+  const drawing = new Blob(parts, { type: 'image/svg+xml' })
   const address = URL.createObjectURL(drawing)
   try {
     const image = await loaded(address)
-    return await pngOf(image, width, height)
+    return await painted(image, { width, height, opaque })
   } finally {
     URL.revokeObjectURL(address)
   }
@@ -43,14 +57,18 @@ const loaded = (address: string): Promise<HTMLImageElement> =>
     image.src = address
   })
 
-async function pngOf(image: HTMLImageElement, width: number, height: number): Promise<string> {
+async function painted(
+  image: HTMLImageElement,
+  { width, height, opaque }: Required<CaptureSize>,
+): Promise<Blob> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   // Its pixels are read at once: without the hint they would make a detour over the graphics card.
-  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(image, 0, 0, width, height)
-  const png = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'))
+  const context = canvas.getContext('2d', { willReadFrequently: true, alpha: !opaque })
+  context?.drawImage(image, 0, 0, width, height)
+  const png = context && (await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png')))
   if (!png) throw new Error('The picture is too large for this browser.')
-  return blobAsBase64(png)
+  return png
 }
 
 const TEXT_STYLES = ['font-family', 'font-size', 'font-weight', 'font-style'] as const

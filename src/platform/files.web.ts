@@ -16,7 +16,8 @@ export async function readText(name: string): Promise<string> {
 
 /** Any file of the app or picked by the user, by its address. */
 export async function readUriAsBase64(uri: string): Promise<string> {
-  const response = await fetch(uri)
+  // Its address names its content, and without a network the browser's copy is all there is.
+  const response = await fetch(uri, { cache: 'force-cache' })
   if (!response.ok) throw new Error(`no file at ${uri}`)
   return blobAsBase64(await response.blob())
 }

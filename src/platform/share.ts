@@ -10,6 +10,9 @@ export interface SharedFile {
   uti?: string
 }
 
+/** A file that waits to be shared: its address on a phone, its content in a browser. */
+export type StagedFile = string | Blob
+
 /** How a text left the app: over the share sheet, or over the clipboard where the device has no share sheet. */
 export type TextHandover = 'shared' | 'copied'
 
@@ -26,13 +29,17 @@ export async function shareBase64File(data: string, file: SharedFile): Promise<v
   await shareStagedFile(stage(data, 'base64', file), file)
 }
 
-/** Writes the file and gives its location, to be shared later. */
-export async function stageBase64File(data: string, file: SharedFile): Promise<string> {
+/** Writes the file, to be shared later. */
+export async function stageBase64File(data: string, file: SharedFile): Promise<StagedFile> {
   return stage(data, 'base64', file)
 }
 
-export async function shareStagedFile(location: string, file: SharedFile): Promise<void> {
-  await Sharing.shareAsync(location, { mimeType: file.mimeType, dialogTitle: file.title, UTI: file.uti })
+export async function shareStagedFile(staged: StagedFile, file: SharedFile): Promise<void> {
+  await Sharing.shareAsync(staged as string, {
+    mimeType: file.mimeType,
+    dialogTitle: file.title,
+    UTI: file.uti,
+  })
 }
 
 function stage(content: string, encoding: 'utf8' | 'base64', { fileName }: SharedFile): string {

@@ -1,5 +1,5 @@
 import { copyToClipboard } from './clipboard'
-import type { SharedFile, TextHandover } from './share'
+import type { SharedFile, StagedFile, TextHandover } from './share'
 
 export async function shareText(text: string): Promise<TextHandover> {
   if ('share' in navigator) {
@@ -13,15 +13,20 @@ export async function shareText(text: string): Promise<TextHandover> {
 export const shareTextFile = (text: string, file: SharedFile): Promise<void> => shareBlob([text], file)
 
 export const shareBase64File = (data: string, file: SharedFile): Promise<void> =>
-  shareBlob([Uint8Array.from(atob(data), (char) => char.charCodeAt(0))], file)
+  shareBlob([bytesOf(data)], file)
 
-/** A page has no files of its own: the location holds the data itself. */
-export async function stageBase64File(data: string, { mimeType }: SharedFile): Promise<string> {
-  return `data:${mimeType};base64,${data}`
+/** A plain loop: with a function for each byte, a picture would take a second. */
+function bytesOf(base64: string) {
+  const text = atob(base64)
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < bytes.length; at++) bytes[at] = text.charCodeAt(at)
+  return bytes
 }
 
-export const shareStagedFile = (location: string, file: SharedFile): Promise<void> =>
-  shareBase64File(location.slice(location.indexOf(',') + 1), file)
+export const stageBase64File = async (data: string): Promise<StagedFile> => new Blob([bytesOf(data)])
+
+export const shareStagedFile = (staged: StagedFile, file: SharedFile): Promise<void> =>
+  shareBlob([staged], file)
 
 /** A browser that can't share files saves them. */
 async function shareBlob(content: BlobPart[], { fileName, mimeType, title }: SharedFile): Promise<void> {

@@ -106,7 +106,11 @@ export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
   return { available, create, resolve }
 }
 
-export const { create: createShortLink, resolve: resolveShortLink } = listLinks(backend)
+export const {
+  available: linksAvailable,
+  create: createShortLink,
+  resolve: resolveShortLink,
+} = listLinks(backend)
 
 /** Without a web service there is no page that a link could open. */
 export const LINKS_OFFERED = webService !== ''

@@ -1,4 +1,4 @@
-import { formatDateLocal, trk } from '@/i18n/tr'
+import { englishDate, formatDateLocal, trk } from '@/i18n/tr'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
 import type { BattleRecord, BattleResult, BattleSession, BySide, SideScore } from '../records'
 
@@ -76,12 +76,11 @@ export const recordBattlePoints = (record: BattleRecord): BySide<number> | undef
 // ---- Dates ----
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 /** "Fri 7 Mar 2025" */
 export function formatBattleDate(date: string): string {
   const day = new Date(`${date}T00:00:00`)
   if (Number.isNaN(day.getTime())) return date
   const local = formatDateLocal(day, { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' })
-  return local ?? [WEEKDAYS[day.getDay()], day.getDate(), MONTHS[day.getMonth()], day.getFullYear()].join(' ')
+  return local ?? `${WEEKDAYS[day.getDay()]} ${englishDate(day)}`
 }

@@ -1,7 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { tr } from '@/i18n/tr'
+import { whenIdle } from '@/platform/idle'
 import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
+import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
 import { PrettyImageCapture } from '../share/PrettyImageCapture'
 import { ReferenceDialog } from '../share/ReferenceDialog'
 import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
@@ -19,6 +21,8 @@ interface EditorShareDialogsProps {
 export function EditorShareDialogs({ roster, open, onOpen }: EditorShareDialogsProps) {
   const [reference, setReference] = useState(false)
   const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()
+  const choosing = open === 'share'
+  useEffect(() => (choosing ? whenIdle(() => preparePicture(roster)) : undefined), [choosing, roster])
   const rows: ExtraRows = ({ schedule, close }) => (
     <>
       <ShareRow

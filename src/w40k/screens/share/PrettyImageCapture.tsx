@@ -4,8 +4,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type Svg from 'react-native-svg'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
-import { svgToPngBase64 } from '@/platform/capture'
-import { shareStagedFile, stageBase64File } from '@/platform/share'
+import { stageDrawing } from '@/platform/capture'
+import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
@@ -57,17 +57,17 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       const scene = await buildScene(roster, player)
       await new Promise<void>((onDrawn) => setBackstage({ scene, onDrawn }))
       const scale = rasterScale(scene)
-      const size = { width: Math.round(scene.width * scale), height: Math.round(scene.height * scale) }
-      return stageBase64File(await svgToPngBase64(drawing.current, size), file)
+      const [width, height] = [scene.width, scene.height].map((side) => Math.round(side * scale))
+      return stageDrawing(drawing.current, { width, height, opaque: true }, file)
     }
     const run = async () => {
       const key = prettyKey(roster, player)
-      const location = cachedSheet(key) ?? (await draw())
-      holdSheet(key, location)
+      const picture = cachedSheet(key) ?? (await draw())
+      holdSheet(key, picture)
       await pageFree
       if (!wanted) return
       setReady(true)
-      await handOver(() => shareStagedFile(location, file), failed)
+      await handOver(() => shareStagedFile(picture, file), failed)
     }
     // The pill comes first.
     const timer = setTimeout(() => {

@@ -1,14 +1,16 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ScrollView } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { REFERENCE_LAYOUTS, type ReferenceLayoutId } from '@/paper/referenceLayouts'
+import { eachWhenIdle } from '@/platform/idle'
 import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
+import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { Roster } from '@/w40k/lists/records'
 import { shareReferencePdf } from '@/w40k/sharing/paper/sharePdf'
 import { tellFailure } from './handOver'
@@ -26,6 +28,11 @@ export function ReferenceDialog({ roster, visible, onClose }: ReferenceDialogPro
   const { schedule, flush } = usePresentAfterModal()
   const [themed, setThemed] = useState(false)
   const [sameOnce, setSameOnce] = useState(false)
+  // The longest part of the work is done while the player chooses.
+  useEffect(
+    () => (visible ? eachWhenIdle(roster.units, (unit) => viewInList(roster, unit)) : undefined),
+    [visible, roster],
+  )
   const print = (layout: ReferenceLayoutId) => {
     schedule(() => {
       shareReferencePdf(roster, { player, themed, layout, sameOnce }).catch((error) =>

@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react'
-import Svg, {
+import {
   Circle,
   ClipPath,
   Defs,
@@ -11,19 +11,11 @@ import Svg, {
   RadialGradient,
   Rect,
   Stop,
+  Svg,
   Text,
-} from 'react-native-svg'
-import { FontFamily } from '@/theme/tokens'
+} from '@/platform/vector'
 import { darkModules } from '@/ui/qr'
-import type { Scene, ScenePrim, TextRole } from './scene'
-
-const FACES: Record<TextRole, string> = {
-  display: FontFamily.display,
-  semibold: FontFamily.semibold,
-  regular: FontFamily.regular,
-  mono: FontFamily.mono,
-  stat: FontFamily.stat,
-}
+import { FACES, type Scene, type ScenePrim } from './scene'
 
 interface SceneSvgProps {
   scene: Scene

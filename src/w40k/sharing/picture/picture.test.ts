@@ -18,6 +18,12 @@ test('the picture is as high as its units', () => {
   expect(drawn(list([entry('a')])).height).toBe(348)
 })
 
+test('the code of a long list is drawn large enough for a reader', () => {
+  const units = Array.from({ length: 30 }, (_, at) => entry(`unit-${at * at}`, { nickname: `No. ${at}` }))
+  const code = drawn(list(units)).prims.find((prim) => prim.k === 'qr')!
+  expect(code.size / code.symbol.size).toBeGreaterThanOrEqual(1.25)
+})
+
 test.each([
   ['long names', LONG],
   ['a single endless word', WORD],

@@ -60,12 +60,12 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
     }
     top = y + 8
   }
-  const foot = top + 4
-  const height = Math.ceil(foot + 108)
+  const foot = footer(roster, figures, options)
+  const height = Math.ceil(top + 4 + foot.height + 16)
   return {
     width: WIDTH,
     height,
-    prims: [...background(height, options), ...prims, ...footer(roster, figures, foot, options)],
+    prims: [...background(height, options), ...prims, ...foot.at(LEFT, top + 4)],
   }
 }
 
@@ -193,11 +193,17 @@ function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColou
 }
 
 const CODE_SIZE = 56
+const CODE_MODULES = 60
 
-function footer(roster: Roster, figures: ListFigures, top: number, options: PictureOptions): ScenePrim[] {
+/** A code of many modules is drawn larger: no reader tells them apart at less than two pixels each. */
+const codeSize = ({ size }: QrSymbol): number => (size > CODE_MODULES ? Math.ceil(size * 1.25) : CODE_SIZE)
+
+function footer(roster: Roster, figures: ListFigures, options: PictureOptions): Block {
   const { accentBright, dateLabel, codeText = shareCodeOf(roster) } = options
   const symbol = qrModules(codeText, 'M') ?? qrModules(codeText, 'L')
-  const x = symbol ? 112 : 34
+  const size = symbol ? codeSize(symbol) : CODE_SIZE
+  const height = size + 36
+  const indent = symbol ? size + 36 : 14
   const { total, limit, units, sizeName } = figures
   const [title, ...lines] = symbol
     ? [
@@ -212,37 +218,56 @@ function footer(roster: Roster, figures: ListFigures, top: number, options: Pict
       ]
   const line = `${total} / ${limit} PTS · ${countOf(units, 'UNIT')} · ${sizeName}`
   const panel = { fill: INK.card, o: 0.92, stroke: INK.hairline, sw: 1 }
-  const right = { x: 506, anchor: 'end' } as const
+  return {
+    height,
+    at(left, top) {
+      const x = left + indent
+      const right = { x: left + CONTENT - 14, anchor: 'end' } as const
+      const brand = top + height - 54
+      return [
+        { k: 'rect', x: left, y: top, w: CONTENT, h: height, ...panel },
+        ...(symbol ? scanCode(symbol, left + 14, top + 14) : []),
+        { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
+        ...lines.map((t, at): ScenePrim => {
+          const y = top + 44 + 11 * at
+          return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: INK.dim }
+        }),
+        { k: 'text', x, y: top + 72, t: line, ...COUNT, fill: INK.faint },
+        { k: 'text', ...right, y: brand, t: 'QUORVEL', s: 13, f: 'display', fill: INK.white, ls: 3.5 },
+        { k: 'text', ...right, y: brand + 14, t: webHost, s: 7.5, f: 'mono', fill: accentBright, ls: 1 },
+        ...(dateLabel
+          ? [
+              {
+                k: 'text',
+                ...right,
+                y: brand + 26,
+                t: dateLabel.toUpperCase(),
+                ...DATE,
+                fill: INK.faint,
+              } as const,
+            ]
+          : []),
+        ...corners(top, top + height, accentBright),
+      ]
+    },
+  }
+}
+
+function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrim[] {
+  const size = codeSize(symbol)
   return [
-    { k: 'rect', x: LEFT, y: top, w: CONTENT, h: 92, ...panel },
-    ...(symbol ? scanCode(symbol, top) : []),
-    { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
-    ...lines.map((t, at): ScenePrim => {
-      const y = top + 44 + 11 * at
-      return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: INK.dim }
-    }),
-    { k: 'text', x, y: top + 72, t: line, ...COUNT, fill: INK.faint },
-    { k: 'text', ...right, y: top + 38, t: 'QUORVEL', s: 13, f: 'display', fill: INK.white, ls: 3.5 },
-    { k: 'text', ...right, y: top + 52, t: webHost, s: 7.5, f: 'mono', fill: accentBright, ls: 1 },
-    ...(dateLabel
-      ? [{ k: 'text', ...right, y: top + 64, t: dateLabel.toUpperCase(), ...DATE, fill: INK.faint } as const]
-      : []),
-    ...corners(top, accentBright),
+    { k: 'rect', x, y, w: size + 8, h: size + 8, rx: 3, fill: INK.white },
+    { k: 'qr', x: x + 4, y: y + 4, size, symbol, fill: INK.code },
   ]
 }
 
-const scanCode = (symbol: QrSymbol, top: number): ScenePrim[] => [
-  { k: 'rect', x: 34, y: top + 14, w: CODE_SIZE + 8, h: CODE_SIZE + 8, rx: 3, fill: INK.white },
-  { k: 'qr', x: 38, y: top + 18, size: CODE_SIZE, symbol, fill: INK.code },
-]
-
 /** Brackets around the footer. */
-const corners = (top: number, stroke: string): ScenePrim[] =>
+const corners = (top: number, bottom: number, stroke: string): ScenePrim[] =>
   [
     [LEFT, top, 1, 1],
     [RIGHT, top, -1, 1],
-    [LEFT, top + 92, 1, -1],
-    [RIGHT, top + 92, -1, -1],
+    [LEFT, bottom, 1, -1],
+    [RIGHT, bottom, -1, -1],
   ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrim[] => [
     { k: 'line', x1: x, y1: y, x2: x + 10 * across, y2: y, stroke, sw: 2, o: 0.9 },
     { k: 'line', x1: x, y1: y, x2: x, y2: y + 10 * down, stroke, sw: 2, o: 0.9 },

@@ -1,3 +1,4 @@
+import { FontFamily } from '@/theme/tokens'
 import type { QrSymbol } from '@/ui/qr'
 
 /** A picture as a flat list of shapes; a later one lies over an earlier one. */
@@ -21,7 +22,16 @@ interface Seen {
   o?: number
 }
 
-export type TextRole = 'display' | 'semibold' | 'regular' | 'mono' | 'stat'
+/** The faces of a picture's texts, by their role. */
+export const FACES = {
+  display: FontFamily.display,
+  semibold: FontFamily.semibold,
+  regular: FontFamily.regular,
+  mono: FontFamily.mono,
+  stat: FontFamily.stat,
+} as const
+
+export type TextRole = keyof typeof FACES
 
 /** How a text is set. */
 export interface TextStyle {

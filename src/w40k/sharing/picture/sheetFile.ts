@@ -1,27 +1,27 @@
-import { tr } from '@/i18n/tr'
-import type { SharedFile } from '@/platform/share'
+import { englishDate, tr } from '@/i18n/tr'
+import { prepareCapture } from '@/platform/capture'
+import type { SharedFile, StagedFile } from '@/platform/share'
 import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
-import { qrPayloadFor, shareCodeOf } from '../listLinks'
+import { linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
 import { bannerData } from '../paper/bannerData'
-import { englishDate } from '../paper/musteredLabel'
 import { layoutPrettyImage } from './prettyImage'
-import type { Scene } from './scene'
+import { FACES, type Scene } from './scene'
 
 /** The picture of a list as a file, of which the last one is kept: an unchanged list is not drawn twice. */
 
-let held: { key: string; location: string } | undefined
+let held: { key: string; file: StagedFile } | undefined
 
 /** All that the picture and its scan code show of a list. */
 export const prettyKey = (roster: Roster, player = ''): string =>
   [roster.factionId, player, exportRoster(roster, 'quorvel', { player }), shareCodeOf(roster)].join('\0')
 
-export const cachedSheet = (key: string): string | undefined =>
-  held?.key === key ? held.location : undefined
+export const cachedSheet = (key: string): StagedFile | undefined =>
+  held?.key === key ? held.file : undefined
 
-export function holdSheet(key: string, location: string): void {
-  held = { key, location }
+export function holdSheet(key: string, file: StagedFile): void {
+  held = { key, file }
 }
 
 export function dropSheet(): void {
@@ -33,6 +33,14 @@ export const sheetFile = ({ id, name }: Roster): SharedFile => ({
   mimeType: 'image/png',
   title: tr('{name}: army sheet', { name }),
 })
+
+/** Gets ready what a picture takes, while the player still chooses how to share the list. */
+export function preparePicture(roster: Roster): void {
+  void bannerData(roster.factionId)
+  void linksAvailable()
+  prepareCapture(Object.values(FACES))
+  shareCodeOf(roster)
+}
 
 /** Lays the picture out, with the banner and a code that a camera can read. */
 export async function buildScene(roster: Roster, player?: string): Promise<Scene> {
