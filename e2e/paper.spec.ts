@@ -88,7 +88,7 @@ test('the picture of a list is scanned by another phone; a refused share is told
 test('without a network the picture is drawn all the same, and its code holds the whole list', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
-  await seed({ ...SETTLED, 'quorvel.rosters.v1:anon': JSON.stringify([tide]) })
+  await seed(holding([tide]))
   await open('/roster/tide')
   await page.getByRole('button', { name: 'Share Army List', exact: true }).waitFor()
   await page.evaluate(() => Object.assign(window, { refuse: false }))

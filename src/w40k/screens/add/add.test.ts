@@ -255,9 +255,12 @@ test('a datasheet carries the rules of its army and detachments once', () => {
   ])
 })
 
+const BOOK = ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']
 test.each<[string, Roster, Partial<AddView>, string[]]>([
-  ['all of the book', army(), {}, ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']],
+  ['all of the book', army(), {}, BOOK],
   ['those that a search names', army(), { query: 'librarius' }, ['Librarius Adept']],
+  ['all, by the name of the book', army(), { query: 'crucible' }, BOOK],
+  ['all, by what they are', army(), { query: 'own character' }, BOOK],
   [
     'those that still fit',
     army([], { pointsLimit: 100 }),

@@ -1,8 +1,10 @@
+import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
 import { type CodexView, inCodexView } from '@/w40k/data/codex'
 import type { CrucibleArchetype } from '@/w40k/data/crucible'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { groupByRole } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { crucibleStillFits, stillFits } from '@/w40k/lists/rules/addLimits'
@@ -54,11 +56,24 @@ export interface AddCatalog {
   hints: ReadonlyMap<string, string>
 }
 
-const archetypesFor = (roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] =>
-  crucibleArchetypes(roster.factionId).filter(
-    ({ name, pts = 0 }) =>
-      (!query || searchText(name).includes(query)) && (!fitsOnly || crucibleStillFits(roster, pts)),
+export function crucibleNote({ units }: Roster): string {
+  const crucibleCount = units.filter(({ unitId }) => isCrucibleId(unitId)).length
+  const v = crucibleCount ? tr(' ({crucibleCount} in this list)', { crucibleCount }) : ''
+  return tr(
+    'Build your own character: up to {CRUCIBLE_MAX_PER_ARMY} in an army, none with an Enhancement{v}.',
+    { CRUCIBLE_MAX_PER_ARMY, v },
   )
+}
+
+/** The words over the archetypes find them all: "crucible", "own character". */
+function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] {
+  const [purpose] = crucibleNote(roster).split(':')
+  const all = ` ${searchText(tr('Crucible of Champions'), purpose)}`.includes(` ${query}`)
+  return crucibleArchetypes(roster.factionId).filter(
+    ({ name, pts = 0 }) =>
+      (all || searchText(name).includes(query)) && (!fitsOnly || crucibleStillFits(roster, pts)),
+  )
+}
 
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 

@@ -2,11 +2,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CodexView } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
-import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { addOrder, addSectionOrder } from '@/w40k/lists/rules/addOrder'
-import type { AddCatalog } from './addCatalog'
+import { type AddCatalog, crucibleNote } from './addCatalog'
 import { type AllyOffer, detachmentDoorLine } from './allyCatalog'
 
 export interface GroupRow {
@@ -52,15 +51,6 @@ interface RowsView {
   searching: boolean
   isGroupOpen: (key: string) => boolean
   openUnits: ReadonlySet<string>
-}
-
-function crucibleNote({ units }: Roster): string {
-  const crucibleCount = units.filter(({ unitId }) => isCrucibleId(unitId)).length
-  const v = crucibleCount ? tr(' ({crucibleCount} in this list)', { crucibleCount }) : ''
-  return tr(
-    'Build your own character: up to {CRUCIBLE_MAX_PER_ARMY} in an army, none with an Enhancement{v}.',
-    { CRUCIBLE_MAX_PER_ARMY, v },
-  )
 }
 
 /** The catalog as the rows of one list; a closed group has none. */

@@ -67,7 +67,7 @@ export function ImportPreview({ army, format, scroll, onCreate }: ImportPreviewP
 
 function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFormat; matched: number }) {
   const { accent } = useFactionTheme().faction
-  const { factionName, factionMatched, disposition, detachmentNames } = army
+  const { factionName, factionMatched, disposition, detachmentNames, unread } = army
   return (
     <Panel title={tr('Preview')} accent>
       <View style={styles.summary}>
@@ -91,6 +91,11 @@ function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFor
         {detachmentNames.length > 0 && (
           <Text variant="bodySm" tone="secondary" numberOfLines={2}>
             {detachmentNames.map(tg).join(' · ')}
+          </Text>
+        )}
+        {unread.length > 0 && (
+          <Text variant="bodySm" tone="warning">
+            {tr('Not recognised and left out: {names}', { names: unread.join(', ') })}
           </Text>
         )}
         {!factionMatched && (

@@ -22,7 +22,7 @@ function readTitle(army: ParsedArmy, line: string): boolean {
 }
 
 function unitOf(line: string): ParsedUnit {
-  const priced = pricedLine(line, { rest: /^\s*(?:$|-\s)/ })
+  const priced = pricedLine(line, /^\s*(?:$|-\s)/)
   const [plainName = '', ...plainItems] = line.split(/\s-\s/)
   const items = priced ? ` ${priced.rest}`.split(/\s-\s/) : plainItems
   const [counted = '', size] = /^(\d+)x\s+/i.exec(line) ?? []

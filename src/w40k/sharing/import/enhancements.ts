@@ -1,5 +1,6 @@
-import type { Datasheet, Faction } from '@/w40k/data/records'
+import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { knownNames } from './knownNames'
 import { bareWeaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
 
@@ -9,25 +10,29 @@ export interface FoundEnhancement {
   kind: 'enhancement' | 'upgrade'
 }
 
-/** Looks in the chosen detachments first, then, unless it may not, in all others of the faction. */
-export function matchEnhancement(
-  name: string,
-  faction: Faction,
-  detachmentNames: readonly string[],
-  chosenOnly = false,
-): FoundEnhancement | undefined {
-  const key = nameKey(name)
-  if (!key) return undefined
+/** The detachments in which Enhancements are looked for: the chosen ones first, then all of the faction. */
+function detachmentsFor(faction: Faction, detachmentNames: readonly string[]): Detachment[][] {
   const offered = offeredDetachments(faction, {})
-  const chosen = offered.filter((row) => !detachmentNames.length || detachmentNames.includes(row.name))
-  for (const detachments of chosenOnly ? [chosen] : [chosen, offered]) {
-    for (const kind of ['enhancement', 'upgrade'] as const) {
-      const items = detachments.flatMap((row) => (kind === 'upgrade' ? row.upgrades : row.enhancements) ?? [])
-      const item = items.find((row) => nameKey(row.name) === key)
-      if (item) return { name: item.name, points: item.points ?? 0, kind }
-    }
-  }
-  return undefined
+  return [offered.filter((row) => !detachmentNames.length || detachmentNames.includes(row.name)), offered]
+}
+
+function picksOf(detachments: readonly Detachment[]): FoundEnhancement[] {
+  const kinds = { enhancement: 'enhancements', upgrade: 'upgrades' } as const
+  return (['enhancement', 'upgrade'] as const).flatMap((kind) =>
+    detachments.flatMap((row) =>
+      (row[kinds[kind]] ?? []).map(({ name, points = 0 }) => ({ name, points, kind })),
+    ),
+  )
+}
+
+function enhancementNamed(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
+  const key = nameKey(name)
+  return key ? picksOf(detachments).find((pick) => nameKey(pick.name) === key) : undefined
+}
+
+function misspeltEnhancement(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
+  const known = knownNames(picksOf(detachments).map((pick) => [pick.name, pick] as const))
+  return known.same(name) ?? known.misspelt(name)
 }
 
 const withoutKind = (text: string): string => text.replace(/\((?:upgrade|enhancement)\)\s*$/i, '').trim()
@@ -44,10 +49,14 @@ export function enhancementOf(
   detachmentNames: readonly string[],
 ): { found?: FoundEnhancement; weapons?: WeaponToken[] } {
   const { enhancement = '', weapons } = unit
+  const [chosen = [], offered = []] = detachmentsFor(faction, detachmentNames)
   // Some names have commas of their own.
-  for (const name of [enhancement, ...enhancement.split(',')]) {
-    const found = matchEnhancement(bareName(name), faction, detachmentNames)
-    if (found) return { found, weapons }
+  const names = [enhancement, ...enhancement.split(',')].flatMap((name) => bareName(name) || [])
+  for (const find of [enhancementNamed, misspeltEnhancement]) {
+    for (const name of names) {
+      const found = find(name, chosen) ?? find(name, offered)
+      if (found) return { found, weapons }
+    }
   }
   if (!detachmentNames.length) return { weapons }
   // Some weapons share their name with an Enhancement.
@@ -56,7 +65,7 @@ export function enhancementOf(
     const found =
       token.model || own.has(bareWeaponKey(token.name))
         ? undefined
-        : matchEnhancement(withoutKind(token.name), faction, detachmentNames, true)
+        : enhancementNamed(withoutKind(token.name), chosen)
     if (found) return { found, weapons: weapons?.filter((other) => other !== token) }
   }
   return { weapons }

@@ -1,6 +1,7 @@
 import { remember } from '@/basics/remember'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
+import { type KnownNames, knownNames } from './knownNames'
 import { weaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit } from './parsedArmy'
 
@@ -28,70 +29,19 @@ export function matchFaction(name: string | undefined, factions: readonly Factio
 
 // ---- By name ----
 
-const FILLERS = ['of', 'the', 'with', 'and', 'a', 'an']
-
-const canonToken = (token: string): string =>
-  token
-    .replace(/z/g, 's')
-    .replace(/^daemon/, 'demon')
-    .replace(/s$/, '')
-
-function nameTokens(key: string, factionKey: string): string[] {
-  const fillers = new Set([...factionKey.split(' '), ...FILLERS])
-  return key.split(' ').flatMap((token) => (token && !fillers.has(token) ? canonToken(token) : []))
-}
-
-interface NamedSheet {
-  datasheet: Datasheet
-  key: string
-  tokens: readonly string[]
-}
-
-interface FactionNames {
-  sheets: readonly NamedSheet[]
-  byName: ReadonlyMap<string, Datasheet>
-  byOldName: ReadonlyMap<string, Datasheet>
-}
-
 /** The names of a faction's datasheets, ready to be compared. The first call reads the faction's data. */
-export const factionNames: (faction: Faction) => FactionNames = remember(readNames)
-
-function readNames(faction: Faction): FactionNames {
-  const factionKey = nameKey(faction.name)
-  const byName = new Map<string, Datasheet>()
-  const byOldName = new Map<string, Datasheet>()
-  const add = (map: Map<string, Datasheet>, key: string, datasheet: Datasheet) => {
-    if (key && !map.has(key)) map.set(key, datasheet)
-  }
-  const sheets = faction.units.map((datasheet) => {
-    const key = nameKey(datasheet.name)
-    add(byName, key, datasheet)
-    for (const old of datasheet.legacyNames ?? []) add(byOldName, nameKey(old), datasheet)
-    return { datasheet, key, tokens: nameTokens(key, factionKey) }
-  })
-  return { sheets, byName, byOldName }
-}
-
-export function matchUnit(name: string, faction: Faction, fuzzy = true): Datasheet | undefined {
-  const key = nameKey(name)
-  if (!key) return undefined
-  const { sheets, byName, byOldName } = factionNames(faction)
-  const found =
-    byName.get(key) ??
-    byOldName.get(key) ??
-    sheets.find((sheet) => sheet.key !== '' && (sheet.key.includes(key) || key.includes(sheet.key)))
-      ?.datasheet
-  if (found || !fuzzy) return found
-  const wanted = nameTokens(key, nameKey(faction.name))
-  if (!wanted.length) return undefined
-  let best: { datasheet: Datasheet; extra: number } | undefined
-  for (const { datasheet, tokens } of sheets) {
-    if (!wanted.every((token) => tokens.includes(token))) continue
-    const extra = tokens.filter((token) => !wanted.includes(token)).length
-    if (!best || extra < best.extra) best = { datasheet, extra }
-  }
-  return best?.datasheet
-}
+export const factionNames: (faction: Faction) => KnownNames<Datasheet> = remember(
+  ({ name, units }: Faction) =>
+    knownNames(
+      [
+        ...units.map((datasheet) => [datasheet.name, datasheet] as const),
+        ...units.flatMap((datasheet) =>
+          (datasheet.legacyNames ?? []).map((old) => [old, datasheet] as const),
+        ),
+      ],
+      name,
+    ),
+)
 
 // ---- By weapons ----
 
@@ -140,23 +90,33 @@ export function resolveByLoadout(
 
 export interface FoundUnit {
   unit: Datasheet
+  /** The faction from which it comes, unless that is the list's own. */
   alliedFactionId?: string
 }
 
-/** A datasheet of the list's own faction or of an ally, by its name. */
-export function resolveNearby(
+type How = keyof KnownNames<Datasheet>
+
+/** The first way in which one of the factions, the list's own first, has the name. */
+export function unitNamed(
   name: string,
-  faction: Faction,
-  allies: readonly Faction[],
+  factions: readonly Faction[],
+  ways: readonly How[],
 ): FoundUnit | undefined {
-  const own = matchUnit(name, faction) ?? matchUnit(name.replace(/ \(codex\)$/i, ''), faction)
-  if (own) return { unit: own }
-  for (const ally of allies) {
-    const datasheet = matchUnit(name, ally)
-    if (datasheet) return { unit: datasheet, alliedFactionId: ally.id }
+  for (const way of ways) {
+    for (const [at, faction] of factions.entries()) {
+      const unit = factionNames(faction)[way](name)
+      if (unit) return { unit, ...(at > 0 && { alliedFactionId: faction.id }) }
+    }
   }
   return undefined
 }
+
+/** By its name, of the list's own faction or an allied one. */
+export const resolveNearby = (
+  name: string,
+  faction: Faction,
+  allies: readonly Faction[],
+): FoundUnit | undefined => unitNamed(name, [faction, ...allies], ['exact', 'same', 'part'])
 
 /** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */
 export function resolveUnit(
@@ -168,10 +128,17 @@ export function resolveUnit(
   const nearby = resolveNearby(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {
-    const datasheet = other === faction ? undefined : matchUnit(unit.name, other, false)
+    const datasheet = other === faction ? undefined : factionNames(other).same(unit.name)
     return datasheet ? [{ unit: datasheet, alliedFactionId: other.id }] : []
   })
   if (elsewhere.length === 1) return elsewhere[0]
+  // The name of another faction's unit is no slip.
+  const unsure = unitNamed(
+    unit.name,
+    [faction, ...allies],
+    elsewhere.length ? ['amid'] : ['amid', 'misspelt'],
+  )
+  if (unsure) return unsure
   const byLoadout = resolveByLoadout(unit, [faction, ...allies])
   if (!byLoadout) return undefined
   return {

@@ -1,17 +1,18 @@
 import {
   dispositionIn,
   isBullet,
+  isHeading,
   isIndented,
-  isWarlordMark,
   labelledText,
   listLines,
   pricedLine,
   readSize,
   SIZE_LABEL,
   stripBullet,
+  unitLine,
 } from './listLines'
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens } from './weaponTokens'
+import { addWeaponTokens, unitOf } from './weaponTokens'
 
 /**
  * "Green Tide - Orks - War Horde (1995 Points)"; nothing stands behind the second dash of a list without detachments.
@@ -34,7 +35,6 @@ export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
 function readDetail(unit: ParsedUnit, body: string): void {
   const enhancement = labelledText(body, /^e:/i)
   if (enhancement) unit.enhancement = enhancement
-  else if (isWarlordMark(body)) unit.warlord = true
   else addWeaponTokens(unit, body.replace(/^b:\s*/i, ''))
 }
 
@@ -45,14 +45,14 @@ export function parseListForge(text: string): ParsedArmy {
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
-    const priced = isBullet(line) ? undefined : pricedLine(line)
+    const detail = unit && (isBullet(line) || (isIndented(line) && !unitLine(line)))
     if (size !== undefined) readSize(army, size)
     else if (disposition) army.disposition = disposition
-    else if (priced) {
-      unit = { name: priced.name, points: priced.points }
+    else if (unit && detail) readDetail(unit, stripBullet(line))
+    else if (!isHeading(line)) {
+      const priced = unitLine(line)
+      unit = priced ? unitOf(priced) : { name: line.trim(), unsure: true }
       army.units.push(unit)
-    } else if (unit && (isBullet(line) || isIndented(line))) {
-      readDetail(unit, stripBullet(line))
     }
   }
   return army

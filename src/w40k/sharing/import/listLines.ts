@@ -12,50 +12,59 @@ export const listLines = (text: string): string[] =>
     .split('\n')
     .filter((line) => line.length <= MAX_LINE)
 
-export const numberIn = (digits: string): number => Number(digits.replace(/,/g, ''))
+/** "2,000", "2.000" or "2 000" */
+export const numberIn = (digits: string): number => Number(digits.replace(/\D/g, ''))
 
 // ---- Marks within a line ----
 
-export const isWarlordMark = (item: string): boolean => /^\s*warlord\s*[:.]?\s*$/i.test(item)
+export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
-export const withoutWarlordMark = (text: string): string =>
-  text
-    .split(',')
-    .filter((item) => !isWarlordMark(item))
-    .join(',')
+/** Besides the tools' bullets, what players put before a line: dashes, stars, arrows and emoji. */
+const BULLET = /^\s*(?:[•◦▪·‣*–—-]|\.\s|[\u2190-\u27bf]\ufe0f?|[\ud83c-\ud83e][\udc00-\udfff]\ufe0f?)\s*/
 
-export const isBullet = (line: string): boolean => /^\s*[•◦▪·‣]/.test(line)
-export const stripBullet = (line: string): string => line.replace(/^\s*[•◦▪·‣]/, '').trim()
+export const isBullet = (line: string): boolean => BULLET.test(line)
+export const stripBullet = (line: string): string => line.replace(BULLET, '').trim()
 export const isIndented = (line: string): boolean => /^\s/.test(line)
 
 // ---- Points ----
 
 export interface PricedLine {
   name: string
-  points: number
+  points?: number
   /** What follows the points. */
   rest: string
 }
 
-const IN_PARENTHESES = /\((\d[\d,]*)\s*(?:pts?|points?)\s*\)/gi
-const IN_ANY_BRACKETS = /[([](\d[\d,]*)\s*(?:pts?|points?)\s*[)\]]/gi
+const PRICE = /(?:[([]\s*)?\b((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
+/** Points alone: "Captain 95". Smaller numbers are models. */
+const NUMBER = /[\s([–—:-](\d{2,4})[)\]]?$/
+const NO_UNIT = /\b(?:total|limit|size|army points)\W*$/i
 
-/** "Captain (95 pts)", where what follows the points satisfies `rest`; by default nothing may. */
-export function pricedLine(
-  line: string,
-  { rest = /^\s*$/, brackets = false }: { rest?: RegExp; brackets?: boolean } = {},
-): PricedLine | undefined {
-  for (const match of line.matchAll(brackets ? IN_ANY_BRACKETS : IN_PARENTHESES)) {
-    const after = line.slice(match.index + match[0].length)
-    const name = line.slice(0, match.index).trim()
-    if (name && rest.test(after)) return { name, points: numberIn(match[1]!), rest: after.trim() }
+/** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
+export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined {
+  const text = line.trim()
+  const priced = (at: number, length: number, digits = ''): PricedLine | undefined => {
+    const before = text.slice(0, at).trimEnd()
+    // A dash may end a title: nothing stands behind the last one of a list without detachments.
+    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:-]+$/, '')
+    const after = text.slice(at + length)
+    const valid = name && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
+    return valid ? { name, points: numberIn(digits), rest: after.trim() } : undefined
   }
-  return undefined
+  for (const match of text.matchAll(PRICE)) {
+    const found = priced(match.index, match[0].length, match[1])
+    if (found) return found
+  }
+  const bare = NUMBER.exec(text)
+  const points = Number(bare?.[1])
+  return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, bare[1]) : undefined
 }
 
-/** Items behind a colon, or nothing. */
-export const INLINE_ITEMS = /^\s*(?:$|:)/
+/** A unit's line; wargear may follow the points. */
+export const unitLine = (line: string): PricedLine | undefined =>
+  pricedLine(line, /^\s*(?:$|:)/) ?? pricedLine(line, /^/)
 
+export const ENHANCEMENT = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i
 
 /** "Crown (+25 pts)" is an Enhancement: the name without the points, or nothing. */
@@ -72,13 +81,15 @@ export const withoutAddedPoints = (text: string): string => nameWithAddedPoints(
 /** "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)" */
 export function readSizeLimit(text: string): number | undefined {
   const [, limit, inParentheses] =
-    /(\d[\d,]*)\s*(?:(?:points?|pts?)\s*)?limit|\((\d[\d,]*)\s*(?:pts?|points?)\s*\)/i.exec(text) ?? []
+    /(\d[\d,.]*)\s*(?:(?:points?|pts?)\s*)?limit|\(\s*(\d[\d,.\s]*)(?:pts?|points?)\s*\)/i.exec(text) ?? []
   const figure = limit ?? inParentheses
   return figure === undefined ? undefined : numberIn(figure)
 }
 
 export const isSizeLine = (line: string): boolean =>
-  /^\s*(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b/i.test(line)
+  /^(?:battle size\s*:\s*)?(?:\d\.\s*)?(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b/i.test(
+    stripBullet(line),
+  )
 
 /** Takes the declared size from its text. */
 export function readSize(army: ParsedArmy, text: string): void {
@@ -89,6 +100,12 @@ export function readSize(army: ParsedArmy, text: string): void {
   }
   if (isKotcSizeName(text)) army.gameType = 'kotc'
 }
+
+/** Over the units of one kind; players write them in their own way. */
+const HEADING =
+  /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
+
+export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
 
 // ---- Labelled lines ----
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildImportedRoster } from './importedRoster'
 import { matchArmy } from './matchArmy'
+import { parseArmy } from './parseArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
 
@@ -95,6 +96,45 @@ test('a unit that nobody has is told apart from those of others', () => {
   expect(units.map((unit) => unit.unitName)).toEqual(['Boyz', undefined, undefined, 'Canoness', 'Gorkanaut'])
   expect(units[3]?.alliedFactionId).toBe('adepta-sororitas')
   expect(unmatched).toEqual(['Nobody', 'The'])
+})
+
+test('models that their weapons tell apart are those of the list', () => {
+  const army = (text: string) => matchArmy(parseArmy(text).army, '11e').units[0]?.comp?.counts
+  const warriors = `+ FACTION KEYWORD: Necrons
+20x Necron Warriors (190 pts)
+• 12x Necron Warrior with gauss flayer: 12 with Close combat weapon, Gauss flayer
+• 8x Necron Warrior with gauss reaper: 8 with Close combat weapon, Gauss reaper`
+  expect(army(warriors)).toEqual({ 'Warrior w/ gauss flayer': 12, 'Warrior w/ gauss reaper': 8 })
+  // The sums are also those of two models with both special weapons.
+  const berzerkers = `+ FACTION KEYWORD: World Eaters
+10x Khorne Berzerkers (170 pts)
+• 1x Khorne Berzerker Champion: Chainblade, Bolt pistol
+• 7x Khorne Berzerker: Chainblade, Bolt pistol
+• 1x Khorne Berzerker: Khornate eviscerator, Bolt pistol
+• 1x Khorne Berzerker: Chainblade, Plasma pistol`
+  expect(army(berzerkers)).toMatchObject({
+    'Khorne Berzerker': 7,
+    'Khorne Berzerker w/ eviscerator and bolt pistol': 1,
+    'Khorne Berzerker w/ chainblade and plasma pistol': 1,
+  })
+})
+
+test('detachments and Enhancements are found with a slip in their names, and told where nobody knows them', () => {
+  const read = (lines: string, pick: string) => {
+    const text = `Steel (1000 points)\n\nSpace Marines\nUltramarines\n${lines}\n\nCaptain (80 points)\n• Enhancement: ${pick}`
+    const { detachmentNames, units, unread } = matchArmy(parseArmy(text).army, '11e')
+    return { detachmentNames, pick: units[0]?.enhancementName, unread }
+  }
+  expect(read('Strike Force (2000 points)\nGladius Taskforce', 'Artificer Armor')).toEqual({
+    detachmentNames: ['Gladius Task Force'],
+    pick: 'Artificer Armour',
+    unread: [],
+  })
+  expect(read('Shiny Host (3 Detachment Points)\nMy remark', 'Sword of Nothing (+10 pts)')).toEqual({
+    detachmentNames: [],
+    pick: undefined,
+    unread: ['Shiny Host', 'My remark', 'Sword of Nothing (Captain)'],
+  })
 })
 
 test('one Warlord, and leaders with the squad that takes them', () => {

@@ -1,3 +1,4 @@
+import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import { canonDisposition, offeredDispositions } from '@/w40k/data/missions'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
@@ -14,9 +15,11 @@ import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { alliedUnitSources } from '@/w40k/lists/rules/listAllies'
 import { clampPointsLimit, snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { enhancementOf } from './enhancements'
-import { factionNames, matchFaction, resolveNearby, resolveUnit } from './findUnits'
+import { factionNames, matchFaction, resolveNearby, resolveUnit, unitNamed } from './findUnits'
+import { knownNames } from './knownNames'
+import { withoutAddedPoints } from './listLines'
 import { type BuiltLoadout, buildLoadout } from './loadout/buildLoadout'
-import { nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
 /** A parsed list with what the game's data knows of it. */
@@ -35,6 +38,8 @@ export interface MatchedArmy {
   units: MatchedUnit[]
   /** The names of units without a datasheet. */
   unmatched: string[]
+  /** What may be a detachment or an Enhancement that the game does not know. */
+  unread: string[]
 }
 
 export interface MatchedUnit {
@@ -63,7 +68,8 @@ function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | un
     const faction = matchFaction(name, factions)
     if (faction) return faction
   }
-  return matchFaction(factionName, factions)
+  // Some lists tell it in their title alone: "Orks (2000 points)".
+  return matchFaction(factionName, factions) ?? matchFaction(army.name, factions)
 }
 
 function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
@@ -78,20 +84,44 @@ function detachmentNamed(name: string, offered: readonly Detachment[]): string |
   )
 }
 
-/** The faction's detachments that the list names. Names with a comma or "and" arrive in pieces. */
-function detachmentsNamed(names: readonly string[], offered: readonly Detachment[]): string[] {
-  const found: string[] = []
+/** The faction's detachments among the names, and the rest. Names with a comma or "and" arrive in pieces. */
+function readDetachments(names: readonly string[], offered: readonly Detachment[]) {
+  const known = knownNames(offered.map((row) => [row.name, row.name] as const))
+  const found = new Map<string, string>()
+  const unread: string[] = []
   for (let at = 0; at < names.length; at++) {
     const [name = '', next] = names.slice(at)
     const whole =
       next === undefined
         ? undefined
         : (detachmentNamed(`${name} ${next}`, offered) ?? detachmentNamed(`${name} and ${next}`, offered))
-    const match = whole ?? detachmentNamed(name, offered)
+    const match = whole ?? detachmentNamed(name, offered) ?? known.same(name) ?? known.misspelt(name)
     if (whole) at++
-    if (match && !found.includes(match)) found.push(match)
+    if (match) found.set(match, name)
+    else unread.push(name)
   }
-  return found
+  // Titles with dashes are offered from several places on.
+  const read = [...found.values(), ...unread]
+  return {
+    names: [...found.keys()],
+    unread: unread.filter((name) => !read.some((other) => other !== name && name.includes(other))),
+  }
+}
+
+const keywordsOf = remember(
+  ({ units }: Faction) =>
+    new Set(
+      units.flatMap(({ keywords, cardFactionKeywords = [] }) =>
+        [...keywords, ...cardFactionKeywords].map(nameKey),
+      ),
+    ),
+)
+
+/** "Imperium", "Adeptus Astartes", "Ultramarines": these tell the faction. */
+function tellsFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
+  const key = nameKey(name)
+  const ofFaction = faction !== undefined && keywordsOf(faction).has(key)
+  return ofFaction || ALLIANCES.includes(key) || matchFaction(name, factions) !== undefined
 }
 
 // ---- Units ----
@@ -237,14 +267,14 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
       ? [unitOf({ name: datasheet.name, ...(warlord && { warlord }) }, datasheet, enhancement)]
       : []
   })
-  const named = army.units.map((parsed) => {
+  const named = army.units.flatMap((parsed) => {
     const key = nameKey(parsed.name)
     const find = (suits: (sheetKey: string) => boolean) => sheets.find(({ name }) => suits(nameKey(name)))
     const datasheet = key
       ? (find((other) => other === key) ?? find((other) => other.endsWith(key) || key.endsWith(other)))
       : undefined
     const enhancement = enhancements.find((name) => name === parsed.enhancement?.trim())
-    return unitOf(parsed, datasheet, datasheet && enhancement)
+    return parsed.unsure && !datasheet ? [] : [unitOf(parsed, datasheet, datasheet && enhancement)]
   })
   const units = picked.length ? picked : named
   return {
@@ -259,13 +289,27 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
     patrolId: box.id,
     units,
     unmatched: unmatchedNames(units),
+    unread: units.flatMap(unreadPick),
   }
 }
+
+/** An Enhancement that the unit has in the list alone. */
+const unreadPick = ({ parsed, matched, unitName, enhancementName, upgradeName }: MatchedUnit): string[] =>
+  parsed.enhancement && matched && !enhancementName && !upgradeName
+    ? [`${withoutAddedPoints(parsed.enhancement)} (${unitName})`]
+    : []
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
   units.flatMap((unit) => (unit.matched ? [] : [unit.parsed.name]))
 
 // ---- The list ----
+
+/** Without the headings and remarks that could have been units. */
+const unitsAmong = (units: readonly ParsedUnit[], faction: Faction | undefined, allies: readonly Faction[]) =>
+  units.filter(
+    ({ name, unsure, weapons, enhancement }) =>
+      !unsure || weapons || enhancement || (faction && unitNamed(name, [faction, ...allies], ['same'])),
+  )
 
 /** Unit by unit, so that a long list need not hold up the screen. */
 function* matchedUnits(units: readonly ParsedUnit[], sources: Sources): Generator<void, MatchedUnit[]> {
@@ -294,20 +338,27 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   }
 
   const offered = offeredDetachments(faction, {})
-  const detachmentNames = detachmentsNamed(army.detachments, offered)
-  let units = army.units.map(unmatchedUnit)
-  if (faction) {
-    const allyIds = alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
-    const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
-    units = yield* matchedUnits(army.units, { edition, faction, factions, allies, detachmentNames })
-  }
+  const labelled = readDetachments(army.detachments, offered)
+  const unlabelled = readDetachments(army.unlabelled ?? [], offered)
+  const detachmentNames = [...new Set([...labelled.names, ...unlabelled.names])]
+  const remarks = unlabelled.unread.filter((name) => !tellsFaction(name, faction, factions))
+  // A title without points is the first line of the head that tells nothing else.
+  const title = army.name ?? (remarks[0] === army.unlabelled?.[0] ? remarks.shift() : undefined)
+  const allyIds = faction
+    ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
+    : []
+  const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
+  const named = unitsAmong(army.units, faction, allies)
+  const units = faction
+    ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
+    : named.map(unmatchedUnit)
   const kotc = army.gameType === 'kotc' && edition === KOTC.edition
   const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit
   const factionName = faction?.name ?? army.factionName
   const disposition = canonDisposition(army.disposition)
   return {
     name:
-      titleCaseName(army.name) ||
+      titleCaseName(title) ||
       [factionName, detachmentNames[0]].filter(Boolean).join(' · ') ||
       tr('Imported list'),
     factionId: faction?.id,
@@ -324,6 +375,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
         : undefined,
     units,
     unmatched: unmatchedNames(units),
+    unread: faction ? [...labelled.unread, ...remarks, ...units.flatMap(unreadPick)] : [],
   }
 }
 

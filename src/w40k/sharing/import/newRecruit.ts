@@ -2,45 +2,45 @@ import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { type AttachReference, attachedGroups } from './attachedGroups'
 import {
   dispositionIn,
-  INLINE_ITEMS,
+  ENHANCEMENT,
   isBullet,
   isWarlordMark,
   labelledText,
   listLines,
   nameWithAddedPoints,
   numberIn,
-  pricedLine,
   readSizeLimit,
   stripBullet,
+  unitLine,
   withoutAddedPoints,
-  withoutWarlordMark,
 } from './listLines'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, modelLineTracker } from './weaponTokens'
+import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
 /** "Char1: " tells units of one name apart. */
 const IDENTIFIER = /^([a-z0-9]+):\s+/i
-const ENHANCEMENT = /^\s*(?:enhancements?|upgrades?)\s*:/i
+/** "10x Boyz" without its points, up to a colon. */
+const COUNTED = /^(?:[a-z]+\d+:\s+)?\d+x\s+[^:]+/i
 const ATTACHED = /^(led|supported|joined) by\s*:/i
 
 function readHeader(army: ParsedArmy, lines: readonly string[]): void {
   let declared: number | undefined
   let total: number | undefined
   for (const line of lines) {
-    const faction = labelledText(line, /^\+\s*faction keyword:/i)
+    const faction = labelledText(line, /^\+?\s*faction keyword:/i)
     if (faction !== undefined) {
       const pieces = faction.split(/\s-\s/).flatMap((piece) => piece.trim() || [])
       army.factionCandidates = [...(army.factionCandidates ?? []), ...pieces]
       army.factionName = pieces.at(-1) ?? army.factionName
     }
-    army.detachments.push(...detachmentNamesIn(labelledText(line, /^\+\s*detachment:/i) ?? ''))
-    const size = labelledText(line, /^\+\s*battle size:/i)
+    army.detachments.push(...detachmentNamesIn(labelledText(line, /^\+?\s*detachment:/i) ?? ''))
+    const size = labelledText(line, /^\+?\s*battle size:/i)
     if (size !== undefined) {
       declared = readSizeLimit(size) ?? declared
       if (isKotcSizeName(size)) army.gameType = 'kotc'
     }
-    if (line.startsWith('+')) army.disposition = dispositionIn(line.slice(1)) ?? army.disposition
-    const [, points] = /^\+\s*total army points:\s*(\d[\d,]*)/i.exec(line) ?? []
+    army.disposition = dispositionIn(line.replace(/^\+/, '')) ?? army.disposition
+    const [, points] = /^\+?\s*total army points:\s*(\d[\d,]*)/i.exec(line) ?? []
     if (points) total = numberIn(points)
     army.name ??= nameBetweenPluses(line)
   }
@@ -61,25 +61,9 @@ function nameBetweenPluses(line: string): string | undefined {
   return /[a-z0-9]/i.test(bare) ? bare : undefined
 }
 
-/** The items behind a unit's name: "Warlord, Crown (+25 pts), Bolt pistol". */
-function readInlineItems(unit: ParsedUnit, text: string): void {
-  const kept: string[] = []
-  for (const item of text.split(',')) {
-    const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
-    if (isWarlordMark(item)) unit.warlord = true
-    else if (enhancement) unit.enhancement = enhancement
-    else kept.push(item)
-  }
-  const items = kept.join(',').trim()
-  const [counted, count] = /^(\d+)\s+with\b/i.exec(items) ?? []
-  if (counted) addWeaponTokens(unit, items.slice(counted.length), { count: Number(count) })
-  else addWeaponTokens(unit, items)
-}
-
 function readBullet(unit: ParsedUnit, body: string, addItems: () => void): void {
   const enhancement = labelledText(body, ENHANCEMENT) ?? nameWithAddedPoints(body)
   if (enhancement) unit.enhancement = enhancement
-  else if (isWarlordMark(body)) unit.warlord = true
   else addItems()
 }
 
@@ -113,7 +97,10 @@ export function parseNewRecruit(text: string): ParsedArmy {
     if (isBullet(line)) {
       const host = unit
       const body = stripBullet(line)
-      if (host) readBullet(host, body, () => trackModels(host, line, () => addWeaponTokens(host, body)))
+      if (host)
+        readBullet(host, body, () =>
+          trackModels(host, line, (models) => addWeaponTokens(host, body, { models })),
+        )
       continue
     }
     const enhancement = labelledText(line, ENHANCEMENT)
@@ -121,25 +108,20 @@ export function parseNewRecruit(text: string): ParsedArmy {
       unit.enhancement = withoutAddedPoints(enhancement)
       continue
     }
-    const [counted, count] = /^(\d+)\s+with\b/i.exec(line) ?? []
-    if (counted) {
-      if (unit) {
-        const items = withoutWarlordMark(line.slice(counted.length))
-        if (items !== line.slice(counted.length)) unit.warlord = true
-        addWeaponTokens(unit, items, { count: Number(count) })
-      }
+    if (/^\d+\s+with\s/i.test(line)) {
+      if (unit) addWeaponTokens(unit, line)
       continue
     }
-    const priced = pricedLine(line, { rest: INLINE_ITEMS })
-    if (!priced) {
+    const [counted = ''] = COUNTED.exec(line) ?? []
+    const made = unitLine(line) ?? (counted && { name: counted.trim(), rest: line.slice(counted.length) })
+    if (!made) {
       if (unit && isWarlordMark(line)) unit.warlord = true
       continue
     }
-    const [prefix = '', identifier] = IDENTIFIER.exec(priced.name) ?? []
-    unit = { name: priced.name.slice(prefix.length).replace(/^\d+x\s+/i, ''), points: priced.points }
+    const [prefix = '', identifier] = IDENTIFIER.exec(made.name) ?? []
+    unit = unitOf({ ...made, name: made.name.slice(prefix.length).replace(/^\d+x\s+/i, '') })
     army.units.push(unit)
     if (identifier) byIdentifier.set(identifier.toLowerCase(), unit)
-    if (priced.rest) readInlineItems(unit, priced.rest.slice(1))
   }
 
   const groups = attachedGroups(army.units)

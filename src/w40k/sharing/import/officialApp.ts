@@ -2,80 +2,79 @@ import { canonDisposition } from '@/w40k/data/missions'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import {
   dispositionIn,
+  isBullet,
+  isHeading,
+  isIndented,
   isSizeLine,
-  isWarlordMark,
   labelledText,
   listLines,
-  numberIn,
-  type PricedLine,
-  pricedLine,
+  readSizeLimit,
+  stripBullet,
+  unitLine,
 } from './listLines'
 import { type AttachKind, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, modelLineTracker } from './weaponTokens'
+import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
-const DETAIL = /^\s*[•▪◦·]|^\s/
-const ENHANCEMENT = /\benhancements?:/i
+const ENHANCEMENT = /\b(?:enhancements?|upgrades?)\s*:/i
 const ATTACHED_AS = /attached as:\s*(leader|support|bodyguard)/i
+const ATTACHED_UNIT = /^attached units?\b(?:\s+(\d+))?/i
 const DETACHMENT_POINTS = /\(\d+\s*detachment points?\)/i
+const BULLET = /^\s*(?:[•▪◦·*–—-]|\.\s)/
+/** Players add these. */
+const LABEL = /^(?:faction|army|detachments?|battle size)\s*:\s*/i
 
-/** Only "points" is used here, so that "(95 pts)" belongs to a name. */
-const unitLine = (line: string): PricedLine | undefined =>
-  /points?\s*\)$/i.test(line) ? pricedLine(line) : undefined
+/** The list's name stands above lines of the head, a unit above others of its kind. */
+const startsUnits = (next: string): boolean =>
+  !next || isHeading(next) || (!isSizeLine(next) && unitLine(next) !== undefined)
 
-/** The header, line by line; false for the line that ends it. */
-function readHeader(army: ParsedArmy, line: string): boolean {
-  const priced = unitLine(line)
-  if (priced && army.name === undefined) {
-    army.name = priced.name
-    army.pointsLimit = priced.points
-    return true
-  }
-  if (DETACHMENT_POINTS.test(line)) {
-    const names = line.replace(DETACHMENT_POINTS, '').split(/,|\sand\s/i)
+/** What a line of the head tells. */
+function readHead(army: ParsedArmy, line: string): void {
+  const text = stripBullet(line).replace(LABEL, '')
+  const disposition = dispositionIn(text)
+  const bare = canonDisposition(text)
+  if (DETACHMENT_POINTS.test(text)) {
+    const names = text.replace(DETACHMENT_POINTS, '').split(/,|\sand\s/i)
     army.detachments.push(...names.map((name) => name.trim()).filter(Boolean))
-    return true
+  } else if (disposition || (bare && !army.disposition)) army.disposition = disposition ?? bare
+  else if (isSizeLine(text)) {
+    army.pointsLimit = readSizeLimit(text) ?? army.pointsLimit
+    if (isKotcSizeName(text)) army.gameType = 'kotc'
+  } else {
+    const names = text.split(/\s[-–—|]\s|,/).flatMap((name) => name.trim() || [])
+    army.factionCandidates = [...(army.factionCandidates ?? []), ...names]
+    army.factionName ??= names[0]
+    army.unlabelled = [...(army.unlabelled ?? []), ...names]
   }
-  const disposition = dispositionIn(line)
-  const bare = canonDisposition(line)
-  if (disposition || (bare && !army.disposition)) {
-    army.disposition = disposition ?? bare
-    return true
-  }
-  if (isSizeLine(line)) {
-    const [, points] = /\((\d[\d,]*)\s*points?\s*\)/i.exec(line) ?? []
-    if (points) army.pointsLimit = numberIn(points)
-    if (isKotcSizeName(line)) army.gameType = 'kotc'
-    return true
-  }
-  if (priced || /^attached units?\b/i.test(line)) return false
-  army.factionCandidates = [...(army.factionCandidates ?? []), line.trim()]
-  army.factionName ??= line.trim()
-  return true
 }
 
-/** The text of the official army app. */
+/** The text of the official army app, and whatever looks like it. */
 export function parseGwArmy(text: string): ParsedArmy {
   const army = emptyArmy()
   const trackModels = modelLineTracker()
+  const lines = listLines(text).flatMap((line) => line.trimEnd() || [])
   let unit: ParsedUnit | undefined
-  let inHeader = true
+  let inHead = true
   /** The attached unit whose members follow. */
   let group: { id?: number } | undefined
 
+  const isDetail = (line: string): boolean =>
+    BULLET.test(line) || (!inHead && (isIndented(line) || (isBullet(line) && !unitLine(line))))
+  const begin = (made: ParsedUnit): void => {
+    unit = { ...made, ...(group?.id && { groupId: group.id }) }
+    army.units.push(unit)
+    inHead = false
+  }
   const readDetail = (line: string, unit: ParsedUnit): void => {
-    const body = line.replace(/^\s*[•▪◦·]?/, '').trim()
+    const body = stripBullet(line)
     const [, kind] = ATTACHED_AS.exec(body) ?? []
     const enhancement = labelledText(body, ENHANCEMENT)
     if (kind) unit.attachKind = kind.toLowerCase() as AttachKind
     else if (enhancement) unit.enhancement = enhancement
-    else if (isWarlordMark(body)) unit.warlord = true
-    else trackModels(unit, line, () => addWeaponTokens(unit, body))
+    else trackModels(unit, line, (models) => addWeaponTokens(unit, body, { models }))
   }
 
-  for (const raw of listLines(text)) {
-    const line = raw.trimEnd()
-    if (!line) continue
-    if (DETAIL.test(line)) {
+  for (const [at, line] of lines.entries()) {
+    if (isDetail(line)) {
       if (unit) readDetail(line, unit)
       continue
     }
@@ -84,17 +83,23 @@ export function parseGwArmy(text: string): ParsedArmy {
       addWeaponTokens(unit, line)
       continue
     }
-    if (inHeader) {
-      inHeader = readHeader(army, line)
-      if (inHeader) continue
-    }
-    if (priced) {
-      unit = { name: priced.name, points: priced.points, ...(group?.id && { groupId: group.id }) }
-      army.units.push(unit)
-      continue
-    }
-    const [heading, number] = /^attached units?\b(?:\s+(\d+))?/i.exec(line) ?? []
-    group = heading === undefined ? undefined : { id: number ? Number(number) : group?.id }
+    const next = lines[at + 1] ?? ''
+    const hasDetails = isDetail(next)
+    const attached = ATTACHED_UNIT.exec(line)
+    if (attached || isHeading(line)) {
+      group = attached ? { id: attached[1] ? Number(attached[1]) : group?.id } : undefined
+      inHead = false
+    } else if (!inHead || hasDetails) {
+      // A heading of the player's own ends the attached unit too.
+      if (!priced && !hasDetails) group = undefined
+      begin(priced ? unitOf(priced) : { name: stripBullet(line), unsure: true })
+    } else if (priced && army.name === undefined && !(army.factionCandidates && startsUnits(next))) {
+      army.name = priced.name
+      army.pointsLimit = priced.points
+      // What stands above the list's name is a greeting.
+      if (!isSizeLine(line)) delete army.unlabelled
+    } else if (priced && !isSizeLine(line)) begin(unitOf(priced))
+    else readHead(army, line)
   }
   return army
 }

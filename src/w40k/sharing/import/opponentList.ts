@@ -29,7 +29,7 @@ export type OpponentListResult =
       kind: 'army'
       army: SharedArmy
       format: ListFormat | 'code'
-      /** Names of units without a datasheet. */
+      /** Names of units, detachments and Enhancements that the game does not know. */
       unmatched: string[]
       /** How many units of a code this version does not know. */
       leftOut?: number
@@ -78,10 +78,12 @@ export async function readOpponentList(
   // The units of a boxed force have no points, and are only found with its datasheets.
   if (!army.units.length && !army.patrolName) return { kind: 'no-units' }
   const matched = await inPauses(matchingArmy(army, edition))
+  // A text may hold nothing but headings and remarks.
+  if (!matched.units.length) return { kind: 'no-units' }
   const roster = buildImportedRoster(matched)
   if (!roster) return { kind: 'no-faction' }
   if (!roster.units.length) return { kind: 'no-units' }
-  return { kind: 'army', army: shared(roster), format, unmatched: [...matched.unmatched] }
+  return { kind: 'army', army: shared(roster), format, unmatched: [...matched.unmatched, ...matched.unread] }
 }
 
 export const noUnitsMessage = (): string =>

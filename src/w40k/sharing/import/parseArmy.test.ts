@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { detectListLanguage, normalizeListText } from './language/readingRules'
 import { detectFormat, parseArmy } from './parseArmy'
-import { detachmentNameFrom, nameKey } from './parsedArmy'
+import { detachmentNameFrom, nameKey, type ParsedUnit } from './parsedArmy'
 import { titleCaseName } from './titleCase'
+import { addWeaponTokens } from './weaponTokens'
 
 const GW = `Green Tide (1995 points)
 
@@ -145,6 +146,55 @@ test.each([
       [undefined, undefined],
     ])
   }
+})
+
+test.each([
+  ['quoted in a chat', GW.replace(/^/gm, '> ')],
+  ['in a block of code', `\`\`\`\n${GW.replace(/^/gm, '    ')}\n\`\`\``],
+  ['with line ends of Windows and invisible letters', GW.replace(/$/gm, '\u200b\r')],
+  ['with bold names', GW.replace(/^([A-Z].*?) \(/gm, '**$1** (')],
+  ['with dashes for bullets', GW.replace(/•/g, '-')],
+  ['with emoji', GW.replace(/^(?=[A-Z][a-z]+ \(\d)/gm, '⚔️ ').replace('⚔️ Green', 'Green')],
+])('a list %s says the same', (_, text) => {
+  expect(parseArmy(text)).toEqual(parseArmy(GW))
+})
+
+const HEADS = {
+  gw: 'Green Tide (1995 points)\n\nOrks\nWar Horde\n\nBATTLELINE\n',
+  nr: '+ FACTION KEYWORD: Orks\n',
+  listforge: 'Green Tide - Orks - War Horde (1995 Points)\n',
+  warorgan: 'Green Tide [1995 pts]\nOrks\nDetachment: War Horde\n',
+}
+
+test.each([
+  'Flash Gitz ( 80 points )',
+  'Flash Gitz (80 pts)',
+  'Flash Gitz [80pts.]',
+  'Flash Gitz - 80 pts',
+  'Flash Gitz 80',
+  'Flash Gitz (80 pts) Snazzgun',
+])('the unit of "%s" is read whatever the tool', (line) => {
+  for (const [format, head] of Object.entries(HEADS)) {
+    const { army, format: found } = parseArmy(`${head}Gretchin (40 pts)\n${line}\n• 5x Choppa`)
+    expect([format, found]).toEqual([format, format])
+    expect(army.units).toMatchObject([
+      { name: 'Gretchin', points: 40 },
+      { name: 'Flash Gitz', points: 80 },
+    ])
+    expect(army.units[0]?.weapons).toBeUndefined()
+    expect(army.units[1]?.weapons?.at(-1)).toMatchObject({ name: 'Choppa', count: 5 })
+  }
+})
+
+test.each([
+  ['12x Warrior with flayer: 12 with Blade, Gauss flayer', '12 Blade, 12 Gauss flayer'],
+  ['2x Berzerker: Plasma pistol, Chainblade', '2 Plasma pistol, 2 Chainblade'],
+  ['4x Terminator: Assault cannon, 3x Storm bolter', '1 Assault cannon, 3 Storm bolter'],
+  ['9 with Slugga, 1 with Big choppa', '9 Slugga, 1 Big choppa'],
+])('the wargear of "%s" is counted', (line, counted) => {
+  const unit: ParsedUnit = { name: '' }
+  addWeaponTokens(unit, line)
+  expect(unit.weapons?.map(({ count, name }) => `${count} ${name}`).join(', ')).toBe(counted)
 })
 
 test.each([

@@ -8,6 +8,7 @@ import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
 import { parseQuorvel, unitLineOf } from './ownText'
 import { emptyArmy, type ListFormat, type ParsedArmy } from './parsedArmy'
+import { plainLines, unquoted } from './pastedText'
 import { parseRosterizer } from './rosterizer'
 import { parseWarOrgan } from './warOrgan'
 
@@ -21,6 +22,9 @@ const READERS: Record<ListFormat, (text: string) => ParsedArmy> = {
   quorvel: parseQuorvel,
   discord: parseDiscord,
 }
+
+/** Their layouts are simple enough to be typed or edited. */
+const WRITTEN_BY_HAND: readonly ListFormat[] = ['gw', 'nr', 'listforge', 'warorgan']
 
 export const isBattleScribe = (text: string): boolean =>
   /battlescribeversion=|net\/schema\/rosterschema/i.test(text)
@@ -48,8 +52,8 @@ export function detectFormat(text: string): ListFormat {
   const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
   if (isPartHeader(first) || isDiscordTitle(first)) return 'discord'
   if (isOwnText(lines)) return 'quorvel'
-  if (some(/^\+\s*faction keyword:/i)) return 'nr'
-  const priced = pricedLine(first, { brackets: true })
+  if (some(/^\+?\s*faction keyword:/i)) return 'nr'
+  const priced = pricedLine(first)
   const bracketed = priced && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
@@ -72,11 +76,12 @@ export interface ParsedText {
 }
 
 /** Reads a list from any of the tools. A text that nobody can read is a list without units. */
-export function parseArmy(text: string): ParsedText {
+export function parseArmy(pasted: string): ParsedText {
+  const text = unquoted(pasted)
   const format = detectFormat(text)
   let army: ParsedArmy
   try {
-    army = READERS[format](text)
+    army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text)
   } catch {
     return { format, army: emptyArmy() }
   }

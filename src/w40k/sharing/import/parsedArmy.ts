@@ -8,6 +8,8 @@ export interface ParsedArmy {
   /** Names that may be the faction's, the most specific last. */
   factionCandidates?: string[]
   detachments: string[]
+  /** Lines of the head that nothing labels: a detachment, or a remark. */
+  unlabelled?: string[]
   disposition?: string
   pointsLimit?: number
   /** The limit was declared as such, and is no total that happens to be near it. */
@@ -34,6 +36,8 @@ export interface ParsedUnit {
   groupId?: number
   attachKind?: AttachKind
   keywordChoice?: string
+  /** A line without points or wargear: a unit if the game knows the name, else a heading or remark. */
+  unsure?: true
 }
 
 export interface WeaponToken {
@@ -62,6 +66,9 @@ export const FORMAT_LABELS = {
 } as const
 
 export type ListFormat = keyof typeof FORMAT_LABELS
+
+/** Some tools name them before the faction. */
+export const ALLIANCES = ['imperium', 'chaos', 'xenos', 'aeldari', 'unaligned']
 
 export const BATTLE_SIZE_POINTS: ReadonlyMap<string, number> = new Map([
   ['combat patrol', 500],

@@ -1,7 +1,9 @@
 import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent, shownName } from '@/i18n/content'
 import { installDataLanguage, type Lang } from '@/i18n/tr'
-import { getFactionData } from '@/w40k/data/registry'
+import { findUnit, getFactionData } from '@/w40k/data/registry'
+import { asCharacter, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { crucibleFromList } from '@/w40k/lists/crucible/fromList'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
@@ -96,6 +98,17 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   const names = guard.units.flatMap((unit) => [unit.name, ...wargearNames(unitData(guard, unit)!)])
   speak(lang, lang === 'en' ? [] : [...names, 'Astra Militarum', 'Abhuman Auxiliaries', 'Exemplar of Duty'])
   expect(seen(readAgain(guard))).toEqual(seen(guard))
+})
+
+test.each<Lang>(['en', 'de'])('a character that the sender built comes back from a list in %s', (lang) => {
+  const faction = getFactionData('11e', 'space-marines')!
+  const options = ['Terminator Armour', 'Litany of Hate', 'Storm bolter', 'Power fist']
+  const lines = ['Crucible of Champions: Champion of the Chapter', ...options].map((name) => ({ name }))
+  const id = crucibleFromList(crucibleArchetypes(faction.id), 'Bob of the Wall', lines)!
+  const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
+  const roster = list([bob], { factionId: faction.id, factionName: faction.name })
+  speak(lang, lang === 'en' ? [] : [...options, 'Champion of the Chapter'])
+  expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
 })
 
 const [box] = patrolBoxes()

@@ -1,39 +1,32 @@
 import {
   dispositionIn,
-  INLINE_ITEMS,
   isBullet,
+  isHeading,
   isIndented,
-  isWarlordMark,
   labelledText,
   listLines,
-  type PricedLine,
-  pricedLine,
   readSize,
   SIZE_LABEL,
   stripBullet,
+  unitLine,
 } from './listLines'
-import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens } from './weaponTokens'
+import { ALLIANCES, detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { addWeaponTokens, unitOf } from './weaponTokens'
 
-const ALLIANCES = ['imperium', 'chaos', 'xenos', 'aeldari', 'unaligned']
 const DETACHMENT = /^\s*detachments?\s*(?:\[[^\]]*\]\s*)?:/i
 /** Tools' closing lines and headings. */
 const NO_CONTENT = /^\s*(?:$|created with warorgan|#{1,6}\s)/i
 
-const unitLine = (line: string): PricedLine | undefined =>
-  pricedLine(line, { rest: INLINE_ITEMS, brackets: true })
-
 function readDetail(unit: ParsedUnit, body: string): void {
   const items = (text: string) => addWeaponTokens(unit, text, { splitAtAnd: true })
   const [note] = /\[\s*\+\s*\d+\s*(?:pts?|points?)\s*\]/i.exec(body) ?? []
-  if (isWarlordMark(body)) unit.warlord = true
-  else if (note) {
+  if (note) {
     const pieces = body.replace(note, '').split(/,|\sand\s/i)
     unit.enhancement = pieces.pop()?.trim()
     if (pieces.length) items(pieces.join(','))
   } else {
-    const carried = /^\d+\s.*?\swith\s/i.exec(body)
-    items(carried ? body.slice(carried[0].length) : body)
+    // "9 Boyz with Choppa and Slugga"
+    items(body.replace(/^(\d+)\s[^:]*?\swith\s/i, '$1 with '))
   }
 }
 
@@ -41,7 +34,7 @@ export function parseWarOrgan(text: string): ParsedArmy {
   const army = emptyArmy()
   const [title, ...lines] = listLines(text).filter((line) => line.trim())
   const priced = title === undefined ? undefined : unitLine(title)
-  army.name = priced?.name ?? title?.trim()
+  army.name = priced?.name.replace(/\s-$/, '') ?? title?.trim()
   const [alliance = '', faction] = army.name?.split(/\s-\s/) ?? []
   if (faction?.trim() && ALLIANCES.includes(alliance.trim().toLowerCase()))
     army.factionCandidates = [faction.trim()]
@@ -59,15 +52,13 @@ export function parseWarOrgan(text: string): ParsedArmy {
       if (unit) readDetail(unit, stripBullet(line))
     } else {
       const made = unitLine(line)
-      if (!made) army.factionName ??= line.trim()
+      if (made) unit = unitOf(made, { splitAtAnd: true })
+      else if (unit && !isHeading(line)) unit = { name: line.trim(), unsure: true }
       else {
-        unit = { name: made.name, points: made.points }
-        army.units.push(unit)
-        for (const item of made.rest.slice(1).split(',')) {
-          if (isWarlordMark(item)) unit.warlord = true
-          else if (item.trim()) addWeaponTokens(unit, item, { splitAtAnd: true })
-        }
+        army.factionName ??= line.trim()
+        continue
       }
+      army.units.push(unit)
     }
   }
   army.pointsLimit ??= priced?.points

@@ -1,13 +1,21 @@
+import { ENHANCEMENT, isWarlordMark, nameWithAddedPoints, type PricedLine } from './listLines'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
 /** More of one thing is a slip of the keyboard. */
 const MAX_COUNT = 999
 
+const numberOf = (digits: string): number => Math.min(MAX_COUNT, Number(digits))
+
+/** "12x Warrior: Gauss flayer": models, and behind the colon what each of them has. */
+const MODELS = /^\s*(\d+)(?:\s?x)?\s+(?=\S)[^,:]+:\s+(?=\S)/i
+/** "12 with Gauss flayer", which goes for the items that follow too. */
+const BEARERS = /^\s*(\d+)\s+with\s+/i
+const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
+
 const tokenOf = (item: string, count: number, line: number): WeaponToken => {
-  const [, digits, name] = /^(\d+)x?\s+(.*)$/.exec(item) ?? []
+  const [, digits, name] = COUNTED.exec(item) ?? []
   if (!digits) return { name: item, count, line }
-  const own = Math.min(MAX_COUNT, Number(digits))
-  return { name: name!.trim(), count: own, line, ...(count > 1 && { bearers: count }) }
+  return { name: name!.trim(), count: numberOf(digits), line, ...(count > 1 && { bearers: count }) }
 }
 
 /** An item with "and" may be one thing or several: both are offered. */
@@ -16,38 +24,58 @@ const withParts = (item: string): string[] => {
   return parts.length > 1 ? [item, ...parts] : parts
 }
 
-interface ItemOptions {
-  /** For items that name no count. */
-  count?: number
-  splitAtAnd?: boolean
-}
-
-/** Adds the wargear that a line lists. */
+/** Adds the wargear that a line lists for so many models, and marks the Warlord. */
 export function addWeaponTokens(
   unit: ParsedUnit,
   text: string,
-  { count = 1, splitAtAnd = false }: ItemOptions = {},
+  { splitAtAnd = false, models = 1 } = {},
 ): void {
   unit.weapons ??= []
   const line = 1 + unit.weapons.reduce((last, token) => Math.max(last, token.line ?? 0), 0)
-  const items = text.split(',').flatMap((item) => (splitAtAnd ? withParts(item) : [item]))
-  for (const item of items) {
-    const token = tokenOf(item.trim(), count, line)
-    if (token.name) unit.weapons.push(token)
+  const [named = '', number] = MODELS.exec(text) ?? []
+  const items = text.slice(named.length).split(',')
+  const each = number ? numberOf(number) : models
+  // Beside items with a number, one without is there once.
+  let count = items.some((item) => COUNTED.test(item.trim())) ? 1 : each
+  for (const listed of items) {
+    const [bearers = '', carrying] = BEARERS.exec(listed) ?? []
+    if (carrying) count = numberOf(carrying)
+    const item = listed.slice(bearers.length).trim()
+    if (isWarlordMark(item)) unit.warlord = true
+    else if (item) {
+      for (const part of splitAtAnd ? withParts(item) : [item]) {
+        const token = tokenOf(part.trim(), count, line)
+        if (token.name) unit.weapons.push(token)
+      }
+    }
   }
+}
+
+/** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
+export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
+  const unit: ParsedUnit = { name, ...(points !== undefined && { points }) }
+  const kept: string[] = []
+  for (const item of rest.replace(/^[\s:·,–-]+/, '').split(',')) {
+    const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
+    if (enhancement) unit.enhancement = enhancement
+    else if (item.trim()) kept.push(item)
+  }
+  if (kept.length) addWeaponTokens(unit, kept.join(','), options)
+  return unit
 }
 
 /**
  * Some layouts write "4x Intercessor" as a bullet and the models' wargear under it with hollow bullets. The tracker
- * marks such a line once it sees what follows.
+ * marks such a line once it sees what follows, and tells how many models have it.
  */
 export function modelLineTracker() {
   let last: { unit: ParsedUnit; token: WeaponToken | undefined } | undefined
-  return (unit: ParsedUnit, line: string, add: () => void): void => {
+  return (unit: ParsedUnit, line: string, add: (models: number) => void): void => {
     const hollow = /^\s*◦/.test(line)
-    if (hollow && last?.unit === unit && last.token) last.token.model = true
+    const named = hollow && last?.unit === unit ? last.token : undefined
+    if (named) named.model = true
     const before = unit.weapons?.length ?? 0
-    add()
+    add(named?.count ?? 1)
     const added = unit.weapons?.slice(before) ?? []
     if (!hollow) last = { unit, token: added.length === 1 ? added[0] : undefined }
   }

@@ -1,7 +1,10 @@
 import { groupBy } from '@/basics/grouping'
 import { cleanWeaponName } from '@/i18n/naming'
+import type { CrucibleNode } from '@/w40k/data/crucible'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import type { Datasheet, Faction } from '@/w40k/data/records'
+import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
 import type { ParsedArmy, ParsedUnit, WeaponToken } from '../parsedArmy'
 import type { LocalNames } from './readingRules'
 
@@ -30,6 +33,26 @@ export function wargearNames(datasheet: Datasheet): string[] {
     }
   }
   return [...names]
+}
+
+const optionNames = (node: CrucibleNode): string[] => [node.name, ...node.children.flatMap(optionNames)]
+
+/** Everything that a list may say of a character that the sender built, once it tells the archetype. */
+function characterNames(
+  tokens: readonly WeaponToken[],
+  factions: readonly Faction[],
+  names: LocalNames,
+): string[] {
+  const means = (text: string | undefined, english: string): boolean =>
+    [english, names(english) ?? ''].some((name) => nameFold(name) === nameFold(text ?? ''))
+  const label = CRUCIBLE_MARK.replace(/:\s*$/, '')
+  const told = tokens.map(({ name }) => name.split(/\s*:\s+/)).find(([first]) => means(first, label))
+  if (!told) return []
+  for (const faction of factions) {
+    const archetype = crucibleArchetypes(faction.id).find(({ name }) => means(told[1], name))
+    if (archetype) return [label, ...optionNames(archetype)]
+  }
+  return []
 }
 
 /** The English names behind a folded name of the list's language. */
@@ -141,7 +164,14 @@ export function delocalizeArmy(
       ...(weapons && {
         weapons: weaponsBack(
           weapons,
-          namesBehind([...sheets.flatMap(wargearNames), ...[...enhancements.values()].flat()], names),
+          namesBehind(
+            [
+              ...sheets.flatMap(wargearNames),
+              ...characterNames(weapons, [...inPlay, ...factions], names),
+              ...[...enhancements.values()].flat(),
+            ],
+            names,
+          ),
         ),
       }),
     }
@@ -155,6 +185,11 @@ export function delocalizeArmy(
       (name) => name,
       (name) => englishIn(detachments, name),
     ).map(({ pieces, name }) => name ?? pieces[0]!),
+    ...(army.unlabelled && {
+      unlabelled: army.unlabelled.map(
+        (name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? name,
+      ),
+    }),
     disposition:
       army.disposition && (englishIn(namesBehind(DISPOSITIONS, names), army.disposition) ?? army.disposition),
     units: army.units.map(unitBack),
@@ -162,7 +197,14 @@ export function delocalizeArmy(
 }
 
 function weaponsBack(tokens: readonly WeaponToken[], wargear: Names): WeaponToken[] {
-  const english = (text: string) => englishIn(wargear, text)
+  const english = (text: string): string | undefined => {
+    const whole = englishIn(wargear, text)
+    if (whole !== undefined) return whole
+    // "Crucible of Champions: Noble", "Squire: Lance"
+    const [, label, value] = /^([^:]+):\s+(.+)$/.exec(text) ?? []
+    const pair = label && value ? [englishIn(wargear, label), englishIn(wargear, value)] : []
+    return pair.some(Boolean) ? `${pair[0] ?? label}: ${pair[1] ?? value}` : undefined
+  }
   return inPieces(tokens, (token) => token.name, english).flatMap(({ pieces, name }) => {
     const first = pieces[0]!
     if (name !== undefined && pieces.length > 1) {

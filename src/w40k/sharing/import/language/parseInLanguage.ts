@@ -4,6 +4,7 @@ import { getEditionFactions } from '@/w40k/data/registry'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
 import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
 import { type ParsedText, parseArmy } from '../parseArmy'
+import { unquoted } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
@@ -15,7 +16,7 @@ export function parseArmyInLanguage(
   edition: EditionId,
 ): ParsedText {
   if (language === 'en') return parseArmy(text)
-  const { format, army } = parseArmy(normalizeListText(text, language, names))
+  const { format, army } = parseArmy(normalizeListText(unquoted(text), language, names))
   if (!names) return { format, army }
   const factions = getEditionFactions(edition)
   const index = listReverseIndexFor(`${edition}|${language}`, factions, names)

@@ -6,6 +6,7 @@ import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { wordings } from './carried'
 import { type Fit, fitLoadout } from './fitLoadout'
 import { listedGear } from './listedGear'
+import { shownModels } from './shownModels'
 
 export interface BuiltLoadout {
   comp: UnitComp
@@ -27,12 +28,19 @@ export function buildLoadout(
 }
 
 function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Fit {
-  const { byOption, byWeapon } = wordings(composition)
-  const isKnown = (key: string) => byOption.keys.has(key) || byWeapon.keys.has(key)
-  const listed = new Map([...listedGear(tokens, isKnown)].filter(([key]) => isKnown(key)))
+  const { byOption, byWeapon, gear } = wordings(composition)
+  const listed = listedGear(tokens, gear)
   if (!listed.size) return { comp: defaultComp(composition, size), distance: 0 }
-  const first = fitLoadout(composition, size, listed, byOption)
-  if (!first.distance) return first
-  const second = fitLoadout(composition, size, listed, byWeapon)
-  return second.distance < first.distance ? second : first
+  const usual = defaultComp(composition, size)
+  const shown = shownModels(composition, tokens)
+  const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
+  let best: Fit | undefined
+  for (const guess of guesses) {
+    for (const wording of [byOption, byWeapon]) {
+      const fit = fitLoadout(composition, size, listed, wording, guess)
+      if (!fit.distance) return fit
+      if (!best || fit.distance < best.distance) best = fit
+    }
+  }
+  return best ?? { comp: usual, distance: 0 }
 }

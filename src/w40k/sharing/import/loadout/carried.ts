@@ -7,6 +7,7 @@ import {
   weaponCountOf,
 } from '@/w40k/lists/loadout/carriedWeapons'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
+import { type KnownNames, knownNames } from '../knownNames'
 import { bareWeaponKey, weaponKey, withoutNumber } from './keys'
 
 /** What one model or one pick brings along, by key. */
@@ -73,12 +74,21 @@ function wordingOf(
   return { fixed, options, keys: new Set(keys.filter(Boolean)) }
 }
 
+/** Everything that a list may name of a unit, by key. */
+export interface KnownGear {
+  keys: ReadonlySet<string>
+  names: KnownNames<string>
+}
+
 /** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
-export const wordings = remember((composition: Composition) => ({
-  byOption: wordingOf(composition, (option, group, model) =>
+export const wordings = remember((composition: Composition) => {
+  const byOption = wordingOf(composition, (option, group, model) =>
     restates(model, group, option)
       ? NOTHING
       : new Map([[weaponKey(option.name), optionLineCount(option, composition)]]),
-  ),
-  byWeapon: wordingOf(composition, (option) => weaponsOf(composition, option)),
-}))
+  )
+  const byWeapon = wordingOf(composition, (option) => weaponsOf(composition, option))
+  const keys = new Set([...byOption.keys, ...byWeapon.keys])
+  const gear: KnownGear = { keys, names: knownNames([...keys].map((key) => [key, key] as const)) }
+  return { byOption, byWeapon, gear }
+})

@@ -234,12 +234,18 @@ export interface Fit {
 }
 
 /**
- * The legal loadout that carries what is listed, or comes near it. From the usual loadout on, the change that helps
- * most is made, as long as one helps: changes are weighed by plain sums, and only the chosen one is put to the rules.
+ * The legal loadout that carries what is listed, or comes near it. From a first guess on, the change that helps most
+ * is made, as long as one helps: changes are weighed by plain sums, and only the chosen one is put to the rules.
  */
-export function fitLoadout(composition: Composition, size: number, listed: Listed, wording: Wording): Fit {
+export function fitLoadout(
+  composition: Composition,
+  size: number,
+  listed: Listed,
+  wording: Wording,
+  guess: UnitComp = defaultComp(composition, size),
+): Fit {
   const task = taskOf(composition, size, listed, wording)
-  let state = stateOf(task, defaultComp(composition, size))
+  let state = stateOf(task, guess)
   for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
     const next = nearer(task, state) ?? nearerByTwo(task, state)
     if (!next) break

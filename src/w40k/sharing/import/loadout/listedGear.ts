@@ -1,4 +1,5 @@
 import type { WeaponToken } from '../parsedArmy'
+import type { KnownGear } from './carried'
 import { bareWeaponKey, isProfileName, weaponKey } from './keys'
 
 /** How much of what a list names, by key. */
@@ -38,14 +39,16 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
   return whole
 }
 
-/** Counts the wargear. A weapon that is listed once for each of its profiles is one weapon. */
-export function listedGear(tokens: readonly WeaponToken[], isKnown: (key: string) => boolean): Listed {
+/** Counts the known wargear. A weapon that is listed once for each of its profiles is one weapon. */
+export function listedGear(tokens: readonly WeaponToken[], { keys, names }: KnownGear): Listed {
+  const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
   const profiles = new Map<string, Map<string, number>>()
   const add = (map: Map<string, number>, key: string, n: number) => map.set(key, (map.get(key) ?? 0) + n)
-  for (const { name, count } of wholeNames(tokens, isKnown)) {
+  for (const { name, count, model } of wholeNames(tokens, isKnown)) {
     const full = weaponKey(name)
-    const key = isKnown(full) ? full : bareWeaponKey(name)
+    const near = () => names.same(name) ?? names.misspelt(name)
+    const key = [full, bareWeaponKey(name)].find(isKnown) ?? (model ? undefined : near())
     if (!key) continue
     if (!isProfileName(name)) add(listed, key, count)
     else {

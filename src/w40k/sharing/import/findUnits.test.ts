@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import type { Faction } from '@/w40k/data/records'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
+import { resolveUnit } from './findUnits'
+
+const found = (name: string, faction: Faction) => resolveUnit({ name }, faction, [faction], [])?.unit.name
+
+test.each([
+  ['Captain in Terminator Armor', 'Captain in Terminator Armour'],
+  ['captain w/ jump packs', 'Captain with Jump Pack'],
+  ['Gravis Captain', 'Captain in Gravis Armour'],
+  ['Intercesor Squad', 'Intercessor Squad'],
+  ['Hell Blasters', 'Hellblaster Squad'],
+  ['Terminators (5 models)', 'Terminator Squad'],
+  ['Bob - Captain', 'Captain'],
+  ['Captain Bob', undefined],
+  ['Chaplain in Gravis Armour', undefined],
+  ['Squad', undefined],
+])('"%s" is the datasheet %s', (name, datasheet) => {
+  expect(found(name, getFactionData('11e', 'space-marines')!)).toBe(datasheet)
+})
+
+const swapped = (name: string): string => {
+  const longest = name.split(' ').reduce((a, b) => (b.length > a.length ? b : a))
+  const at = Math.floor(longest.length / 2)
+  return name.replace(
+    longest,
+    longest.slice(0, at - 1) + longest[at] + longest[at - 1] + longest.slice(at + 1),
+  )
+}
+
+test('no unit becomes another when its name is written a little differently', () => {
+  const ways: ((name: string) => string)[] = [
+    (name) => name.toUpperCase().replace('OUR', 'OR'),
+    (name) => `${name}s`,
+    (name) => name.replace(' Squad', 's'),
+    (name) => name.replace('with', 'w/').replace(/-/g, ' '),
+    swapped,
+  ]
+  const wrong = getEditionFactions('11e').flatMap((faction) =>
+    faction.units.flatMap(({ name }) =>
+      ways.flatMap((way) => {
+        const unit = found(way(name), faction)
+        return unit && unit !== name ? [`${faction.id}: ${way(name)} → ${unit}`] : []
+      }),
+    ),
+  )
+  expect(wrong).toEqual([])
+})

@@ -1,0 +1,154 @@
+import { plainWords } from '@/basics/names'
+import { CODEX_SUFFIX } from '@/w40k/data/codex'
+import { nameKey } from './parsedArmy'
+
+/** Names of the game that are found as players write them. What may mean two of them finds none. */
+export interface KnownNames<T> {
+  exact(name: string): T | undefined
+  /** Written the same, but for spelling variants, blanks and words such as "squad". */
+  same(name: string): T | undefined
+  /** The words of a single name, of which one may be missing: "Gravis Captain". */
+  part(name: string): T | undefined
+  /** Set off from words that no name has: "Bob - Captain", "Captain (5 models)". */
+  amid(name: string): T | undefined
+  /** As `part`, with slips of the keyboard. */
+  misspelt(name: string): T | undefined
+}
+
+const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
+/** Lists add and drop these as they like. */
+const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
+
+/** One form for American and British spelling, plurals and the game's own "z". */
+const canonWord = (word: string): string =>
+  word
+    .replace(/z/g, 's')
+    .replace(/^daemon/, 'demon')
+    .replace(/our/g, 'or')
+    .replace(/grey/g, 'gray')
+    .replace(/s+$/, '')
+
+const canonWords = (text: string): string[] =>
+  plainWords(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
+    .split(' ')
+    .flatMap((word) => (word && !FILLERS.has(word) ? canonWord(word) : []))
+
+/** How many letters were left out, added, changed or swapped; no more than `most` are counted. */
+function slipsBetween(a: string, b: string, most: number): number {
+  if (Math.abs(a.length - b.length) > most) return most + 1
+  let before: number[] = []
+  let row = Array.from({ length: b.length + 1 }, (_, at) => at)
+  for (let i = 1; i <= a.length; i++) {
+    const next = [i]
+    for (let j = 1; j <= b.length; j++) {
+      const same = a[i - 1] === b[j - 1]
+      const swapped = i > 1 && j > 1 && a[i - 1] === b[j - 2] && a[i - 2] === b[j - 1]
+      next[j] = Math.min(next[j - 1]! + 1, row[j]! + 1, row[j - 1]! + (same ? 0 : 1))
+      if (swapped) next[j] = Math.min(next[j]!, before[j - 2]! + 1)
+    }
+    before = row
+    row = next
+  }
+  return row[b.length]!
+}
+
+/** Short words are too near to each other, and so are longer ones that stand alone. */
+const slipsAllowed = ({ length }: string, alone: boolean): number =>
+  length < 5 ? 0 : length < (alone ? 10 : 7) ? 1 : 2
+
+interface Known<T> {
+  item: T
+  words: readonly string[]
+}
+
+/** Names that come first win over later ones that are written the same. `owner` is whose names they are. */
+export function knownNames<T>(
+  rows: readonly (readonly [name: string, item: T])[],
+  owner = '',
+): KnownNames<T> {
+  const minor = new Set([...GROUPS, ...canonWords(owner)])
+  const isMinor = (word: string) => minor.has(word) || /^x?\d+x?$/.test(word)
+  const lettersOf = (words: readonly string[]) => words.join('')
+  const majorOf = (words: readonly string[]) => lettersOf(words.filter((word) => !isMinor(word)))
+
+  const byKey = new Map<string, T>()
+  const byLetters = new Map<string, T | undefined>()
+  const byMajor = new Map<string, T | undefined>()
+  const known: Known<T>[] = []
+  const vocabulary = new Set<string>()
+  for (const [name, item] of rows) {
+    const key = nameKey(name)
+    if (!key || byKey.has(key)) continue
+    byKey.set(key, item)
+    if (name.endsWith(CODEX_SUFFIX)) continue
+    const words = canonWords(name)
+    known.push({ item, words })
+    for (const word of words) vocabulary.add(word)
+    // Two of one form: neither is meant for sure.
+    const add = (map: Map<string, T | undefined>, letters: string) =>
+      map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
+    add(byLetters, lettersOf(words))
+    add(byMajor, majorOf(words))
+  }
+
+  /** What a name has beside the wanted words, and the slips in these; nothing when it lacks one of them. */
+  function difference(wanted: readonly string[], words: readonly string[], withSlips: boolean) {
+    const left = [...words]
+    const alone = wanted.filter((word) => !isMinor(word)).length < 2
+    let slips = 0
+    let found = false
+    for (const word of wanted) {
+      let at = left.indexOf(word)
+      // A word that names have is no slip: a Chaplain is no Captain.
+      if (at < 0 && withSlips && !vocabulary.has(word)) {
+        const most = slipsAllowed(word, alone)
+        const counts = left.map((other) => slipsBetween(word, other, most))
+        const least = Math.min(...counts)
+        if (least <= most) {
+          at = counts.indexOf(least)
+          slips += least
+        }
+      }
+      if (at >= 0) {
+        found ||= !isMinor(left[at]!)
+        left.splice(at, 1)
+      } else if (!isMinor(word)) return undefined
+    }
+    const missing = left.filter((word) => !isMinor(word)).length
+    return found && missing < 2 ? { slips, whole: !missing } : undefined
+  }
+
+  function only(name: string, withSlips: boolean): T | undefined {
+    const wanted = canonWords(name)
+    const found = known.flatMap(({ item, words }) => {
+      const unlike = difference(wanted, words, withSlips)
+      return unlike ? [{ item, ...unlike }] : []
+    })
+    const least = Math.min(...found.map(({ slips }) => slips))
+    const nearest = found.filter(({ slips }) => slips === least)
+    const whole = nearest.filter((row) => row.whole)
+    const items = new Set((whole.length ? whole : nearest).map(({ item }) => item))
+    return items.size === 1 ? [...items][0] : undefined
+  }
+
+  const exact = (name: string): T | undefined => byKey.get(nameKey(name))
+
+  function same(name: string): T | undefined {
+    const words = canonWords(name)
+    return exact(name) ?? byLetters.get(lettersOf(words)) ?? byMajor.get(majorOf(words))
+  }
+
+  return {
+    exact,
+    same,
+    part: (name) => only(name, false),
+    amid(name) {
+      const pieces = name.split(/["“”„«»()[\]:,]|\s[-–—]\s/)
+      const [piece, ...others] = pieces.filter((text) =>
+        canonWords(text).some((word) => vocabulary.has(word)),
+      )
+      return piece && !others.length ? same(piece) : undefined
+    },
+    misspelt: (name) => only(name, true),
+  }
+}

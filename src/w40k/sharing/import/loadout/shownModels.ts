@@ -1,0 +1,41 @@
+import type { CompModel, Composition } from '@/w40k/data/records'
+import type { WeaponToken } from '../parsedArmy'
+import { bareWeaponKey } from './keys'
+
+/** The items that the list gives to the same models: those of one line, or those under a line that names models. */
+function kitsIn(tokens: readonly WeaponToken[]): WeaponToken[][] {
+  const kits: WeaponToken[][] = []
+  let underModel = false
+  let line: number | undefined
+  for (const token of tokens) {
+    if (token.model || (!underModel && token.line !== line)) kits.push([])
+    underModel ||= Boolean(token.model)
+    line = token.line
+    if (!token.model) kits.at(-1)?.push(token)
+  }
+  return kits
+}
+
+const hasKit = (model: CompModel, kit: ReadonlySet<string>): boolean => {
+  const own = new Set(model.fixedWeapons.map(({ name }) => bareWeaponKey(name)))
+  return !model.weaponGroups.length && own.size === kit.size && [...own].every((key) => kit.has(key))
+}
+
+/**
+ * Models that are told apart by their weapons, where the list shows them so: "2x Berzerker: Plasma pistol, Chainblade".
+ * The sums of all weapons don't say who carries what.
+ */
+export function shownModels(
+  { models }: Composition,
+  tokens: readonly WeaponToken[],
+): Record<string, number> | undefined {
+  const counts: Record<string, number> = {}
+  for (const kit of kitsIn(tokens)) {
+    const [first] = kit
+    const keys = new Set(kit.map(({ name }) => bareWeaponKey(name)))
+    const model =
+      first && kit.every(({ count }) => count === first.count) && models.find((own) => hasKit(own, keys))
+    if (model) counts[model.name] = (counts[model.name] ?? 0) + first.count
+  }
+  return Object.keys(counts).length ? counts : undefined
+}

@@ -1,0 +1,27 @@
+import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } from './listLines'
+
+const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
+const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
+const CODE_FENCE = /^\s*```.*$/gm
+
+/** A pasted list without what chats put around it. Files are left as they are. */
+export function unquoted(text: string): string {
+  if (/^\s*[{<]/.test(text)) return text
+  const plain = text.replace(INVISIBLE, '').replace(QUOTED, '').replace(CODE_FENCE, '')
+  const lines = plain.split('\n')
+  const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))
+  const margin = margins.reduce((least, own) => Math.min(least, own), Number.POSITIVE_INFINITY)
+  return margin > 0 ? lines.map((line) => line.slice(margin)).join('\n') : plain
+}
+
+const isUnit = (line: string): boolean => !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined
+
+/** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
+export function plainLines(text: string): string {
+  const lines = listLines(text.replace(/\*\*|__/g, ''))
+  const units = lines.filter((line) => !isIndented(line) && isUnit(line))
+  const title = lines.find((line) => line.trim())
+  if (units.some((line) => line !== title && !isBullet(line))) return lines.join('\n')
+  const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)
+  return lines.map(plain).join('\n')
+}
