@@ -6,12 +6,13 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
-import { enterCode, fill, press, signUp } from './accounts'
+import { enterCode, fill, newEmail, press, signUp } from './accounts'
 import { PHONE, startProduct } from './harness'
 
 const product = startProduct()
 
 test('an account outlives the browser’s restart, and its deletion ends it', async () => {
+  const email = newEmail('ann')
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
   const start = () =>
     chromium.launchPersistentContext(folder, {
@@ -20,18 +21,18 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
       viewport: PHONE,
     })
   let browser = await start()
-  await signUp(product, browser.pages()[0]!, 'ann@example.com', 'Ann')
+  await signUp(product, browser.pages()[0]!, email, 'Ann')
   await browser.close()
 
   browser = await start()
   const page = browser.pages()[0]!
   await page.goto('/account')
-  await page.getByText('ann@example.com').waitFor()
+  await page.getByText(email).waitFor()
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Ann')
   await press(page, 'Delete Account')
   await press(page, 'Delete')
   await page.getByText('Welcome back').waitFor()
-  await fill(page, 'Email', 'ann@example.com')
+  await fill(page, 'Email', email)
   await fill(page, 'Password', 'secret-1')
   await press(page, 'Sign In')
   await page.getByText('This email and password don’t match.').waitFor()
@@ -40,12 +41,13 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
 })
 
 test('a forgotten password is set anew before anything of the account is shown', async () => {
+  const email = newEmail('bob')
   const { page, errors, shot } = await product.device()
-  await signUp(product, page, 'bob@example.com', 'Bob')
+  await signUp(product, page, email, 'Bob')
   await shot('account-signed-in')
   await press(page, 'Sign Out')
   await press(page, 'Forgot password?')
-  await fill(page, 'Email', 'bob@example.com')
+  await fill(page, 'Email', email)
   await press(page, 'Send reset code')
   await page.evaluate(() => {
     const seen = () => document.body.textContent?.includes('Save Profile')
@@ -53,7 +55,7 @@ test('a forgotten password is set anew before anything of the account is shown',
       if (seen()) document.title = 'the account was shown'
     }).observe(document.body, { childList: true, subtree: true })
   })
-  await enterCode(product, page, 'We emailed a sign-in code to bob@example.com.')
+  await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
   await fill(page, 'New password', 'secret-2')
   await fill(page, 'Confirm password', 'secret-2')
   expect(await page.title()).not.toBe('the account was shown')
@@ -74,8 +76,9 @@ test('a forgotten password is set anew before anything of the account is shown',
 })
 
 test('saving a profile that could not be read empties none of its names', async () => {
+  const email = newEmail('carl')
   const { page } = await product.device()
-  await signUp(product, page, 'carl@example.com', 'Carl')
+  await signUp(product, page, email, 'Carl')
   await fill(page, 'Username', 'carl_the_iron')
   await press(page, 'Save Profile')
   await page.getByText('Profile saved.').waitFor()

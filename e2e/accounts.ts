@@ -6,6 +6,9 @@ export const press = (page: Page, name: string) =>
 export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).fill(text)
 
+/** An address without an account, also in a test's second attempt. */
+export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
+
 /** Enters the newest code that the server would have sent. */
 export async function enterCode({ url }: Product, page: Page, notice: string) {
   await page.getByText(notice).waitFor()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, signIn, userId } from './accounts'
+import { createAccount, fill, newEmail, press, signIn, userId } from './accounts'
 import { readTexts } from './deviceTexts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
@@ -215,11 +215,12 @@ test('a report that cannot be drawn has a page of its own and one entry in the c
 })
 
 test('what is taken off a game is gone on the second phone too', async () => {
+  const email = newEmail('log')
   const first = await logOf([])
-  await createAccount(product, first.page, 'log@example.com')
+  await createAccount(product, first.page, email)
   await fill(first.page, 'Your name', 'Lia')
   await press(first.page, 'Continue')
-  const key = `quorvel.battles.v1:${await userId(product, 'log@example.com')}`
+  const key = `quorvel.battles.v1:${await userId(product, email)}`
   await first.seed({ [key]: JSON.stringify([battle('b', { title: 'Old name' })]) })
   const report = async () => {
     await first.open('/battle/b')
@@ -245,7 +246,7 @@ test('what is taken off a game is gone on the second phone too', async () => {
 
   const second = await product.device()
   await second.seed(SETTLED)
-  await signIn(second, 'log@example.com')
+  await signIn(second, email)
   const fields = Object.keys(battle('b')).concat('primaryByRound', 'secondaryEvents')
   for (const { page } of [first, second]) {
     const stored = async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, signIn } from './accounts'
+import { createAccount, fill, newEmail, press, signIn } from './accounts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -9,11 +9,12 @@ const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
 const SIGNED_OUT = holding([raiders])
 
 test('a list made signed out reaches a second device, and what both do to it at once is kept', async () => {
+  const email = newEmail('lists')
   const first = await product.device()
   await first.seed(SIGNED_OUT)
   await first.open()
   await first.page.getByText(raiders.name).first().waitFor()
-  await createAccount(product, first.page, 'lists@example.com')
+  await createAccount(product, first.page, email)
   await first.page.getByText('Your Army Came With You').waitFor()
   await press(first.page, 'Got It')
   await fill(first.page, 'Your name', 'Lia')
@@ -23,22 +24,23 @@ test('a list made signed out reaches a second device, and what both do to it at 
 
   const second = await product.device()
   await second.seed(SETTLED)
-  await signIn(second, 'lists@example.com')
+  await signIn(second, email)
   await second.open()
   await second.page.getByText(raiders.name).first().waitFor()
 
-  const choose = ({ page }: Device, detachment: string) =>
-    page.getByRole('checkbox', { name: new RegExp(`^${detachment}`) }).click()
-  for (const { open } of [first, second]) await open(`/roster/${raiders.id}`)
-  await choose(first, 'War Horde')
-  const chosen = second.page.getByRole('checkbox', { name: /^War Horde/, checked: true })
+  const warHorde = ({ page }: Device) => page.getByRole('checkbox', { name: /^War Horde/ })
+  for (const device of [first, second]) {
+    await device.open(`/roster/${raiders.id}`)
+    await warHorde(device).waitFor()
+  }
+  await warHorde(first).click()
   // The first choice folds the panel, on the second device too.
-  await second.page.getByRole('checkbox', { name: /^War Horde/ }).waitFor({ state: 'hidden' })
+  await warHorde(second).waitFor({ state: 'hidden' })
   await second.page.getByRole('button', { name: 'Detachments', exact: true }).click()
-  await chosen.waitFor()
+  await second.page.getByRole('checkbox', { name: /^War Horde/, checked: true }).waitFor()
 
   await second.context.setOffline(true)
-  await choose(second, 'War Horde')
+  await warHorde(second).click()
   const sent = first.page.waitForResponse(
     (answer) => answer.url().includes('/rosters') && answer.request().method() === 'PATCH',
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, press, signIn, signUp, userId } from './accounts'
+import { createAccount, fill, newEmail, press, signIn, signUp, userId } from './accounts'
 import { type Device, SAVED_LISTS, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -9,16 +9,17 @@ const named = (name: string, day = 1) =>
   list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
 
 test('a setting changed in one browser shows in the other when the user comes back to it', async () => {
+  const email = newEmail('two')
   const [one, two] = [await product.device(), await product.device()]
   const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
   await one.seed({ ...SETTLED, [SAVED_LISTS]: lists })
-  await createAccount(product, one.page, 'two@example.com')
+  await createAccount(product, one.page, email)
   await press(one.page, 'Got It')
   await fill(one.page, 'Your name', 'Lia')
   await press(one.page, 'Continue')
 
   await two.seed(SETTLED)
-  await signIn(two, 'two@example.com')
+  await signIn(two, email)
   const topOf = async ({ page }: Device, name: string) =>
     (await page.getByText(name, { exact: true }).last().boundingBox())?.y ?? Number.NaN
   const newestFirst = async (device: Device) => (await topOf(device, 'Zzz')) < (await topOf(device, 'Aaa'))
@@ -38,14 +39,15 @@ test('a setting changed in one browser shows in the other when the user comes ba
 })
 
 test('questions that are due at once come one at a time, and none is lost', async () => {
+  const email = newEmail('asked')
   const { page, seed, open, errors } = await product.device()
   await seed(SETTLED)
-  await createAccount(product, page, 'asked@example.com')
+  await createAccount(product, page, email)
   await page.getByText('Choose A Display Name').waitFor()
 
   const names = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
   const [held, ...others] = names.map((name) => named(name))
-  const own = `quorvel.rosters.v1:${await userId(product, 'asked@example.com')}`
+  const own = `quorvel.rosters.v1:${await userId(product, email)}`
   await seed({
     'quorvel.gameSystem.v1': '',
     'quorvel.prefs.lookChosen': '',
@@ -94,13 +96,14 @@ test('questions that are due at once come one at a time, and none is lost', asyn
 })
 
 test('a look chosen on another device is not asked for, even where the game system still is', async () => {
+  const email = newEmail('chosen')
   const first = await product.device()
   await first.seed(SETTLED)
-  await signUp(product, first.page, 'chosen@example.com', 'Lia')
+  await signUp(product, first.page, email, 'Lia')
 
   const { page, ...fresh } = await product.device()
   const taken = page.waitForResponse((answer) => answer.url().includes('/user_prefs'))
-  await signIn({ page, ...fresh }, 'chosen@example.com')
+  await signIn({ page, ...fresh }, email)
   await (await taken).finished()
   await press(page, 'Back')
   await press(page, 'Switch to 11th Edition')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn, signUp } from './accounts'
+import { newEmail, signIn, signUp } from './accounts'
 import { SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -49,16 +49,17 @@ test.each([
 })
 
 test('every setting but the text size follows the account', async () => {
+  const email = newEmail('settings')
   const [one, two] = [await product.device(), await product.device()]
   await one.seed(SETTLED)
-  await signUp(product, one.page, 'settings@example.com', 'Lia')
+  await signUp(product, one.page, email, 'Lia')
   await one.open('/settings')
   await chooseAll(one.page)
   // The accent is stored when it has rested, and sent a moment later.
   await one.page.waitForTimeout(3000)
 
   await two.seed(SETTLED)
-  await signIn(two, 'settings@example.com')
+  await signIn(two, email)
   await two.open('/settings')
   const followed = [...RADIOS, ...ROWS].map((name) => String(name !== 'Largest text size'))
   await expect.poll(() => chosen(two.page)).toEqual(followed)
