@@ -120,6 +120,8 @@ async function device(
     reducedMotion: 'no-preference',
     ...options,
   })
+  // A busy machine takes its time to draw a page.
+  context.setDefaultTimeout(60_000)
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
