@@ -76,6 +76,14 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await button(page, 'Select disposition').click()
   await page.getByTestId('picker').getByRole('button').last().click()
 
+  // What is missing elsewhere is one tap away from the last step.
+  await button(page, /^Step 7/).click()
+  await page.getByRole('radio', { name: 'You' }).click()
+  await shot('setup/need')
+  await page.getByTestId('begin-need').click()
+  await page.getByText('Who Is Defender?').waitFor()
+  await button(page, /^Step 2/).click()
+
   await settleAndBegin(page)
   await shot('setup/begin')
   await page.getByTestId('begin-battle').dblclick()
@@ -116,6 +124,11 @@ test('a pasted opponent gives way to one of the own lists, and the typed name st
   await button(page, 'Use This List').click()
   await page.getByText('Silent Court').first().waitFor()
   await button(page, 'CLEAR').click()
+  await button(page, 'Cancel').click()
+  await page.getByText('Silent Court').first().waitFor()
+  await button(page, 'CLEAR').click()
+  await shot('setup/clear')
+  await button(page, 'Remove').click()
   await page.getByPlaceholder('Enter name').fill('Ben')
   await button(page, 'Choose From My Lists').click()
   await page
@@ -231,6 +244,23 @@ test.each([
   await page.waitForURL('**/battle/round/1')
   await page.getByText(/Cleo/).first().waitFor()
   await step('round')
+  expect(errors).toEqual([])
+})
+
+test('a Combat Patrol list made from the setup is the chosen one on the way back', async () => {
+  const { page, shot, errors } = await atHome()
+  await button(page, /Start Battle/).click()
+  await page.getByRole('radio', { name: 'Combat Patrol' }).click()
+  await next(page)
+  await button(page, /Tap to change army/).click()
+  await page.getByTestId('picker').getByRole('button', { name: 'New Combat Patrol List' }).click()
+  await page.getByPlaceholder('List name').fill('Fresh Box')
+  await button(page, /^Necrons/).click()
+  await page.getByTestId('muster').getByRole('button', { name: 'Create List' }).click()
+  await button(page, 'Rename List').waitFor()
+  await page.evaluate(() => history.back())
+  await button(page, /Fresh Box.*Tap to change army/).waitFor()
+  await shot('setup/patrol-made')
   expect(errors).toEqual([])
 })
 

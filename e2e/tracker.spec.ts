@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
-import { battle } from '../src/w40k/battle/testing'
+import { army, battle } from '../src/w40k/battle/testing'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
@@ -237,4 +237,24 @@ test('what the other phone asks for waits for an answer', async () => {
   await page.keyboard.press('Escape')
   await press(page, 'Approve')
   await page.getByTestId('answer').getByText('approved').waitFor()
+})
+
+test.each([
+  ['phone', PHONE],
+  ['tablet', TABLET],
+])('a datasheet opened from an army leads back to its row: %s', async (name, viewport) => {
+  const mobs = Array.from({ length: 12 }, (_, at) => ({ uid: `b${at}`, unitId: 'boyz', name: 'Boyz' }))
+  const opponentArmy = { ...army('orks', mobs), name: 'Red Tide' }
+  const { page, shot, errors } = await play({ opponentFactionId: 'orks', opponentArmy }, viewport)
+  await page.getByRole('button', { name: /Red Tide/ }).click()
+  const last = page.getByTestId('army-sheet').getByText('Boyz #12')
+  await last.scrollIntoViewIfNeeded()
+  await page.waitForTimeout(300)
+  await last.click()
+  await last.waitFor({ state: 'detached' })
+  await page.evaluate(() => history.back())
+  await last.waitFor()
+  await expect.poll(async () => (await last.boundingBox())?.y).toBeLessThan(viewport.height)
+  await shot(`tracker-army-${name}`)
+  expect(errors).toEqual([])
 })

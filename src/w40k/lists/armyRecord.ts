@@ -22,6 +22,8 @@ export interface SharedArmy {
   battleReady?: boolean
   crusade?: { points: number }
   units: SharedArmyUnit[]
+  /** It comes from a text that doesn't say who is attached to whom. */
+  attachmentsUnknown?: true
   /** Keeps the list out of the battle archive. */
   keepOffArchive?: boolean
 }

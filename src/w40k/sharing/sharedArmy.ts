@@ -85,6 +85,7 @@ const ARMY_CHECKS = new Map<string, Check>([
   ['disposition', isText],
   ['battleReady', isFlag],
   ['crusade', (value) => isNumber(asRecord(value)?.points)],
+  ['attachmentsUnknown', isFlag],
   ['keepOffArchive', isFlag],
 ])
 

@@ -7,14 +7,22 @@ interface Labelled {
   upgradeName?: string
 }
 
+function labelOf({ name, warlord, enhancementName, upgradeName }: Labelled): string {
+  const mark = warlord ? tr('Warlord') : enhancementName || upgradeName
+  return mark ? `${name} (${mark})` : name
+}
+
+/** " #2" for each unit that only its number tells apart from others; empty for the rest. */
+export function unitNumbers(units: readonly Labelled[]): string[] {
+  const labels = units.map(labelOf)
+  return labels.map((label, at) => {
+    if (labels.indexOf(label) === labels.lastIndexOf(label)) return ''
+    return ` #${labels.slice(0, at + 1).filter((other) => other === label).length}`
+  })
+}
+
 /** Labels by which a player tells the units of a list apart. */
 export function unitChoiceLabels(units: readonly Labelled[]): string[] {
-  const labels = units.map(({ name, warlord, enhancementName, upgradeName }) => {
-    const mark = warlord ? tr('Warlord') : enhancementName || upgradeName
-    return mark ? `${name} (${mark})` : name
-  })
-  return labels.map((label, at) => {
-    if (labels.indexOf(label) === labels.lastIndexOf(label)) return label
-    return `${label} #${labels.slice(0, at + 1).filter((other) => other === label).length}`
-  })
+  const numbers = unitNumbers(units)
+  return units.map((unit, at) => labelOf(unit) + numbers[at])
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { entry, list } from '@/w40k/lists/testing'
+import { readOpponentList } from '@/w40k/sharing/import/opponentList'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { army } from '../testing'
 import { firstChoices, type SetupChoices } from './choices'
@@ -34,6 +36,18 @@ test('an opponent who was typed is never illegal', () => {
     expect([theirs.known, isIllegal(theirs), legalityLine(theirs)]).toEqual([false, false, undefined])
   }
   expect(armyLegality(typed, 'opponent').who).toBe('Ana’s army')
+})
+
+test('a text that says nothing of attachments leaves no Support unit alone', async () => {
+  const pasted = await readOpponentList(
+    'Wall (125 points)\n\nSpace Marines\n\nLieutenant (45 points)\n\nIntercessor Squad (80 points)',
+  )
+  const unsaid = pasted.kind === 'army' ? pasted.army : army('', [])
+  const loose = (opponentArmy: SharedArmy) =>
+    messages(armyLegality(setup(boyz(100), { opponentArmy }), 'opponent')).filter((text) =>
+      text.startsWith('Lieutenant (Support)'),
+    ).length
+  expect([loose(unsaid), loose({ ...unsaid, attachmentsUnknown: undefined })]).toEqual([0, 1])
 })
 
 test('a Combat Patrol and a plain list each keep to their own games', () => {

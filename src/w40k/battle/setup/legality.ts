@@ -1,3 +1,4 @@
+import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -21,7 +22,7 @@ import { playedGameType, type Setup } from './setup'
 
 /** Whether armies are legal for the game that is set up. */
 
-type Finding = Pick<ValidationIssue, 'message' | 'detail'>
+type Finding = Pick<ValidationIssue, 'message' | 'detail'> & Partial<Pick<ValidationIssue, 'id'>>
 
 interface Legality {
   /** The army has units that can be checked. */
@@ -100,8 +101,18 @@ function legalityOf(list: Roster, limit: number, game?: GameType): Legality {
   return known
 }
 
-const sharedLegality = (army: SharedArmy, limit: number, game?: GameType): Legality =>
-  army.units.length ? legalityOf(sharedArmyToRoster(army), limit, game) : UNKNOWN
+/** Without the findings on units that stand alone. */
+const asIfAttached = remember((legality: Legality): Legality => {
+  const others = (findings: Finding[]) =>
+    findings.filter(({ id }) => !/^(support|join)-unattached-/.test(id ?? ''))
+  return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
+})
+
+function sharedLegality(army: SharedArmy, limit: number, game?: GameType): Legality {
+  if (!army.units.length) return UNKNOWN
+  const legality = legalityOf(sharedArmyToRoster(army), limit, game)
+  return army.attachmentsUnknown ? asIfAttached(legality) : legality
+}
 
 // ---- Both sides ----
 

@@ -40,6 +40,11 @@ test.each<[string, Partial<BattleSession>, object]>([
     { doubles: true, myName: 'Ana', myPartnerName: ' Ben ' },
     { myName: 'Ana & Ben', opponentName: 'Opponent' },
   ],
+  [
+    'a player without a name is no less one of the pair',
+    { doubles: true, myPartnerName: 'Ben' },
+    { myName: 'You & Ben' },
+  ],
 ])('the record of a battle: %s', (_, fields, record) => {
   expect(recordFromSession(battle(fields))).toMatchObject(record)
 })

@@ -1,5 +1,5 @@
 import { genId } from '@/basics/ids'
-import { trk } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -71,7 +71,9 @@ export function recordFromSession(session: BattleSession): NewRecord {
     date: todayISO(),
     startedOn: /^\d{4}-\d{2}-\d{2}$/.test(startedOn) ? startedOn : undefined,
 
-    myName: doubles ? teamLabel([session.myName, session.myPartnerName], trk('You')) : session.myName,
+    myName: doubles
+      ? teamLabel([session.myName || tr('You'), session.myPartnerName], tr('You'))
+      : session.myName,
     opponentName: doubles
       ? teamLabel([session.opponentName, session.opponentPartnerName], trk('Opponent'))
       : (session.opponentName ?? ''),

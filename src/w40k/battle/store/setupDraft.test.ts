@@ -55,6 +55,23 @@ test('another preparation keeps the room and the army that came through it', () 
   expect(getSetupDraft()?.linkedCode).toBeUndefined()
 })
 
+test('a link that could not be read outlives what is chosen meanwhile', async () => {
+  setSetupDraft({ linkedCode: 'R', opponentArmy: received })
+  await rest()
+  storage.fail = true
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await loadSetupDraft('anon')
+  setSetupDraft({ pointsLimit: 500 })
+  await rest()
+  storage.fail = false
+  expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
+  setSetupDraft({ pointsLimit: 1000 })
+  await rest()
+  expect(getSetupDraft()).toEqual({ linkedCode: 'R', opponentArmy: received, pointsLimit: 1000 })
+  await rest()
+  expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
+})
+
 test('what is cleared does not come back with a late write', async () => {
   setSetupDraft({ opponentName: 'Ana' })
   clearSetupDraft()

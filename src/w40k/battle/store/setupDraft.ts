@@ -74,6 +74,8 @@ let key = KEY
 let draft: SetupDraft | null = null
 let resting: ReturnType<typeof setTimeout> | undefined
 let loads = 0
+/** Until the stored draft has been read, nothing is written over it: it may hold the link to a room. */
+let isRead = false
 const queue = createTextQueue(storage)
 const loaded = createSignal()
 
@@ -84,7 +86,7 @@ export const getSetupDraft = (): SetupDraft | null => draft
 
 function save(ms = 0): void {
   clearTimeout(resting)
-  const store = () => queue.put(key, draft && JSON.stringify(draft))
+  const store = () => (isRead ? queue.put(key, draft && JSON.stringify(draft)) : void readStored())
   if (ms) resting = setTimeout(store, ms)
   else store()
 }
@@ -107,19 +109,25 @@ function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
 }
 
 /** Takes up the draft of a user. */
-export async function loadSetupDraft(identity: string): Promise<void> {
-  const own = ++loads
+export function loadSetupDraft(identity: string): Promise<void> {
   clearTimeout(resting)
   key = identity ? `${KEY}:${identity}` : KEY
   draft = null
+  isRead = false
+  return readStored()
+}
+
+async function readStored(): Promise<void> {
+  const own = ++loads
   try {
     const [text] = await queue.read([key])
     if (own !== loads) return
+    isRead = true
     const stored = asRecord(JSON.parse(text ?? 'null')) as SetupDraft | undefined
     const linked = stored?.linkedCode ? linkPart(stored) : null
     // The player may have begun to choose meanwhile.
     draft = draft ? keepingLink(draft, linked) : linked
-    if (stored) save()
+    if (stored || draft) save()
   } catch (error) {
     console.warn('Failed to load battle setup draft', error)
   }
@@ -133,6 +141,7 @@ export function setSetupDraft(next: SetupDraft): void {
 
 export function clearSetupDraft(): void {
   draft = null
+  isRead = true
   save()
 }
 

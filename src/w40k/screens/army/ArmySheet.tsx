@@ -1,6 +1,7 @@
 import { type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
 import { Animated, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { scrollArea } from '@/platform/touchArea'
@@ -80,8 +81,16 @@ export function ArmySheet({ visible, ...props }: ArmySheetProps) {
 
 type OpenSheetProps = Omit<ArmySheetProps, 'visible'>
 
+/** How far down the rows of an army stand. It outlives the sheet, which gives way to a datasheet and comes back. */
+const placeIn = remember((_: Roster) => ({ y: 0 }))
+
 function OpenSheet(props: OpenSheetProps) {
-  const { onClose, tint, tintBright, actions } = props
+  const { roster, sharedArmy, tint, tintBright, actions } = props
+  const onClose = () => {
+    const army = armyShown(roster, sharedArmy)
+    if (army) placeIn(army).y = 0
+    props.onClose()
+  }
   useFactionTheme()
   const { bottom } = useSafeAreaInsets()
   const { panHandlers, translateY, dismiss, onLayout } = useSwipeDismissHandlers(onClose)
@@ -120,6 +129,14 @@ function Army({ panHandlers, ...props }: ArmyProps) {
   const army = armyShown(roster, sharedArmy)
   // The sheet answers the tap at once, and its rows follow.
   const complete = useDeferredValue(true, false)
+  const rows = useRef<ScrollView>(null)
+  const isPlaced = useRef(false)
+  const place = army && placeIn(army)
+  const returnToPlace = () => {
+    if (!complete || isPlaced.current) return
+    isPlaced.current = true
+    if (place?.y) rows.current?.scrollTo({ y: place.y, animated: false })
+  }
   return (
     <>
       <ArmySheetHeader
@@ -136,7 +153,17 @@ function Army({ panHandlers, ...props }: ArmyProps) {
         </Text>
       )}
       <View style={styles.list}>
-        <ScrollView style={scrollArea} contentContainerStyle={{ paddingBottom: bottom + Spacing.five }}>
+        <ScrollView
+          ref={rows}
+          style={scrollArea}
+          contentContainerStyle={{ paddingBottom: bottom + Spacing.five }}
+          scrollEventThrottle={16}
+          onScroll={({ nativeEvent }) => {
+            // The last event may come when the rows have gone.
+            if (place && isPlaced.current && rows.current) place.y = nativeEvent.contentOffset.y
+          }}
+          onContentSizeChange={returnToPlace}
+        >
           {complete && <Content {...props} army={army} live={live} />}
         </ScrollView>
         <ThemedGradient colors={[hexToRgba(Palette.background, 0), Palette.background]} style={styles.fade} />

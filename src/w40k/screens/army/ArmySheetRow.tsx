@@ -13,7 +13,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
 import { StatChip } from '../shared/StatChip'
 import { UnitRow } from '../shared/UnitRow'
-import { type UnitFigures, unitFigures, unitPrice } from './armyFigures'
+import { type UnitFigures, unitFigures, unitName, unitPrice } from './armyFigures'
 
 interface InArmy {
   army: Roster
@@ -64,7 +64,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
   })
   return (
     <UnitRow
-      name={ru.name}
+      name={unitName(army, ru)}
       points={isPatrol(army) ? undefined : (unitPrice(army, item, live) ?? tr('TBD'))}
       rail={{ width: 3, backgroundColor: faction.accent }}
       frame={frame}

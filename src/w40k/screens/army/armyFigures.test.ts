@@ -12,6 +12,7 @@ import {
   armyShown,
   sectionSize,
   unitFigures,
+  unitName,
   unitPrice,
 } from './armyFigures'
 
@@ -28,6 +29,12 @@ test.each([
   const sections = armySections(squad, new Set(dead))
   expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
   expect(unitCount(squad)).toBe(1)
+})
+
+test('equal units are numbered as in the choices of a battle', () => {
+  const mob = (uid: string, more = {}) => entry(uid, { unitId: 'boyz', name: 'Boyz', ...more })
+  const mobs = list([mob('a'), mob('b', { upgradeName: 'Rokkits' }), mob('c'), entry('d', { name: 'Nob' })])
+  expect(mobs.units.map((unit) => unitName(mobs, unit))).toEqual(['Boyz #1', 'Boyz', 'Boyz #2', 'Nob'])
 })
 
 test('my own army costs what it costs today, another one what it was shared for', () => {

@@ -1,4 +1,5 @@
 import { remember } from '@/basics/remember'
+import { unitNumbers } from '@/w40k/battle/rules/unitLabels'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
@@ -55,6 +56,12 @@ export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[]
   sinkDestroyed(byRole(army), ({ ru }) => dead.has(ru.uid))
 
 export const sectionSize = ([, families]: Section): number => families.flat().length
+
+const numbersIn = remember(({ units }: Roster) => unitNumbers(units))
+
+/** Equal units have the numbers under which a battle's choices name them. */
+export const unitName = (army: Roster, unit: RosterUnit): string =>
+  unit.name + (numbersIn(army)[army.units.indexOf(unit)] ?? '')
 
 export interface UnitFigures {
   /** Models, as bought. */

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { splitGutter, splitLayout, TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -22,8 +23,8 @@ import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
 import { ValidationSummary } from './ValidationSummary'
 
-/** Below this width the actions stand without their icons. */
-const ICONS_FROM = 344
+/** In a column below this width, at the usual size of texts, the actions stand without their icons. */
+const ICONS_FROM = 324
 
 interface HeaderPanelProps {
   roster: Roster
@@ -38,7 +39,7 @@ export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanel
   const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
   const box = rosterPatrol(roster)
   return (
-    <Panel accent headerRight={<Actions roster={roster} onShare={onShare} />}>
+    <Panel accent headerRightWraps headerRight={<Actions roster={roster} onShare={onShare} />}>
       {box ? (
         <PatrolHead name={box.name} onPress={onGameSize} />
       ) : (
@@ -57,7 +58,10 @@ export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanel
 function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare'>) {
   const { id } = roster
   const router = useRouter()
-  const icons = useLayout().width >= ICONS_FROM
+  const { textScale } = useFactionTheme()
+  const { split, listWidth } = splitLayout(useLayout().width)
+  const column = split ? listWidth : listWidth - 2 * splitGutter()
+  const icons = column >= ICONS_FROM * TextScales[textScale]
   const { undoRoster, redoRoster, canUndoRoster, canRedoRoster, setRosterLocked, duplicateRoster } =
     useRosters((state) => ({
       undoRoster: state.undoRoster,
@@ -69,7 +73,7 @@ function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare
     }))
   const locked = isLocked(roster)
   return (
-    <View style={[styles.actions, !icons && styles.close]}>
+    <View style={styles.actions}>
       <HeaderAction
         icon="undo"
         accessibilityLabel={tr('Undo')}
@@ -226,8 +230,14 @@ function LockBar({ id }: { id: string }) {
 }
 
 const styles = themedSheet(() => ({
-  actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three + 2 },
-  close: { gap: Spacing.two },
+  actions: {
+    flexDirection: 'row',
+    flexShrink: 1,
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    columnGap: Spacing.two + 2,
+  },
   points: { gap: Spacing.two, marginTop: -Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   used: { fontSize: 32, lineHeight: 36 },

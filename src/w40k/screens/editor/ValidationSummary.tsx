@@ -4,9 +4,13 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import type { Roster } from '@/w40k/lists/records'
+import type { Roster, ValidationIssue } from '@/w40k/lists/records'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { explainedOnce, IssueRow } from './IssueRow'
+
+/** The note over the units explains at length what a loose Support unit needs. */
+const briefly = (issue: ValidationIssue): ValidationIssue =>
+  issue.id.startsWith('support-unattached-') ? { ...issue, detail: undefined } : issue
 
 interface ValidationSummaryProps {
   roster: Roster
@@ -22,7 +26,7 @@ export const ValidationSummary = memo(function ValidationSummary(props: Validati
   if (!issues.length) return null
   return (
     <View style={styles.list} testID="issues">
-      {explainedOnce(issues).map((issue) => (
+      {explainedOnce(issues.map(briefly)).map((issue) => (
         <IssueRow key={issue.id} issue={issue} onUnit={onUnit}>
           {issue.id === 'patrol-box' && onRebuild ? (
             <AccentButton

@@ -146,14 +146,20 @@ function useSaveAsNew({ myList, rosterName, date }: BattleRecord) {
   }
 }
 
-function Partners({ battle: { myPartnerFactionId, opponentPartnerFactionId } }: { battle: BattleRecord }) {
+function Partners({ battle }: { battle: BattleRecord }) {
+  const { myPartnerFactionId, opponentPartnerFactionId } = battle
+  const { me, opponent } = playerNames(battle)
   const accentOf = (id = '') => {
     const accent = Factions[id]?.accent
     return accent && accentOnPage(accent)
   }
   return (
     <>
-      <ReportRow label={tr('Format')} value={tr('Doubles 2v2')} />
+      <ReportRow
+        label={tr('Format')}
+        value={tr('Doubles 2v2')}
+        sub={`${me} ${tr('vs {name}', { name: opponent })}`}
+      />
       <ReportRow
         label={tr("Your partner's faction")}
         value={partnerFactionName(myPartnerFactionId)}

@@ -72,7 +72,7 @@ function Steps({ onStep }: { onStep: () => void }) {
       ) : step ? (
         <StepBar steps={steps} step={step} onSelect={select} />
       ) : (
-        <BeginButton />
+        <BeginButton onNeed={select} />
       )}
     </>
   )

@@ -11,6 +11,7 @@ import { linkedSeat } from '@/w40k/battle/room/linkedSetup'
 import { returningSeatOffer } from '@/w40k/battle/rules/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { beginNeed } from '@/w40k/battle/setup/readiness'
+import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { useBeginning } from './room/RoomProvider'
 import { SizeSheet } from './room/SizeSheet'
@@ -18,8 +19,15 @@ import { useOtherGameSizes } from './room/useOtherGameSizes'
 import { useSetup, useSetupStore } from './SetupProvider'
 import { useBegin } from './useBegin'
 
+interface BeginButtonProps {
+  /** The only step in view. */
+  step?: StepKey
+  /** Leads to the step of what is still missing. */
+  onNeed?: (step: StepKey) => void
+}
+
 /** What this phone can do now: begin, put right what the other player flagged, or watch their teammate's battle. */
-export function BeginButton() {
+export function BeginButton(props: BeginButtonProps) {
   const offer = useBeginning(({ declined, trackedIn }) =>
     returningSeatOffer({
       hasSession: false,
@@ -39,13 +47,13 @@ export function BeginButton() {
           )}
         </Text>
       )}
-      <Begin />
+      <Begin {...props} />
     </View>
   )
 }
 
 /** Says what is missing until the battle can begin, and asks before sizes clash or an illegal army plays. */
-function Begin() {
+function Begin({ step, onNeed }: BeginButtonProps) {
   const { accent } = useFactionTheme().faction
   const begin = useBegin()
   const need = useSetup(beginNeed)
@@ -63,6 +71,16 @@ function Begin() {
     close()
     begin()
   }
+  if (need && onNeed && need.step !== step)
+    return (
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr(need.label)}
+        onPress={() => onNeed(need.step)}
+        testID="begin-need"
+      />
+    )
   return (
     <>
       <AccentButton

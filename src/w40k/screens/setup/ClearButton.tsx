@@ -1,10 +1,30 @@
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { confirm } from '@/ui/confirm'
 import { Text } from '@/ui/Text'
 
-/** Forgets the army beside it. */
-export const ClearButton = ({ onPress }: { onPress: () => void }) => (
-  <Pressable accessibilityRole="button" hitSlop={13} onPress={onPress}>
+interface ClearButtonProps {
+  /** The name of the army. */
+  army: string
+  onClear: () => void
+}
+
+/** Forgets the army beside it, with all that came with it, once the player agrees. */
+export const ClearButton = ({ army, onClear }: ClearButtonProps) => (
+  <Pressable
+    accessibilityRole="button"
+    hitSlop={13}
+    onPress={() =>
+      confirm({
+        title: tr('Remove Their List?'),
+        message: army,
+        buttons: [
+          { text: tr('Cancel'), style: 'cancel' },
+          { text: tr('Remove'), style: 'destructive', onPress: onClear },
+        ],
+      })
+    }
+  >
     <Text variant="label" tone="danger">
       {tr('CLEAR')}
     </Text>

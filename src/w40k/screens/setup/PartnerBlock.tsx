@@ -103,7 +103,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
           <DataRow
             label={tr('Player')}
             value={army.displayName}
-            right={<ClearButton onPress={() => put()} />}
+            right={<ClearButton army={army.name} onClear={() => put()} />}
           />
           <DataRow label={tr('Army')} value={army.name} />
         </>

@@ -33,7 +33,7 @@ export function StepBar({ steps, step, onSelect }: StepBarProps) {
             onPress={() => onSelect(next.key)}
           />
         ) : (
-          <BeginButton />
+          <BeginButton step={step.key} onNeed={onSelect} />
         )}
       </View>
     </View>

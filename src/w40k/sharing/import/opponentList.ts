@@ -83,7 +83,13 @@ export async function readOpponentList(
   const roster = buildImportedRoster(matched)
   if (!roster) return { kind: 'no-faction' }
   if (!roster.units.length) return { kind: 'no-units' }
-  return { kind: 'army', army: shared(roster), format, unmatched: [...matched.unmatched, ...matched.unread] }
+  const saysAttachments = roster.units.some(({ attachedToUid }) => attachedToUid)
+  return {
+    kind: 'army',
+    army: { ...shared(roster), ...(!saysAttachments && { attachmentsUnknown: true }) },
+    format,
+    unmatched: [...matched.unmatched, ...matched.unread],
+  }
 }
 
 export const noUnitsMessage = (): string =>

@@ -1,4 +1,5 @@
-import { useRouter } from 'expo-router'
+import { useFocusEffect, useRouter } from 'expo-router'
+import { useCallback, useEffect, useRef } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useRosterSort } from '@/prefs/commonPrefs'
@@ -9,6 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
+import { onRosterEvent } from '@/w40k/lists/events'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { sortRosters } from '@/w40k/lists/listSort'
@@ -39,17 +41,51 @@ function ListRows({ lists, onPick }: ListRowsProps) {
 
 /** The list that the player brings. It sets the size of the game, and the app takes its colours. */
 export function MyListPicker(props: PickerProps) {
+  const { setFaction } = useFactionTheme()
+  const change = useChangeSetup()
+  const pick = (roster: Roster) => {
+    change(({ choices }) => withList(choices, roster))
+    setFaction(roster.factionId, roster.colour)
+  }
+  const makePatrol = useMakePatrol(pick)
   return (
     <PickerSheet {...props} eyebrow={tr('BATTLE SETUP · YOU')} title={tr('Your Army')}>
-      <MyLists onClose={props.onClose} />
+      <MyLists onPick={pick} onMake={makePatrol} onClose={props.onClose} />
     </PickerSheet>
   )
 }
 
-function MyLists({ onClose }: Pick<PickerProps, 'onClose'>) {
+/** Leads to a new Combat Patrol list. The one that the player makes there is picked once they are back. */
+function useMakePatrol(pick: (roster: Roster) => void): () => void {
   const router = useRouter()
-  const { setFaction } = useFactionTheme()
-  const change = useChangeSetup()
+  const getRoster = useRosters((state) => state.getRoster)
+  const latest = useRef(pick)
+  latest.current = pick
+  const made = useRef<string>(undefined)
+  const stopListening = useRef(() => {})
+  useEffect(() => () => stopListening.current(), [])
+  useFocusEffect(
+    useCallback(() => {
+      stopListening.current()
+      const roster = made.current && getRoster(made.current)
+      made.current = undefined
+      if (roster && isPatrol(roster)) latest.current(roster)
+    }, [getRoster]),
+  )
+  return () => {
+    stopListening.current = onRosterEvent((event) => {
+      if (event.type === 'created') made.current = event.roster.id
+    })
+    router.push({ pathname: '/roster/new', params: { size: PATROL_TYPE } })
+  }
+}
+
+interface MyListsProps extends Pick<PickerProps, 'onClose'> {
+  onPick: (roster: Roster) => void
+  onMake: () => void
+}
+
+function MyLists({ onPick, onMake, onClose }: MyListsProps) {
   const forPatrol = useSetup((setup) => playedGameType(setup) === 'combat-patrol')
   const rosters = useRosters((state) => state.rosters)
   const lists = forPatrol ? rosters.filter(isPatrol) : rosters
@@ -63,7 +99,7 @@ function MyLists({ onClose }: Pick<PickerProps, 'onClose'>) {
           title={tr('New Combat Patrol List')}
           onPress={() => {
             onClose()
-            router.push({ pathname: '/roster/new', params: { size: PATROL_TYPE } })
+            onMake()
           }}
         />
       </>
@@ -72,8 +108,7 @@ function MyLists({ onClose }: Pick<PickerProps, 'onClose'>) {
     <ListRows
       lists={lists}
       onPick={(roster) => {
-        change(({ choices }) => withList(choices, roster))
-        setFaction(roster.factionId, roster.colour)
+        onPick(roster)
         onClose()
       }}
     />

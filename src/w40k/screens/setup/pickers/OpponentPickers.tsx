@@ -45,6 +45,7 @@ export function OpponentDetachmentPicker(props: PickerProps) {
   return (
     <PickerSheet
       {...props}
+      several
       accent={accent}
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
       title={tr('Opponent Detachment(s)')}

@@ -93,16 +93,13 @@ function KnownArmy({ army }: { army: SharedArmy }) {
     unlink()
     change(({ choices }) => withoutOpponent(choices))
   }
+  const clearButton = <ClearButton army={army.name} onClear={clear} />
   return (
     <>
       {linked ? (
-        <DataRow
-          label={tr('Display Name')}
-          value={army.displayName}
-          right={<ClearButton onPress={clear} />}
-        />
+        <DataRow label={tr('Display Name')} value={army.displayName} right={clearButton} />
       ) : (
-        <NameField right={<ClearButton onPress={clear} />} />
+        <NameField right={clearButton} />
       )}
       <DataRow label={tr('Army')} value={army.name} />
       <DataRow

@@ -25,5 +25,5 @@ export const SECTIONS: Record<PanelKey, readonly ComponentType[]> = {
   terrain: [BattlefieldSection],
   defender: [DefenderSection],
   secondaries: [SecondarySection],
-  'first-turn': [DeploymentMoves, CrusadeSection, FirstTurnSection, FirstTurnMoves, BeforeFirstTurn],
+  'first-turn': [BeforeFirstTurn, DeploymentMoves, CrusadeSection, FirstTurnSection, FirstTurnMoves],
 }
