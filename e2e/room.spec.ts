@@ -8,6 +8,7 @@ import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
 import { type Device, holding, PHONE, restart, startProduct } from './harness'
+import { later } from './popups'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
@@ -174,6 +175,8 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await restart(ash.page)
   await ash.page.getByText('Your pair: Da Red Wave & Da Green Wave').waitFor()
   await bravery('SPENT').waitFor()
+  // A card that Ana has drawn may let Bo choose for it.
+  await later(bo.page)
   await press(bo.page, 'CP up')
   await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
   await look(ash, 'watch-again')

@@ -73,6 +73,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   return {
     data,
     propose(): void {
+      // Theirs came while another window was open, and is read first.
+      if (data.getState().incoming) return
       proposal = buildProposal(setup.data.getState())
       if (!proposal) return
       hasBegun = false
@@ -95,7 +97,11 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     },
 
     receiveProposal(incoming: IncomingProposal): void {
-      if (!data.getState().trackedIn && !isRunning()) show(incoming)
+      const { trackedIn, askedAt } = data.getState()
+      if (trackedIn || isRunning()) return
+      // Where both have proposed, one proposal stands: both confirmed at once would be two different games.
+      if (proposal && askedAt !== undefined && room.clientId < incoming.from) room.sendBeginRequest(proposal)
+      else show(incoming)
     },
     /** While the proposal is on the screen, its sender is told so. Returns the function that ends it. */
     holdIncoming(): () => void {
@@ -119,6 +125,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming.from, false)
       show(undefined)
+      // Where this phone has proposed too, theirs stood, and nobody reads its own.
+      stopWaiting()
     },
 
     receiveTeamBegan(code: string): void {

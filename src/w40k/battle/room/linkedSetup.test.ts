@@ -11,6 +11,7 @@ import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { SEEN_FRESH_MS } from './proposals'
 import { createSetupPhone } from './testing'
+import { proposalWarnings } from './warnings'
 import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -115,7 +116,12 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
   bo.choose({ firstTurn: 'me' })
   ana.linked.beginnings.propose()
   await wait()
-  expect(bo.beginning.incoming).toMatchObject({ pointsLimit: 1000, firstTurn: 'me', name: 'Ana' })
+  const { incoming } = bo.beginning
+  expect(incoming).toMatchObject({ pointsLimit: 1000, firstTurn: 'me', name: 'Ana' })
+  expect(proposalWarnings(bo.setup, incoming!).map(({ text }) => text)).toEqual([
+    'This device is set to 2000 pts: confirming plays 1000 pts.',
+    'The first turn was set to you here: confirming gives it to Ana.',
+  ])
   const letGo = bo.linked.beginnings.holdIncoming()
   await wait(20_000)
   letGo()
@@ -140,6 +146,25 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
     18,
   ])
   expect([ana.begun, bo.begun]).toEqual([1, 1])
+})
+
+test.each([
+  ['in one moment', 0],
+  ['one after the other', 20],
+])('where both propose %s, one of them confirms: never two games at once', async (_, apart) => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
+  bo.choose({ defender: 'opponent', firstTurn: 'opponent' })
+  const phones = [ana, bo]
+  for (const { linked } of phones) {
+    linked.beginnings.propose()
+    if (apart) await wait(apart)
+  }
+  await wait()
+  expect(phones.filter(({ beginning }) => beginning.incoming)).toHaveLength(1)
+  for (const { linked } of phones) linked.beginnings.accept()
+  await wait(200)
+  expect(ana.session?.pointsLimit).toBe(bo.session?.pointsLimit)
 })
 
 test('a twist that was chosen before the game became a Combat Patrol is not proposed', async () => {

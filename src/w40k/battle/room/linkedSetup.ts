@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { dataVersion } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { withFields } from '@/w40k/lists/transactions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -55,7 +56,7 @@ function createOwnArmy() {
   let of: unknown[] = []
   let army: SharedArmy | undefined
   return (setup: Setup): SharedArmy | undefined => {
-    const next = [setup.list, setup.myName, setup.themePref]
+    const next = [dataVersion(), setup.list, setup.myName, setup.themePref]
     if (next.some((value, at) => value !== of[at])) army = ownArmy(setup)
     of = next
     return army

@@ -56,6 +56,9 @@ export async function createSetupPhone(
     get beginning() {
       return opened.linked.beginnings.data.getState()
     },
+    get setup() {
+      return opened.setup.data.getState()
+    },
     get choices(): SetupChoices {
       return opened.setup.data.getState().choices
     },

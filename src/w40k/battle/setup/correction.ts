@@ -3,6 +3,7 @@ import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { Factions } from '@/theme/factionThemes'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
+import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
@@ -55,6 +56,7 @@ function ownList({ session, list }: Both): Part | undefined {
       {
         rosterId: list.id,
         rosterName: list.name,
+        edition: rosterEdition(list),
         myFactionId: list.factionId,
         myDetachments,
         myBattleReady: isBattleReady(list.battleReady),

@@ -33,7 +33,7 @@ export function primaryMissions(setup: Setup): BySide<string> {
     }
   const [mine, theirs] = [myDisposition(setup), opponentDisposition(choices)]
   const { myMission, oppMission } = applyTwistToMissions(
-    choices.twist,
+    playedTwist(setup),
     choices.twistMission,
     primaryMissionFor(mine, theirs) ?? '',
     primaryMissionFor(theirs, mine) ?? '',

@@ -8,6 +8,7 @@ import { handCanAdd } from '../rules/secondaryHand'
 import { abilitiesOf, stratagemsOf } from '../rules/usableRules'
 import { battleFromSetup } from './begin'
 import { firstChoices } from './choices'
+import { correctionOf } from './correction'
 import { opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, stepDone } from './readiness'
 import { IDLE_ROOM, type Setup } from './setup'
@@ -36,6 +37,9 @@ const setup: Setup = {
     opponentDetachments: ['Old Host'],
     firstTurn: 'me',
     defender: 'me',
+    // Chosen while a list of the 11th edition was.
+    twist: 'Mirrored World',
+    twistMission: 'Sabotage',
   },
   list: mine,
   battle: null,
@@ -54,6 +58,9 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
   expect(session.opponentArmy).toMatchObject({ edition: '10e', detachments: ['Old Host'] })
   const owner = { pastRound: false, owns: true, linked: false }
   expect(handCanAdd(session, 'opponent', owner)).toBe(false)
+
+  const battle = { ...session, edition: '11e' as const, rosterId: 'old' }
+  expect(correctionOf({ ...setup, battle })?.patch).toMatchObject({ edition: '10e' })
 })
 
 test('the opponent takes one detachment of that edition', () => {

@@ -57,6 +57,21 @@ export function atPhase(clock: BattleClock, position: string, side: Side, now: n
   return withFields(clock, { holder: undefined, at: position })
 }
 
+/** A clock that was used before the stored one had been read goes on from what that one holds of the battle. */
+export function afterStored(clock: BattleClock, stored: BattleClock | null): BattleClock {
+  if (stored?.battle !== clock.battle) return clock
+  const isStarted = clock.running !== undefined || clock.holder !== undefined
+  const before = isStarted
+    ? withFields(settleClock(stored, clock.since ?? 0), {
+        running: undefined,
+        since: undefined,
+        holder: undefined,
+      })
+    : stored
+  const used = (side: Side) => before.used[side] + clock.used[side]
+  return { ...before, ...clock, used: { me: used('me'), opponent: used('opponent') } }
+}
+
 export const withLimit = (clock: BattleClock, limit: number | undefined): BattleClock =>
   withFields(clock, { limit: limit && limit > 0 ? limit : undefined })
 

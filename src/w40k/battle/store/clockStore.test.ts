@@ -12,8 +12,8 @@ test('a clock that could not be read at first keeps the time that was used', asy
   await hydrateClock()
   storage.fail = false
   expect(storage.texts.get(KEY)).toBe(stored)
-  await hydrateClock()
-  startClock('b', 'me')
-  expect(currentClock()).toMatchObject({ running: 'me', used: { me: 60_000 } })
-  await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"me"'))
+  // It is read again as the player starts it.
+  startClock('b', 'opponent')
+  await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"opponent"'))
+  expect(currentClock()).toMatchObject({ running: 'opponent', used: { me: 60_000 } })
 })

@@ -6,6 +6,7 @@ import { createTextQueue } from '@/platform/textQueue'
 import { asRecord } from '@/w40k/lists/readers'
 import type { Side } from '../records'
 import {
+  afterStored,
   atPhase,
   type BattleClock,
   clockFor,
@@ -43,14 +44,16 @@ function readClock(text: string | null): BattleClock | null {
   }
 }
 
-/** Reads the stored clock, once; after a failure, when it is next asked for. One that was started meanwhile counts instead. */
+/** Reads the stored clock, once; after a failure, when it is next asked for. One that was started meanwhile goes on. */
 export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
     .then(([text = null]) => {
       isRead = true
-      if (currentClock()) save()
-      else store.setState({ clock: readClock(text) })
+      const stored = readClock(text)
+      const started = currentClock()
+      store.setState({ clock: started ? afterStored(started, stored) : stored })
+      if (started) save()
     })
     .catch((error) => {
       console.warn('The battle clock could not be read', error)

@@ -28,7 +28,11 @@ const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 /** As the setup left it. Where the app has just started, it is still being read. */
 function useDraftAtOpening(): SetupDraft | null {
   const [draft, setDraft] = useState(getSetupDraft)
-  useEffect(() => onSetupDraftLoaded(() => setDraft(getSetupDraft())), [])
+  useEffect(() => {
+    const read = () => setDraft(getSetupDraft())
+    read()
+    return onSetupDraftLoaded(read)
+  }, [])
   return draft
 }
 
