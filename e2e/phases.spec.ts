@@ -63,7 +63,8 @@ test('a battle is played through its phases, with what both players use', async 
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   await page.waitForTimeout(500)
   await shot('phases/command')
-  await press(device, 'Next Phase')
+  // A double tap skips no phase.
+  await button('Next Phase').dblclick()
   await later(page)
   await press(device, 'Next Phase')
   await later(page)

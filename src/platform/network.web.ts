@@ -1,6 +1,12 @@
+const onEvent =
+  (name: 'online' | 'offline') =>
+  (callback: () => void): (() => void) => {
+    // Scripts may run where there is no window.
+    globalThis.addEventListener?.(name, callback)
+    return () => globalThis.removeEventListener?.(name, callback)
+  }
+
 /** Calls back when the device has a network again; returns the function that ends it. */
-export function onNetworkReturn(callback: () => void): () => void {
-  // Scripts may run where there is no window.
-  globalThis.addEventListener?.('online', callback)
-  return () => globalThis.removeEventListener?.('online', callback)
-}
+export const onNetworkReturn = onEvent('online')
+/** Calls back when the device has lost its network; returns the function that ends it. */
+export const onNetworkLoss = onEvent('offline')

@@ -54,6 +54,7 @@ test.each<[string, Partial<BattleSession>, string, number, number]>([
     15,
   ],
   ['a card is scored anew in its round', { secondaryEvents: [scored('Outflank', 2, 5)] }, 'Outflank', 3, 3],
+  ['a drawn card scores in one round', { secondaryEvents: [scored('Outflank', 1, 5)] }, 'Outflank', 3, 3],
   [
     'a fixed card gives 20 in a battle',
     { secondaryMode: 'fixed', secondaryEvents: [scored('Bring it Down', 1, 16)] },

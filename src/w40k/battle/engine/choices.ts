@@ -133,6 +133,7 @@ function makeChoices(battle: Battle) {
 const choices = keepLast(makeChoices, ({ session, roster }) => [
   dataVersion(),
   roster,
+  session.edition,
   session.roomCode,
   session.doubles,
   session.myFactionId,

@@ -97,13 +97,11 @@ function scoreSecondary(
   const { secondaryEvents: events } = session
   const points = Math.min(asked, secondaryRoundMost(session, side, round, name))
   if (points <= 0) return undefined
-  const known = events.find(
-    (event) =>
-      event.side === side &&
-      event.name === name &&
-      !event.discarded &&
-      (event.roundScored ?? round) === round,
-  )
+  const cards = events.filter((event) => event.side === side && event.name === name && !event.discarded)
+  // A drawn card scores once in the battle: scored in another round, its points move.
+  const scoresOnce = mode === 'tactical' && !isFreeSecondary(name)
+  const known =
+    cards.find(({ roundScored }) => (roundScored ?? round) === round) ?? (scoresOnce ? cards[0] : undefined)
   const score = { roundScored: round, points }
   const next = known
     ? changeEvent(events, known, score)

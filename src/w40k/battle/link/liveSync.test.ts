@@ -15,6 +15,15 @@ vi.mock('@/sync/times', () => ({
   },
 }))
 
+const losses = vi.hoisted(() => new Set<() => void>())
+vi.mock('@/platform/network', () => ({
+  onNetworkReturn: () => () => {},
+  onNetworkLoss: (lost: () => void) => {
+    losses.add(lost)
+    return () => losses.delete(lost)
+  },
+}))
+
 const ends: (() => void)[] = []
 beforeEach(() => {
   vi.useFakeTimers()
@@ -97,6 +106,16 @@ test('a channel that fails is opened again, ever more slowly, and at once when t
   for (const back of returns) back()
   await wait()
   expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false })
+})
+
+test('a phone that loses its network says so at once, and comes back', async () => {
+  const channels = createChannels()
+  const [mine] = [join(channels), join(channels)]
+  await wait()
+  for (const lost of losses) lost()
+  expect(mine.flags()).toMatchObject({ connected: false, channelUp: false })
+  await wait(3000)
+  expect(mine.flags()).toMatchObject({ connected: true, channelUp: true })
 })
 
 test('a phone that only the presence shows is met there', async () => {

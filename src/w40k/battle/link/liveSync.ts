@@ -1,6 +1,7 @@
 import type { RealtimeChannel, RealtimeChannelOptions, SupabaseClient } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
+import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
 import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import type { BattleChangeRequest, Verdict } from '../engine/link'
@@ -118,7 +119,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
   let tick: ReturnType<typeof setInterval> | undefined
-  let endForeground = () => {}
+  let ends: (() => void)[] = []
 
   /** Other phones by their client ids: when each was last heard, and whose side it plays in doubles. */
   const heard = new Map<string, number>()
@@ -294,9 +295,21 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     }
     if (status === 'CHANNEL_ERROR' && noteChannelFailure(lastTrack))
       logSync('presence: a track broke the channel; tracking paused')
+    openLater()
+  }
+
+  function openLater(): void {
     clearTimeout(retry)
     retry = setTimeout(open, retryDelay(failures))
     failures += 1
+  }
+
+  /** The channel itself would look sound until its next sign of life is missed. */
+  function onLoss(): void {
+    logSync('the network is gone')
+    joined = false
+    look()
+    openLater()
   }
 
   function close(): void {
@@ -355,6 +368,10 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       askForState()
       return
     }
+    openAnew()
+  }
+
+  function openAnew(): void {
     failures = 0
     open()
   }
@@ -373,8 +390,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       outageSince = undefined
       handBack(false)
       relinking(false)
-      endForeground()
-      endForeground = room === undefined ? () => {} : onForeground(onReturn)
+      for (const end of ends) end()
+      ends =
+        room === undefined ? [] : [onForeground(onReturn), onNetworkLoss(onLoss), onNetworkReturn(openAnew)]
       open()
     },
     push(state: LiveState): void {
@@ -390,8 +408,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     sendVerdict: (verdict: Verdict) => send('verdict', verdict),
     reconnect(): void {
       logSync('manual reconnect')
-      failures = 0
-      open()
+      openAnew()
     },
   }
 }

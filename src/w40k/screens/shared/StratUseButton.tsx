@@ -42,14 +42,16 @@ function BlockedRow({ state, prefix }: Pick<StratUseButtonProps, 'state'> & { pr
   return (
     <View style={[styles.row, styles.blocked]}>
       <Icon name={block?.startsWith('used') ? 'check' : 'close'} size={13} color={Palette.textMuted} />
-      <Text variant="label" tone="muted">
-        {prefix + tg(label)}
-      </Text>
-      {detail && (
-        <Text variant="caption" tone="muted" numberOfLines={2} style={styles.detail}>
-          {`· ${detail}`}
+      <View style={styles.why}>
+        <Text variant="label" tone="muted">
+          {prefix + tg(label)}
         </Text>
-      )}
+        {detail && (
+          <Text variant="caption" tone="muted">
+            {detail}
+          </Text>
+        )}
+      </View>
     </View>
   )
 }
@@ -132,7 +134,7 @@ function CostChip({ sign, label, disabled = false, onPress }: CostChipProps) {
       accessibilityLabel={label}
       accessibilityState={{ disabled }}
       disabled={disabled}
-      hitSlop={6}
+      hitSlop={5}
       onPress={onPress}
       style={({ pressed }) => [
         styles.chip,
@@ -152,14 +154,14 @@ const styles = themedSheet(() => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: Spacing.two,
-    minHeight: 40,
+    minHeight: 44,
     paddingHorizontal: Spacing.two,
     borderWidth: 1,
     borderRadius: Radius.sm,
     borderColor: Palette.lineStrong,
   },
   blocked: { opacity: 0.6 },
-  detail: { flex: 1 },
+  why: { flex: 1, paddingVertical: Spacing.one },
   spend: { gap: Spacing.three, paddingLeft: 0 },
   button: {
     flex: 1,
@@ -174,8 +176,8 @@ const styles = themedSheet(() => ({
   chip: {
     alignItems: 'center',
     justifyContent: 'center',
-    minWidth: 26,
-    minHeight: 28,
+    minWidth: 34,
+    minHeight: 34,
     borderWidth: 1,
     borderRadius: Radius.xs,
   },

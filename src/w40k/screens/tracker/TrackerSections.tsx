@@ -80,6 +80,7 @@ export function TrackerSections<Key extends string>(props: TrackerSectionsProps<
       <LinkButton
         small
         quiet
+        roomy
         align="center"
         label={tr('Show or Hide Sections')}
         onPress={() => setArranging(page)}

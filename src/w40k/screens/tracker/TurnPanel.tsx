@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -101,6 +102,11 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
   }))
   const { round, isPast, sides, showRound, askEnd } = view
   const common = { fullWidth: true, accentColor: tint }
+  const passTurn = () => {
+    endTurn()
+    // The button means the other turn now, which the second tap of a double tap must not skip.
+    pageChanged()
+  }
   if (isPast)
     return (
       <AccentButton
@@ -124,7 +130,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
       {...common}
       title={isLastTurn ? tr('End Battle') : tr('End Turn')}
       left={<Icon name={isLastTurn ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
-      onPress={isLastTurn ? askEnd : endTurn}
+      onPress={isLastTurn ? askEnd : passTurn}
     />
   )
 }
@@ -137,7 +143,9 @@ function TakeBack({ view }: { view: TrackerView }) {
   }))
   return (
     <>
-      {canUndo && <LinkButton small quiet align="center" label={tr('UNDO LAST ACTION')} onPress={undoLast} />}
+      {canUndo && (
+        <LinkButton small quiet roomy align="center" label={tr('UNDO LAST ACTION')} onPress={undoLast} />
+      )}
       <OpenRequest view={view} />
     </>
   )

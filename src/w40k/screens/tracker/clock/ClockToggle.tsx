@@ -1,6 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
-import { Text } from '@/ui/Text'
+import { LinkButton } from '@/ui/LinkButton'
 import type { Side } from '@/w40k/battle/records'
 import { clockInUse } from '@/w40k/battle/store/clock'
 import { showClock, useBattleClock } from '@/w40k/battle/store/clockStore'
@@ -10,15 +9,13 @@ export function ClockToggle({ battle, activeTurn }: { battle: string; activeTurn
   const clock = useBattleClock(battle, activeTurn)
   if (clockInUse(clock)) return null
   return (
-    <Pressable
-      accessibilityRole="button"
+    <LinkButton
+      small
+      quiet
+      roomy
+      label={tr('CLOCK')}
       accessibilityLabel={tr('Show the game clock')}
-      hitSlop={8}
       onPress={() => showClock(battle)}
-    >
-      <Text variant="label" tone="muted">
-        {tr('CLOCK')}
-      </Text>
-    </Pressable>
+    />
   )
 }

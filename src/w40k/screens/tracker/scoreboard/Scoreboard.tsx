@@ -83,7 +83,7 @@ export function Scoreboard(props: ScoreboardProps) {
         )}
       </Pressable>
       {onAdjustCp && (
-        <View style={styles.head}>
+        <View style={[styles.head, styles.cp]}>
           <Text variant="label" tone="muted" style={styles.name}>
             {tr('CP')}
           </Text>
@@ -111,5 +111,6 @@ const styles = themedSheet(() => ({
   },
   body: { gap: Spacing.one },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+  cp: { marginTop: Spacing.two },
   name: { flex: 1 },
 }))

@@ -67,6 +67,6 @@ const styles = themedSheet(() => ({
   steps: { width: 160 },
   body: { maxHeight: 420 },
   content: { gap: Spacing.three },
-  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two, marginTop: Spacing.two },
+  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.three, marginTop: Spacing.two },
   done: { flex: 1 },
 }))

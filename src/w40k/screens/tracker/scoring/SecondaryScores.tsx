@@ -237,5 +237,5 @@ const styles = themedSheet(() => ({
   part: { gap: Spacing.one },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   total: { flex: 1, textAlign: 'right' },
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two, marginTop: Spacing.one },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.three, marginTop: Spacing.two },
 }))

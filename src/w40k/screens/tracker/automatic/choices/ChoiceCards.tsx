@@ -65,4 +65,9 @@ export function ChoiceCards({ view, onChoose }: ChoiceCardsProps) {
   })
 }
 
-const CARD = { gap: Spacing.two, paddingLeft: Spacing.three, borderLeftWidth: 2 } as const
+const CARD = {
+  gap: Spacing.two,
+  marginBottom: Spacing.two,
+  paddingLeft: Spacing.three,
+  borderLeftWidth: 2,
+} as const

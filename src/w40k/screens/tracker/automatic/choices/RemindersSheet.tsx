@@ -53,7 +53,7 @@ export function RemindersSheet({ view, onClose }: LayerProps<'reminders'>) {
         )}
       </Text>
       <View style={ACTIONS}>
-        <LinkButton quiet label={tr('LATER')} onPress={onClose} />
+        <LinkButton quiet roomy label={tr('LATER')} onPress={onClose} />
         <AccentButton accentColor={accent} title={tr('Done')} onPress={finish} style={WIDE} />
       </View>
     </BottomSheet>
@@ -78,40 +78,43 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
         <Text variant="subheading" style={WIDE}>
           {name}
         </Text>
-        {reacts && <Tag small label={view.sides[reacts].name.toUpperCase()} />}
-        {row.timing && <Tag small label={row.timing === 'start' ? tr('START') : tr('END')} />}
-      </View>
-      {row.unit && (
-        <Text variant="label" tone="muted">
-          {tg(row.unit).toUpperCase()}
-        </Text>
-      )}
-      <RulesText text={row.text} />
-      <View style={ACTIONS}>
-        <AccentButton
-          size="sm"
-          variant="ghost"
-          title={tr('MUTE')}
+        <LinkButton
+          small
+          quiet
+          roomy
+          label={tr('MUTE')}
           accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
           onPress={() => void muteReminder(row, seatOf(engine, row))}
         />
-        <AccentButton
-          size="sm"
-          variant="ghost"
-          title={tr('DONE')}
+        <LinkButton
+          small
+          roomy
+          label={tr('DONE')}
           accessibilityLabel={tr('Dismiss {name}', { name })}
           onPress={() => engine.dismissTrigger(row.id)}
         />
-        {limit && (
-          <AccentButton
-            size="sm"
-            variant="outline"
-            accentColor={accent}
-            title={USE_LABELS[limit]()}
-            onPress={() => engine.activateAbility(row)}
-          />
-        )}
       </View>
+      {(reacts || row.timing || row.unit) && (
+        <View style={HEAD}>
+          {reacts && <Tag small label={view.sides[reacts].name.toUpperCase()} />}
+          {row.timing && <Tag small label={row.timing === 'start' ? tr('START') : tr('END')} />}
+          {row.unit && (
+            <Text variant="label" tone="muted" style={WIDE}>
+              {tg(row.unit).toUpperCase()}
+            </Text>
+          )}
+        </View>
+      )}
+      <RulesText text={row.text} />
+      {limit && (
+        <AccentButton
+          size="sm"
+          variant="outline"
+          accentColor={accent}
+          title={USE_LABELS[limit]()}
+          onPress={() => engine.activateAbility(row)}
+        />
+      )}
     </View>
   )
 }
@@ -120,5 +123,5 @@ const LIST = { maxHeight: 460 }
 const ROWS = { gap: Spacing.four }
 const ROW = { gap: Spacing.one }
 const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const
-const ACTIONS = { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', gap: Spacing.three } as const
+const ACTIONS = { flexDirection: 'row', alignItems: 'center', gap: Spacing.three } as const
 const WIDE = { flex: 1 }

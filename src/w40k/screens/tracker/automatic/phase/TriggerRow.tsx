@@ -155,7 +155,7 @@ const Sign = ({ sign, disabled = false, onPress }: SignProps) => (
     accessibilityLabel={SIGN_LABELS[sign]()}
     accessibilityState={{ disabled }}
     disabled={disabled}
-    hitSlop={8}
+    hitSlop={5}
     onPress={onPress}
     style={styles.sign}
   >
@@ -222,8 +222,8 @@ const styles = themedSheet(() => ({
   texts: { flex: 1, minWidth: 0, gap: Spacing.one },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
   sign: {
-    minWidth: 26,
-    minHeight: 28,
+    minWidth: 34,
+    minHeight: 34,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1,

@@ -166,7 +166,7 @@ function Offers({ side, row: { name, roundDrawn } }: Pick<CardRowProps, 'side' |
 
 const styles = themedSheet(() => ({
   card: { gap: Spacing.two },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three, minHeight: 44 },
   bar: { width: 3, alignSelf: 'stretch', borderRadius: 2 },
   name: { flex: 1, minHeight: 44, justifyContent: 'center' },
   discarded: { opacity: 0.5, textDecorationLine: 'line-through' },

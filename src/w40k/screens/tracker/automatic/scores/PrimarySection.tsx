@@ -154,7 +154,7 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
 
 const styles = themedSheet(() => ({
   rows: { gap: Spacing.two },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three, minHeight: 44 },
   head: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
   tag: { minWidth: 38 },
   name: { flex: 1 },

@@ -1,4 +1,5 @@
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { inkOn } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
@@ -37,7 +38,11 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   const press = () => {
     if (isPast) showRound(viewed + 1)
     else if (ends) flow.change((now) => startEndRun(now))
-    else advance(flow, { advancePhase })
+    else {
+      advance(flow, { advancePhase })
+      // The button means another phase now, which the second tap of a double tap must not skip.
+      pageChanged()
+    }
   }
   return (
     <AccentButton

@@ -98,6 +98,7 @@ function Undo() {
     <LinkButton
       small
       quiet
+      roomy
       label={tr('UNDO')}
       accessibilityLabel={tr('Undo the last action')}
       onPress={undoLast}
