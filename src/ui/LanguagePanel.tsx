@@ -90,7 +90,7 @@ export function LanguagePanel() {
         <View style={[styles.rows, styles.next]}>
           <SectionLabel>{tr('Game Data Language')}</SectionLabel>
           <Text variant="caption" tone="secondary">
-            {tr('For keywords and the names of factions and core rules. Rules texts are in English.')}
+            {tr('For keywords, names and mission cards. Other rules texts are in English.')}
           </Text>
           <OptionRowBody
             label={tr('Same as the App')}

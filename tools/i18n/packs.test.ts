@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { type ContentPack, installContent, keywordEnglish, tg } from '../../src/i18n/content'
 import { lookupKeyword } from '../../src/i18n/glossary'
-import { installCatalog, installDataLanguage } from '../../src/i18n/tr'
+import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/tr'
+import primaryMissions from '../../src/w40k/data/primaryMissions.json'
+import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
+import { TWISTS } from '../../src/w40k/data/twists'
 import { buildPack } from './packs'
 
 const files = join(import.meta.dirname, '..', '..', 'server', 'files')
@@ -26,14 +29,37 @@ test('printed keywords are translated with their value, and found again', () => 
   installCatalog('de', new Map())
   installContent(JSON.parse(served('i18n/de.json')) as ContentPack)
   for (const [english, local] of [
-    ['Sustained Hits D3', 'Anhaltende Treffer W3'],
+    ['Sustained Hits D3', 'Trefferhagel W3'],
     ['ANTI-VEHICLE 4+', 'Anti-Fahrzeug 4+'],
     ['Orks', 'Orks'],
   ] as const)
     expect(tg(english)).toBe(local)
-  expect(keywordEnglish('ANHALTENDE TREFFER W3')).toBe('Sustained Hits D3')
+  expect(keywordEnglish('TREFFERHAGEL W3')).toBe('Sustained Hits D3')
   expect(lookupKeyword('Anti-Fahrzeug 4+')?.title).toBe('Anti-FAHRZEUG 4+')
 })
+
+/** Every sentence in the fields of that name, however deep. */
+function said(fields: readonly string[], value: unknown): string[] {
+  if (!value || typeof value !== 'object') return []
+  return Object.entries(value).flatMap(([field, inner]) =>
+    typeof inner === 'string' ? (fields.includes(field) ? [inner] : []) : said(fields, inner),
+  )
+}
+
+test.each(TRANSLATED)(
+  'what a mission card says is translated, also once it is worded anew: %s',
+  (language) => {
+    installCatalog(language, new Map())
+    installContent(JSON.parse(served(`i18n/${language}.json`)) as ContentPack)
+    const cards = Object.values(SECONDARY_INFO).flatMap((card) => [
+      ...said(['whenDrawn', 'note', 'action'], { ...card, choice: undefined }),
+      ...said(['when', 'label'], [card.fixed, card.tactical]),
+    ])
+    const missions = said(['rules', 'action', 'round', 'when', 'text'], primaryMissions)
+    const twists = said(['text', 'terrainNote'], TWISTS)
+    expect([...cards, ...missions, ...twists].filter((text) => tg(text) === text)).toEqual([])
+  },
+)
 
 test('a game name that is also a text of the screens stays English with English game data', () => {
   const pack = buildPack(

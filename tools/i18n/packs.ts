@@ -15,12 +15,20 @@ interface Names {
   rules: Record<string, string>
 }
 
-/** Names of units, weapons, stratagems and rules as they are printed in a language. */
-function printedNames(folder: string, language: Lang): Record<string, string> {
-  const [head = '', ...lines] = readFileSync(join(folder, 'names.tsv'), 'utf8').trim().split('\n')
-  const column = head.split('\t').indexOf(language)
-  const rows = column < 0 ? [] : lines.map((line) => line.split('\t'))
-  return Object.fromEntries(rows.flatMap((row) => (row[column] ? [[row[0]!, row[column]]] : [])))
+/**
+ * By English text: the names as they are printed in a language, and what no source prints, written by hand. That is
+ * above all what the mission cards say.
+ */
+const TABLES = ['names.tsv', 'written.tsv']
+
+function tableTexts(folder: string, language: Lang): Record<string, string> {
+  const texts = TABLES.flatMap((file) => {
+    const [head = '', ...lines] = readFileSync(join(folder, file), 'utf8').trim().split('\n')
+    const column = head.split('\t').indexOf(language)
+    const rows = column < 0 ? [] : lines.map((line) => line.split('\t'))
+    return rows.flatMap((row): [string, string][] => (row[column] ? [[row[0]!, row[column]]] : []))
+  })
+  return Object.fromEntries(texts)
 }
 
 /** "6" dice carry another letter in some languages. */
@@ -110,7 +118,7 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
-    const printed = printedNames(content, language)
+    const printed = tableTexts(content, language)
     const text = JSON.stringify(buildPack(language, source, names, interfaceTexts, printed, fielded))
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {

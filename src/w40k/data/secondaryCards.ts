@@ -1,6 +1,10 @@
+import { trk } from '@/i18n/tr'
 import type { SecondaryMission } from './missions'
 
-/** The secondary-mission cards. Their texts go through `tg`. */
+/**
+ * The secondary-mission cards. Their texts go through `tg`: what the cards say is translated with the game data, what
+ * the app asks in its catalogs.
+ */
 
 export interface SecondaryCard {
   /** An instruction that applies when the card is drawn. */
@@ -68,7 +72,7 @@ const FIRST_ROUND_SWAP = {
   whenDrawn:
     'During the first battle round, you may shuffle this card back into your Secondary Mission deck and draw a new one.',
   swap: {
-    condition: 'It’s the first battle round. Shuffle this card back and draw a replacement?',
+    condition: trk('It’s the first battle round. Shuffle this card back and draw a replacement?'),
     firstRoundOnly: true,
   },
 } as const
@@ -83,7 +87,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     whenDrawn:
       'If no enemy unit on the battlefield has a Starting Strength of 13 or more, you may swap this card for a freshly drawn one.',
     swap: {
-      condition: 'Is there no enemy unit on the battlefield with a Starting Strength of 13 or more?',
+      condition: trk('Is there no enemy unit on the battlefield with a Starting Strength of 13 or more?'),
       unlessEnemy: { strength: 13 },
     },
     fixed: {
@@ -110,9 +114,10 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     whenDrawn:
       'Your opponent picks one objective in No Man’s Land that is no home objective: it becomes your tempting target.',
     choice: {
-      label: 'Tempting target',
-      prompt:
+      label: trk('Tempting target'),
+      prompt: trk(
         'Tap the objective on the map that becomes the tempting target. It stays until the card is scored.',
+      ),
       kind: 'objective',
       scope: 'no-mans-land',
       by: 'opponent',
@@ -144,8 +149,8 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     whenDrawn:
       'Pick one unit of yours as your beacon: it must be on the battlefield, or embarked in a TRANSPORT there.',
     choice: {
-      label: 'Beacon unit',
-      prompt: 'Pick the unit that carries the beacon. It scores by where it ends up.',
+      label: trk('Beacon unit'),
+      prompt: trk('Pick the unit that carries the beacon. It scores by where it ends up.'),
       kind: 'units',
       from: 'owner',
       count: 1,
@@ -174,7 +179,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     whenDrawn:
       'If no enemy model on the battlefield has 10 or more Wounds, you may swap this card for a freshly drawn one.',
     swap: {
-      condition: 'Are there no enemy models with 10 or more Wounds left on the battlefield?',
+      condition: trk('Are there no enemy models with 10 or more Wounds left on the battlefield?'),
       unlessEnemy: { wounds: 10 },
     },
     fixed: {
@@ -190,9 +195,10 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     whenDrawn:
       'Now and at the start of each of your turns, you may set one unit of yours to guard each objective. Until your next turn, the objective counts as guarded while that unit is within range of it and you control it.',
     choice: {
-      label: 'Guarded objectives',
-      prompt:
+      label: trk('Guarded objectives'),
+      prompt: trk(
         'Tap an objective, then pick the unit that guards it. Repeat for others and finish with Done. You can assign the guards anew at the start of each of your turns.',
+      ),
       kind: 'guardians',
       scope: 'any',
       from: 'owner',
@@ -228,7 +234,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       'While your Plunder is active, you may shuffle this card back into your deck and draw another.',
     action:
       'CLEANSE (Objective Action). STARTS: Your Shooting phase. UNITS: One unit of yours within range of an objective other than your home objective. USE LIMIT: Unlimited, but units that start it in the same phase must each be within range of a different objective. COMPLETES: End of your turn, if the unit controls that objective. EFFECT: Your army cleanses that objective.',
-    swap: { condition: 'Your Plunder mission is active. Swap this card?', ifCardActive: 'Plunder' },
+    swap: { condition: trk('Your Plunder mission is active. Swap this card?'), ifCardActive: 'Plunder' },
     tactical: {
       when: 'End of your turn',
       scoring: [
@@ -334,7 +340,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       'While your Cleanse is active, you may shuffle this card back into your deck and draw another.',
     action:
       'PLUNDER (Objective Action). STARTS: Your Shooting phase. UNITS: One unit within a terrain area outside your territory. USE LIMIT: Once per turn. COMPLETES: At once. EFFECT: That terrain area is plundered.',
-    swap: { condition: 'Your Cleanse mission is active. Swap this card?', ifCardActive: 'Cleanse' },
+    swap: { condition: trk('Your Cleanse mission is active. Swap this card?'), ifCardActive: 'Cleanse' },
     tactical: {
       when: 'End of your turn',
       scoring: [{ label: 'A terrain area was plundered this turn', vp: 5 }],

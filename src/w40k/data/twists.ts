@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { trk } from '@/i18n/tr'
 import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import type { PhaseId } from './phases'
 import type { TurnKind } from './turns'
@@ -33,7 +34,7 @@ export const TWISTS: readonly Twist[] = [
   {
     name: 'Nowhere to Hide',
     text: 'Terrain features lose the Solid rule: line of sight can be drawn through any gap in them.',
-    note: 'Shooting gets far deadlier: a wall with a hole in it hides nobody.',
+    note: trk('Shooting gets far deadlier: a wall with a hole in it hides nobody.'),
     reminders: [
       {
         phase: 'shooting',
@@ -47,7 +48,7 @@ export const TWISTS: readonly Twist[] = [
     name: 'Night Fighting',
     text: 'Units are not visible to enemy units more than 18" away, and weapons with [INDIRECT FIRE] cannot target units more than 18" away.',
     weaponEffects: [{ kind: 'ranged', maxRange: 18 }],
-    note: 'A good pick when you don’t have a full battlefield’s worth of terrain.',
+    note: trk('A good pick when you don’t have a full battlefield’s worth of terrain.'),
     reminders: [
       {
         phase: 'shooting',
@@ -59,7 +60,7 @@ export const TWISTS: readonly Twist[] = [
     name: 'Ruinscape',
     text: 'While a model makes a Normal or Advance move, it has the MOBILE keyword.',
     grantsKeywords: ['Mobile'],
-    note: 'Keeps the game flowing on crowded tables and with many large models.',
+    note: trk('Keeps the game flowing on crowded tables and with many large models.'),
     reminders: [
       {
         phase: 'movement',
@@ -73,19 +74,19 @@ export const TWISTS: readonly Twist[] = [
     name: 'Mirrored World',
     text: 'Both players replace their primary mission card with the same one of the five mirrored missions, which they agree on or roll for.',
     affectsPrimary: 'mirror',
-    note: 'Both players chase one primary mission, and the tracker scores it for both.',
+    note: trk('Both players chase one primary mission, and the tracker scores it for both.'),
   },
   {
     name: 'Scrambled Communications',
     text: 'The players exchange their primary mission cards.',
     affectsPrimary: 'swap',
-    note: 'The tracker swaps the two primary missions for you automatically.',
+    note: trk('The tracker swaps the two primary missions for you automatically.'),
   },
   {
     name: 'Martial Pride',
     text: 'A BATTLELINE unit can start an action in a turn in which it Advanced, and can shoot in a turn in which it started an action.',
     unitKeywords: ['Battleline'],
-    note: 'Made with Incursion-scale battles in mind.',
+    note: trk('Made with Incursion-scale battles in mind.'),
     reminders: [
       { phase: 'movement', text: 'A BATTLELINE unit that Advances can still start an action this turn.' },
       { phase: 'shooting', text: 'A BATTLELINE unit that started an action this turn can still shoot.' },

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import { spanText } from './spanText'
+import { proseText, spanText } from './spanText'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -26,4 +26,5 @@ test('keywords in English prose stand in the language of their tags', () => {
   expect(spanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
   expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
+  expect(proseText('INFANTRY units have [LETHAL HITS].')).toBe('INFANTERIE units have [TÖDLICHE TREFFER].')
 })

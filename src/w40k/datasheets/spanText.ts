@@ -18,3 +18,7 @@ export function spanText({ text, caps }: RulesSpan): string {
   if (local === name) return inCapitals(text)
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
+
+/** The same for a text that stands in one piece, as on paper. */
+export const proseText = (text: string): string =>
+  inCapitals(text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword })))

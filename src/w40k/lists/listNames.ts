@@ -1,11 +1,14 @@
+import { tr } from '@/i18n/tr'
+
 /** How much of a list's name a player can type. */
 export const LIST_NAME_MAX = 60
 
 /** The name for a copy of `name` that none of the `taken` names equals. */
 export function copyName(name: string, taken: readonly string[]): string {
-  const first = `${name} (copy)`
+  const first = tr('{name} (copy)', { name })
   if (!taken.includes(first)) return first
   let number = 2
-  while (taken.includes(`${name} (copy ${number})`)) number++
-  return `${name} (copy ${number})`
+  const numbered = () => tr('{name} (copy {number})', { name, number })
+  while (taken.includes(numbered())) number++
+  return numbered()
 }

@@ -31,7 +31,7 @@ function weaponsOf(node: CrucibleNode): OptionWeapon[] {
     const { Range: range = '', A: a = '', BS, WS = '', S: s = '', AP: ap = '', D: d = '' } = chars
     const kind = type === 'Ranged Weapons' ? ('ranged' as const) : ('melee' as const)
     const weapon = { kind, range, a, skill: BS ?? WS, s, ap, d, keywords: [] }
-    const keywords = chars.Keywords === '-' ? '' : (chars.Keywords ?? '')
+    const keywords = chars.Keywords === '-' ? '' : (chars.Keywords ?? '').split(', ').map(tg).join(', ')
     return [{ name, strip: weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels()), keywords }]
   })
   return [...own, ...node.children.filter(({ kind }) => kind === 'entry').flatMap(weaponsOf)]

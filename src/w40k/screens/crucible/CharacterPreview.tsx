@@ -34,7 +34,10 @@ export const CharacterPreview = memo(function CharacterPreview(props: CharacterP
           <View key={`${weapon.kind} ${weapon.name}`}>
             <Text variant="bodySm">{tg(weapon.name)}</Text>
             <Text variant="caption" tone="muted" style={styles.strip}>
-              {[weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels()), weapon.keywords.join(', ')]
+              {[
+                weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels()),
+                weapon.keywords.map(tg).join(', '),
+              ]
                 .filter(Boolean)
                 .join('  ')}
             </Text>

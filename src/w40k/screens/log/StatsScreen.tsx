@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -20,7 +20,7 @@ import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 const percent = (rate: number) => `${Math.round(rate * 100)}%`
 const rateColour = (rate: number) => (rate >= 0.5 ? Palette.success : Palette.danger)
 const recordOf = ({ wins, losses, draws }: Tally) => [wins, losses, draws].join('-')
-const captionOf = (tally: Tally) => `${tally.games}g · ${recordOf(tally)}`
+const captionOf = (tally: Tally) => `${trn(tally.games, '{n}g', '{n}g')} · ${recordOf(tally)}`
 const factionOf = (id = '') => tg(Factions[id]?.name ?? id)
 
 /** The player's own record over all logged games. */

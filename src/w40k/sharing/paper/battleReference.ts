@@ -41,7 +41,7 @@ function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions): stri
     tg(roster.factionName),
     roster.detachmentNames.map(tg).join(' + '),
     `${tr(sizeName)} · ${total}/${tr('{cost} pts', { cost: limit })}`,
-    detachmentPoints && `${detachmentPoints} DP`,
+    detachmentPoints && tr('{dp} DP', { dp: detachmentPoints }),
     dispositions.map(tg).join(tr(' or ')),
     issues ? trn(issues, '{n} issue', '{n} issues') : tr('Battle-legal'),
     player,

@@ -7,6 +7,7 @@ import type { WeaponKind } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { UnitAbilityRow, UnitView } from '@/w40k/datasheets/derived/records'
+import { proseText } from '@/w40k/datasheets/spanText'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster } from '@/w40k/lists/records'
 import { isAttachRow, settledAttachText } from '@/w40k/lists/rules/leaderText'
@@ -18,7 +19,7 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
     panel(
       tr('BATTLEGEAR'),
       view.battlegear.map(({ name, count, text }) =>
-        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && tg(text)),
+        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && proseText(tg(text))),
       ),
     ),
     panel(
@@ -65,7 +66,7 @@ const tagged = (tag: string): Html => html` <span class="tag">${tag}</span>`
 
 /** A rule under its name. */
 export const rule = (name: string, tag: string, text?: string): Html =>
-  html`<div class="ab"><div class="an">${name}${tag && tagged(tag)}</div>${para(text)}</div>`
+  html`<div class="ab"><div class="an">${name}${tag && tagged(tag)}</div>${para(text && proseText(text))}</div>`
 
 const kindWord = (kind: WeaponKind): string => (kind === 'melee' ? tr('melee') : tr('ranged'))
 

@@ -75,7 +75,7 @@ function header(roster: Roster, figures: ListFigures, { bannerSrc, player }: Pre
 
 function chips(roster: Roster, { issues, detachmentPoints, units, dispositions }: ListFigures): Html[] {
   const plain = [
-    detachmentPoints && `${detachmentPoints} DP`,
+    detachmentPoints && tr('{dp} DP', { dp: detachmentPoints }),
     unitWord(units),
     ...dispositions.map(tg),
     roster.battleReady && tr('Battle Ready'),
@@ -126,7 +126,7 @@ const pick = (label: string, name: string, cost: number) => html`
 function footer(roster: Roster, figures: ListFigures, { dateLabel }: PrettyOptions): Html {
   const { total, limit, detachmentPoints, units, sizeName } = figures
   const code = scanCode(shareCodeOf(roster))
-  const dp = detachmentPoints ? [`${detachmentPoints} DP`] : []
+  const dp = detachmentPoints ? [tr('{dp} DP', { dp: detachmentPoints })] : []
   const line = [`${total} / ${pts(limit)}`, ...dp, unitWord(units), tr(sizeName)].join(' · ')
   return html`
 <footer class="panel">${corners}${code && html`<div class="code">${code}</div>`}

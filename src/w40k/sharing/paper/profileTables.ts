@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
-import { weaponLabel } from '@/i18n/weaponStrip'
+import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
 import { type Html, type HtmlContent, html } from '@/paper/html'
 import type { WeaponProfile } from '@/w40k/data/records'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
@@ -45,15 +45,15 @@ export function statTable({ unit, state }: UnitViewMember): Html | undefined {
   const saved = saves.some(Boolean)
   const fnp = fnpFromRows(abilityRows)
   const heads = (columns: readonly StatColumn[]) =>
-    columns.map(([, head]) => html`<th class="num">${head}</th>`)
+    columns.map(([, head]) => html`<th class="num">${profileLabel(head)}</th>`)
   const cells = ({ stats, boosts }: StatBlock, columns: readonly StatColumn[]) =>
     columns.map(([key]) => cell(orNone(stats[key]), boosts[key]))
   return html`
 <table><thead><tr><th class="model"></th>${[
     heads(BEFORE_SAVE),
-    saved && html`<th class="num save">INV</th>`,
+    saved && html`<th class="num save">${profileLabel('INV')}</th>`,
     heads(AFTER_SAVE),
-    fnp && html`<th class="num save">FNP</th>`,
+    fnp && html`<th class="num save">${profileLabel('FNP')}</th>`,
   ]}</tr></thead><tbody>${statBlocks.map(
     (block, at) => html`
 <tr><td class="model">${block.count > 1 && `${block.count}× `}${tg(modelLabel(block.label ?? unit.name))}${changes(block.notes)}</td>${[

@@ -8,6 +8,7 @@ import { inTurnOrder, stratagemPhaseTag } from '@/w40k/data/stratagemList'
 import type { UnitView } from '@/w40k/datasheets/derived/records'
 import { distinctStratagems } from '@/w40k/datasheets/derived/stratagems'
 import { detachmentRuleRows } from '@/w40k/datasheets/ruleScopes'
+import { proseText } from '@/w40k/datasheets/spanText'
 import type { Roster } from '@/w40k/lists/records'
 import { rule } from './cardPanels'
 
@@ -66,6 +67,6 @@ function stratagemCard(stratagem: Stratagem): Html {
   return html`
 <div class="strat"><div class="sh"><span class="sn">${tg(name)}</span><span class="sc">${tr('{cost} CP', { cost })}</span></div>${[
     meta && html`<div class="sm">${meta}</div>`,
-    parts.map(([label, text]) => text && html`<p>${labelled(label, text)}</p>`),
+    parts.map(([label, text]) => text && html`<p>${labelled(label, proseText(text))}</p>`),
   ]}</div>`
 }
