@@ -81,3 +81,21 @@ test('a new appearance leaves the page where it is, and the focus on its control
   expect(await control.evaluate((element) => element === document.activeElement)).toBe(true)
   await shot('settings-light')
 })
+
+test('no choice is cut off where the words are long and the texts large', async () => {
+  const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'it' })
+  await seed({ ...SETTLED, 'quorvel.prefs.textScale': 'largest' })
+  await open('/settings')
+  const labels = page.getByRole('radio').getByText(/./)
+  await labels.filter({ hasText: 'Molto grande' }).waitFor()
+  const cut = await labels.evaluateAll((texts) =>
+    texts.flatMap((text) => {
+      const words = document.createRange()
+      words.selectNodeContents(text)
+      return words.getBoundingClientRect().width > text.getBoundingClientRect().width + 1
+        ? [text.textContent]
+        : []
+    }),
+  )
+  expect(cut).toEqual([])
+})

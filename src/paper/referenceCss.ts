@@ -23,7 +23,7 @@ h2 { font-size: 13pt; letter-spacing: 1.4px; border-bottom: 2px solid var(--acce
   margin: 12px 0 8px; break-after: avoid; }
 h3 { font-size: 9.5pt; letter-spacing: 1px; color: var(--muted); margin: 10px 0 4px; break-after: avoid; }
 p + p { margin-top: 3px; }
-sup { font-size: 6pt; }
+sup { font-size: 6pt; line-height: 0; }
 .head { border-bottom: 2px solid var(--accent); padding-bottom: 6px; }
 .rname { font-size: 17pt; font-weight: 700; line-height: 1.1; overflow-wrap: anywhere; }
 .rmeta { font-size: 8.4pt; color: var(--muted); margin-top: 3px; }

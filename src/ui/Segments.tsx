@@ -62,7 +62,7 @@ export function Segments<T extends string>(props: SegmentsProps<T>) {
               color={chosen ? colour : undefined}
               numberOfLines={1}
               adjustsFontSizeToFit
-              minimumFontScale={0.8}
+              minimumFontScale={0.6}
               style={option.labelStyle}
             >
               {option.label}

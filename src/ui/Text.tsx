@@ -52,7 +52,8 @@ export const Text = memo(function Text({
 
   if (options.adjustsFontSizeToFit) {
     const wanted = (options.minimumFontScale ?? DEFAULT_FLOOR) / TextScales[textScale]
-    const floor = Math.max(wanted, SMALLEST_TEXT / scaledType(variant, textScale).fontSize)
+    const { fontSize = scaledType(variant, textScale).fontSize } = StyleSheet.flatten(style) ?? {}
+    const floor = Math.max(wanted, SMALLEST_TEXT / fontSize)
     return (
       <FitText {...options} minimumFontScale={floor} style={styles}>
         {content}

@@ -64,7 +64,7 @@ const styles = themedSheet(() => ({
     paddingVertical: Spacing.two,
   },
   texts: { flex: 1, minWidth: 0 },
-  chips: { flexShrink: 1, maxWidth: '40%', gap: Spacing.one },
+  chips: { flexShrink: 1, maxWidth: '43%', gap: Spacing.one },
   abreast: { flexDirection: 'row' },
   body: { gap: Spacing.two, paddingBottom: Spacing.three },
 }))

@@ -137,6 +137,14 @@ test('detachments and Enhancements are found with a slip in their names, and tol
   })
 })
 
+test.each([
+  ['Chaos\nChaos Daemons\nBlood Legion', ['Blood Legion']],
+  ['Orks\nWar Horde\n2x Boyz', ['War Horde']],
+])('a line of the head that means something else is no detachment: %j', (head, detachments) => {
+  const text = `Mine (1000 points)\n\n${head}\n\nBATTLELINE\n\nBoyz (80 points)`
+  expect(matchArmy(parseArmy(text).army, '11e').detachmentNames).toEqual(detachments)
+})
+
 test('one Warlord, and leaders with the squad that takes them', () => {
   const member = (name: string, attachKind: ParsedUnit['attachKind']): ParsedUnit => ({
     name,

@@ -84,8 +84,15 @@ function detachmentNamed(name: string, offered: readonly Detachment[]): string |
   )
 }
 
-/** The faction's detachments among the names, and the rest. Names with a comma or "and" arrive in pieces. */
-function readDetachments(names: readonly string[], offered: readonly Detachment[]) {
+/**
+ * The faction's detachments among the names, and the rest. Names with a comma or "and" arrive in pieces. What means
+ * something else is no misspelt detachment.
+ */
+function readDetachments(
+  names: readonly string[],
+  offered: readonly Detachment[],
+  meansElse: (name: string) => boolean = () => false,
+) {
   const known = knownNames(offered.map((row) => [row.name, row.name] as const))
   const found = new Map<string, string>()
   const unread: string[] = []
@@ -95,7 +102,8 @@ function readDetachments(names: readonly string[], offered: readonly Detachment[
       next === undefined
         ? undefined
         : (detachmentNamed(`${name} ${next}`, offered) ?? detachmentNamed(`${name} and ${next}`, offered))
-    const match = whole ?? detachmentNamed(name, offered) ?? known.same(name) ?? known.misspelt(name)
+    const sure = whole ?? detachmentNamed(name, offered) ?? known.same(name)
+    const match = sure ?? (meansElse(name) ? undefined : known.misspelt(name))
     if (whole) at++
     if (match) found.set(match, name)
     else unread.push(name)
@@ -339,9 +347,15 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
 
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
-  const unlabelled = readDetachments(army.unlabelled ?? [], offered)
+  const ofFaction = (name: string) => tellsFaction(name, faction, factions)
+  const isUnit = (name: string) => faction !== undefined && factionNames(faction).same(name) !== undefined
+  const unlabelled = readDetachments(
+    army.unlabelled ?? [],
+    offered,
+    (name) => ofFaction(name) || isUnit(name),
+  )
   const detachmentNames = [...new Set([...labelled.names, ...unlabelled.names])]
-  const remarks = unlabelled.unread.filter((name) => !tellsFaction(name, faction, factions))
+  const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (remarks[0] === army.unlabelled?.[0] ? remarks.shift() : undefined)
   const allyIds = faction

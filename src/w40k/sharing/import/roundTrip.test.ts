@@ -111,6 +111,23 @@ test.each<Lang>(['en', 'de'])('a character that the sender built comes back from
   expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
 })
 
+test('a unit comes back with as many models of each kind as its size allows', () => {
+  const faction = getFactionData('11e', 'orks')!
+  for (const sheet of faction.units) {
+    for (const tierIndex of sheet.pricing?.keys() ?? []) {
+      const { composition, size } = rosterShape(sheet, tierIndex)
+      if (!composition) continue
+      const comp = defaultComp(composition, size)
+      const units = composition.models.map((model) => ({
+        ...unit(faction.id, sheet.name, { uid: model.name, tierIndex }),
+        comp: setCount({ composition, size, comp }, model.name, size),
+      }))
+      const roster = list(units, { factionId: faction.id, factionName: faction.name })
+      expect(seen(readAgain(roster)).units).toEqual(seen(roster).units)
+    }
+  }
+})
+
 const [box] = patrolBoxes()
 test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => {
   let made = 0

@@ -37,6 +37,9 @@ export const SceneSvg = ({ scene, width, onPicture, ref }: SceneSvgProps) => (
   </Svg>
 )
 
+/** Of two plain blanks a drawing shows one. */
+const DOUBLE_BLANK = '\u00a0 '
+
 /** One shape. What it refers to is named after its place. */
 function shape(prim: ScenePrim, at: number, onPicture: () => void): ReactNode {
   const id = `g${at}`
@@ -90,7 +93,7 @@ function shape(prim: ScenePrim, at: number, onPicture: () => void): ReactNode {
           textAnchor={anchor}
           opacity={o}
         >
-          {t}
+          {t.replaceAll('  ', DOUBLE_BLANK)}
         </Text>
       )
     }

@@ -216,7 +216,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
         'This list is too long for one scan code. Quorvel',
         'imports it from the text share instead.',
       ]
-  const line = `${total} / ${limit} PTS · ${countOf(units, 'UNIT')} · ${sizeName}`
+  const line = `${total} / ${limit} PTS · ${countOf(units, 'UNIT')} · ${sizeName.toUpperCase()}`
   const panel = { fill: INK.card, o: 0.92, stroke: INK.hairline, sw: 1 }
   return {
     height,

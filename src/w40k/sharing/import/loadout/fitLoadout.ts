@@ -1,6 +1,6 @@
 import type { CompModel, Composition, WeaponOption } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { modelAlloc, teamOf } from '@/w40k/lists/loadout/composition'
+import { applySizeRules, modelAlloc, teamOf } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
@@ -177,7 +177,8 @@ function modelChanges(task: Task, state: State): Change[] {
   if (models.length < 2) return []
   const countOf = (model: CompModel): number => counts[model.name] ?? 0
   const leaving = models.filter((model) => countOf(model) > (model.fill ? 0 : (model.min ?? 0)))
-  const joining = models.filter((model) => model.fill || countOf(model) < (model.max ?? task.size))
+  const mostOf = ({ max = task.size, sizeRules }: CompModel) => applySizeRules(max, sizeRules, task.size)
+  const joining = models.filter((model) => model.fill || countOf(model) < mostOf(model))
   const pairs = [undefined, ...leaving].flatMap((from) =>
     [undefined, ...joining].flatMap((to) => {
       const fits = from && to ? from !== to && !from.beyondSize && !to.beyondSize : (from ?? to)?.beyondSize
