@@ -88,6 +88,8 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await shot('setup/begin')
   await page.getByTestId('begin-battle').dblclick()
   await page.waitForURL('**/battle/round/1')
+  // The second press would mark the word below it.
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
   await page.evaluate(() => history.back())
   await button(page, /Resume Battle/).waitFor()
 

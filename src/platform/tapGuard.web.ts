@@ -12,4 +12,13 @@ document.addEventListener(
   true,
 )
 
+// The second press would also mark the word that it falls on.
+document.addEventListener(
+  'mousedown',
+  (event) => {
+    if (event.detail > 1 && hitsWhatAppeared(true)) event.preventDefault()
+  },
+  true,
+)
+
 export const tapGuard: ViewProps = {}

@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from './testing/memoryStore'
 import { createTextQueue } from './textQueue'
 
+const leave = vi.hoisted(() => [] as ((activity: string) => void)[])
+vi.mock('./appState', () => ({ onAppActivity: (listener: () => void) => leave.push(listener) }))
+
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -43,4 +46,13 @@ test('a failed write is tried again without undoing a newer text, and reads see 
   expect(await queue.read(['a'])).toEqual(['second'])
   await vi.advanceTimersByTimeAsync(5000)
   expect(Object.fromEntries(store.texts)).toEqual({ a: 'second' })
+})
+
+test('what is saved as the page is closed waits for no timer', async () => {
+  const store = createMemoryStore()
+  const queue = createTextQueue(store)
+  leave.at(-1)?.('background')
+  queue.put('notes', 'typed to the end')
+  for (let step = 0; step < 5; step++) await null
+  expect(store.texts.get('notes')).toBe('typed to the end')
 })

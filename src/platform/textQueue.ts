@@ -1,3 +1,4 @@
+import { onAppActivity } from './appState'
 import type { TextStore } from './textStore'
 import { createTurns } from './turns'
 
@@ -53,6 +54,11 @@ export function createTextQueue(
       }
     })
   }
+
+  // A page that is closed runs no timer any more. What others save at this moment is in the same write.
+  onAppActivity((activity) => {
+    if (activity !== 'active') void flush()
+  })
 
   return {
     flush,

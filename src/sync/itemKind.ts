@@ -25,9 +25,11 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   stampAside?(item: T, time: string): T
   /**
    * Makes the version that two devices' changes leave over an item of its own, under this id and a name that tells
-   * where it comes from. Without it that version is dropped.
+   * where it comes from. Without it that version is dropped, but for what `withRest` takes from it.
    */
   setApart?(item: T, id: string): T
+  /** The version that stays, with what only the one has that goes for it; the very same where there is nothing. */
+  withRest?(item: T, gone: T): T
 }
 
 export const extraNames = <Extra extends string>({ extras }: ShelfKeys<Extra>): Extra[] =>

@@ -3,7 +3,7 @@ import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
-import { instant } from './times'
+import { instant, stampAfter } from './times'
 
 interface Here<T> {
   items: readonly T[]
@@ -51,5 +51,20 @@ export function lostVersions<T extends SyncedItem>(
     const left = mergeItem(kind, mine, row, true)
     if (!theirs) return left ? [] : [mine]
     return [left === mine ? theirs : mine]
+  })
+}
+
+/** The items with what only their lost versions hold, stamped anew so that the other devices hear of it. */
+export function withRests<T extends SyncedItem>(
+  { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
+  items: T[],
+  lost: readonly T[],
+): T[] {
+  if (!withRest || !lost.length) return items
+  const gone = new Map(lost.map((item) => [item.id, item]))
+  return items.map((item) => {
+    const other = gone.get(item.id)
+    const whole = other ? withRest(item, other) : item
+    return whole === item ? item : { ...whole, updatedAt: stampAfter(item.updatedAt) }
   })
 }

@@ -4,7 +4,7 @@ import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { lostVersions, seenIn } from './rivals'
+import { lostVersions, seenIn, withRests } from './rivals'
 import { markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
 import { createSyncRunner } from './syncRunner'
 import { instant } from './times'
@@ -46,7 +46,7 @@ const idOfVersion = ({ id, updatedAt }: SyncedItem): string =>
 /** Keeps a device's items and those of the cloud in step while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
   device: DeviceStore<T, Extra>,
-  kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart'>,
+  kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart' | 'withRest'>,
   cloud: ItemCloud<T>,
 ) {
   const { data } = device
@@ -59,10 +59,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     merge(_, rows) {
       const { items, pending, seen, setApart } = data.getState()
       const { tombstone, won, gone } = pendingToFlush(rows, pending, items)
-      const lost = kind.setApart ? lostVersions(kind, data.getState(), rows) : []
+      const lost = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
       const kept = lost.flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       device.change({
-        items: [...kept, ...device.merged(rows, lost)],
+        items: [...kept, ...withRests(kind, device.merged(rows, lost), lost)],
         pending: dropPending(pending, [...won, ...gone]),
         seen: seenIn(rows, seen),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,

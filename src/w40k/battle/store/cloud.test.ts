@@ -34,23 +34,22 @@ const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 })
 
 const played = (opponentName: string) => recordFromSession(battle({ opponentName }))
 
+function phone(user: string) {
+  const store = createBattleStore(createMemoryStore())
+  stops.push(store.stop)
+  const log = () =>
+    Object.fromEntries(store.data.getState().battles.map(({ opponentName, notes }) => [opponentName, notes]))
+  return { ...store, log, signIn: () => store.follow(user, user), signOut: () => store.follow(user, null) }
+}
+
 test('a phone that was away brings its own battle, and undoes nothing of the other', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'player@example.com')
-  const phone = () => {
-    const store = createBattleStore(createMemoryStore())
-    stops.push(store.stop)
-    const log = () =>
-      Object.fromEntries(
-        store.data.getState().battles.map(({ opponentName, notes }) => [opponentName, notes]),
-      )
-    return { ...store, log, signIn: () => store.follow(user, user), signOut: () => store.follow(user, null) }
-  }
   const stored = async () => {
     const { data } = await session.client.from('battles').select('data').eq('deleted', false)
     return (data ?? []).map((row) => row.data.opponentName).sort()
   }
-  const [a, b] = [phone(), phone()]
+  const [a, b] = [phone(user), phone(user)]
   a.signIn()
   const x = a.addBattle(played('X'))
   const y = a.addBattle(played('Y'))
@@ -70,4 +69,28 @@ test('a phone that was away brings its own battle, and undoes nothing of the oth
   b.signIn()
   await eventually(b.log).toEqual({ new: undefined, Y: 'close' })
   await eventually(stored).toEqual(['Y', 'new'])
+})
+
+test('a game named on one phone and noted on the other keeps both', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'writer@example.com')
+  const stored = async () => (await session.client.from('battles').select('data')).data?.[0]?.data.notes
+  const [a, b] = [phone(user), phone(user)]
+  a.signIn()
+  const id = a.addBattle({ ...played('X'), notes: 'close' })
+  await eventually(stored).toBe('close')
+  b.signIn()
+  await eventually(b.log).toEqual({ X: 'close' })
+
+  b.signOut()
+  b.updateBattle(id, { title: 'Final', notes: 'close, they began' })
+  a.updateBattle(id, { notes: 'close, we began' })
+  await eventually(stored).toBe('close, we began')
+  b.signIn()
+  const both = 'close, we began\n\nclose, they began'
+  await eventually(stored).toBe(both)
+  a.signOut()
+  a.signIn()
+  await eventually(a.log).toEqual({ X: both })
+  for (const { getBattle } of [a, b]) expect(getBattle(id)?.title).toBe('Final')
 })

@@ -238,7 +238,7 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.md,
     backgroundColor: Palette.surface,
   },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
   rank: {
     width: 24,
     height: 24,

@@ -25,9 +25,11 @@ export function ResultPanel() {
       />
       <View style={styles.scores}>
         <Score side="me" label={tr('Your score')} />
-        <Text variant="title" tone="muted">
-          -
-        </Text>
+        <View style={styles.dash}>
+          <Text variant="title" tone="muted">
+            -
+          </Text>
+        </View>
         <Score side="opponent" label={tr('Opponent')} />
       </View>
     </FormPanel>
@@ -115,5 +117,7 @@ export function SecondariesPanel() {
 const styles = themedSheet(() => ({
   scores: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
   score: { flex: 1 },
+  /** As high as the fields. */
+  dash: { height: 46, justifyContent: 'center' },
   digits: { textAlign: 'center', fontSize: 22 },
 }))

@@ -1,6 +1,6 @@
 import {
   dispositionIn,
-  isBullet,
+  isBulletedDetail,
   isHeading,
   isIndented,
   labelledText,
@@ -45,7 +45,7 @@ export function parseListForge(text: string): ParsedArmy {
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
-    const detail = unit && (isBullet(line) || (isIndented(line) && !unitLine(line)))
+    const detail = unit && (isBulletedDetail(line) || (isIndented(line) && !unitLine(line)))
     if (size !== undefined) readSize(army, size)
     else if (disposition) army.disposition = disposition
     else if (unit && detail) readDetail(unit, stripBullet(line))

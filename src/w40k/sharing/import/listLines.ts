@@ -19,9 +19,12 @@ export const numberIn = (digits: string): number => Number(digits.replace(/\D/g,
 
 export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
-/** Besides the tools' bullets, what players put before a line: dashes, stars, arrows and emoji. */
-const BULLET = /^\s*(?:[•◦▪·‣*–—-]|\.\s|[\u2190-\u27bf]\ufe0f?|[\ud83c-\ud83e][\udc00-\udfff]\ufe0f?)\s*/
+const TOOL_BULLET = /^\s*(?:[•◦▪·‣*–—-]|\.\s)\s*/
+/** What players put before a line, but also before the name that they give a unit. */
+const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
+const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`)
 
+export const hasToolBullet = (line: string): boolean => TOOL_BULLET.test(line)
 export const isBullet = (line: string): boolean => BULLET.test(line)
 export const stripBullet = (line: string): string => line.replace(BULLET, '').trim()
 export const isIndented = (line: string): boolean => /^\s/.test(line)
@@ -63,6 +66,10 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
 /** A unit's line; wargear may follow the points. */
 export const unitLine = (line: string): PricedLine | undefined =>
   pricedLine(line, /^\s*(?:$|:)/) ?? pricedLine(line, /^/)
+
+/** Whether a line tells of the unit above it. */
+export const isBulletedDetail = (line: string): boolean =>
+  hasToolBullet(line) || (isBullet(line) && !unitLine(line))
 
 export const ENHANCEMENT = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i

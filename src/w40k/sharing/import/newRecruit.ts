@@ -3,7 +3,7 @@ import { type AttachReference, attachedGroups } from './attachedGroups'
 import {
   dispositionIn,
   ENHANCEMENT,
-  isBullet,
+  isBulletedDetail,
   isWarlordMark,
   labelledText,
   listLines,
@@ -94,7 +94,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
       }
       continue
     }
-    if (isBullet(line)) {
+    if (isBulletedDetail(line)) {
       const host = unit
       const body = stripBullet(line)
       if (host)

@@ -2,7 +2,8 @@ import { canonDisposition } from '@/w40k/data/missions'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import {
   dispositionIn,
-  isBullet,
+  hasToolBullet,
+  isBulletedDetail,
   isHeading,
   isIndented,
   isSizeLine,
@@ -19,7 +20,6 @@ const ENHANCEMENT = /\b(?:enhancements?|upgrades?)\s*:/i
 const ATTACHED_AS = /attached as:\s*(leader|support|bodyguard)/i
 const ATTACHED_UNIT = /^attached units?\b(?:\s+(\d+))?/i
 const DETACHMENT_POINTS = /\(\d+\s*detachment points?\)/i
-const BULLET = /^\s*(?:[•▪◦·*–—-]|\.\s)/
 /** Players add these. */
 const LABEL = /^(?:faction|army|detachments?|battle size)\s*:\s*/i
 
@@ -58,7 +58,7 @@ export function parseGwArmy(text: string): ParsedArmy {
   let group: { id?: number } | undefined
 
   const isDetail = (line: string): boolean =>
-    BULLET.test(line) || (!inHead && (isIndented(line) || (isBullet(line) && !unitLine(line))))
+    hasToolBullet(line) || (!inHead && (isIndented(line) || isBulletedDetail(line)))
   const begin = (made: ParsedUnit): void => {
     unit = { ...made, ...(group?.id && { groupId: group.id }) }
     army.units.push(unit)

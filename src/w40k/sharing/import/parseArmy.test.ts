@@ -186,6 +186,17 @@ test.each([
   }
 })
 
+test.each(Object.entries(HEADS))(
+  'a unit whose own name begins with an emoji is no wargear: %s',
+  (_, head) => {
+    const { army } = parseArmy(`${head}Gretchin (40 pts)\n🔥Gorbad (80 pts)\n➜ 5x Choppa`)
+    expect(army.units.map(({ name, weapons }) => [name, weapons?.length])).toEqual([
+      ['Gretchin', undefined],
+      ['🔥Gorbad', 1],
+    ])
+  },
+)
+
 test.each([
   ['12x Warrior with flayer: 12 with Blade, Gauss flayer', '12 Blade, 12 Gauss flayer'],
   ['2x Berzerker: Plasma pistol, Chainblade', '2 Plasma pistol, 2 Chainblade'],

@@ -1,6 +1,6 @@
 import {
   dispositionIn,
-  isBullet,
+  isBulletedDetail,
   isHeading,
   isIndented,
   labelledText,
@@ -48,7 +48,7 @@ export function parseWarOrgan(text: string): ParsedArmy {
     if (size !== undefined) readSize(army, size)
     else if (detachments !== undefined) army.detachments.push(...detachmentNamesIn(detachments))
     else if (disposition) army.disposition = disposition
-    else if (isBullet(line) || (isIndented(line) && !unitLine(line))) {
+    else if (isBulletedDetail(line) || (isIndented(line) && !unitLine(line))) {
       if (unit) readDetail(unit, stripBullet(line))
     } else {
       const made = unitLine(line)

@@ -18,7 +18,7 @@ export function Handover({ due, view }: { due: string | undefined; view: Tracker
       )}
       {next?.handover && (
         <Text variant="caption" tone="muted">
-          {tr('{name} is asked next.', { name: view.sides[next.side].name })}
+          {tr('Asked next: {name}', { name: view.sides[next.side].name })}
         </Text>
       )}
     </>
