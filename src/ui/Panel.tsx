@@ -210,6 +210,7 @@ const styles = themedSheet(() => ({
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',
+    gap: Spacing.two,
     padding: Spacing.twoAndHalf,
     paddingBottom: Spacing.two,
   },

@@ -327,6 +327,8 @@ export interface StatMod {
   weaponDelta?: Partial<Record<WeaponStatKey, number>>
   weaponScope?: WeaponScope
   weaponKeywords?: string[]
+  /** How much higher the value of such a keyword becomes where the weapon has it anyway. */
+  raisesHeld?: number
   unitWide?: boolean
   whenLeading?: boolean
   ledScope?: string

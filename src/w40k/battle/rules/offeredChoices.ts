@@ -1,3 +1,4 @@
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { ArmyChoicePick, BattleSession, Side } from '../records'
 import {
   activePicks,
@@ -35,16 +36,22 @@ export interface ChoiceState {
   windowsLeft?: number
 }
 
+/** What a destroyed unit's card lets its player pick neither holds nor is asked for. */
+const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offered): boolean =>
+  card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
+
 export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
   const { choice, side, owner, army, options } = offered
+  const lost = isLost(session, offered)
   const repeat = repeatOpen(session, side, choice, army.units, owner)
   const { maxWindows } = choice
   return {
     picks: windowPicks(session, side, choice, owner),
-    active: activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
+    active: lost ? [] : activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
     spent: spentOptions(session, side, choice, owner, army),
     repeat,
     open:
+      !lost &&
       options.length > 0 &&
       choiceWindowOpen(choice, session, side, owner) &&
       !choiceExhausted(session, side, choice, options, owner, repeat, army),

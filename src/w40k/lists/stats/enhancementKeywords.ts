@@ -27,6 +27,9 @@ const SPLIT_GRANT = new RegExp(
 )
 const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^)]*\))?\.?$/
 
+/** "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead" */
+const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
+
 const bracketed = (text: string): string[] =>
   [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => keyword.trim())
 
@@ -128,7 +131,8 @@ function readText(source: string, text: string): StatMod[] {
       if (!mods.has(key)) mods.set(key, found)
     }
   }
-  return [...mods.values()]
+  const [, raise] = RAISES_HELD.exec(plain) ?? []
+  return [...mods.values()].map((found) => (raise ? { ...found, raisesHeld: Number(raise) } : found))
 }
 
 const known = new Map<string, StatMod[]>()

@@ -45,7 +45,16 @@ const cards: Record<string, StatMod[]> = {
 stageFaction('space-marines', {
   units: [sheet('Squad')],
   detachments: [
-    { name: 'D', enhancements: Object.entries(cards).map(([name, statMods]) => ({ name, statMods })) },
+    {
+      name: 'D',
+      enhancements: [
+        ...Object.entries(cards).map(([name, statMods]) => ({ name, statMods })),
+        {
+          name: 'Shiny',
+          text: 'Ranged attacks made by this unit have [SUSTAINED HITS 1]. Where an attack has [SUSTAINED HITS] anyway, its value is 1 higher instead.',
+        },
+      ],
+    },
   ],
 })
 
@@ -86,6 +95,14 @@ test('a keyword is not given in a second strength', () => {
     'Lethal Hits',
     'Sustained Hits 1',
   ])
+})
+
+test('a keyword that the weapon has anyway is raised, where the text says so', () => {
+  const buffed = weaponBuffer({ ...listed('Shiny'), keywords: true })
+  const held = [gun('A'), gun('B', 'Sustained Hits 2', 'Heavy'), pistol].map(
+    (weapon) => buffed(weapon).weapon.keywords,
+  )
+  expect(held).toEqual([['Sustained Hits 1'], ['Sustained Hits 3', 'Heavy'], ['Sustained Hits D3+1']])
 })
 
 test("the bearer's change leaves the other models' copies alone", () => {

@@ -25,6 +25,15 @@ const keywordFamily = (keyword: string): string =>
     .replace(/\s+d?\d+\+?\s*$/, '')
     .trim()
 
+/** Weapons keep what they have of a family, or have it raised: "Rapid Fire 1" becomes "Rapid Fire 2". */
+function withKeyword(keywords: string[], keyword: string, raise = 0): string[] {
+  const family = keywordFamily(keyword)
+  if (!keywords.some((held) => keywordFamily(held) === family)) return [...keywords, keyword]
+  if (!raise) return keywords
+  const raised = (held: string) => held.replace(/\S+$/, (value) => bumpDice(value, raise))
+  return keywords.map((held) => (keywordFamily(held) === family ? raised(held) : held))
+}
+
 export interface BuffedWeapon {
   weapon: WeaponProfile
   boosts: Boosts
@@ -80,9 +89,9 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
         note(key)
       }
       for (const keyword of keywords ? (mod.weaponKeywords ?? []) : []) {
-        const family = keywordFamily(keyword)
-        if (weapon.keywords.some((held) => keywordFamily(held) === family)) continue
-        weapon = { ...weapon, keywords: [...weapon.keywords, keyword] }
+        const given = withKeyword(weapon.keywords, keyword, mod.raisesHeld)
+        if (given === weapon.keywords) continue
+        weapon = { ...weapon, keywords: given }
         note('keywords')
       }
     }

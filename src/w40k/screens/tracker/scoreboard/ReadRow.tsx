@@ -1,6 +1,7 @@
 import { View } from 'react-native'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { TextScales } from '@/theme/appearance'
+import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
 interface ReadRowProps {
@@ -12,9 +13,11 @@ interface ReadRowProps {
 /** A value that is only read: "12 / 45". */
 export function ReadRow({ label, value, max }: ReadRowProps) {
   useThemeRepaint()
+  const { textScale } = useAppearance()
+  const fontSize = SMALLEST_TEXT * TextScales[textScale]
   return (
     <View style={styles.row}>
-      <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
+      <Text variant="label" tone="muted" numberOfLines={1} style={[styles.label, { fontSize }]}>
         {label}
       </Text>
       <Text variant="mono" style={styles.value}>
@@ -26,7 +29,7 @@ export function ReadRow({ label, value, max }: ReadRowProps) {
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
-  label: { flex: 1, fontSize: 10, letterSpacing: 1 },
+  label: { flex: 1, letterSpacing: 1 },
   value: {
     minWidth: 44,
     paddingHorizontal: Spacing.one + 2,

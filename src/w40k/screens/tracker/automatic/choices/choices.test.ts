@@ -95,6 +95,20 @@ test('two choices that are due together are both asked for, though the first sta
   expect((await game.all()).slice(0, 2)).toEqual(['Templar Vows', 'Blessings of Khorne'])
 })
 
+test('what the card of a unit lets its player pick is asked for while the unit lives', async () => {
+  const game = await tracker({}, myList('necrons', [{ name: 'The Silent King' }]))
+  const nextRound = async () => {
+    game.now.endTurn()
+    game.now.endTurn()
+    return game.all()
+  }
+  expect(await game.all()).toContain('Triarch Abilities')
+  game.now.toggleUnitDestroyed('me', 'The Silent King')
+  expect(await nextRound()).not.toContain('Triarch Abilities')
+  game.now.toggleUnitDestroyed('me', 'The Silent King')
+  expect(await nextRound()).toContain('Triarch Abilities')
+})
+
 const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
 const REMINDED = setReminder(NO_REMINDERS, '', shock, true, false)
 

@@ -4,7 +4,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { IconButton } from '@/ui/IconButton'
 import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
@@ -181,7 +181,7 @@ function RowTags({ row, reactive, spent, price, adjust }: RowTagsProps) {
   return (
     <View style={styles.tags}>
       {reactive ? (
-        <Tag small color={STRAT_TURN[turn].tag} label={tr('REACTIVE')} />
+        <Tag small color={accentOnPage(STRAT_TURN[turn].tag)} label={tr('REACTIVE')} />
       ) : (
         <Tag small label={tr(SOURCE_LABEL[source])} />
       )}
