@@ -118,7 +118,10 @@ export function searchHints(
 /** The first keyword with a word that begins like the query. */
 export function keywordHit(datasheet: Datasheet, query: string): string | null {
   if (!query) return null
-  const hit = searchable(datasheet).keywords.find(({ text }) => ` ${text}`.includes(` ${query}`))
+  const laterWord = ` ${query}`
+  const hit = searchable(datasheet).keywords.find(
+    ({ text }) => text.startsWith(query) || text.includes(laterWord),
+  )
   return hit ? tg(hit.label) : null
 }
 
