@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -13,46 +14,61 @@ import { useSession } from '../../useSession'
 export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) {
   useThemeRepaint()
   const current = useSession((session) => session.phase)
-  const goToPhase = useBattleEngine((engine) => engine.goToPhase)
   const reachable = useBattleEngine(({ phaseReachable }) =>
     PHASES.map(({ id }) => id).filter((id) => phaseReachable(id)),
   )
   return (
     <View style={[styles.strip, isPast && styles.dim]}>
-      {PHASES.map((phase) => {
-        const isCurrent = !isPast && phase.id === current
-        const canGo = !isPast && reachable.includes(phase.id)
-        return (
-          <Pressable
-            key={phase.id}
-            accessibilityRole="button"
-            accessibilityLabel={tr('Go to the {phase}', { phase: phaseTitle(phase.id) })}
-            accessibilityState={{ selected: isCurrent, disabled: !canGo }}
-            disabled={!canGo}
-            hitSlop={PILL_SLOP}
-            onPress={() => goToPhase(phase.id)}
-            style={[
-              styles.pill,
-              canGo && { borderColor: hexToRgba(tint, 0.5) },
-              isCurrent && { borderColor: tint, backgroundColor: hexToRgba(tint, 0.18) },
-            ]}
-          >
-            <Text
-              variant="label"
-              tone={canGo ? 'secondary' : 'muted'}
-              color={isCurrent ? tint : undefined}
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.7}
-            >
-              {phaseShort(phase)}
-            </Text>
-          </Pressable>
-        )
-      })}
+      {PHASES.map((phase) => (
+        <Pill
+          key={phase.id}
+          phase={phase}
+          tint={tint}
+          isCurrent={!isPast && phase.id === current}
+          canGo={!isPast && reachable.includes(phase.id)}
+        />
+      ))}
     </View>
   )
 }
+
+interface PillProps {
+  phase: (typeof PHASES)[number]
+  tint: string
+  isCurrent: boolean
+  canGo: boolean
+}
+
+const Pill = memo(function Pill({ phase, tint, isCurrent, canGo }: PillProps) {
+  useThemeRepaint()
+  const goToPhase = useBattleEngine((engine) => engine.goToPhase)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Go to the {phase}', { phase: phaseTitle(phase.id) })}
+      accessibilityState={{ selected: isCurrent, disabled: !canGo }}
+      disabled={!canGo}
+      hitSlop={PILL_SLOP}
+      onPress={() => goToPhase(phase.id)}
+      style={[
+        styles.pill,
+        canGo && { borderColor: hexToRgba(tint, 0.5) },
+        isCurrent && { borderColor: tint, backgroundColor: hexToRgba(tint, 0.18) },
+      ]}
+    >
+      <Text
+        variant="label"
+        tone={canGo ? 'secondary' : 'muted'}
+        color={isCurrent ? tint : undefined}
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.7}
+      >
+        {phaseShort(phase)}
+      </Text>
+    </Pressable>
+  )
+})
 
 const PILL_SLOP = { top: 6, bottom: 6 }
 

@@ -24,8 +24,8 @@ import { PhaseStrip } from './PhaseStrip'
 /** Where the battle stands, and how it goes on. */
 export function TurnSection({ view, hold }: SectionProps) {
   useThemeRepaint()
-  const { sides, round, isPast } = view
-  const { activeTurn, startedAt, phase } = useSessionFields('activeTurn', 'startedAt', 'phase')
+  const { sides, isPast } = view
+  const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
   const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
   const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
@@ -56,14 +56,7 @@ export function TurnSection({ view, hold }: SectionProps) {
             </>
           )}
         </View>
-        <GameClock
-          hideUntilUsed
-          battle={startedAt}
-          activeTurn={activeTurn}
-          at={`${round}:${activeTurn}:${phase}`}
-          sides={sides}
-          disabled={isPast}
-        />
+        <Clock view={view} />
         {isPast && <PastRound view={view} />}
         <OpenRequest view={view} />
         <PhaseStrip tint={tint} isPast={isPast} />
@@ -87,6 +80,21 @@ function Link({ view }: { view: TrackerView }) {
       onHold={showDiagnostics}
     />
   ) : null
+}
+
+/** Reads the phase by itself, so that the next one draws no more of the section than it changes. */
+function Clock({ view: { sides, round, isPast } }: { view: TrackerView }) {
+  const { activeTurn, startedAt, phase } = useSessionFields('activeTurn', 'startedAt', 'phase')
+  return (
+    <GameClock
+      hideUntilUsed
+      battle={startedAt}
+      activeTurn={activeTurn}
+      at={`${round}:${activeTurn}:${phase}`}
+      sides={sides}
+      disabled={isPast}
+    />
+  )
 }
 
 function Undo() {
