@@ -83,11 +83,11 @@ test('a new appearance leaves the page where it is, and the focus on its control
 })
 
 test('no choice is cut off where the words are long and the texts large', async () => {
-  const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'it' })
+  const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'fr' })
   await seed({ ...SETTLED, 'quorvel.prefs.textScale': 'largest' })
   await open('/settings')
   const labels = page.getByRole('radio').getByText(/./)
-  await labels.filter({ hasText: 'Molto grande' }).waitFor()
+  await labels.filter({ hasText: 'Très grand' }).waitFor()
   const cut = await labels.evaluateAll((texts) =>
     texts.flatMap((text) => {
       const words = document.createRange()

@@ -1,51 +1,9 @@
 // `npx tsx tools/benchmarks/battleSheets.ts`: army sheets and datasheets in a battle of two lists of 30 units, on a
 // processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
-import type { Page } from 'playwright-core'
-import { measureList, storedList, timed } from './taps'
+import { battleTexts, button, list, shows } from './battleDevice'
+import { measureList, timed } from './taps'
 
-const SQUADS = [
-  'intercessor-squad',
-  'hellblaster-squad',
-  'eradicator-squad',
-  'redemptor-dreadnought',
-  'captain',
-]
-const ids = Array.from({ length: 30 }, (_, at) => SQUADS[at % SQUADS.length]!)
-const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
-const score = { primary: 0, secondary: 0, cp: 0 }
-const battle = {
-  startedAt: list.createdAt,
-  rosterId: list.id,
-  myName: 'Anna',
-  myFactionId: list.factionId,
-  myDetachments: list.detachmentNames,
-  opponentName: 'Ben',
-  opponentArmy: {
-    app: 'quorvel',
-    v: 1,
-    name: 'Theirs',
-    faction: list.factionId,
-    factionName: list.factionName,
-    points: 0,
-    limit: 2000,
-    detachments: list.detachmentNames,
-    units: list.units,
-  },
-  round: 2,
-  activeTurn: 'me',
-  firstTurn: 'me',
-  phase: 'shooting',
-  pointsLimit: 2000,
-  secondaryEvents: [],
-  dismissedTriggers: [],
-  me: score,
-  opponent: score,
-  primaryByRound: { me: [], opponent: [] },
-  cpLog: [],
-}
-const texts = { 'quorvel.battleSession.v1:anon': JSON.stringify(battle) }
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first()
-const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
+const texts = battleTexts({ round: 2, phase: 'shooting' })
 
 async function measure() {
   await measureList(

@@ -1,50 +1,17 @@
 // `npx tsx tools/benchmarks/tracker.ts`: taps in both trackers, in the last round of a long battle between two lists of
 // 30 units, on a processor that is 4 times slower. Run it on the built app
 // (`node tools/workshop/buildWeb.mjs --test`).
-import type { Locator, Page } from 'playwright-core'
-import { measureList, type Run, storedList, timed } from './taps'
+import type { Locator } from 'playwright-core'
+import { battleTexts, button, list, shows } from './battleDevice'
+import { measureList, type Run, timed } from './taps'
 
-const SQUADS = [
-  'intercessor-squad',
-  'hellblaster-squad',
-  'eradicator-squad',
-  'redemptor-dreadnought',
-  'captain',
-]
-const ids = Array.from({ length: 30 }, (_, at) => SQUADS[at % SQUADS.length]!)
-const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
 const LEDGER_ROWS = 1000
-const battle = {
-  startedAt: list.createdAt,
-  rosterId: list.id,
-  myName: 'Anna',
-  myFactionId: list.factionId,
-  myDetachments: list.detachmentNames,
-  opponentName: 'Ben',
-  opponentArmy: {
-    app: 'quorvel',
-    v: 1,
-    name: 'Theirs',
-    faction: list.factionId,
-    factionName: list.factionName,
-    points: 0,
-    limit: 2000,
-    detachments: list.detachmentNames,
-    units: list.units,
-  },
+const longBattle = {
   primaryMission: 'Immovable Object',
   opponentPrimaryMission: 'Unstoppable Force',
   round: 5,
-  activeTurn: 'me',
-  firstTurn: 'me',
   phase: 'movement',
-  pointsLimit: 2000,
   secondaryMode: 'fixed',
-  secondaryEvents: [],
-  dismissedTriggers: [],
-  me: { primary: 0, secondary: 0, cp: 10 },
-  opponent: { primary: 0, secondary: 0, cp: 10 },
-  primaryByRound: { me: [], opponent: [] },
   cpLog: Array.from({ length: LEDGER_ROWS }, (_, at) => ({
     id: `row${at}`,
     at: list.createdAt,
@@ -58,13 +25,10 @@ const battle = {
 }
 
 /** The signs that a tap has been answered. */
-const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
 
 /** Taps once the page is at rest, and notes how long the answer takes. */
 const tapper =
@@ -79,7 +43,7 @@ const tapper =
 
 function measure(title: string, fields: object, first: string, act: (run: Run) => Promise<void>) {
   console.log(title)
-  const texts = { 'quorvel.battleSession.v1:anon': JSON.stringify({ ...battle, ...fields }) }
+  const texts = battleTexts({ ...longBattle, ...fields })
   return measureList(list, (page) => button(page, first), act, { path: '/battle/track', texts })
 }
 

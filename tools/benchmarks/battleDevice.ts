@@ -1,0 +1,55 @@
+import type { Page } from 'playwright-core'
+import { storedList } from './taps'
+
+const SQUADS = [
+  'intercessor-squad',
+  'hellblaster-squad',
+  'eradicator-squad',
+  'redemptor-dreadnought',
+  'captain',
+]
+const ids = Array.from({ length: 30 }, (_, at) => SQUADS[at % SQUADS.length]!)
+
+/** A list of 30 units. */
+export const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
+
+const side = { primary: 0, secondary: 0, cp: 10 }
+
+/** What a device stores of a battle between two such lists. */
+export const battleTexts = (fields: object) => ({
+  'quorvel.battleSession.v1:anon': JSON.stringify({
+    startedAt: list.createdAt,
+    rosterId: list.id,
+    myName: 'Anna',
+    myFactionId: list.factionId,
+    myDetachments: list.detachmentNames,
+    opponentName: 'Ben',
+    opponentArmy: {
+      app: 'quorvel',
+      v: 1,
+      name: 'Theirs',
+      faction: list.factionId,
+      factionName: list.factionName,
+      points: 0,
+      limit: 2000,
+      detachments: list.detachmentNames,
+      units: list.units,
+    },
+    activeTurn: 'me',
+    firstTurn: 'me',
+    pointsLimit: 2000,
+    secondaryEvents: [],
+    dismissedTriggers: [],
+    me: side,
+    opponent: side,
+    primaryByRound: { me: [], opponent: [] },
+    cpLog: [],
+    ...fields,
+  }),
+})
+
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).first()
+
+/** The sign that a text stands on the page. */
+export const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
