@@ -50,8 +50,6 @@ export interface LinkFlags {
 /** What the link uses of the backend's client. */
 export type Channels = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'>
 
-export type LiveSync = ReturnType<typeof createLiveSync>
-
 const doubling = ({ first, longest }: typeof RETRY_MS, times: number) => Math.min(first * 2 ** times, longest)
 
 /** How long to wait before a channel is opened again that has failed so many times. */

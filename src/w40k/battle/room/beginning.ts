@@ -30,8 +30,6 @@ export interface Beginning {
 /** A teammate's phone may be about to say that it tracks. */
 const LATE_OFFER_MS = 6000
 
-export type Beginnings = ReturnType<typeof createBeginnings>
-
 export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<Beginning>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined

@@ -23,8 +23,6 @@ export interface LiveWatchEvents {
   onEnd?(): void
 }
 
-export type LiveWatch = ReturnType<typeof createLiveWatch>
-
 export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
   const clientId = randomText(10)
   const data = createStore(() => ({ trackers: 0, channelUp: false }))
