@@ -1,1 +1,3 @@
-export { AccountScreen as default } from '@/account/AccountScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.shared.page('AccountScreen')

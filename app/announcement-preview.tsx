@@ -1,1 +1,3 @@
-export { AnnouncementPreviewScreen as default } from '@/w40k/screens/home/AnnouncementPreviewScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('AnnouncementPreviewScreen')

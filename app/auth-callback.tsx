@@ -1,1 +1,3 @@
-export { AuthCallbackScreen as default } from '@/account/AuthCallbackScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.shared.page('AuthCallbackScreen')

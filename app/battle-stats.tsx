@@ -1,1 +1,3 @@
-export { StatsScreen as default } from '@/w40k/screens/log/StatsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('StatsScreen')

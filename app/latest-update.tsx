@@ -1,1 +1,3 @@
-export { LatestUpdateScreen as default } from '@/w40k/screens/update/LatestUpdateScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('LatestUpdateScreen')

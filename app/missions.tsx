@@ -1,1 +1,3 @@
-export { MissionsScreen as default } from '@/w40k/screens/missions/MissionsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('MissionsScreen')

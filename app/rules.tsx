@@ -1,1 +1,3 @@
-export { RulesHubScreen as default } from '@/w40k/screens/rules/RulesHubScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RulesHubScreen')

@@ -1,1 +1,3 @@
-export { SearchScreen as default } from '@/w40k/screens/search/SearchScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('SearchScreen')

@@ -1,1 +1,3 @@
-export { SettingsScreen as default } from '@/w40k/screens/settings/SettingsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('SettingsScreen')

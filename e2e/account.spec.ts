@@ -7,7 +7,7 @@ import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
 import { enterCode, fill, newEmail, press, signUp } from './accounts'
-import { PHONE, startProduct } from './harness'
+import { PHONE, startProduct, WEB_DIR } from './harness'
 
 const product = startProduct()
 
@@ -110,7 +110,7 @@ test('signing in at a provider ends in the app’s own window', async () => {
   const at = `http://localhost:${(provider.address() as AddressInfo).port}`
   const discord = { authorize: `${at}/ask`, token: at, user: at, scope: 's', confirmed: 'verified' }
   const server = await startServer({
-    webDir: join(import.meta.dirname, '..', 'dist', 'test'),
+    webDir: WEB_DIR,
     providers: { discord },
     providerKeys: { discord: { id: 'i', secret: 's' } },
   })

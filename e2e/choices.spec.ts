@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { BattleSession, SecondaryEvent, Side } from '../src/w40k/battle/records'
+import type { Side } from '../src/battle/sides'
+import type { BattleSession, SecondaryEvent } from '../src/w40k/battle/records'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'

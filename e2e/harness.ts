@@ -9,7 +9,7 @@ import { writeTexts } from './deviceTexts'
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
 
-const WEB_DIR = join(import.meta.dirname, '..', 'dist', 'test')
+export const WEB_DIR = join(import.meta.dirname, '..', 'dist', process.env.TEST_BUILD || 'test')
 const SHOTS = join(import.meta.dirname, 'shots')
 const QUIET = [
   '--disable-quic',

@@ -199,3 +199,15 @@ test('every component draws in both modes and all looks', async () => {
   }
   expect(errors).toEqual([])
 })
+
+test('a number typed in a sheet is saved by its button; the picture shows the whole sheet', async () => {
+  const { page, shot, errors } = await gallery('crusade-sheets')
+  await page.getByRole('button', { name: 'Open crusade sheet' }).click()
+  await page.getByRole('textbox', { name: 'Kills' }).fill('12')
+  await page.getByRole('button', { name: 'Roll for me' }).click()
+  await shot('kit/crusade-sheet')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByTestId('crusade-sheet').waitFor({ state: 'detached' })
+  await page.getByTestId('section-crusade-sheets').getByText('12', { exact: true }).waitFor()
+  expect(errors).toEqual([])
+})

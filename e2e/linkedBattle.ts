@@ -1,5 +1,6 @@
+import type { Side } from '../src/battle/sides'
 import { UNPLAYED } from '../src/w40k/battle/engine/battle'
-import type { BattleSession, Side } from '../src/w40k/battle/records'
+import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { holding } from './harness'
 

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 const SRC = join(import.meta.dirname, '../src')
 
 /** From the ground up. A folder imports from those below it; features on one floor don't know each other. */
-const FLOORS = [
+const COMMON = [
   ['platform'],
   ['basics'],
   ['i18n'],
@@ -14,19 +14,49 @@ const FLOORS = [
   ['prefs'],
   ['theme'],
   ['ui'],
-  ['account', 'app-services', 'collection', 'events', 'paper', 'photos'],
-  ['w40k/data'],
-  ['w40k/lists'],
-  ['w40k/datasheets'],
-  ['w40k/boards'],
-  ['w40k/sharing'],
-  ['w40k/battle'],
-  ['w40k/screens'],
-  ['shell'],
+  ['account'],
+  ['app-services', 'battle', 'collection', 'community', 'datasheets', 'events', 'lists', 'paper', 'photos'],
 ]
 
-const folderOf = (path: string) => /^(?:w40k\/)?[^/]+/.exec(path)?.[0] ?? path
-const floorOf = (path: string) => FLOORS.findIndex((floor) => floor.includes(folderOf(path)))
+/** Every game has the same, and knows no other game. */
+const GAMES = ['w40k', 'hh3', 'killteam', 'necromunda']
+const FLOORS_OF_A_GAME = [
+  'data',
+  'lists',
+  'datasheets',
+  'boards',
+  'sharing',
+  'battle',
+  'threat',
+  'screens',
+  'pages.ts',
+]
+
+const TOP = ['shell']
+
+const isGame = (folder: string | undefined) => GAMES.includes(folder ?? '')
+
+/** The floor of a module, named by its path under `src`; below 0 for none. */
+function floorOf(path: string): number {
+  const [top = '', folder = ''] = path.split('/')
+  if (TOP.includes(top)) return COMMON.length + FLOORS_OF_A_GAME.length
+  if (!isGame(top)) return COMMON.findIndex((floor) => floor.includes(top))
+  const place = FLOORS_OF_A_GAME.indexOf(folder === 'pages' ? 'pages.ts' : folder)
+  return place < 0 ? place : COMMON.length + place
+}
+
+const placeOf = (path: string): string => {
+  const [top, folder] = path.split('/')
+  return isGame(top) ? `${top}/${folder?.replace(/\.ts$/, '')}` : top!
+}
+
+/** Whether a module may import another one. */
+function isDownwards(from: string, to: string): boolean {
+  if (placeOf(from) === placeOf(to)) return true
+  const [game, other] = [from, to].map((path) => path.split('/')[0])
+  if (isGame(game) && isGame(other) && game !== other) return false
+  return floorOf(to) >= 0 && floorOf(to) < floorOf(from)
+}
 
 const isProduct = (path: string) => /\.tsx?$/.test(path) && !/\.test\.|testing/.test(path)
 
@@ -38,13 +68,25 @@ function importsOf(file: string): string[] {
   )
 }
 
-test('imports run downwards only', () => {
+test('imports run downwards only, and games stay apart', () => {
   const files = (readdirSync(SRC, { recursive: true }) as string[]).filter(isProduct)
   expect(files.filter((file) => file.includes('/') && floorOf(file) < 0)).toEqual([])
-  const upwards = files.flatMap((file) =>
+  const wrong = files.flatMap((file) =>
     importsOf(file)
-      .filter((path) => folderOf(path) !== folderOf(file) && floorOf(path) >= floorOf(file))
+      .filter((path) => !path.startsWith('..') && !isDownwards(file, path))
       .map((path) => `${file} -> ${path}`),
   )
-  expect(upwards).toEqual([])
+  expect(wrong).toEqual([])
+})
+
+test.each([
+  ['killteam/screens/Hq.tsx', 'hh3/data/records', false],
+  ['hh3/lists/points.ts', 'w40k/data/records', false],
+  ['w40k/data/records.ts', 'w40k/lists/records', false],
+  ['hh3/screens/Hq.tsx', 'hh3/lists/points', true],
+  ['hh3/screens/Hq.tsx', 'battle/sides', true],
+  ['battle/sides.ts', 'w40k/data/records', false],
+  ['shell/RootLayout.tsx', 'w40k/pages', true],
+])('%s may import %s: %s', (from, to, allowed) => {
+  expect(isDownwards(from, to)).toBe(allowed)
 })

@@ -1,1 +1,3 @@
-export { BattleSheetsScreen as default } from '@/w40k/screens/sheets/BattleSheetsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleSheetsScreen')

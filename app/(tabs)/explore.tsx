@@ -1,1 +1,3 @@
-export { ForcesScreen as default } from '@/w40k/screens/browse/ForcesScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('ForcesScreen')

@@ -1,1 +1,3 @@
-export { RostersScreen as default } from '@/w40k/screens/lists/RostersScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RostersScreen')

@@ -1,2 +1,4 @@
-export { BattleReportScreen as default } from '@/w40k/screens/log/BattleReportScreen'
-export { ReportErrorPage as ErrorBoundary } from '@/w40k/screens/log/ReportErrorPage'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleReportScreen')
+export const ErrorBoundary = parts.w40k.page('ReportErrorPage')

@@ -1,1 +1,3 @@
-export { BattleLogScreen as default } from '@/w40k/screens/log/BattleLogScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleLogScreen')

@@ -1,1 +1,3 @@
-export { LogGameScreen as default } from '@/w40k/screens/logGame/LogGameScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('LogGameScreen')

@@ -1,1 +1,3 @@
-export { BattleSheetsOverBattle as default } from '@/w40k/screens/sheets/BattleSheetsOverBattle'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleSheetsOverBattle')

@@ -1,1 +1,3 @@
-export { BattleSetupScreen as default } from '@/w40k/screens/setup/BattleSetupScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleSetupScreen')

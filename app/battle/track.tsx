@@ -1,1 +1,3 @@
-export { TrackRedirect as default } from '@/w40k/screens/tracker/TrackRedirect'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('TrackRedirect')

@@ -1,1 +1,3 @@
-export { BattleWatchScreen as default } from '@/w40k/screens/watch/BattleWatchScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('BattleWatchScreen')

@@ -1,1 +1,12 @@
-export { SharedListScreen as default } from '@/w40k/screens/share/SharedListScreen'
+import { Redirect, useLocalSearchParams } from 'expo-router'
+import { readLink } from '@/basics/links'
+import { parts } from '@/shell/parts'
+
+const SharedList = parts.w40k.page('SharedListScreen')
+
+/** Links to the web app all come here, and say behind the "#" what they open. Lists stay. */
+export default function LinkedPage() {
+  const { '#': rest = '' } = useLocalSearchParams<{ '#'?: string }>()
+  const link = readLink(`#${rest}`)
+  return link && link.kind !== 'list' ? <Redirect href={link.route} /> : <SharedList />
+}

@@ -1,1 +1,3 @@
-export { FactionScreen as default } from '@/w40k/screens/browse/FactionScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('FactionScreen')

@@ -1,1 +1,3 @@
-export { SharedListScreen as default } from '@/w40k/screens/share/SharedListScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('SharedListScreen')

@@ -1,1 +1,3 @@
-export { RosterEditorScreen as default } from '@/w40k/screens/editor/RosterEditorScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RosterEditorScreen')

@@ -1,1 +1,3 @@
-export { AddUnitScreen as default } from '@/w40k/screens/add/AddUnitScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('AddUnitScreen')

@@ -1,1 +1,3 @@
-export { CrucibleCreatorScreen as default } from '@/w40k/screens/crucible/CrucibleCreatorScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('CrucibleCreatorScreen')

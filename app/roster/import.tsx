@@ -1,1 +1,3 @@
-export { ImportRosterScreen as default } from '@/w40k/screens/import/ImportRosterScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('ImportRosterScreen')

@@ -1,1 +1,3 @@
-export { RosterMissionsScreen as default } from '@/w40k/screens/missions/RosterMissionsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RosterMissionsScreen')

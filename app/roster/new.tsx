@@ -1,1 +1,3 @@
-export { NewRosterScreen as default } from '@/w40k/screens/lists/NewListScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('NewRosterScreen')

@@ -1,1 +1,3 @@
-export { CoreRulesIndexScreen as default } from '@/w40k/screens/rules/CoreRulesIndexScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('CoreRulesIndexScreen')

@@ -1,1 +1,3 @@
-export { GlossaryScreen as default } from '@/w40k/screens/rules/GlossaryScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('GlossaryScreen')

@@ -1,1 +1,3 @@
-export { RulesPrimaryScreen as default } from '@/w40k/screens/rules/RulesPrimaryScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RulesPrimaryScreen')

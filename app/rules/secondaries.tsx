@@ -1,1 +1,3 @@
-export { SecondariesScreen as default } from '@/w40k/screens/rules/SecondariesScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('SecondariesScreen')

@@ -1,1 +1,3 @@
-export { CoreStratagemsScreen as default } from '@/w40k/screens/rules/CoreStratagemsScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('CoreStratagemsScreen')

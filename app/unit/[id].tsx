@@ -1,1 +1,3 @@
-export { UnitScreen as default } from '@/w40k/screens/unit/UnitScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('UnitScreen')

@@ -1,54 +1,14 @@
 import type { Session, User } from '@supabase/supabase-js'
-import {
-  createContext,
-  type ReactNode,
-  use,
-  useCallback,
-  useEffect,
-  useMemo,
-  useReducer,
-  useRef,
-  useState,
-} from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import * as accounts from '@/account/accounts'
-import { type CachedId, nextCachedId, resolveIdentity } from '@/account/identity'
-import { backend, cachedUserId } from '@/backend/client'
+import { account, identityOf, watchAccount } from '@/account/identity'
+import { backend } from '@/backend/client'
 import { withSessionRetry } from '@/backend/session'
-
-export { nextCachedId, resolveIdentity } from '@/account/identity'
-export { cachedUserId } from '@/backend/client'
 
 export interface Profile {
   username: string | null
   displayName: string | null
-}
-
-interface AuthState {
-  session: Session | null
-  cachedId: CachedId
-  /** Until the first session read has settled or the first auth event has arrived. */
-  loading: boolean
-}
-
-type AuthEvent =
-  | { type: 'cached'; userId: string | null }
-  | { type: 'read'; session: Session | null }
-  | { type: 'unreadable' }
-  | { type: 'changed'; event: string; session: Session | null }
-
-function nextState(state: AuthState, action: AuthEvent): AuthState {
-  switch (action.type) {
-    case 'cached':
-      return state.cachedId === undefined ? { ...state, cachedId: action.userId } : state
-    case 'read':
-      return { ...state, session: action.session, loading: false }
-    case 'unreadable':
-      return { ...state, loading: false }
-    case 'changed': {
-      const cachedId = nextCachedId(state.cachedId, action.event, action.session?.user.id)
-      return { session: action.session, cachedId, loading: false }
-    }
-  }
 }
 
 async function readProfile(userId: string): Promise<Profile | null> {
@@ -89,34 +49,17 @@ export function useAuth(): Auth {
   return auth
 }
 
-/** Owns the sign-in state; every change of it comes from the backend client's events. */
+/** Shows the screens who is signed in, with the profile. */
 export function AuthProvider({ children }: { children: ReactNode }) {
-  const [state, dispatch] = useReducer(nextState, { session: null, cachedId: undefined, loading: true })
+  const state = useStore(account)
   const [read, setRead] = useState<{ userId: string; profile: Profile } | null>(null)
-  const { session, cachedId, loading } = state
+  const { session, loading } = state
   const user = session?.user ?? null
   const userId = user?.id
   const email = user?.email
   const token = session?.access_token
 
-  useEffect(() => {
-    let gone = false
-    const act = (action: AuthEvent) => {
-      if (!gone) dispatch(action)
-    }
-    void cachedUserId().then((id) => act({ type: 'cached', userId: id }))
-    backend.auth.getSession().then(
-      ({ data }) => act({ type: 'read', session: data.session }),
-      () => act({ type: 'unreadable' }),
-    )
-    const { data } = backend.auth.onAuthStateChange((event, next) =>
-      act({ type: 'changed', event, session: next }),
-    )
-    return () => {
-      gone = true
-      data.subscription.unsubscribe()
-    }
-  }, [])
+  useEffect(watchAccount, [])
 
   const latestUser = useRef(userId)
   latestUser.current = userId
@@ -134,7 +77,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   }, [refreshProfile, token])
 
   const profile = read && read.userId === userId ? read.profile : null
-  const identity = resolveIdentity(cachedId, userId)
+  const identity = identityOf(state)
   const auth = useMemo<Auth>(
     () => ({
       ...accounts,

@@ -82,7 +82,7 @@ test('offline, every operation answers in words, and the session stays', async (
   const { error } = await accounts.signInWithPassword('offline@example.com', 'secret-1')
   expect(error).toBe('Couldn’t reach Quorvel. Check your connection and try again.')
   expect((await accounts.deleteAccount(id)).error).toBe(error)
-  const { saveDisplayName } = await import('./displayName')
+  const { saveDisplayName } = await import('@/shell/account/displayName')
   expect((await saveDisplayName(id, 'Stormlord')).error).toBe(error)
   expect(await cachedUserId()).toBe(id)
 })

@@ -1,13 +1,65 @@
-/** The last user known to the device; undefined until the stored session has been read. */
-export type CachedId = string | null | undefined
+import type { Session } from '@supabase/supabase-js'
+import { createStore } from 'zustand/vanilla'
+import { backend, cachedUserId } from '@/backend/client'
 
-/** Under whose name the device keeps its data; null while that is not known yet. */
-export function resolveIdentity(cachedId: CachedId, userId: string | null | undefined): string | null {
-  if (cachedId === undefined) return null
-  return userId ?? cachedId ?? 'anon'
+export interface AccountState {
+  session: Session | null
+  /** The last user known to the device; undefined until the stored session has been read. */
+  cachedId: string | null | undefined
+  /** Until the first session read has settled or the first auth event has arrived. */
+  loading: boolean
 }
 
-/** Only an explicit sign-out forgets the user: a session that cannot be refreshed does not. */
-export function nextCachedId(previous: CachedId, event: string, userId: string | null | undefined): CachedId {
-  return userId ?? (event === 'SIGNED_OUT' ? null : previous)
+/** Who is signed in. Every change of it comes from the backend client's events. */
+export const account = createStore<AccountState>(() => ({
+  session: null,
+  cachedId: undefined,
+  loading: true,
+}))
+
+/** Under whose name the device keeps its data; null while that is not known yet, and nothing is to be loaded. */
+export function identityOf({ session, cachedId }: AccountState): string | null {
+  if (cachedId === undefined) return null
+  return session?.user.id ?? cachedId ?? 'anon'
+}
+
+/** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
+export function watchAccount(): () => void {
+  let ended = false
+  const learn = (next: (state: AccountState) => Partial<AccountState>) => {
+    if (!ended) account.setState(next)
+  }
+  void cachedUserId().then((id) =>
+    learn(({ cachedId }) => ({ cachedId: cachedId === undefined ? id : cachedId })),
+  )
+  backend.auth.getSession().then(
+    ({ data }) => learn(() => ({ session: data.session, loading: false })),
+    () => learn(() => ({ loading: false })),
+  )
+  const { data } = backend.auth.onAuthStateChange((event, session) =>
+    learn(({ cachedId }) => ({
+      session,
+      // Only an explicit sign-out forgets the user: a session that cannot be refreshed does not.
+      cachedId: session?.user.id ?? (event === 'SIGNED_OUT' ? null : cachedId),
+      loading: false,
+    })),
+  )
+  return () => {
+    ended = true
+    data.subscription.unsubscribe()
+    account.setState(account.getInitialState())
+  }
+}
+
+/**
+ * Ties a store to the account: its `follow` hears at once who is signed in, and from then on of every change.
+ * `userId` is set while that user is signed in to the cloud. Returns the function that ends it.
+ */
+export function tieToAccount(follow: (identity: string | null, userId: string | null) => void): () => void {
+  const tell = (state: AccountState) => follow(identityOf(state), state.session?.user.id ?? null)
+  tell(account.getState())
+  return account.subscribe((now, before) => {
+    // A new token is no new user.
+    if (identityOf(now) !== identityOf(before) || now.session?.user.id !== before.session?.user.id) tell(now)
+  })
 }

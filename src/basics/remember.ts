@@ -10,3 +10,11 @@ export function remember<R extends object, T>(derive: (record: R) => T): (record
     return value as T
   }
 }
+
+/** As `remember`, for what follows from two records. */
+export function rememberPair<A extends object, B extends object, T>(
+  derive: (first: A, second: B) => T,
+): (first: A, second: B) => T {
+  const bySecond = remember((first: A) => remember((second: B) => derive(first, second)))
+  return (first, second) => bySecond(first)(second)
+}

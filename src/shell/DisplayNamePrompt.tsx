@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { ActivityIndicator, TextInput } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from '@/account/displayName'
 import { tr } from '@/i18n/tr'
 import { noFocusRing } from '@/platform/keyboardFocus'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,6 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from './account/displayName'
 import { PromptCard } from './PromptCard'
 
 /** Asks a signed-in user without a usable name for one, and stays until it is saved or the user signs out. */

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { tr } from '@/i18n/tr'
+import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { confirm } from '@/ui/confirm'
-import { type EditRefusal, onEditRefused } from '@/w40k/lists/editGuard'
 
 function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () => void): void {
   const buttons = [{ text: tr('OK'), style: 'cancel' as const }]

@@ -13,6 +13,7 @@ import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEditionId } from '@/w40k/data/edition'
 import { useDatasheetsOf } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { readPagesAhead } from './pagesAhead'
 
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
 const ARRIVAL_AT_MOST_MS = 1500
@@ -62,7 +63,10 @@ export function SplashGate() {
   const ready = loaded && (arrived || overdue)
   useEffect(() => {
     if (!ready) return
-    const frame = requestAnimationFrame(() => void SplashScreen.hideAsync().catch(() => {}))
+    const frame = requestAnimationFrame(() => {
+      void SplashScreen.hideAsync().catch(() => {})
+      readPagesAhead()
+    })
     return () => cancelAnimationFrame(frame)
   }, [ready])
   return null

@@ -1,8 +1,26 @@
-import { ctx as pages } from 'expo-router/_ctx'
-import { eachWhenIdle } from '@/platform/idle'
+import { eachWhenIdle, whenIdle } from '@/platform/idle'
+import type { GameSystemId } from '@/prefs/gameSystems'
+import type { LatePart } from './latePart'
+import { parts } from './parts'
 
-/** Reads the code of the pages: the first tap on the way to a page need not wait for it. */
+/** The part of the game in which the app opens, or of the page at whose address it does. */
+export function partAtStart(section: string | undefined, system: GameSystemId | null) {
+  const named = (name: string | null | undefined) =>
+    Object.entries(parts).find(([part]) => part === name)?.[1]
+  if (!section || section === '(tabs)') return named(system)
+  return named(section) ?? parts.w40k
+}
+
+/**
+ * Fetches what the start has left out, and reads the code of its pages: the first tap on the way to a page need not
+ * wait for it, and once the app is open it needs no network.
+ */
 export function readPagesAhead(): void {
-  // Naming a page's screen is what reads its modules.
-  eachWhenIdle(pages.keys().reverse(), (path: string) => pages(path).default)
+  const goOn = async ([part, ...rest]: LatePart[]) => {
+    if (!part) return
+    await part.fetch()
+    eachWhenIdle(part.names(), part.read)
+    whenIdle(() => void goOn(rest))
+  }
+  whenIdle(() => void goOn([parts.w40k, parts.shared, ...Object.values<LatePart>(parts)]))
 }

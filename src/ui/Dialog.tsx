@@ -10,6 +10,8 @@ interface DialogProps {
   visible: boolean
   /** Runs on a press beside the dialog and on the system's back action. */
   onClose: () => void
+  /** Takes the press beside the dialog instead. */
+  onPressBeside?: () => void
   /** Runs once the dialog has gone. */
   onDismiss?: () => void
   children?: ReactNode
@@ -17,7 +19,8 @@ interface DialogProps {
 }
 
 /** A window that holds a card in the middle of the darkened page. */
-export function Dialog({ visible, onClose, onDismiss, children, testID }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { visible, onClose, onPressBeside = onClose, onDismiss, children, testID } = props
   useThemeRepaint()
   const { top, bottom } = useSafeAreaInsets()
   return (
@@ -33,7 +36,7 @@ export function Dialog({ visible, onClose, onDismiss, children, testID }: Dialog
         behavior="padding"
         style={[styles.page, { paddingTop: top + Spacing.three, paddingBottom: bottom + Spacing.three }]}
       >
-        <SheetBackdrop onPress={onClose} />
+        <SheetBackdrop onPress={onPressBeside} />
         <View style={styles.card} testID={testID}>
           {children}
         </View>

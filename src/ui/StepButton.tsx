@@ -8,6 +8,8 @@ interface StepButtonProps {
   sign: '−' | '+'
   label: string
   size: number
+  /** The faction's, when absent. */
+  accent?: string
   disabled: boolean
   onPress?: () => void
   onLongPress?: () => void
@@ -17,8 +19,10 @@ interface StepButtonProps {
 const TOUCH_SIZE = 44
 
 /** One end of a counter. */
-export function StepButton({ sign, label, size, disabled, onPress, onLongPress }: StepButtonProps) {
-  const { accent } = useFactionTheme().faction
+export function StepButton(props: StepButtonProps) {
+  const { sign, label, size, disabled, onPress, onLongPress } = props
+  const { faction } = useFactionTheme()
+  const { accent = faction.accent } = props
   return (
     <Pressable
       accessibilityRole="button"

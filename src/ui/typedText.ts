@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { createContext, use, useEffect, useRef, useState } from 'react'
 import { onAppActivity } from '@/platform/appState'
 
 /** A text that follows what is stored, but never replaces what is being typed. */
@@ -15,15 +15,22 @@ export function useTyped(stored = '') {
   return { typed, setTyped, held }
 }
 
+/** The fields of a sheet that save on being left: on a phone, a press on its button leaves none of them. */
+export const LeavingContext = createContext<Set<() => void> | undefined>(undefined)
+
 /** Saves when the page is left, and when the app is: the system may end it there. */
 export function useSaveOnLeaving(save: () => void): void {
   const latest = useRef(save)
   latest.current = save
+  const sheet = use(LeavingContext)
   useEffect(() => {
-    const stop = onAppActivity((activity) => activity !== 'active' && latest.current())
+    const leave = () => latest.current()
+    const stop = onAppActivity((activity) => activity !== 'active' && leave())
+    sheet?.add(leave)
     return () => {
       stop()
-      latest.current()
+      sheet?.delete(leave)
+      leave()
     }
-  }, [])
+  }, [sheet])
 }

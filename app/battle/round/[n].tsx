@@ -1,1 +1,3 @@
-export { RoundScreen as default } from '@/w40k/screens/tracker/RoundScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('RoundScreen')

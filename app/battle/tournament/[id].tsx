@@ -1,1 +1,3 @@
-export { TournamentRunScreen as default } from '@/w40k/screens/tournaments/TournamentRunScreen'
+import { parts } from '@/shell/parts'
+
+export default parts.w40k.page('TournamentRunScreen')

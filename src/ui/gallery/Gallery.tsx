@@ -9,6 +9,7 @@ import { SplitView, useSplit } from '@/ui/SplitView'
 import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
 import { Arranging } from './arrange'
 import { Choices, Dialogs, Empty, Fields, Home, SmallButtons, Steppers, Switches } from './controls'
+import { CrusadeSheets, ModelSteppers } from './crusade'
 import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
 import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
 
@@ -39,6 +40,8 @@ const SECTIONS: Sections = {
   dialogs: Dialogs,
   sheets: Sheets,
   windows: Windows,
+  'model-steppers': ModelSteppers,
+  'crusade-sheets': CrusadeSheets,
   arrange: Arranging,
   home: Home,
 }

@@ -2,6 +2,7 @@
 import { act, Profiler } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
 import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
 import { BattleEngineProvider, useBattleEngine } from './BattleEngineProvider'
@@ -11,13 +12,14 @@ import type { BattlesState } from './store/battleStore'
 import { battle } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/account/AuthProvider', () => ({ useAuth: () => ({ identity: 'anon', user: null }) }))
 vi.mock('@/ui', () => ({ confirm: vi.fn() }))
 const awake = vi.hoisted(() => new Set<string>())
 vi.mock('@/platform/keepAwake', () => ({
   holdAwake: (tag: string) => void awake.add(tag),
   releaseAwake: (tag: string) => void awake.delete(tag),
 }))
+
+account.setState({ cachedId: null })
 
 let engine: BattleEngine
 let start: BattlesState['startSession']

@@ -1,25 +1,21 @@
 import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { useAuth } from '@/account/AuthProvider'
+import { tieToAccount } from '@/account/identity'
+import { hydrateClock } from '@/battle/clockStore'
 import { storage } from '@/platform/storage'
 import { type BattlesState, createBattleStore } from './store/battleStore'
-import { hydrateClock } from './store/clockStore'
-import { loadSetupDraft } from './store/setupDraft'
+import { followSetupDraft } from './store/setupDraft'
 
 /** One for the life of the app: it outlives a new start of the screens after a crash. */
 export const battles = createBattleStore(storage)
+tieToAccount(battles.follow)
+tieToAccount(followSetupDraft)
 
 const BattlesContext = createContext(false)
 
 export function BattlesProvider({ children }: { children: ReactNode }) {
-  const { identity, user } = useAuth()
-  const userId = user?.id ?? null
   useEffect(() => void hydrateClock(), [])
-  useEffect(() => battles.follow(identity, userId), [identity, userId])
-  useEffect(() => {
-    if (identity) void loadSetupDraft(identity)
-  }, [identity])
   return <BattlesContext value>{children}</BattlesContext>
 }
 

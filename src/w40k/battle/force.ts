@@ -1,6 +1,6 @@
+import type { TurnKind } from '@/datasheets/turns'
 import type { PhaseId } from '@/w40k/data/phases'
 import type { EditionId, Stratagem, UnitScope } from '@/w40k/data/records'
-import type { TurnKind } from '@/w40k/data/turns'
 import type { UnitWindows } from '@/w40k/lists/stats/crusadeEffects'
 import type { CpClaim } from './records'
 

@@ -1,3 +1,4 @@
+import type { BySide, Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
@@ -6,10 +7,6 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 
 /** A battle as the device keeps it: the running one (`BattleSession`) and those of the log (`BattleRecord`). */
-
-/** Always seen from the phone that holds the record: "me" is its player, in doubles its team. */
-export type Side = 'me' | 'opponent'
-export type BySide<T> = Record<Side, T>
 
 export interface BattlePosition {
   /** 1 to 5. */

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
 import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
+import { EditionSwitch } from '@/ui/home/editionSwitch'
 import type { EditionId } from '@/w40k/data/records'
 
 interface EditionChoice {
@@ -16,7 +17,11 @@ const EditionContext = createContext<EditionChoice | null>(null)
 export function EditionProvider({ children }: { children?: ReactNode }) {
   const [edition, setEdition] = useState(() => gameSystem(offeredSystem(lastSystem())).edition ?? AT_START)
   const choice = useMemo(() => ({ edition, setEdition }), [edition])
-  return <EditionContext value={choice}>{children}</EditionContext>
+  return (
+    <EditionContext value={choice}>
+      <EditionSwitch value={setEdition}>{children}</EditionSwitch>
+    </EditionContext>
+  )
 }
 
 export function useEdition(): EditionChoice {

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
+import type { KeywordEntry } from '@/datasheets/rulesKeywords'
 import { tr, trk } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
-import type { KeywordEntry } from './rulesKeywords'
 
 /**
  * The core abilities that datasheets print as a bare name. "{X}" stands for the value printed with it, "{away}" for the

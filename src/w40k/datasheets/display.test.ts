@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { type Layer, placeCard, type Rect } from '@/datasheets/cardPlacement'
 import { baseSizeText } from './baseSizes'
-import { type Layer, placeCard, type Rect } from './cardPlacement'
 
 test.each([
   ['32mm', '32mm'],

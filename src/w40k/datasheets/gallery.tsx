@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { KeywordChip, SheetAbilitiesContext } from '@/datasheets/KeywordChip'
+import { RulesText } from '@/datasheets/RulesText'
 import { AccentButton, Panel, Text } from '@/ui'
 import { Modal } from '@/ui/Modal'
-import { KeywordChip, SheetAbilitiesContext } from './KeywordChip'
-import { RulesText } from './RulesText'
 import { StatLine } from './StatLine'
 
 const STATS = { M: '6"', T: '5', Sv: '2+', W: '4', Ld: '7+', OC: '1' }

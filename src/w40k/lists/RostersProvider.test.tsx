@@ -2,11 +2,13 @@
 import { act, Profiler, type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
 import { EditionProvider, useEdition } from '@/w40k/data/edition'
 import { ListsOfPage, RostersProvider, type RostersState, useRosters } from './RostersProvider'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/account/AuthProvider', () => ({ useAuth: () => ({ identity: 'anon', user: null }) }))
+
+account.setState({ cachedId: null })
 
 let unmount = () => {}
 afterEach(() => unmount())

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { useAuth } from '@/account/AuthProvider'
+import { tieToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
@@ -32,6 +32,7 @@ export interface RostersState extends ListOperations {
 
 /** One for the life of the app: it outlives a new start of the screens after a crash. */
 const lists = createListStore(storage)
+tieToAccount(lists.follow)
 const operations = listOperations(lists)
 
 /** The lists as one edition shows them. */
@@ -69,12 +70,9 @@ type ReadableLists = Pick<typeof lists.data, 'getState' | 'getInitialState' | 's
 
 const ListsContext = createContext<ReadableLists | null>(null)
 
-export function RostersProvider({ children }: { children: ReactNode }) {
-  const { identity, user } = useAuth()
-  const userId = user?.id ?? null
-  useEffect(() => lists.follow(identity, userId), [identity, userId])
-  return <ListsContext value={lists.data}>{children}</ListsContext>
-}
+export const RostersProvider = ({ children }: { children: ReactNode }) => (
+  <ListsContext value={lists.data}>{children}</ListsContext>
+)
 
 /** While a list is open, what other devices do to it arrives within seconds. */
 export function useOpenRoster(id: string): void {

@@ -1,10 +1,10 @@
 import { sha256 as digest } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { withFields } from '@/basics/fields'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
-import { withFields } from './transactions'
 
 /** Lists frozen as they were when something happened to them, under an id that every phone gives the same list. */
 

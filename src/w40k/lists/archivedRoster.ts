@@ -1,8 +1,8 @@
+import { withFields } from '@/basics/fields'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { ArchivedList } from './archive'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
-import { withFields } from './transactions'
 
 /** How an archived list is shown again. */
 

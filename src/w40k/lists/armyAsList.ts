@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { plainWords } from '@/basics/names'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from './armyRecord'
@@ -6,7 +7,6 @@ import { isPatrol } from './formats/patrolLists'
 import { PATROL_TYPE } from './formats/patrols'
 import { memoByRecord } from './memo'
 import type { Roster, RosterUnit } from './records'
-import { withFields } from './transactions'
 
 /** What a list's unit and its record both say in the same words. */
 export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({

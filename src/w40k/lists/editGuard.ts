@@ -1,23 +1,11 @@
-import { createSignal } from '@/platform/signal'
+import { isLocked } from '@/lists/locks'
+import { type EditRefusal, editRefused } from '@/lists/refusals'
 import { patrolEditAllowed } from './formats/patrolLists'
 import { isSubmitted, submissionsOf } from './heldLists'
-import { isLocked } from './locks'
 import type { Roster } from './records'
 import { changedFields } from './undo'
 
 /** Whether a list may be changed, and the word to the player when it may not. */
-
-/** A list or force whose change was refused. */
-export interface EditRefusal {
-  name: string
-  kind: 'roster' | 'force'
-  reason?: 'submitted' | 'locked' | 'patrol'
-  unlock?: () => void
-  /** The events that hold the list. */
-  events?: string[]
-}
-
-export const { on: onEditRefused, emit: editRefused } = createSignal<EditRefusal>()
 
 const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'disposition',

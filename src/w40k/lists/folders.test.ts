@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { genId } from '@/basics/ids'
+import { copyName } from '@/lists/listNames'
+import { sortRosters } from '@/lists/listSort'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { folderName, groupRostersByFolder, setColourTx, setFolderTx } from './folders'
-import { copyName } from './listNames'
-import { sortRosters } from './listSort'
 import { stampEdit } from './stamps'
 import { entry, list } from './testing'
 

@@ -1,12 +1,12 @@
+import { withFields } from '@/basics/fields'
 import { norm } from '@/basics/names'
 import { cutText } from '@/i18n/cutText'
+import { sortRosters } from '@/lists/listSort'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { isCustomColour } from '@/theme/listColour'
-import { sortRosters } from './listSort'
 import { rosterPoints } from './loadout/points'
 import type { Roster } from './records'
 import { stampAside } from './stamps'
-import { withFields } from './transactions'
 
 /** How a player keeps lists apart: by folder, and by a colour of the list's own. */
 

@@ -1,10 +1,10 @@
+import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import type { Registration, Submission } from '@/events/registrations'
+import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { instant, stampAfter } from '@/sync/times'
-import { isLocked, withLock, withoutLock } from './locks'
 import type { Roster } from './records'
 import { stampAside } from './stamps'
-import { withFields } from './transactions'
 
 /** Lists that are handed in for events, which hold them as they are. */
 

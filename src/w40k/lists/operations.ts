@@ -1,5 +1,9 @@
+import { withFields } from '@/basics/fields'
 import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
+import { copyName } from '@/lists/listNames'
+import { isLocked } from '@/lists/locks'
+import { takesTheSeat } from '@/lists/newListsActive'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
@@ -8,11 +12,8 @@ import { setColourTx, setFolderTx } from './folders'
 import { PATROL, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { applySubmissions, isSubmitted } from './heldLists'
-import { copyName } from './listNames'
 import type { ListStore } from './listStore'
 import { defaultDp } from './loadout/points'
-import { isLocked } from './locks'
-import { takesTheSeat } from './newListsActive'
 import type { Roster } from './records'
 import { stampEdit } from './stamps'
 import * as tx from './transactions'
@@ -29,10 +30,10 @@ export function listOperations(store: ListStore) {
   const setField =
     <F extends keyof Roster>(field: F) =>
     (id: string, value: Roster[F]) =>
-      edit(id, (roster) => tx.withFields<Roster>(roster, { [field]: value }))
+      edit(id, (roster) => withFields<Roster>(roster, { [field]: value }))
 
   const setFlag = (field: 'openPlay' | 'tournament') => (id: string, on: boolean) =>
-    edit(id, (roster) => tx.withFields<Roster>(roster, { [field]: on || undefined }))
+    edit(id, (roster) => withFields<Roster>(roster, { [field]: on || undefined }))
 
   const changeUnit =
     <Args extends unknown[]>(next: UnitChange<Args>) =>
@@ -138,17 +139,17 @@ export function listOperations(store: ListStore) {
     settleDisposition(id: string, settled: DispositionChange) {
       const before = get(id)
       if (!before || isLocked(before)) return
-      const after = tx.withFields(before, settled)
+      const after = withFields(before, settled)
       undo.repoint(id, before, after)
       replace(id, () => after)
     },
 
     renameRoster: setField('name'),
     setNotes: (id: string, notes: string) =>
-      edit(id, (roster) => tx.withFields(roster, { notes: notes.trim() || undefined })),
+      edit(id, (roster) => withFields(roster, { notes: notes.trim() || undefined })),
     setDisposition: (id: string, disposition: string | undefined, automatic = false) =>
       edit(id, (roster) =>
-        tx.withFields(roster, {
+        withFields(roster, {
           disposition: disposition || undefined,
           dispositionAuto: (disposition && automatic) || undefined,
         }),

@@ -1,13 +1,14 @@
+import { withFields } from '@/basics/fields'
 import { genId } from '@/basics/ids'
+import { asRecord, asTexts, type Fields } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import type { ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { defaultDp } from './loadout/points'
-import { asRecord, asTexts, type Fields } from './readers'
 import type { Roster } from './records'
 import { soundUnit } from './soundUnit'
 import { stampAside } from './stamps'
-import { duplicateRosterTx, withFields } from './transactions'
+import { duplicateRosterTx } from './transactions'
 import { migrateRosterToBook } from './upkeep'
 
 /** The one door for lists from the device's store and from the cloud. */

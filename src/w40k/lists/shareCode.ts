@@ -1,10 +1,13 @@
-import { deflateSync, Inflate, strFromU8, strToU8 } from 'fflate'
+import { deflateSync, strToU8 } from 'fflate'
+import { fromBase64, toBase64 } from '@/basics/base64'
+import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
+import { inflateText } from '@/basics/inflate'
+import { asFlag, asRecord, asText, asTexts, asWhole, type Fields } from '@/basics/readers'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, pricingFor, rosterEdition } from '@/w40k/data/registry'
-import { fromBase64, toBase64 } from './base64'
 import { isCrucibleId } from './formats/crucibleIds'
 import { isKotc, KOTC } from './formats/kotc'
 import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
@@ -12,19 +15,8 @@ import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { defaultTier } from './loadout/asItComes'
 import { defaultDp } from './loadout/points'
 import { editionRules } from './play'
-import {
-  asEdition,
-  asFlag,
-  asRecord,
-  asText,
-  asTextLists,
-  asTexts,
-  asUnitComp,
-  asWhole,
-  type Fields,
-} from './readers'
+import { asEdition, asTextLists, asUnitComp } from './readers'
 import type { Roster, RosterUnit, UnitComp } from './records'
-import { withFields } from './transactions'
 
 const PREFIX = 'QVR1'
 export const MAX_SHARE_JSON_BYTES = 524288
@@ -119,36 +111,12 @@ export const listLinkUrl = (roster: Roster): string =>
 export function decodeRosterShare(text: string): CompactList | null {
   if (!text.startsWith(PREFIX)) return null
   try {
-    const bytes = inflateBounded(fromBase64(text.slice(PREFIX.length)))
-    const json = bytes && strFromU8(bytes)
-    // Broken characters would be read as other ones, and names with them.
-    if (!json || !sameBytes(strToU8(json), bytes)) return null
-    return checkedList(JSON.parse(json))
+    const json = inflateText(fromBase64(text.slice(PREFIX.length)), MAX_SHARE_JSON_BYTES)
+    return json ? checkedList(JSON.parse(json)) : null
   } catch {
     return null
   }
 }
-
-/** Inflates bit by bit, so that a stream made to swell without end stops at the limit. */
-function inflateBounded(packed: Uint8Array): Uint8Array | null {
-  const out = new Uint8Array(MAX_SHARE_JSON_BYTES)
-  let length = 0
-  let full = false
-  const stream = new Inflate((chunk) => {
-    full ||= length + chunk.length >= MAX_SHARE_JSON_BYTES
-    if (full) return
-    out.set(chunk, length)
-    length += chunk.length
-  })
-  const step = 1024
-  for (let at = 0; at < packed.length && !full; at += step) {
-    stream.push(packed.subarray(at, at + step), at + step >= packed.length)
-  }
-  return full ? null : out.subarray(0, length)
-}
-
-const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
-  a.length === b.length && a.every((byte, at) => byte === b[at])
 
 function checkedList(value: unknown): CompactList | null {
   const list = asRecord(value)

@@ -1,6 +1,7 @@
-import { isComp, isRecords } from './readers'
+import { withFields } from '@/basics/fields'
+import { isRecords } from '@/basics/readers'
+import { isComp } from './readers'
 import type { RosterUnit } from './records'
-import { withFields } from './transactions'
 
 const isText = (value: unknown) => typeof value === 'string'
 const isNumber = (value: unknown) => typeof value === 'number'

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from './formats/kotc'
@@ -18,12 +19,6 @@ import { unitData } from './unitData'
 export type UnitFields = Omit<RosterUnit, 'uid'>
 
 // Every transaction takes a list and gives the changed one; what did not change is shared between the two.
-
-/** Lays fields over a record; what is undefined then goes. */
-export function withFields<T extends object>(record: T, fields: Partial<T> = {}): T {
-  const entries = Object.entries({ ...record, ...fields }).filter(([, value]) => value !== undefined)
-  return Object.fromEntries(entries) as T
-}
 
 /** Runs over the units; the list stays the same record when every unit does. */
 function mapUnits(roster: Roster, change: (unit: RosterUnit) => RosterUnit): Roster {

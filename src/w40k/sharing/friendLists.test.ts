@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
 import { entry, list } from '@/w40k/lists/testing'
 import { startServer } from '../../../server/server'
-import { connect, signUp } from '../../../server/testing'
+import { befriend, connect, signUp } from '../../../server/testing'
 import {
   fetchFriendList,
   friendListChange,
@@ -29,8 +29,6 @@ vi.mock('@/backend/client', () => ({
 let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
   server = await startServer()
-  await server.db.exec(`create or replace function public.are_friends(one uuid, other uuid) returns boolean
-    language sql stable set search_path = '' as $$ select true $$`)
 })
 afterAll(() => server.close())
 
@@ -41,7 +39,7 @@ const horde = (id: string, more: Parameters<typeof list>[1] = {}) =>
 test('a friend takes a shared list into a battle, sees it change and sees it go', async () => {
   const [ann, bob] = [connect(server), connect(server)]
   const me = await signUp(server, ann, 'ann@example.com')
-  await signUp(server, bob, 'bob@example.com')
+  await befriend(server, me, await signUp(server, bob, 'bob@example.com'))
   const as = (client: SupabaseClient) => {
     session.client = client
   }

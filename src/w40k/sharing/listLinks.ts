@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
+import { readLink } from '@/basics/links'
 import { remember } from '@/basics/remember'
-import { webHost } from '@/platform/webHost'
 import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
@@ -14,14 +14,6 @@ const ANSWER_MS = 5000
 
 export type ListPointer = { kind: 'code'; code: string } | { kind: 'short'; id: string }
 
-const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-
-const HOST_LINK = webHost
-  ? new RegExp(`(?<!\\w)${escaped(webHost)}/l/([a-z0-9]{10})(?![a-z0-9])`, 'i')
-  : undefined
-const PAGE_LINK = /#\/pretty\?(?:[^#\s]*&)?l=([A-Za-z0-9]{10})(?![A-Za-z0-9])/
-const CODE_LINK = /#\/pretty\?(?:[^#\s]*&)?c=([^&\s#]+)/
-
 function decoded(text: string): string | undefined {
   try {
     return decodeURIComponent(text)
@@ -34,12 +26,12 @@ function decoded(text: string): string | undefined {
 export function readListPointer(text: string | null | undefined): ListPointer | null {
   const trimmed = (text ?? '').trim()
   if (trimmed.startsWith(CODE_PREFIX)) return { kind: 'code', code: trimmed }
-  const short = HOST_LINK?.exec(trimmed) ?? PAGE_LINK.exec(trimmed)
-  if (short) {
-    const id = short[1]!.toUpperCase()
+  const { kind, parts: [found = ''] = [] } = readLink(trimmed) ?? {}
+  if (kind === 'shortList') {
+    const id = found.toUpperCase()
     return SHORT_ID_RE.test(id) ? { kind: 'short', id } : null
   }
-  const code = decoded(CODE_LINK.exec(trimmed)?.[1] ?? '')
+  const code = kind === 'list' ? decoded(found) : undefined
   return code?.startsWith(CODE_PREFIX) ? { kind: 'code', code } : null
 }
 

@@ -1,3 +1,5 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, asTexts, asWhole, type Fields } from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
 import { choicesOf } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -5,10 +7,9 @@ import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { asEdition, asRecord, asTexts, asUnitComp, asWhole, type Fields } from '@/w40k/lists/readers'
+import { asEdition, asUnitComp } from '@/w40k/lists/readers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { forceCrusadePoints } from '@/w40k/lists/rules/crusadeCards'
-import { withFields } from '@/w40k/lists/transactions'
 
 const MARKER = { app: 'quorvel', v: 1 } as const
 

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
+import type { Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { PhaseTrigger } from '../force'
-import type { Side } from '../records'
 import {
   abilityLimitOf,
   activationReason,

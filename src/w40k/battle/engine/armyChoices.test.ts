@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { flip } from '@/battle/sides'
 import { PHASE_IDS } from '@/w40k/data/phases'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
@@ -22,7 +23,6 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/armyChoices'
-import { flip } from '../rules/positions'
 import { table } from './testing'
 
 const rulesOf = (choices: readonly ArmyChoice[]) => choices.map(({ rule }) => rule)

@@ -1,4 +1,5 @@
-import type { ArmyChoicePick, Side } from '../records'
+import type { Side } from '@/battle/sides'
+import type { ArmyChoicePick } from '../records'
 import { choiceOf } from '../rules/armyChoicePicks'
 import type { Battle, Change } from './battle'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BattleSession, SecondaryEvent, Side } from '../records'
+import type { Side } from '@/battle/sides'
+import type { BattleSession, SecondaryEvent } from '../records'
 import { pushCp } from '../rules/ledger'
 import { newEvent, refillHand } from '../rules/secondaryDeck'
 import { roundSecondaries } from '../rules/secondaryRounds'

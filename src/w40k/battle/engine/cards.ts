@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { shuffle } from '@/w40k/data/missions'
-import type { BattleSession, Side } from '../records'
-import { flip } from '../rules/positions'
+import type { BattleSession } from '../records'
 import { secondaryInfo } from '../rules/secondaryCards'
 import {
   canTake,

@@ -1,9 +1,10 @@
 import { norm } from '@/basics/names'
+import type { BySide, Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { BySide, Side } from '../records'
 import type { ChoosingArmy } from '../rules/armyChoicePicks'
 import {
   type ArmyChoice,
@@ -16,7 +17,6 @@ import {
 import { type ChoiceUnit, unitChoiceOptions } from '../rules/cardChoices'
 import { forceKindOf } from '../rules/doubles'
 import type { Option } from '../rules/optionLists'
-import { flip } from '../rules/positions'
 import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
 import { keepLast } from './kept'

@@ -1,7 +1,7 @@
+import type { BySide } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { dataVersion } from '@/w40k/data/registry'
 import type { BattleForce } from '../force'
-import type { BySide } from '../records'
 import { sideTeamScan } from '../rules/cpSources'
 import { armyFromRoster, armyFromShared, buildForce, withBarredCore } from '../rules/forces'
 import { isPatrolGame } from '../rules/gameTypes'

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch, Side } from '../records'
+import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
 import { takeOverCards } from '../rules/secondaryDeck'
 
 /** A change of the setup as it travels. Sides are those of the phone that sends it. */

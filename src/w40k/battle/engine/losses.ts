@@ -1,14 +1,7 @@
 import { randomText } from '@/basics/ids'
+import type { BySide, Side } from '@/battle/sides'
 import { isMarkedDead, type MarkedUnit, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
-import type {
-  BattleSession,
-  BySide,
-  DestroyedLogEntry,
-  ModelLossMap,
-  SessionPatch,
-  Side,
-  SpawnedUnit,
-} from '../records'
+import type { BattleSession, DestroyedLogEntry, ModelLossMap, SessionPatch, SpawnedUnit } from '../records'
 import { sideInstances, toggleMark, type UnitInstance, type UnitList } from '../rules/marks'
 import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/modelLosses'
 import { type Battle, type Change, isLinked } from './battle'

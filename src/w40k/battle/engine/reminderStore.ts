@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import type { Side } from '@/battle/sides'
 import { storage } from '@/platform/storage'
 import { createTurns } from '@/platform/turns'
 import { pref } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import type { PhaseTrigger } from '../force'
-import type { Side } from '../records'
 import {
   NO_REMINDERS,
   normalizeReminders,

@@ -1,5 +1,6 @@
+import type { Side } from '@/battle/sides'
 import { PRIMARY_MAX } from '@/w40k/data/missions'
-import type { BattleSession, SecondaryEvent, SessionPatch, Side, TickCounts } from '../records'
+import type { BattleSession, SecondaryEvent, SessionPatch, TickCounts } from '../records'
 import { pushCp, pushPrimary } from '../rules/ledger'
 import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/primaryMissions'
 import {

@@ -1,6 +1,6 @@
 import { remember } from '@/basics/remember'
+import type { Side } from '@/battle/sides'
 import type { PhaseTrigger } from '../force'
-import type { Side } from '../records'
 import {
   hasOwnOrder,
   NO_PRIORITIES,

@@ -1,11 +1,13 @@
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import type { Stratagem } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../force'
-import type { BattlePosition, Side } from '../records'
+import type { BattlePosition } from '../records'
 import { activeStratagems, reactiveStratagems } from '../rules/gathering'
 import { pushCp, STRATAGEM } from '../rules/ledger'
-import { flip, positionIndex, positionOf } from '../rules/positions'
+import { positionIndex, positionOf } from '../rules/positions'
 import { cpHeld, isSpent, stratagemOnUnit, stratagemUsesAt } from '../rules/stratagemUses'
 import {
   type StratagemRules,

@@ -1,18 +1,13 @@
-import { withFields } from '@/w40k/lists/transactions'
+import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
-import type {
-  BattlePosition,
-  BattleSession,
-  CpLogEntry,
-  SecondaryEvent,
-  SessionPatch,
-  Side,
-} from '../records'
+import type { BattlePosition, BattleSession, CpLogEntry, SecondaryEvent, SessionPatch } from '../records'
 import { sameLosses } from '../rules/modelLosses'
-import { flip, highWaterOf, isBeyondMark, markAt, positionIndex, turnAfter } from '../rules/positions'
+import { highWaterOf, isBeyondMark, markAt, positionIndex, turnAfter } from '../rules/positions'
 import { dealTurn } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { openBattle } from '../engine/opening'
-import type { BattleSession, CpLogEntry, SecondaryEvent, Side } from '../records'
-import { flip } from '../rules/positions'
+import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { battle, myList } from '../testing'
 import { createChannels, createPhone, SOUND } from './testing'
 

@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  noteChannelFailure,
+  presenceTrackAllowed,
+  resetPresenceGuard,
+  TRACK_PAUSE_MS,
+} from '@/battle/presenceGuard'
+import { getSyncLog, logSync } from '@/battle/syncLog'
 import { battle } from '../testing'
 import { createLiveSync, type LiveSyncEvents } from './liveSync'
 import type { Seat } from './messages'
-import { noteChannelFailure, presenceTrackAllowed, resetPresenceGuard, TRACK_PAUSE_MS } from './presenceGuard'
 import { liveSnapshot } from './snapshot'
-import { getSyncLog, logSync } from './syncLog'
 import { createChannels } from './testing'
 
 const returns = vi.hoisted(() => new Set<() => void>())

@@ -1,3 +1,4 @@
+import type { Side } from '@/battle/sides'
 import { sayEnglish } from '@/i18n/phrase'
 import type { BattleChangeRequest } from '../engine/link'
 import type {
@@ -8,7 +9,6 @@ import type {
   ModelLossMap,
   SecondaryEvent,
   SecondaryMode,
-  Side,
   SideScore,
 } from '../records'
 

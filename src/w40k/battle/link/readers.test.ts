@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getSyncLog } from '@/battle/syncLog'
 import {
   acceptsTeamAction,
   normalizeChangeRequest,
@@ -6,7 +7,6 @@ import {
   normalizeTeamAction,
   normalizeVerdict,
 } from './readers'
-import { getSyncLog } from './syncLog'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

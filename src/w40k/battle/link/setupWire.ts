@@ -1,4 +1,4 @@
-import { withFields } from '@/w40k/lists/transactions'
+import { withFields } from '@/basics/fields'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { Battle } from '../engine/battle'
 import type { SetupWire } from '../engine/link'

@@ -1,4 +1,4 @@
-import { withFields } from '@/w40k/lists/transactions'
+import { withFields } from '@/basics/fields'
 import type { BattleSession } from '../records'
 import { isKotcGame, isPatrolGame } from '../rules/gameTypes'
 import { positionOf } from '../rules/positions'

@@ -1,11 +1,11 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
+import type { Channels } from '@/battle/channel'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { Roster } from '@/w40k/lists/records'
 import { createBattleEngine } from '../engine/engine'
 import type { BattleSession } from '../records'
 import { createBattleStore } from '../store/battleStore'
 import { createBattleLink } from './battleLink'
-import type { Channels } from './liveSync'
 
 /** Two phones at one table, and the channel between them. For tests that run on false time. */
 

@@ -1,3 +1,4 @@
+import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { Roster } from '@/w40k/lists/records'
 import type { Battle } from '../engine/battle'
@@ -6,7 +7,6 @@ import { correctFirstTurn } from '../engine/opening'
 import { type Outcome, setupOutcome } from '../engine/proposals'
 import { turnOrderFollowable } from '../engine/setupChange'
 import type { TurnOrderAsk } from '../records'
-import { flip } from '../rules/positions'
 import type { LiveState } from './messages'
 
 /** This player asked that the other side begins, and the answer comes late or not at all. */

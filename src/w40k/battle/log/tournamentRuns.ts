@@ -1,17 +1,11 @@
+import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
-import { DEFAULT_POINTS_LIMIT } from '@/w40k/lists/rules/sizes'
-import { withFields } from '@/w40k/lists/transactions'
+import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
+import { asRecord, asText, type Fields, isCount, isName } from '@/basics/readers'
 import type { BattleRecord, BattleResult, TournamentRun, TournamentTag } from '../records'
 import { battleTally } from '../rules/results'
-import {
-  healTournamentTag,
-  isCount,
-  isName,
-  TOURNAMENT_NAME_MAX,
-  TOURNAMENT_ROUNDS_MAX,
-} from '../store/readers'
+import { healTournamentTag, TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '../store/readers'
 
 /** The tournaments that a player takes part in, with the games that count for them. */
 

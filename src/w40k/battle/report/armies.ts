@@ -1,9 +1,9 @@
+import { withFields } from '@/basics/fields'
 import { tr } from '@/i18n/tr'
 import { type ArchivedList, archiveShared, isSameList } from '@/w40k/lists/archive'
 import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
-import { withFields } from '@/w40k/lists/transactions'
 import type { BattleRecord } from '../records'
 import { playerNames } from './facts'
 

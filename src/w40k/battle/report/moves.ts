@@ -1,12 +1,13 @@
+import { finite, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
+import type { BySide, Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isPhaseId, type PhaseId } from '@/w40k/data/phases'
-import type { ArmyChoicePick, BattleRecord, BySide, CpLogEntry, DestroyedLogEntry, Side } from '../records'
+import type { ArmyChoicePick, BattleRecord, CpLogEntry, DestroyedLogEntry } from '../records'
 import { CP_KIND_LABEL, cpEntryText } from '../rules/ledgerTexts'
 import { outOfPhaseNote, phaseTitle } from '../rules/phaseTexts'
 import { positionIndex } from '../rules/positions'
-import { finite, within } from '../store/readers'
 
 /** A battle move by move, from the logs that its record keeps. Texts are made where a row is shown. */
 

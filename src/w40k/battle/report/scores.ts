@@ -1,8 +1,9 @@
+import { finite } from '@/basics/readers'
 import { remember } from '@/basics/remember'
+import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
-import type { BattleRecord, BySide, SecondaryEvent, Side } from '../records'
-import { finite } from '../store/readers'
+import type { BattleRecord, SecondaryEvent } from '../records'
 import { MOST_ROUNDS, textOf } from './moves'
 
 export interface SideRoundScore {

@@ -1,21 +1,21 @@
+import { formatBattleDate } from '@/battle/battleDate'
+import { fitted, textWidth } from '@/battle/pictureText'
+import type { BySide, Side } from '@/battle/sides'
+import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture, type TextStyle } from '@/battle/summaryPicture'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { DarkPalette } from '@/theme/tokens'
-import type { BattleRecord, BattleResult, BySide, Side } from '../records'
+import type { BattleRecord, BattleResult } from '../records'
 import { battleSizeText, isKotcGame, isPatrolGame, secondariesPlayed } from '../rules/gameTypes'
 import { playsInArena } from '../rules/kotcBattle'
 import { patrolLayoutText } from '../rules/patrolBattle'
-import { formatBattleDate, RESULT_META } from '../rules/results'
+import { RESULT_META } from '../rules/results'
 import { twistReasonText } from '../rules/twistBattle'
 import { factionName, myFactionName, playerNames, primaryMissions, wtcLine } from './facts'
-import { fitted, textWidth } from './pictureText'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
 
 /** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
-
-export const PICTURE_WIDTH = 760
-export const BAND_HEIGHT = 300
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const EDGES: BySide<number> = { me: 40, opponent: 720 }
@@ -34,27 +34,6 @@ const RESULT_COLOURS: Record<BattleResult, string> = {
   win: DarkPalette.success,
   loss: DarkPalette.danger,
   draw: DarkPalette.warning,
-}
-
-interface TextStyle {
-  size: number
-  colour: string
-  weight?: 600 | 700
-  spacing?: number
-  anchor?: 'middle' | 'end'
-}
-
-export interface PictureText extends TextStyle {
-  text: string
-  x: number
-  y: number
-}
-
-export interface SummaryPicture {
-  height: number
-  accents: BySide<string>
-  texts: PictureText[]
-  rules: { y: number; colour: string }[]
 }
 
 /** A picture in the making, with what its parts ask of the battle. */

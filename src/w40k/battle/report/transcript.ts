@@ -1,8 +1,10 @@
+import { formatBattleDate } from '@/battle/battleDate'
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { BattleRecord, SecondaryEvent, Side } from '../records'
+import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondariesPlayed } from '../rules/gameTypes'
-import { formatBattleDate, RESULT_META } from '../rules/results'
+import { RESULT_META } from '../rules/results'
 import {
   factionName,
   gameFacts,

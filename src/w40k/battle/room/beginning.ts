@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
+import { logSync } from '@/battle/syncLog'
 import type { LiveState } from '../link/messages'
-import { logSync } from '../link/syncLog'
 import type { Setup } from '../setup/setup'
 import type { SetupStore } from '../setup/setupStore'
 import type { BattleRoom } from './battleRoom'

@@ -1,4 +1,4 @@
-import { asText } from '@/w40k/lists/readers'
+import { asText } from '@/basics/readers'
 import type { Seat } from '../link/messages'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
 import type { RoomSeat } from './messages'

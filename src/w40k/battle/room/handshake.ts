@@ -1,5 +1,5 @@
+import type { Fields } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { Fields } from '@/w40k/lists/readers'
 import type { Seat } from '../link/messages'
 
 /** How armies are swapped depends on how many phones there are; what a room does for either way. */

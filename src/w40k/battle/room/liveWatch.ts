@@ -1,13 +1,13 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
+import { asText, type Fields } from '@/basics/readers'
+import { type Channels, freshChannel, listen, retryDelay } from '@/battle/channel'
+import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
+import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
-import { asText, type Fields } from '@/w40k/lists/readers'
-import { type Channels, freshChannel, listen, retryDelay } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
-import { livePeers, PEER_TTL_MS } from '../link/presenceGuard'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
-import { logSync } from '../link/syncLog'
 
 /** Follows a battle that other phones track, without being taken for one of them. */
 

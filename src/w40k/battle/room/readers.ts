@@ -1,6 +1,6 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, asText } from '@/basics/readers'
 import { phraseValueOf } from '@/i18n/phrase'
-import { asRecord, asText } from '@/w40k/lists/readers'
-import { withFields } from '@/w40k/lists/transactions'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
 import { asSeat, readLiveSetup } from '../link/readers'
 import { asGameType } from '../rules/gameTypes'

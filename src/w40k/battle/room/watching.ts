@@ -1,6 +1,6 @@
+import type { Side } from '@/battle/sides'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
-import type { Side } from '../records'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/activations'
 import { type WatchedPosition, watchedPosition } from '../rules/doubles'
 import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/gathering'

@@ -1,7 +1,8 @@
 import { groupBy } from '@/basics/grouping'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
-import type { SecondaryEvent, Side } from '../records'
+import type { SecondaryEvent } from '../records'
 import { unitChoiceLabels } from './unitLabels'
 
 /**

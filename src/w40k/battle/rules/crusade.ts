@@ -1,4 +1,5 @@
 import { groupBy } from '@/basics/grouping'
+import type { Side } from '@/battle/sides'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
 import { getUnit, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -11,7 +12,7 @@ import {
   neverGainsXp,
 } from '@/w40k/lists/rules/crusadeCards'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
-import type { BattleCrusade, BattleRecord, CpLogEntry, Side } from '../records'
+import type { BattleCrusade, BattleRecord, CpLogEntry } from '../records'
 import { pushCp } from './ledger'
 
 /** What a Crusade campaign brings into a battle, and what it takes out of one. */

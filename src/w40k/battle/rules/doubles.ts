@@ -1,9 +1,10 @@
+import { clampPointsLimit } from '@/basics/pointsLimit'
+import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { clampPointsLimit } from '@/w40k/lists/rules/sizes'
 import type { ForceReach } from '../force'
-import type { BattlePosition, Side } from '../records'
+import type { BattlePosition } from '../records'
 
 /** Two pairs against each other: each side has two armies. */
 

@@ -1,6 +1,7 @@
 import { randomText } from '@/basics/ids'
 import { remember } from '@/basics/remember'
-import type { BattlePosition, CpLogEntry, Side } from '../records'
+import type { Side } from '@/battle/sides'
+import type { BattlePosition, CpLogEntry } from '../records'
 
 /**
  * The command-point ledger. What a side has is always the sum of its entries; an undone one stays, but counts for

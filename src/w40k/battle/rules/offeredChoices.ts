@@ -1,5 +1,6 @@
+import type { Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
-import type { ArmyChoicePick, BattleSession, Side } from '../records'
+import type { ArmyChoicePick, BattleSession } from '../records'
 import {
   activePicks,
   type ChoosingArmy,

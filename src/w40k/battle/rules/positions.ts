@@ -1,7 +1,7 @@
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { PHASE_IDS, prevPhase } from '@/w40k/data/phases'
-import type { BattlePosition, BattleSession, SessionPatch, Side } from '../records'
-
-export const flip = (side: Side): Side => (side === 'me' ? 'opponent' : 'me')
+import type { BattlePosition, BattleSession, SessionPatch } from '../records'
 
 export const LAST_ROUND = 5
 const TURNS = 2

@@ -1,3 +1,4 @@
+import type { Side } from '@/battle/sides'
 import {
   DEFAULT_PRIMARY_CAP,
   PRIMARY_ROUND_MAX,
@@ -7,7 +8,7 @@ import {
 } from '@/w40k/data/missions'
 import { deckMission } from '@/w40k/data/primaryMissions'
 import { patrolMissionInfo } from '@/w40k/lists/formats/patrols'
-import type { BattleSession, Side, TickCounts } from '../records'
+import type { BattleSession, TickCounts } from '../records'
 import { LAST_ROUND } from './positions'
 
 export const missionOf = (battle: BattleSession, side: Side): string =>

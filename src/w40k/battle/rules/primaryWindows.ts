@@ -1,5 +1,6 @@
+import type { Side } from '@/battle/sides'
 import { PRIMARY_MAX } from '@/w40k/data/missions'
-import type { BattleSession, Side } from '../records'
+import type { BattleSession } from '../records'
 import { LAST_ROUND } from './positions'
 import {
   missionOf,

@@ -1,8 +1,8 @@
 import { norm } from '@/basics/names'
+import type { Side } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger, TriggerSource } from '../force'
-import type { Side } from '../records'
 import { coreRulesOf } from './coreByEdition'
 
 /** Which rows of a phase pop up, and whose they are. */

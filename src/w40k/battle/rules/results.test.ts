@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { battlePointsFor, formatBattleDate, leaderBattlePoints, resultFromBattlePoints } from './results'
+import { formatBattleDate } from '@/battle/battleDate'
+import { battlePointsFor, leaderBattlePoints, resultFromBattlePoints } from './results'
 
 test.each([
   [50, 45, 10, 'draw'],

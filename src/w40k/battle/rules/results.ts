@@ -1,6 +1,7 @@
-import { englishDate, formatDateLocal, trk } from '@/i18n/tr'
+import type { BySide } from '@/battle/sides'
+import { trk } from '@/i18n/tr'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
-import type { BattleRecord, BattleResult, BattleSession, BySide, SideScore } from '../records'
+import type { BattleRecord, BattleResult, BattleSession, SideScore } from '../records'
 
 export const RESULT_ORDER: readonly BattleResult[] = ['win', 'loss', 'draw']
 
@@ -72,15 +73,3 @@ export function sessionBattlePoints(session: BattleSession): BySide<number> | un
 
 export const recordBattlePoints = (record: BattleRecord): BySide<number> | undefined =>
   record.battlePoints && !record.conceded ? battlePointsFor(record.myScore, record.opponentScore) : undefined
-
-// ---- Dates ----
-
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-
-/** "Fri 7 Mar 2025" */
-export function formatBattleDate(date: string): string {
-  const day = new Date(`${date}T00:00:00`)
-  if (Number.isNaN(day.getTime())) return date
-  const local = formatDateLocal(day, { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' })
-  return local ?? `${WEEKDAYS[day.getDay()]} ${englishDate(day)}`
-}

@@ -1,9 +1,10 @@
 import { groupBy } from '@/basics/grouping'
 import { plainWords } from '@/basics/names'
+import type { Side } from '@/battle/sides'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
 import type { PhaseTrigger } from '../force'
-import type { BattleSession, Side } from '../records'
+import type { BattleSession } from '../records'
 
 /** The order in which a player wants to see the rows of a phase, and the rows that they never want to see. */
 

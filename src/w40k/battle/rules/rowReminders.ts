@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import type { PhaseTrigger } from '../force'
-import type { Side } from '../records'
 import { isSharedRow, rowKey } from './rowPriorities'
 
 /** Of which rows a player wants to be reminded, where that differs from what the app does by itself. */

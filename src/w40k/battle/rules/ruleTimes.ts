@@ -1,7 +1,7 @@
+import type { TurnKind } from '@/datasheets/turns'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import { stratagemWindows } from '@/w40k/data/stratagems'
-import type { TurnKind } from '@/w40k/data/turns'
 import { SENTENCES } from '@/w40k/lists/rules/phrases'
 import type { PhaseTrigger } from '../force'
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { Side } from '@/battle/sides'
 import { DISPOSITIONS, SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
-import type { BattleSession, Side } from '../records'
+import type { BattleSession } from '../records'
 import { battle } from '../testing'
 import {
   effectivePrimaryCounts,

@@ -1,7 +1,8 @@
 import { genId } from '@/basics/ids'
+import type { Side } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS, shuffle } from '@/w40k/data/missions'
-import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch, Side } from '../records'
+import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from '../records'
 import { isFirstRoundRedraw } from './secondaryCards'
 import { drawnInRound, isActive } from './secondaryEvents'
 

@@ -1,7 +1,8 @@
+import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { SECONDARY_MAX } from '@/w40k/data/missions'
-import { withFields } from '@/w40k/lists/transactions'
-import type { BattleSession, SecondaryEvent, Side } from '../records'
+import type { BattleSession, SecondaryEvent } from '../records'
 
 /** The name under which secondary points scored without a card are kept, one event for each side and round. */
 export const FREE_SECONDARY = trk('Secondary Points')

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import type { CardSwap } from '@/w40k/data/secondaryCards'
-import type { BattleSession, SecondaryEvent, Side } from '../records'
+import type { BattleSession, SecondaryEvent } from '../records'
 import { canUndiscard } from './discards'
 import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
 import { heldBy, secondaryModeFor } from './secondaryDeck'

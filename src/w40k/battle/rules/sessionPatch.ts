@@ -1,4 +1,4 @@
-import { withFields } from '@/w40k/lists/transactions'
+import { withFields } from '@/basics/fields'
 import type { BattleSession, SessionPatch } from '../records'
 
 export type SessionChange = SessionPatch | ((session: BattleSession) => SessionPatch | undefined)

@@ -1,7 +1,8 @@
+import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
-import type { BattleSession, Side } from '../records'
+import type { BattleSession } from '../records'
 
 /** How a datasheet that was opened in a battle reads and writes the marks of destroyed units. */
 

@@ -1,5 +1,5 @@
-import type { Side } from '../records'
-import { flip } from './positions'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 
 /** Which side comes first on a screen, and whose turn two phones say it is. */
 

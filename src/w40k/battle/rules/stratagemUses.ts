@@ -1,6 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import type { BattlePosition, CpLogEntry, Side } from '../records'
+import type { Side } from '@/battle/sides'
+import type { BattlePosition, CpLogEntry } from '../records'
 import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from './ledger'
 import type { StratagemContext, StratagemRules } from './stratagemVerdicts'
 

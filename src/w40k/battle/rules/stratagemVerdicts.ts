@@ -1,13 +1,14 @@
 import { remember } from '@/basics/remember'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
+import type { TurnKind } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
 import type { Stratagem } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
-import type { TurnKind } from '@/w40k/data/turns'
-import type { BattlePosition, Side } from '../records'
+import type { BattlePosition } from '../records'
 import { phaseLabel } from './phaseTexts'
-import { flip } from './positions'
 
 /** Whether a stratagem can be used at a moment of the battle, and if not, why. */
 

@@ -1,8 +1,9 @@
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
 import { twistByName } from '@/w40k/data/twists'
 import type { PhaseTrigger } from '../force'
-import type { BattleRecord, Side } from '../records'
+import type { BattleRecord } from '../records'
 import { isKotcGame } from './gameTypes'
 import { detachmentPoints } from './twistPoints'
 

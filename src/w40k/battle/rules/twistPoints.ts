@@ -1,6 +1,7 @@
+import type { BySide } from '@/battle/sides'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import type { BattleSession, BySide } from '../records'
+import type { BattleSession } from '../records'
 import { isKotcGame } from './gameTypes'
 
 /** What the detachments cost together; undefined where one of them is not known. */

@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
-import type { Side } from '../records'
 import { gameSizeOnSwitch } from '../rules/doubles'
 import { secondaryInfo } from '../rules/secondaryCards'
 import type { SetupChoices } from './choices'

@@ -1,9 +1,10 @@
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import type { Side, UnitRef } from '../records'
+import type { UnitRef } from '../records'
 import { teamWarlordOf } from '../rules/cpSources'
 import {
   doublesMusterIssues,

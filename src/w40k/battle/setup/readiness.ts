@@ -1,6 +1,6 @@
+import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { Side } from '../records'
 import { playsInArena } from './battlefield'
 import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
 import { hasMovesLeft } from './moves'

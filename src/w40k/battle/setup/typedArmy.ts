@@ -1,9 +1,9 @@
+import { withFields } from '@/basics/fields'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { withFields } from '@/w40k/lists/transactions'
 
 /** An army that the player fills in by hand, as its fields hold it. */
 export interface TypedArmy {

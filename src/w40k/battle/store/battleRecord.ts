@@ -1,26 +1,20 @@
+import { withFields } from '@/basics/fields'
 import { genId } from '@/basics/ids'
+import { asRecord, asText, type Fields, finite, keepOnly, within } from '@/basics/readers'
+import { healClockTotals } from '@/battle/clock'
+import type { BySide } from '@/battle/sides'
+import { flip, isSide } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import type { Roster } from '@/w40k/lists/records'
-import { withFields } from '@/w40k/lists/transactions'
-import type { BattleRecord, BattleResult, BattleSession, BySide } from '../records'
-import { flip, highWaterOf, LAST_ROUND } from '../rules/positions'
+import type { BattleRecord, BattleResult, BattleSession } from '../records'
+import { highWaterOf, LAST_ROUND } from '../rules/positions'
 import { finalScores, RESULT_ORDER, resultFromBattlePoints, resultFromScores } from '../rules/results'
 import { teamLabel } from '../rules/teams'
 import { recordedTwistDp } from '../rules/twistPoints'
-import { healClockTotals } from './clock'
-import {
-  finite,
-  healTournamentTag,
-  isArchivedList,
-  isSide,
-  keepOnly,
-  readPrimaryByRound,
-  within,
-} from './readers'
+import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
 const LEDGER_KEPT = 1000
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pauseClock, startClock } from '@/battle/clockStore'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { CpLogEntry } from '../records'
 import { battle } from '../testing'
 import { createBattleStore } from './battleStore'
-import { pauseClock, startClock } from './clockStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))

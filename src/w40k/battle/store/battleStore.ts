@@ -1,16 +1,17 @@
 import { createStore } from 'zustand/vanilla'
+import { withFields } from '@/basics/fields'
 import { remember } from '@/basics/remember'
+import { clockTotals } from '@/battle/clock'
+import { currentClock } from '@/battle/clockStore'
+import { createRunningBattle } from '@/battle/runningBattle'
 import type { TextStore } from '@/platform/textStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import type { Roster } from '@/w40k/lists/records'
-import { withFields } from '@/w40k/lists/transactions'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
 import { archivedOrNone, genBattleId, type NewRecord, recordFromSession } from './battleRecord'
-import { clockTotals } from './clock'
-import { currentClock } from './clockStore'
-import { createRunningBattle } from './runningBattle'
 import { BATTLES, battleCloud } from './savedBattles'
+import { BATTLE_FORM } from './sessionText'
 import { clearSetupDraft } from './setupDraft'
 
 export type BattleStore = ReturnType<typeof createBattleStore>
@@ -26,7 +27,9 @@ const newestFirst = remember((records: BattleRecord[]) =>
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
   const log = createSyncedStore(storage, BATTLES, cloud)
-  const running = createRunningBattle(storage, log.queue, (session) => addBattle(recordOf(session)))
+  const running = createRunningBattle(BATTLE_FORM, storage, log.queue, (session) =>
+    addBattle(recordOf(session)),
+  )
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord =>
     withFields<NewRecord>(recordFromSession(session), {

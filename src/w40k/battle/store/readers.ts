@@ -1,24 +1,21 @@
-import { asRecord, type Fields } from '@/w40k/lists/readers'
-import type { BattleSession, BySide, Side, TournamentTag } from '../records'
+import {
+  asRecord,
+  type Fields,
+  finite,
+  isCount,
+  isListOf,
+  isName,
+  isNumber,
+  isText,
+  optional,
+  rowOf,
+} from '@/basics/readers'
+import { type BySide, isSide } from '@/battle/sides'
+import type { BattleSession, TournamentTag } from '../records'
 
 /** Readers for stored battles: a value of the right type, or a harmless one. */
 
-export const finite = (value: unknown, otherwise = 0): number =>
-  Number.isFinite(value) ? (value as number) : otherwise
-
-export const isSide = (value: unknown): value is Side => value === 'me' || value === 'opponent'
-
-/** A whole number within bounds. */
-export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
-  Math.min(to, Math.max(from, Math.round(finite(value, otherwise))))
-
 const ROUNDS = 5
-
-/** The very same list where it holds nothing but what it should: undo steps compare by identity. */
-export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
-  if (!Array.isArray(value)) return []
-  return value.every(test) ? value : value.filter(test)
-}
 
 export const readRounds = (value: unknown): number[] =>
   Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finite(points)) : []
@@ -45,22 +42,6 @@ export const readWindowPoints = (stored: Fields) =>
   keepFields(stored, (points) => points === null || Number.isFinite(points)) as BattleSession['windowPoints']
 
 // ---- Rows of the logs ----
-
-type Check = (value: unknown) => boolean
-
-const isText: Check = (value) => typeof value === 'string'
-const isNumber: Check = (value) => Number.isFinite(value)
-const optional =
-  (check: Check): Check =>
-  (value) =>
-    value === undefined || value === null || check(value)
-
-const rowOf =
-  (fields: Record<string, Check>): Check =>
-  (value) => {
-    const row = asRecord(value)
-    return row !== undefined && Object.entries(fields).every(([name, check]) => check(row[name]))
-  }
 
 export const isLedgerRow = rowOf({
   id: isText,
@@ -89,11 +70,6 @@ export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(
 
 // ---- Lists as they were played ----
 
-const isListOf =
-  (check: Check): Check =>
-  (value) =>
-    Array.isArray(value) && value.every(check)
-
 export const isArchivedList = rowOf({
   id: isText,
   faction: isText,
@@ -106,12 +82,6 @@ export const isArchivedList = rowOf({
 })
 
 // ---- Tournaments ----
-
-export const isName = (value: unknown, longest: number): value is string =>
-  typeof value === 'string' && value.trim() !== '' && value.length <= longest
-
-export const isCount = (value: unknown, most: number): value is number =>
-  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= most
 
 export const TOURNAMENT_NAME_MAX = 80
 export const TOURNAMENT_ROUNDS_MAX = 8

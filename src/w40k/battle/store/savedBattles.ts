@@ -1,6 +1,6 @@
+import { withFields } from '@/basics/fields'
 import { createCloudTable } from '@/sync/cloudTable'
 import type { ItemKind } from '@/sync/itemKind'
-import { withFields } from '@/w40k/lists/transactions'
 import type { BattleRecord } from '../records'
 import { migrateBattleRecord } from './battleRecord'
 

@@ -1,25 +1,24 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
+import type { BattleForm } from '@/battle/runningBattle'
+import type { BySide } from '@/battle/sides'
+import { isSide } from '@/battle/sides'
+import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { phraseOf } from '@/i18n/phrase'
 import { isPhaseId } from '@/w40k/data/phases'
-import { asRecord, type Fields } from '@/w40k/lists/readers'
-import { withFields } from '@/w40k/lists/transactions'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
-import type { BattleSession, BySide, SideScore, TurnOrderAsk } from '../records'
+import type { BattleSession, SideScore, TurnOrderAsk } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import {
-  finite,
   isCardRow,
   isDestroyedRow,
   isLedgerRow,
   isPickRow,
-  isSide,
-  keepOnly,
   readPrimaryByRound,
   readTicks,
   readWindowPoints,
-  within,
 } from './readers'
-import { loadUndo, sessionHead } from './undoHistory'
 
 const isMark = (value: unknown) => typeof value === 'string' && value !== ''
 
@@ -119,4 +118,19 @@ export function readBattle(text: string, undoText: string | null) {
   } catch {
     return undefined
   }
+}
+
+const NAME = 'quorvel.battleSession'
+const OLD_KEY = `${NAME}.v1`
+
+export const BATTLE_FORM: BattleForm<BattleSession> = {
+  name: NAME,
+  keyOf: (identity) => `${OLD_KEY}:${identity}`,
+  undoKeyOf: (key) => key.replace('battleSession', 'battleUndo'),
+  oldKey: OLD_KEY,
+  read: readBattle,
+  write: sessionText,
+  startedAt: ({ startedAt }) => startedAt,
+  // A linked battle has no way back: neither behind what another phone has said, nor to a link that has ended.
+  keepsStep: ({ roomCode }) => roomCode === undefined,
 }

@@ -1,12 +1,13 @@
+import { withFields } from '@/basics/fields'
+import { asRecord } from '@/basics/readers'
+import type { BySide, Side } from '@/battle/sides'
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TrackingMode } from '@/prefs/trackingMode'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { asRecord } from '@/w40k/lists/readers'
-import { withFields } from '@/w40k/lists/transactions'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
-import type { BySide, GameType, LayoutLetter, SecondaryMode, Side, TournamentTag, UnitRef } from '../records'
+import type { GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
 
 /** What the player has chosen for the next battle. Only a draft that is linked to a room outlives the app's run. */
 
@@ -115,6 +116,15 @@ export function loadSetupDraft(identity: string): Promise<void> {
   draft = null
   isRead = false
   return readStored()
+}
+
+let owner: string | null = null
+
+/** Takes up the draft of whoever is signed in. */
+export function followSetupDraft(identity: string | null): void {
+  if (identity === owner) return
+  owner = identity
+  if (identity) void loadSetupDraft(identity)
 }
 
 async function readStored(): Promise<void> {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { clampPointsLimit } from '@/basics/pointsLimit'
 import { isOpenPlay, openPlayIssues } from './openPlay'
 import {
   battleSizeFor,
-  clampPointsLimit,
   detachmentPointsLabel,
   enhancementCapFor,
   gameSizeName,

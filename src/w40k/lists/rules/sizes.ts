@@ -1,3 +1,4 @@
+import { DEFAULT_POINTS_LIMIT, isPointsLimit } from '@/basics/pointsLimit'
 import { tr } from '@/i18n/tr'
 import type { Detachment, EditionId } from '@/w40k/data/records'
 import { POINTS_LIMITS } from '../editions/eleventh'
@@ -22,29 +23,14 @@ export const enhancementCapFor = (pointsLimit: number | undefined, edition: Edit
 export const gameSizeName = (roster: Roster): string =>
   playOf(roster).format?.name ?? rosterBattleSize(roster).name
 
-export const CUSTOM_POINTS_MIN = 100
-export const CUSTOM_POINTS_MAX = 20000
-export const DEFAULT_POINTS_LIMIT = 2000
 /** The most units that carry the same Upgrade. */
 export const UPGRADE_MAX_UNITS = 3
 
-const CUSTOM_STEP = 5
-
 export const pointsLimitsFor = (edition: EditionId): readonly number[] => editionRules(edition).pointsLimits
-
-const isLimit = (value: number | undefined): value is number =>
-  Number.isFinite(value) && (value as number) > 0
-
-/** A typed or declared limit made legal. */
-export function clampPointsLimit(value: number | undefined, fallback: number = DEFAULT_POINTS_LIMIT): number {
-  if (!isLimit(value)) return fallback
-  const rounded = Math.round(value / CUSTOM_STEP) * CUSTOM_STEP
-  return Math.min(CUSTOM_POINTS_MAX, Math.max(CUSTOM_POINTS_MIN, rounded))
-}
 
 /** The standard limit nearest to a figure; the smaller one on a tie. */
 export function snapPointsLimit(value: number | undefined): number {
-  if (!isLimit(value)) return DEFAULT_POINTS_LIMIT
+  if (!isPointsLimit(value)) return DEFAULT_POINTS_LIMIT
   return POINTS_LIMITS.reduce((nearest, limit) =>
     Math.abs(limit - value) < Math.abs(nearest - value) ? limit : nearest,
   )

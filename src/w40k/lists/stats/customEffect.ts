@@ -1,6 +1,6 @@
+import type { TurnKind } from '@/datasheets/turns'
 import { tr, trc } from '@/i18n/tr'
 import type { StatKey, StatMod } from '@/w40k/data/records'
-import type { TurnKind } from '@/w40k/data/turns'
 import { LOWER_IS_BETTER } from './characteristics'
 
 const EFFECT_STATS: readonly { key: StatKey; label: () => string }[] = [

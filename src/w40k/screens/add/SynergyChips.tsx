@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, startTransition, use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { KeywordChip } from '@/datasheets/KeywordChip'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
-import { KeywordChip } from '@/w40k/datasheets/KeywordChip'
 import type { Roster } from '@/w40k/lists/records'
 import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } from './synergy'
 

@@ -1,5 +1,8 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import type { Rect } from '@/datasheets/cardPlacement'
+import { KeywordCard } from '@/datasheets/KeywordCard'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -7,9 +10,6 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { DetachmentRule } from '@/w40k/data/records'
-import type { Rect } from '@/w40k/datasheets/cardPlacement'
-import { KeywordCard } from '@/w40k/datasheets/KeywordCard'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 
 interface DetachmentChipProps {
   name: string

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -7,7 +8,6 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** The army rules that the list plays with. */

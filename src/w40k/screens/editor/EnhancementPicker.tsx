@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon, weaponProfileStrip } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
@@ -10,7 +11,6 @@ import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { WeaponProfile } from '@/w40k/data/records'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import type { OfferedCard } from './entry/offers'
 
 interface EnhancementPickerProps {

@@ -6,6 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
+import { GameSizePicker } from '@/ui/GameSizePicker'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -17,7 +18,7 @@ import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
-import { GameSizePicker } from '@/w40k/screens/shared/GameSizePicker'
+import { kotcFormat } from '../shared/gameFormats'
 import { draftChanges, draftOf, type GameSizeDraft, settledDraft } from './gameSizeDraft'
 import { PatrolHead } from './HeaderPanel'
 
@@ -148,7 +149,7 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
           value={points}
           onChange={(next) => change({ points: next })}
           sizes={pointsLimitsFor(edition)}
-          offerKotc={edition === KOTC.edition}
+          formats={edition === KOTC.edition ? [kotcFormat()] : []}
           gameType={gameType}
           onGameType={(next) => change({ gameType: next })}
         />

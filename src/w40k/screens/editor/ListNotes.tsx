@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { tr } from '@/i18n/tr'
+import { isLocked } from '@/lists/locks'
 import { NotesPanel } from '@/ui/NotesPanel'
-import { isLocked } from '@/w40k/lists/locks'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** What the player keeps with the list. */

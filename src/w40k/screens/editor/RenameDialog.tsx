@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { LIST_NAME_MAX } from '@/lists/listNames'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-import { LIST_NAME_MAX } from '@/w40k/lists/listNames'
 
 interface RenameProps {
   name: string

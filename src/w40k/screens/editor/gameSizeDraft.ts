@@ -1,8 +1,9 @@
+import { withFields } from '@/basics/fields'
 import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import type { Roster, ValidationIssue } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
-import { setPointsLimitTx, withFields } from '@/w40k/lists/transactions'
+import { setPointsLimitTx } from '@/w40k/lists/transactions'
 
 /** What a player is about to set in the game size dialog. */
 export interface GameSizeDraft {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { withFields } from '@/basics/fields'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -16,7 +17,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachAdvice'
 import { attachRoleLabel, attachRoleOf, isSupportUnit, unitLoadout } from '@/w40k/lists/rules/attachment'
 import { eligibleBodyguards } from '@/w40k/lists/rules/attachTargets'
-import { updateUnitTx, withFields } from '@/w40k/lists/transactions'
+import { updateUnitTx } from '@/w40k/lists/transactions'
 import { attachableUnits, openDispositions } from './finishing'
 
 interface FinishSheetProps {

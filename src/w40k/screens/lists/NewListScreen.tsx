@@ -1,14 +1,17 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
+import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { LIST_NAME_MAX } from '@/lists/listNames'
 import { FactionList, type FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { FactionCard } from '@/ui/FactionCards'
+import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -21,11 +24,10 @@ import { getEditionFactions } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE, patrolsFor } from '@/w40k/lists/formats/patrols'
-import { LIST_NAME_MAX } from '@/w40k/lists/listNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { DEFAULT_POINTS_LIMIT, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
-import { GameSizePicker } from '../shared/GameSizePicker'
+import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
+import { kotcFormat, patrolFormat } from '../shared/gameFormats'
 import { MusterDialog } from './MusterDialog'
 
 /** Starts a list: its name, its size and its faction. Nothing is stored before the player confirms it. */
@@ -107,8 +109,7 @@ export function NewRosterScreen() {
           onChange={setPoints}
           accent={faction.accent}
           sizes={pointsLimitsFor(edition)}
-          offerKotc={offerKotc}
-          offerPatrol={offerPatrol}
+          formats={[...(offerKotc ? [kotcFormat()] : []), ...(offerPatrol ? [patrolFormat()] : [])]}
           gameType={gameType}
           onGameType={setGameType}
         />

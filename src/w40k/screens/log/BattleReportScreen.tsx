@@ -1,7 +1,9 @@
 import { useLocalSearchParams } from 'expo-router'
 import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { SummaryExport } from '@/battle/SummaryExport'
 import { tr } from '@/i18n/tr'
+import { getFactionBanner } from '@/theme/banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -18,6 +20,7 @@ import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { placeLine } from '@/w40k/battle/report/facts'
 import { fullReport } from '@/w40k/battle/report/moves'
+import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
 import { noLogText, reportCounts, reportTranscript } from '@/w40k/battle/report/transcript'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { GamePanel } from './GamePanel'
@@ -26,7 +29,6 @@ import { type MoveRow, MoveRowView, moveRows } from './moveRows'
 import { ScoreCard } from './ScoreCard'
 import { ScoresByRoundPanel } from './ScoresByRoundPanel'
 import { SecondariesPanel } from './SecondariesPanel'
-import { SummaryExport } from './SummaryExport'
 import { sideColours } from './sideColours'
 
 /** One logged battle in full, with all that can be done with it. */
@@ -184,7 +186,17 @@ function Actions({ battle, unfolded }: MovesProps) {
         onPress={() => setExporting(true)}
       />
       <AccentButton fullWidth variant="ghost" title={tr('Delete')} onPress={askToDelete} />
-      {exporting && <SummaryExport battle={battle} onEnd={() => setExporting(false)} />}
+      {exporting && (
+        <SummaryExport
+          picture={summaryPicture(battle)}
+          art={{
+            me: getFactionBanner(battle.myFactionId),
+            opponent: getFactionBanner(battle.opponentFactionId),
+          }}
+          fileName={`quorvel-battle-${battle.id}.png`}
+          onEnd={() => setExporting(false)}
+        />
+      )}
     </View>
   )
 }

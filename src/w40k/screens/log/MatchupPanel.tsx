@@ -2,6 +2,8 @@ import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
+import { formatBattleDate } from '@/battle/battleDate'
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -11,7 +13,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import type { BattleRecord, Side } from '@/w40k/battle/records'
+import type { BattleRecord } from '@/w40k/battle/records'
 import {
   canAddListAfterGame,
   listAddedAfterGame,
@@ -21,7 +23,6 @@ import {
   withoutListAfterGame,
 } from '@/w40k/battle/report/armies'
 import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
-import { formatBattleDate } from '@/w40k/battle/rules/results'
 import { archivedListToRoster } from '@/w40k/lists/archivedRoster'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'

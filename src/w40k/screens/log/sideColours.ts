@@ -1,6 +1,7 @@
+import type { BySide, Side } from '@/battle/sides'
 import { Factions } from '@/theme/factionThemes'
 import { accentOnPage, Palette } from '@/theme/tokens'
-import type { BattleRecord, BySide, Side } from '@/w40k/battle/records'
+import type { BattleRecord } from '@/w40k/battle/records'
 
 export interface SideColours {
   /** On dark art. */

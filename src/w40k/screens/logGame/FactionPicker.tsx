@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
-import { type PickerProps, PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
+import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 
 const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
 

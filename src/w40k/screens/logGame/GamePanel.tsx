@@ -3,16 +3,15 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
+import { GameSizePicker } from '@/ui/GameSizePicker'
+import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/patrolBattle'
 import { useEditionId } from '@/w40k/data/edition'
 import { DISPOSITIONS } from '@/w40k/data/missions'
-import { KOTC } from '@/w40k/lists/formats/kotc'
-import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { editionRules } from '@/w40k/lists/play'
-import { PickerRow, PickerSheet } from '../setup/pickers/PickerSheet'
 import { FormPanel } from '../shared/FormPanel'
-import { GameSizePicker } from '../shared/GameSizePicker'
+import { formatsOf } from '../shared/gameFormats'
 import { useForm } from './useForm'
 
 /** "1.5k" */
@@ -32,8 +31,7 @@ export function GamePanel() {
         format={sizeLabel}
         variant="subheading"
         sizes={pointsLimits}
-        offerKotc={edition === KOTC.edition}
-        offerPatrol={edition === PATROL.edition}
+        formats={formatsOf(edition)}
         gameType={form.gameType}
         onGameType={(gameType) => change({ gameType, ...(gameType && { doubles: false }) })}
       />

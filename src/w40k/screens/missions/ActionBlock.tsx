@@ -1,10 +1,10 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { actionsOf } from './actionText'
 
 interface ActionBlockProps {

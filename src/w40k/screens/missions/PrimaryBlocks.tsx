@@ -1,11 +1,11 @@
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { PrimaryBlock, PrimaryLine, PrimaryMission } from '@/w40k/data/missions'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { ActionBlock } from './ActionBlock'
 import { ScoringRow } from './ScoringRow'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Side } from '@/battle/sides'
 import { table } from '@/w40k/battle/engine/testing'
-import type { Side } from '@/w40k/battle/records'
 import { reactingRowId } from '@/w40k/battle/rules/reminders'
 import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rowPriorities'
 import { myList } from '@/w40k/battle/testing'

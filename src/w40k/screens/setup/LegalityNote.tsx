@@ -1,12 +1,12 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import type { Side } from '@/w40k/battle/records'
 import { forceLegality, legalityLine } from '@/w40k/battle/setup/legality'
 import { useSetup } from './SetupProvider'
 

@@ -1,6 +1,6 @@
+import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Segments } from '@/ui/Segments'
-import type { BySide, Side } from '@/w40k/battle/records'
 import { useSideColours } from './SideColours'
 
 interface SideChoiceProps {

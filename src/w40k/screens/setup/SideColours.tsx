@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useMemo } from 'react'
+import type { BySide } from '@/battle/sides'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import type { AccentPair } from '@/theme/themeRecord'
-import type { BySide } from '@/w40k/battle/records'
 import { opponentAccentRaw, sideAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useSetup } from './SetupProvider'
 

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { formatBattleDate } from '@/battle/battleDate'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -8,7 +9,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { factionName, playerNames } from '@/w40k/battle/report/facts'
-import { battleTally, formatBattleDate, RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
+import { battleTally, RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
 
 const COLOURS: Record<BattleResult, 'success' | 'danger' | 'warning'> = {
   win: 'success',

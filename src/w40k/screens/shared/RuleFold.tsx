@@ -1,10 +1,10 @@
 import { type StyleProp, type TextStyle, View } from 'react-native'
+import { RulesText, type RulesTextProps } from '@/datasheets/RulesText'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { RulesText, type RulesTextProps } from '@/w40k/datasheets/RulesText'
 
 /** Rules of the army and its detachments are long, and the same on every sheet. */
 export const foldsRule = (tag: string | undefined): boolean => tag === 'Army' || tag === 'Detachment'

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -9,7 +10,6 @@ import { Icon } from '@/ui/Icon'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Stratagem } from '@/w40k/data/records'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { StratagemFrame } from './StratagemFrame'
 
 interface StratSectionProps {

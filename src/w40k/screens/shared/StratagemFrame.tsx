@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { STRAT_TURN } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -11,7 +12,6 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Stratagem } from '@/w40k/data/records'
 import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
-import { STRAT_TURN } from '@/w40k/data/turns'
 
 interface StratagemFrameProps {
   strat: Stratagem

@@ -1,8 +1,8 @@
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import type { Stratagem } from '@/w40k/data/records'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 
 /** When, on whom and how a stratagem works, each under its title. */
 export const StratagemText = ({ when, target, effect, restrictions }: Stratagem) => (

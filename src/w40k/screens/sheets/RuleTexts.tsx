@@ -1,10 +1,10 @@
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tgRule } from '@/i18n/content'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { DetachmentRule } from '@/w40k/data/records'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 
 type Rule = Pick<DetachmentRule, 'name' | 'description'>
 

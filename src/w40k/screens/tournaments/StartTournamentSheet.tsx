@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
+import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
+import { DateSteps } from '@/battle/DateSteps'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
@@ -10,7 +12,9 @@ import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Chip } from '@/ui/Chip'
 import { DialogButtons } from '@/ui/DialogButtons'
+import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Overlay } from '@/ui/Overlay'
+import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -20,13 +24,11 @@ import type { GameType, SecondaryMode } from '@/w40k/battle/records'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
 import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/readers'
 import { rosterEdition } from '@/w40k/data/registry'
+import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
 import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { DEFAULT_POINTS_LIMIT } from '@/w40k/lists/rules/sizes'
-import { PickerRow } from '../setup/pickers/PickerSheet'
-import { DateSteps } from '../shared/DateSteps'
-import { GameSizePicker } from '../shared/GameSizePicker'
+import { kotcFormat } from '../shared/gameFormats'
 
 interface StartTournamentSheetProps {
   visible: boolean
@@ -115,7 +117,8 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
           <Part label={tr('GAME SIZE')}>
             <GameSizePicker
               dense
-              offerKotc
+              sizes={POINTS_LIMITS}
+              formats={[kotcFormat()]}
               accent={accent}
               value={size.pointsLimit}
               gameType={size.gameType}

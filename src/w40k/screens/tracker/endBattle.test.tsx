@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
 import type { ConfirmRequest } from '@/ui/confirm'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
 import { BattlesProvider, battles, useBattles } from '@/w40k/battle/BattlesProvider'
@@ -20,8 +21,9 @@ vi.mock('expo-router', () => ({ useRouter: () => router }))
 vi.mock('@/ui/confirm', () => ({ confirm: (request: ConfirmRequest) => void asked.push(request) }))
 vi.mock('@/ui', () => ({ confirm: vi.fn() }))
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/account/AuthProvider', () => ({ useAuth: () => ({ identity: 'anon', user: null }) }))
 vi.mock('@/platform/keepAwake', () => ({ holdAwake: () => {}, releaseAwake: () => {} }))
+
+account.setState({ cachedId: null })
 
 let end: ReturnType<typeof useBattleEnd>
 let start: BattlesState['startSession']

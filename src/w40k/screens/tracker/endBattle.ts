@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router'
 import { useMemo, useRef } from 'react'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { Side } from '@/w40k/battle/records'
 import { playerNames } from './names'
 import { useSession } from './useSession'
 

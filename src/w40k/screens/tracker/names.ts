@@ -1,6 +1,7 @@
+import type { BySide } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
-import type { BattleSession, BySide } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { teamLabel } from '@/w40k/battle/rules/teams'
 
 /** The fields of a battle that name its players. */

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
+import type { BySide, Side } from '@/battle/sides'
+import type { SectionProps as PropsOfSection } from '@/battle/TrackerSections'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import type { HoldHandlers } from '@/ui/Panel'
-import type { BySide, Side } from '@/w40k/battle/records'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 import { NAMED, playerNames, sideNames } from './names'
 import { useSession, useSessionFields } from './useSession'
@@ -30,10 +30,7 @@ export interface TrackerView {
   onDragging?: (dragging: boolean) => void
 }
 
-export interface SectionProps {
-  view: TrackerView
-  hold: HoldHandlers
-}
+export type SectionProps = PropsOfSection<TrackerView>
 
 /** What one side scores in the round that is looked at. */
 export interface SideProps {

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
+import { isLocked } from '@/lists/locks'
 import { NotesPanel } from '@/ui/NotesPanel'
 import type { HoldHandlers } from '@/ui/Panel'
-import { isLocked } from '@/w40k/lists/locks'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { RosterUnit } from '@/w40k/lists/records'
 import type { SectionProps } from './sheet'

@@ -1,6 +1,6 @@
+import { flip } from '@/battle/sides'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattlePosition } from '@/w40k/battle/records'
-import { flip } from '@/w40k/battle/rules/positions'
 import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../shared/StratUseButton'
 

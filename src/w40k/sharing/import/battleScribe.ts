@@ -1,8 +1,8 @@
 import { XMLParser } from 'fast-xml-parser'
+import { asRecord, asText, type Fields } from '@/basics/readers'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import { numberIn } from './listLines'
 import {
   detachmentNameFrom,

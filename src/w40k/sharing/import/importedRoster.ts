@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
 import { PATROL, patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
@@ -5,7 +6,6 @@ import { PATROL_TYPE, patrolById } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { candidateBodyguards } from '@/w40k/lists/rules/attachTargets'
-import { withFields } from '@/w40k/lists/transactions'
 import type { MatchedArmy, MatchedUnit } from './matchArmy'
 
 let uidsMade = 0

@@ -1,5 +1,5 @@
+import { asRecord, asText, type Fields } from '@/basics/readers'
 import { isKotcSizeName, KOTC } from '@/w40k/lists/formats/kotc'
-import { asRecord, asText, type Fields } from '@/w40k/lists/readers'
 import { BATTLE_SIZE_POINTS, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 
 const records = (value: unknown): Fields[] =>

@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { proseText } from '@/datasheets/spanText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
@@ -8,7 +9,6 @@ import { inTurnOrder, stratagemPhaseTag } from '@/w40k/data/stratagemList'
 import type { UnitView } from '@/w40k/datasheets/derived/records'
 import { distinctStratagems } from '@/w40k/datasheets/derived/stratagems'
 import { detachmentRuleRows } from '@/w40k/datasheets/ruleScopes'
-import { proseText } from '@/w40k/datasheets/spanText'
 import type { Roster } from '@/w40k/lists/records'
 import { rule } from './cardPanels'
 

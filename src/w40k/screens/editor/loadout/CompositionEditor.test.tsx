@@ -8,7 +8,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import { CompositionEditor } from './CompositionEditor'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
-vi.mock('@/w40k/datasheets/KeywordCard', () => ({ KeywordCard: () => null }))
+vi.mock('@/datasheets/KeywordCard', () => ({ KeywordCard: () => null }))
 
 const guard = model('Guard', [group('Arms', ['Talons', 'Whip'])], {
   fill: true,

@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
+import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { SheetEyebrow } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { withOpponentFaction } from '@/w40k/battle/setup/choices'
@@ -13,7 +14,6 @@ import { playIn } from '@/w40k/battle/setup/setup'
 import { objectivesLabel } from '@/w40k/data/missions'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
-import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
 
 const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
 

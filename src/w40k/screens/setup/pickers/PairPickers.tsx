@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { Side } from '@/w40k/battle/records'
+import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
   chosenWarlord,
@@ -12,7 +13,6 @@ import {
 } from '@/w40k/battle/setup/pairs'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
-import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
 
 /** Which of its two dispositions the player's pair plays. */
 export function TeamDispositionPicker(props: PickerProps) {

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
+import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { allMatchups } from '@/w40k/boards'
 import { useSideColours } from '../SideColours'
-import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
 
 interface PairingPickerProps extends PickerProps {
   /** The key of a pairing, or empty. */

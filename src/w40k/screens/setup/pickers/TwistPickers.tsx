@@ -1,13 +1,13 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
+import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
 import { playsWithoutTwist } from '@/w40k/battle/setup/missions'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { MIRRORED_MISSIONS, TWISTS } from '@/w40k/data/twists'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
-import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
 
 export function TwistPicker(props: PickerProps) {
   const { accent } = useSideColours().me

@@ -2,10 +2,10 @@ import { createContext, type ReactNode, use, useEffect, useMemo, useState } from
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { backend } from '@/backend/client'
+import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
-import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/w40k/battle/room/roomCode'
 import { useSetupStore } from '../SetupProvider'
 import { useStartBattle } from '../useStartBattle'
 

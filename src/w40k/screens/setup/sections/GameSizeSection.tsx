@@ -1,5 +1,6 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
@@ -12,10 +13,8 @@ import { withFormat } from '@/w40k/battle/setup/details'
 import { battlePointsOf, playedGameType } from '@/w40k/battle/setup/setup'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import { KOTC } from '@/w40k/lists/formats/kotc'
-import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
-import { GameSizePicker } from '../../shared/GameSizePicker'
+import { formatsOf } from '../../shared/gameFormats'
 import { useOtherGameSizes } from '../room/useOtherGameSizes'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -38,8 +37,7 @@ export function GameSizeSection() {
           value={points}
           onChange={(pointsLimit) => change({ pointsLimit })}
           sizes={pointsLimitsFor(edition)}
-          offerKotc={edition === KOTC.edition}
-          offerPatrol={edition === PATROL.edition}
+          formats={formatsOf(edition)}
           gameType={game}
           onGameType={(gameType) => change({ gameType })}
         />

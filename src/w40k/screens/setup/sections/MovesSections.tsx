@@ -1,8 +1,8 @@
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { Side } from '@/w40k/battle/records'
 import {
   canTick,
   isTicked,

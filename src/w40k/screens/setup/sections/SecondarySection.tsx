@@ -1,10 +1,11 @@
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import type { SecondaryMode, Side } from '@/w40k/battle/records'
+import type { SecondaryMode } from '@/w40k/battle/records'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
 import { FIXED_MISSIONS, MAX_FIXED, withFixedToggled } from '@/w40k/battle/setup/details'
 import {

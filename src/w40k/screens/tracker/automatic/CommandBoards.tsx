@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { Side } from '@/w40k/battle/records'
 import { Boards } from '../scoreboard/Boards'
 import type { SectionProps } from '../view'
 

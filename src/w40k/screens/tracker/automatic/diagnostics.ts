@@ -1,10 +1,10 @@
 import { crashLogText } from '@/app-services/crashLog'
+import { getSyncLog } from '@/battle/syncLog'
 import { tr } from '@/i18n/tr'
 import { updateId } from '@/platform/environment'
 import { shareText } from '@/platform/share'
 import { confirm } from '@/ui/confirm'
 import { battles } from '@/w40k/battle/BattlesProvider'
-import { getSyncLog } from '@/w40k/battle/link/syncLog'
 import { diagnosticsText } from './diagnosticsText'
 
 const SHOWN_LINES = 12

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tr } from '@/i18n/tr'
 import { SvgPicture } from '@/platform/SvgPicture'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -8,7 +9,6 @@ import { Icon, type IconName } from '@/ui/Icon'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleBoard } from '@/w40k/boards/battleBoard'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 
 interface BattlefieldPanelProps {
   icon: IconName

@@ -1,10 +1,10 @@
 import { View } from 'react-native'
+import type { BySide } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { BySide } from '@/w40k/battle/records'
 import {
   PATROL_SETUP_LINES,
   patrolLayoutText,

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
+import type { BySide } from '@/battle/sides'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import type { BySide } from '@/w40k/battle/records'
 import { type BattleBoard, battleBoardFor } from '@/w40k/boards/battleBoard'
 import { useSessionFields } from '../useSession'
 import type { SideLook } from '../view'

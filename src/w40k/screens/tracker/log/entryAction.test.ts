@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CpKind, CpLogEntry, Side } from '@/w40k/battle/records'
+import type { Side } from '@/battle/sides'
+import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
 import { entryAction } from './entryAction'
 
 const entry = (kind: CpKind, fields: Partial<CpLogEntry> = {}): CpLogEntry => ({

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { cardInOtherRounds } from '@/w40k/battle/rules/secondaryEvents'

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -6,7 +7,6 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { Side } from '@/w40k/battle/records'
 import { cpAfterRound, cpInRound, cpTakeBack } from '@/w40k/battle/rules/ledger'
 import { useSession } from '../useSession'
 

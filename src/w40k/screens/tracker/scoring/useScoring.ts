@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
+import type { Side } from '@/battle/sides'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { Side, TickCounts } from '@/w40k/battle/records'
+import type { TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 

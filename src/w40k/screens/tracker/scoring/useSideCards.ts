@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
+import type { Side } from '@/battle/sides'
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { useSession, useSessionFields } from '../useSession'
 
 const FIELDS = {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
+import type { BySide } from '@/battle/sides'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { BySide } from '@/w40k/battle/records'
 import { isPatrolGame } from '@/w40k/battle/rules/gameTypes'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'

@@ -1,4 +1,5 @@
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { Side } from '@/battle/sides'
+import type { BattleSession } from '@/w40k/battle/records'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import type { EditionId, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'

@@ -1,18 +1,18 @@
 import { useEffect, useRef, useState } from 'react'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { Side } from '@/w40k/battle/records'
 import {
   livingChoiceOptions,
   parseUnitChoice,
   unitChoiceFreeText,
   unitChoiceOptions,
 } from '@/w40k/battle/rules/cardChoices'
-import { flip } from '@/w40k/battle/rules/positions'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { TrackerView } from '../../view'
 

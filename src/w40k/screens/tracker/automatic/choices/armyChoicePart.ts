@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
-import type { Side } from '@/w40k/battle/records'
 import { dueWindow } from '@/w40k/battle/rules/offeredChoices'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { isCurrent, steppedBack } from './steps'

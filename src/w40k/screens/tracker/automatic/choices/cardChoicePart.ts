@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { Side } from '@/w40k/battle/records'
 import { choiceAskedAgain } from '@/w40k/battle/rules/cardChoices'
 import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'

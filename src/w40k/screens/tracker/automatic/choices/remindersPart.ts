@@ -1,7 +1,7 @@
 import { remember } from '@/basics/remember'
+import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { PhaseTrigger } from '@/w40k/battle/force'
-import type { Side } from '@/w40k/battle/records'
 import { dueReminderList, rowSeat } from '@/w40k/battle/rules/reminders'
 import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rowReminders'
 import type { FlowPart, ReminderWishes } from '../flow/flow'

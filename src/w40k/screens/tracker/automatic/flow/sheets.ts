@@ -1,4 +1,4 @@
-import type { Side } from '@/w40k/battle/records'
+import type { Side } from '@/battle/sides'
 
 /** When points of the primary mission are entered; `all`: those of the whole round. */
 export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'

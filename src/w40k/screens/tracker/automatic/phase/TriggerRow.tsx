@@ -1,5 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { STRAT_TURN } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -13,8 +15,6 @@ import { Text } from '@/ui/Text'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
-import { STRAT_TURN } from '@/w40k/data/turns'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 
 /** What a player can do with a row; what is missing isn't offered. */
 export interface RowActions {

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -10,7 +11,6 @@ import { BoardPicture } from '../../battlefield/BattlefieldPanel'
 import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
-import { useTrackerFold } from '../../trackerFold'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -7,7 +8,6 @@ import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
-import { RulesText } from '@/w40k/datasheets/RulesText'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -11,7 +12,6 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
-import { useTrackerFold } from '../../trackerFold'
 import type { SectionProps } from '../../view'
 
 type MarkableUnit = BattleEngine['markableUnits'][number]

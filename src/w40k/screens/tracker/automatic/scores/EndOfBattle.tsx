@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { Side } from '@/w40k/battle/records'
+import type { Side } from '@/battle/sides'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 
 /** Draws nothing. Ends the battle once its last sheet has been answered. */

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { otherSecondaryPoints } from '@/w40k/battle/rules/secondaryEvents'
 import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/secondaryRounds'
 import { FIXED_CARD_MAX, SECONDARY_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
-import type { Side } from '@/w40k/battle/records'
 import type { TrackerView } from '../../view'
 
 interface SideSheetProps {

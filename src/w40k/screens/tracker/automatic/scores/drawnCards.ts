@@ -1,5 +1,5 @@
+import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
-import type { Side } from '@/w40k/battle/records'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { deckOf } from '@/w40k/battle/rules/secondaryDeck'
 import { drawnInRound, isActive } from '@/w40k/battle/rules/secondaryEvents'

@@ -1,5 +1,6 @@
+import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { primaryBaseFor, primaryRoundCap, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
 import type { Flow, FlowPart } from '../flow/flow'

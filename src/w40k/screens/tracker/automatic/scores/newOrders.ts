@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import { hasUsedNewOrders } from '@/w40k/battle/engine/discards'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { NEW_ORDERS_CP } from '@/w40k/battle/rules/secondaryHand'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'

@@ -1,6 +1,7 @@
+import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { BattleSession, Side } from '@/w40k/battle/records'
+import type { BattleSession } from '@/w40k/battle/records'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { primaryInRound, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'

@@ -1,4 +1,4 @@
-import type { Side } from '@/w40k/battle/records'
+import type { Side } from '@/battle/sides'
 import type { QueueSpot } from '@/w40k/battle/rules/scoringWindows'
 
 /** A score that the tracker asks for. Its round and side are those of the moment in which it fell due. */

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
+import { useTrackerFold } from '@/battle/trackerFold'
 import { Spacing } from '@/theme/tokens'
 import { useBattleBoard } from '../../../battlefield/useBattleBoard'
-import { useTrackerFold } from '../../../trackerFold'
 import type { TrackerView } from '../../../view'
 import { FlipRow, ObjectiveMap, type ObjectivePicks, TerrainObjectivePicker } from './ObjectiveMap'
 import type { ObjectiveScope } from './objectives'

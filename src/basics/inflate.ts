@@ -1,0 +1,30 @@
+import { Inflate, strFromU8, strToU8 } from 'fflate'
+
+/** Inflates bit by bit, so that a stream made to swell without end stops at the limit; null for one that reaches it. */
+function inflateBounded(packed: Uint8Array, limit: number): Uint8Array | null {
+  const out = new Uint8Array(limit)
+  let length = 0
+  let full = false
+  const stream = new Inflate((chunk) => {
+    full ||= length + chunk.length >= limit
+    if (full) return
+    out.set(chunk, length)
+    length += chunk.length
+  })
+  const step = 1024
+  for (let at = 0; at < packed.length && !full; at += step) {
+    stream.push(packed.subarray(at, at + step), at + step >= packed.length)
+  }
+  return full ? null : out.subarray(0, length)
+}
+
+const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
+  a.length === b.length && a.every((byte, at) => byte === b[at])
+
+/** The text in packed bytes of another's making, which must stay below `limit` bytes; null for any others. */
+export function inflateText(packed: Uint8Array, limit: number): string | null {
+  const bytes = inflateBounded(packed, limit)
+  const text = bytes && strFromU8(bytes)
+  // Broken characters would be read as other ones, and names with them.
+  return text && sameBytes(strToU8(text), bytes) ? text : null
+}

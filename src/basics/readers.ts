@@ -1,0 +1,76 @@
+/** Readers for what is stored or comes from elsewhere: a value of the right type, or nothing. */
+
+export type Fields = Record<string, unknown>
+
+export const asRecord = (value: unknown): Fields | undefined =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
+
+export const asText = (value: unknown): string | undefined =>
+  typeof value === 'string' && value ? value : undefined
+
+/** A whole number of 0 and more. */
+export const asWhole = (value: unknown): number | undefined =>
+  Number.isSafeInteger(value) && (value as number) >= 0 ? (value as number) : undefined
+
+export const asFlag = (value: unknown): true | undefined => (value === 1 || value === true ? true : undefined)
+
+export const isTexts = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string')
+
+export const asTexts = (value: unknown): string[] | undefined => (isTexts(value) ? value : undefined)
+
+export const isMapOf =
+  <T>(test: (value: unknown) => value is T) =>
+  (value: unknown): value is Record<string, T> => {
+    const record = asRecord(value)
+    return record !== undefined && Object.values(record).every(test)
+  }
+
+export const isRecord = (value: unknown): value is object => asRecord(value) !== undefined
+export const isRecords = (value: unknown): value is object[] => Array.isArray(value) && value.every(isRecord)
+
+// ---- A harmless value in place of a wrong one ----
+
+export const finite = (value: unknown, otherwise = 0): number =>
+  Number.isFinite(value) ? (value as number) : otherwise
+
+/** A whole number within bounds. */
+export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
+  Math.min(to, Math.max(from, Math.round(finite(value, otherwise))))
+
+/** The very same list where it holds nothing but what it should: undo steps compare by identity. */
+export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
+  if (!Array.isArray(value)) return []
+  return value.every(test) ? value : value.filter(test)
+}
+
+// ---- Rows of a log ----
+
+export type Check = (value: unknown) => boolean
+
+export const isText: Check = (value) => typeof value === 'string'
+export const isNumber: Check = (value) => Number.isFinite(value)
+
+export const optional =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || value === null || check(value)
+
+export const isListOf =
+  (check: Check): Check =>
+  (value) =>
+    Array.isArray(value) && value.every(check)
+
+export const rowOf =
+  (fields: Record<string, Check>): Check =>
+  (value) => {
+    const row = asRecord(value)
+    return row !== undefined && Object.entries(fields).every(([name, check]) => check(row[name]))
+  }
+
+/** Some text that is no longer than allowed. */
+export const isName = (value: unknown, longest: number): value is string =>
+  typeof value === 'string' && value.trim() !== '' && value.length <= longest
+
+export const isCount = (value: unknown, most: number): value is number =>
+  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= most

@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { ChoiceCheck, ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { type BattleClock, CLOCK_LIMIT_MINUTES } from './clock'
+import { setClockLimit } from './clockStore'
+
+const MINUTE = 60_000
+
+/** Tells how much time each player has, and changes it. */
+export function ClockLimit({ clock: { battle, limit } }: { clock: BattleClock }) {
+  const [open, setOpen] = useState(false)
+  const minutes = limit && Math.round(limit / MINUTE)
+  const choose = (chosen: number | undefined) => {
+    setClockLimit(battle, chosen)
+    setOpen(false)
+  }
+  return (
+    <>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={tr('Set a time limit for each player')}
+        hitSlop={12}
+        onPress={() => setOpen(true)}
+        style={{ alignSelf: 'center' }}
+      >
+        <Text variant="caption" tone="muted">
+          {minutes ? tr('Time limit: {n} min each · change', { n: minutes }) : tr('No time limit · set one')}
+        </Text>
+      </Pressable>
+      <Dialog visible={open} onClose={() => setOpen(false)} testID="clock-limit">
+        <SheetHeader
+          eyebrow={tr('GAME CLOCK')}
+          title={tr('Time Limit')}
+          caption={tr(
+            'The same for each player. Past the limit the clock keeps counting in red; nothing in the game stops.',
+          )}
+        />
+        <ScrollView contentContainerStyle={choiceListStyle}>
+          {[undefined, ...CLOCK_LIMIT_MINUTES].map((choice) => (
+            <ChoiceRow key={choice ?? 0} radio selected={choice === minutes} onPress={() => choose(choice)}>
+              <Text style={{ flex: 1 }}>
+                {choice ? tr('{n} minutes each', { n: choice }) : tr('No time limit')}
+              </Text>
+              <ChoiceCheck on={choice === minutes} />
+            </ChoiceRow>
+          ))}
+        </ScrollView>
+      </Dialog>
+    </>
+  )
+}

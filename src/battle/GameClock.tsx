@@ -1,0 +1,173 @@
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { ClockLimit } from './ClockLimit'
+import { type BattleClock, clockInUse, formatClock, formatCountdown, remainingNow, usedNow } from './clock'
+import { passClock, pauseClock, startClock, useBattleClock } from './clockStore'
+import type { BySide, Side } from './sides'
+import { flip } from './sides'
+
+const SECOND = 1000
+
+interface GameClockProps {
+  /** The battle's `startedAt` or id. */
+  battle: string
+  activeTurn: Side
+  /** The clock goes to the side in turn whenever this changes. */
+  at: string
+  sides: BySide<{ name: string; accent: string }>
+  /** The times are only read. */
+  disabled?: boolean
+  hideUntilUsed?: boolean
+}
+
+/** A chess clock for both sides. Nothing in the game stops at its limit. */
+export function GameClock(props: GameClockProps) {
+  const { battle, activeTurn, at, sides, disabled = false, hideUntilUsed = false } = props
+  useThemeRepaint()
+  const clock = useBattleClock(battle, activeTurn, at)
+  const now = useNow(clock.running)
+  if (hideUntilUsed && !clockInUse(clock)) return null
+  const half = (side: Side) => (
+    <Half clock={clock} side={side} now={now} {...sides[side]} disabled={disabled} />
+  )
+  return (
+    <View style={styles.clock}>
+      <View accessibilityLabel={tr('Game clock')} role="group" style={styles.row}>
+        {half('me')}
+        <Control
+          clock={clock}
+          activeTurn={activeTurn}
+          tint={clock.running && sides[clock.running].accent}
+          disabled={disabled}
+        />
+        {half('opponent')}
+      </View>
+      {!disabled && <ClockLimit clock={clock} />}
+    </View>
+  )
+}
+
+/** The time, anew each second while a side's clock runs. */
+function useNow(running: Side | undefined): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!running) return
+    setNow(Date.now())
+    const timer = setInterval(() => setNow(Date.now()), SECOND)
+    return () => clearInterval(timer)
+  }, [running])
+  return now
+}
+
+interface HalfProps {
+  clock: BattleClock
+  side: Side
+  now: number
+  name: string
+  accent: string
+  disabled: boolean
+}
+
+/** One side's time. While the other side's runs, a tap passes the clock to this one. */
+function Half({ clock, side, now, name, accent, disabled }: HalfProps) {
+  const left = remainingNow(clock, side, now)
+  const over = left !== undefined && left < 0
+  const runs = clock.running === side
+  const figure = left === undefined ? formatClock(usedNow(clock, side, now)) : formatCountdown(left)
+  const align = side === 'me' ? 'left' : 'right'
+  const colour = runs ? accent : undefined
+  const texts = (
+    <>
+      <Text variant="caption" tone="muted" color={colour} numberOfLines={1} style={{ textAlign: align }}>
+        {name}
+      </Text>
+      <Text
+        variant="statLg"
+        tone={over ? 'danger' : 'secondary'}
+        color={over ? undefined : colour}
+        accessibilityLabel={
+          over ? tr('{name} over time by {time}', { name, time: formatClock(-left) }) : figure
+        }
+        style={[styles.figure, { textAlign: align }]}
+      >
+        {figure}
+      </Text>
+    </>
+  )
+  if (disabled || clock.running !== flip(side)) return <View style={styles.half}>{texts}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Pass the clock to {name}', { name })}
+      onPress={() => passClock(clock.battle, side)}
+      style={({ pressed }) => [
+        styles.half,
+        { borderColor: accent },
+        pressed && { backgroundColor: hexToRgba(accent, 0.16) },
+      ]}
+    >
+      {texts}
+    </Pressable>
+  )
+}
+
+interface ControlProps {
+  clock: BattleClock
+  activeTurn: Side
+  tint?: string
+  disabled: boolean
+}
+
+function Control({ clock, activeTurn, tint, disabled }: ControlProps) {
+  const { battle, running, holder, used } = clock
+  const started = used.me > 0 || used.opponent > 0
+  const [text, label] = running
+    ? [tr('PAUSE'), tr('Pause the game clock')]
+    : started
+      ? [tr('RESUME'), tr('Resume the game clock')]
+      : [tr('START CLOCK'), tr('Start the game clock')]
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-hidden={disabled}
+      disabled={disabled}
+      hitSlop={6}
+      onPress={() => (running ? pauseClock(battle) : startClock(battle, holder ?? activeTurn))}
+      style={[styles.control, tint !== undefined && { borderColor: tint }, disabled && styles.gone]}
+    >
+      <Text variant="label" tone="muted" color={tint}>
+        {text}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  clock: { gap: Spacing.one },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  half: {
+    flex: 1,
+    minWidth: 0,
+    paddingHorizontal: Spacing.two,
+    paddingVertical: Spacing.one,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.line,
+  },
+  figure: { fontVariant: ['tabular-nums'] },
+  control: {
+    paddingHorizontal: Spacing.two + 2,
+    paddingVertical: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+    borderColor: Palette.lineStrong,
+  },
+  gone: { opacity: 0 },
+}))

@@ -1,0 +1,133 @@
+import { type ComponentProps, type ComponentType, memo, useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { ArrangeList } from '@/ui/arrange/ArrangeList'
+import { ArrangeSheet } from '@/ui/arrange/ArrangeSheet'
+import {
+  type Arrangement,
+  arrangementToSave,
+  keyAtSlot,
+  moveBeforeKey,
+  normalizeArrangement,
+  shownKeys,
+} from '@/ui/arrange/arrangement'
+import { theirTurnOrderKey, trackerOrder, useLayoutLock, useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
+import { LinkButton } from '@/ui/LinkButton'
+import type { HoldHandlers } from '@/ui/Panel'
+import type { Side } from './sides'
+
+/** For whose turn an order is kept. */
+type Layout = 'mine' | 'theirs'
+
+/** What a section is drawn from; what a `View` tells is the game's own. */
+export interface SectionProps<View> {
+  view: View
+  hold: HoldHandlers
+}
+
+interface TrackerSection<View> {
+  title: string
+  Body: ComponentType<SectionProps<View>>
+}
+
+interface TrackerSectionsProps<Key extends string, View> {
+  /** Under which the preferences keep the player's order. */
+  tracker: string
+  /** In their usual order. Those without a section are not built, and those that are `absent` have nothing to show. */
+  keys: readonly Key[]
+  sections: Readonly<Partial<Record<Key, TrackerSection<View>>>>
+  absent?: readonly Key[]
+  /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
+  turn?: Side
+  switches?: ComponentProps<typeof ArrangeSheet>['switches']
+  view: View
+  /** For turning off the scrolling around them. */
+  onDragging: (dragging: boolean) => void
+}
+
+/** The sections of a tracker in the player's own order, without those that were put away. */
+export function TrackerSections<Key extends string, View>(props: TrackerSectionsProps<Key, View>) {
+  const { tracker, keys, sections, absent = [], turn, switches, view, onDragging } = props
+  const { accent } = useFactionTheme().faction
+  const [orders, setOrders] = usePref(trackerOrder)
+  const [layoutLocked] = useLayoutLock()
+  const [split, setSplit] = useTurnLayouts(tracker)
+  const page: Layout = turn === 'opponent' ? 'theirs' : 'mine'
+  const [arranging, setArranging] = useState<Layout>()
+
+  /** The order of a turn, and how a change of it is kept. */
+  const layoutOf = (layout: Layout) => {
+    const key = turn && split && layout === 'theirs' ? theirTurnOrderKey(tracker) : tracker
+    return {
+      arrangement: normalizeArrangement(orders[key], keys),
+      save: (next: Arrangement) =>
+        setOrders((stored) => ({ ...stored, [key]: arrangementToSave(next, keys) })),
+    }
+  }
+  const { arrangement, save } = layoutOf(page)
+  const edited = layoutOf(arranging ?? page)
+  const present = keys.filter((key) => sections[key] && !absent.includes(key))
+  const shown = (shownKeys(arrangement) as Key[]).filter((key) => present.includes(key))
+  return (
+    <>
+      <ArrangeList
+        locked={layoutLocked}
+        onDragging={onDragging}
+        onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
+        items={shown.map((key) => ({
+          key,
+          node: (hold) => {
+            const Body = sections[key]?.Body
+            return Body && <Section Body={Body} view={view} hold={hold} />
+          },
+        }))}
+      />
+      <LinkButton
+        small
+        quiet
+        roomy
+        align="center"
+        label={tr('Show or Hide Sections')}
+        onPress={() => setArranging(page)}
+      />
+      <ArrangeSheet
+        open={arranging !== undefined}
+        onClose={() => setArranging(undefined)}
+        eyebrow={tr('BATTLE')}
+        title={tr('Show or Hide Sections')}
+        caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
+        rows={Object.fromEntries(
+          present.map((key) => [key, { key, title: tr(sections[key]?.title ?? key) }]),
+        )}
+        keys={keys}
+        arrangement={edited.arrangement}
+        onChange={edited.save}
+        turns={
+          turn && {
+            split,
+            editing: arranging ?? page,
+            onEditing: setArranging,
+            onSplit: (on) => {
+              setSplit(on)
+              setArranging(on ? page : 'mine')
+            },
+          }
+        }
+        switches={switches}
+        accent={accent}
+      />
+    </>
+  )
+}
+
+function SectionOf<View>({
+  Body,
+  ...props
+}: SectionProps<View> & { Body: ComponentType<SectionProps<View>> }) {
+  useThemeRepaint()
+  return <Body {...props} />
+}
+
+/** Stays as it is while another one is moved. */
+const Section = memo(SectionOf) as typeof SectionOf

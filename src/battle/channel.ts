@@ -1,0 +1,46 @@
+import type { RealtimeChannel, RealtimeChannelOptions, SupabaseClient } from '@supabase/supabase-js'
+import { asRecord, type Fields } from '@/basics/readers'
+import { logSync } from './syncLog'
+
+/** What a link between phones uses of the backend's client. */
+export type Channels = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'>
+
+const RETRY_MS = { first: 2500, longest: 10_000 }
+
+export const doubling = ({ first, longest }: typeof RETRY_MS, times: number) =>
+  Math.min(first * 2 ** times, longest)
+
+/** How long to wait before a channel is opened again that has failed so many times. */
+export const retryDelay = (failures: number): number => doubling(RETRY_MS, failures)
+
+/** Opens a channel anew: the client would hand out one that is still open under that name, with its old handlers. */
+export function freshChannel(
+  client: Channels,
+  name: string,
+  options: RealtimeChannelOptions,
+): RealtimeChannel {
+  for (const stale of client.getChannels().filter(({ topic }) => topic === `realtime:${name}`)) {
+    logSync(`evicting a stale channel on ${name} (${stale.state})`)
+    void client.removeChannel(stale)
+  }
+  return client.channel(name, options)
+}
+
+/** Hands each message to the handler of its event, while the channel is the one in use. */
+export function listen(
+  channel: RealtimeChannel,
+  handlers: Record<string, (payload: Fields) => void>,
+  isInUse: () => boolean,
+  who: string,
+): void {
+  for (const [event, handle] of Object.entries(handlers))
+    channel.on('broadcast', { event }, ({ payload }) => {
+      if (!isInUse()) return
+      try {
+        handle(asRecord(payload) ?? {})
+      } catch (error) {
+        // On a phone, what escapes here ends the app.
+        logSync(`${who} on${event.slice(0, 1).toUpperCase()}${event.slice(1)} threw: ${error}`)
+      }
+    })
+}

@@ -1,0 +1,114 @@
+import { withFields } from '@/basics/fields'
+import { asRecord } from '@/basics/readers'
+import type { BySide, Side } from './sides'
+import { flip } from './sides'
+
+/** A chess clock: the time that each side has used in a battle. All times are in milliseconds. */
+export interface BattleClock {
+  /** The battle's `startedAt` or id. */
+  battle: string
+  /** Up to `since` for the side whose time runs. */
+  used: BySide<number>
+  running?: Side
+  since?: number
+  /** Whose time ran when the clock was paused. */
+  holder?: Side
+  /** For each player. */
+  limit?: number
+  /** The player asked to see it. */
+  shown?: true
+  /** The last position that it followed. */
+  at?: string
+}
+
+export const CLOCK_LIMIT_MINUTES = [60, 75, 90, 105, 120, 150, 180] as const
+
+const SECOND = 1000
+
+export const clockFor = (clock: BattleClock | null, battle: string): BattleClock =>
+  clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
+
+export function usedNow({ used, running, since }: BattleClock, side: Side, now: number): number {
+  return used[side] + (running === side && since !== undefined ? Math.max(0, now - since) : 0)
+}
+
+export const settleClock = (clock: BattleClock, now: number): BattleClock =>
+  clock.running && clock.since !== undefined
+    ? { ...clock, used: { ...clock.used, [clock.running]: usedNow(clock, clock.running, now) }, since: now }
+    : clock
+
+export const startedOn = (clock: BattleClock, side: Side, now: number): BattleClock =>
+  withFields(settleClock(clock, now), { running: side, since: now, holder: undefined })
+
+export const paused = (clock: BattleClock, now: number): BattleClock =>
+  withFields(settleClock(clock, now), {
+    running: undefined,
+    since: undefined,
+    holder: clock.running ?? clock.holder,
+  })
+
+export const handedTo = (clock: BattleClock, side: Side, now: number): BattleClock =>
+  clock.running === flip(side) ? startedOn(clock, side, now) : clock
+
+/** Follows the battle to a position in the turn of `side`. */
+export function atPhase(clock: BattleClock, position: string, side: Side, now: number): BattleClock {
+  if (clock.at === position) return clock
+  if (clock.running) return { ...handedTo(clock, side, now), at: position }
+  return withFields(clock, { holder: undefined, at: position })
+}
+
+/** A clock that was used before the stored one had been read goes on from what that one holds of the battle. */
+export function afterStored(clock: BattleClock, stored: BattleClock | null): BattleClock {
+  if (stored?.battle !== clock.battle) return clock
+  const isStarted = clock.running !== undefined || clock.holder !== undefined
+  const before = isStarted
+    ? withFields(settleClock(stored, clock.since ?? 0), {
+        running: undefined,
+        since: undefined,
+        holder: undefined,
+      })
+    : stored
+  const used = (side: Side) => before.used[side] + clock.used[side]
+  return { ...before, ...clock, used: { me: used('me'), opponent: used('opponent') } }
+}
+
+export const withLimit = (clock: BattleClock, limit: number | undefined): BattleClock =>
+  withFields(clock, { limit: limit && limit > 0 ? limit : undefined })
+
+/** Below 0 once the time is up. */
+export const remainingNow = (clock: BattleClock, side: Side, now: number): number | undefined =>
+  clock.limit === undefined ? undefined : clock.limit - usedNow(clock, side, now)
+
+export const clockInUse = ({ shown, running, limit, used }: BattleClock): boolean =>
+  Boolean(shown || running || limit || used.me || used.opponent)
+
+/** "05:07", "1:02:03" */
+export function formatClock(time: number): string {
+  const seconds = Math.max(0, Math.floor(time / SECOND))
+  const two = (value: number) => String(value).padStart(2, '0')
+  const hours = Math.floor(seconds / 3600)
+  const rest = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`
+  return hours ? `${hours}:${rest}` : rest
+}
+
+export const formatCountdown = (time: number): string =>
+  time >= 0 ? formatClock(time) : `+${formatClock(-time)}`
+
+/** What a record keeps, in whole seconds; undefined for a clock that was not used. */
+export function clockTotals(
+  clock: BattleClock | null,
+  battle: string,
+  now: number,
+): BySide<number> | undefined {
+  if (clock?.battle !== battle) return undefined
+  const [me, opponent] = [usedNow(clock, 'me', now), usedNow(clock, 'opponent', now)]
+  const whole = (time: number) => Math.round(time / SECOND) * SECOND
+  return me + opponent < SECOND ? undefined : { me: whole(me), opponent: whole(opponent) }
+}
+
+const isTime = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
+
+export function healClockTotals(value: unknown): BySide<number> | undefined {
+  const { me, opponent } = asRecord(value) ?? {}
+  return isTime(me) && isTime(opponent) ? { me: Math.round(me), opponent: Math.round(opponent) } : undefined
+}

@@ -1,0 +1,108 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { asRecord, finite } from '@/basics/readers'
+import { storage } from '@/platform/storage'
+import { createTextQueue } from '@/platform/textQueue'
+import {
+  afterStored,
+  atPhase,
+  type BattleClock,
+  clockFor,
+  handedTo,
+  paused,
+  settleClock,
+  startedOn,
+  withLimit,
+} from './clock'
+import type { Side } from './sides'
+import { isSide } from './sides'
+
+/** The app has one clock: that of the battle in which one was last used. */
+
+const KEY = 'quorvel.battleClock.v1'
+const MINUTE = 60_000
+
+const store = createStore<{ clock: BattleClock | null }>(() => ({ clock: null }))
+const queue = createTextQueue(storage)
+let reading: Promise<void> | undefined
+let isRead = false
+
+export const currentClock = (): BattleClock | null => store.getState().clock
+
+function readClock(text: string | null): BattleClock | null {
+  const stored = asRecord(JSON.parse(text ?? 'null'))
+  const used = asRecord(stored?.used)
+  if (typeof stored?.battle !== 'string' || !used) return null
+  const { running, since } = stored
+  const runs = isSide(running) && Number.isFinite(since)
+  return {
+    ...(stored as unknown as BattleClock),
+    used: { me: finite(used.me), opponent: finite(used.opponent) },
+    running: runs ? running : undefined,
+    since: runs ? (since as number) : undefined,
+  }
+}
+
+/** Reads the stored clock, once; after a failure, when it is next asked for. One that was started meanwhile goes on. */
+export function hydrateClock(): Promise<void> {
+  reading ??= queue
+    .read([KEY])
+    .then(([text = null]) => {
+      isRead = true
+      const stored = readClock(text)
+      const started = currentClock()
+      store.setState({ clock: started ? afterStored(started, stored) : stored })
+      if (started) save()
+    })
+    .catch((error) => {
+      console.warn('The battle clock could not be read', error)
+      if (!isRead) reading = undefined
+    })
+  return reading
+}
+
+/** Writes nothing over a clock that nobody has seen. */
+function save(): void {
+  if (isRead) queue.put(KEY, JSON.stringify(currentClock()))
+  else void hydrateClock()
+}
+
+function change(battle: string, next: (clock: BattleClock) => BattleClock): void {
+  const before = clockFor(currentClock(), battle)
+  const clock = next(before)
+  if (clock === before) return
+  store.setState({ clock })
+  save()
+}
+
+export const startClock = (battle: string, side: Side): void =>
+  change(battle, (clock) => startedOn(clock, side, Date.now()))
+
+export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
+
+export const setClockLimit = (battle: string, minutes: number | undefined): void =>
+  change(battle, (clock) => withLimit(settleClock(clock, Date.now()), minutes && minutes * MINUTE))
+
+export const showClock = (battle: string): void =>
+  change(battle, (clock) => (clock.shown ? clock : { ...clock, shown: true }))
+
+export const passClock = (battle: string, side: Side): void =>
+  change(battle, (clock) => handedTo(clock, side, Date.now()))
+
+/** Only a clock that is in use follows its battle. */
+function followPhase(battle: string, position: string, side: Side): void {
+  if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, Date.now()))
+}
+
+/** The clock of a battle. Where a position is given, it follows the battle to each new one. */
+export function useBattleClock(battle: string, activeTurn: Side, position?: string): BattleClock {
+  const clock = useStore(store, (state) => state.clock)
+  const ours = clock?.battle === battle
+  useEffect(() => void hydrateClock(), [])
+  // A clock that has just been read has to catch up too.
+  useEffect(() => {
+    if (ours && position !== undefined) followPhase(battle, position, activeTurn)
+  }, [ours, battle, position, activeTurn])
+  return clockFor(clock, battle)
+}

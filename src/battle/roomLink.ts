@@ -1,0 +1,301 @@
+import type { RealtimeChannel } from '@supabase/supabase-js'
+import { createStore } from 'zustand/vanilla'
+import { asText, type Fields } from '@/basics/readers'
+import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
+import { onForeground } from '@/sync/times'
+import { type Channels, doubling, freshChannel, listen, retryDelay } from './channel'
+import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
+import { logSync, setSyncTag } from './syncLog'
+
+/** Keeps this phone on the channel of its battle's room, and knows whether others are there. */
+
+/** Without another phone for so long, this one may move on alone. */
+export const HAND_BACK_MS = 60_000
+/** Shorter breaks of the channel are not worth a word. */
+export const RELINK_SHOW_MS = 5000
+const TICK_MS = 5000
+const WATCHDOG_MS = { first: 30_000, longest: 300_000 }
+
+export interface LinkFlags {
+  /** The channel is joined, and another phone heard on it. */
+  connected: boolean
+  channelUp: boolean
+  relinking: boolean
+  handBack: boolean
+}
+
+/** What a game's link says, and to whom it listens. */
+export interface RoomProtocol {
+  clientId: string
+  channelOf(room: string): string
+  /** The names of the signs of life, and of the question for the state of the battle. */
+  events: { here: string; want: string }
+  /** What this phone tells of itself; nothing where it only watches. */
+  about(): Fields | undefined
+  /** Whether a phone that tells this of itself is one to count on. */
+  isPeer(id: string, about: Fields): boolean
+  /** For all further messages. */
+  handlers: Record<string, (payload: Fields) => void>
+  /** Another phone asks for the state of the battle. */
+  onWant(): void
+  /** The channel has been joined, for the first time or again. */
+  onJoined?(): void
+}
+
+/** Tells once something has held without a break for so long, and when it no longer does. */
+function createSustained(duration: number, tell: (held: boolean) => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return (holds: boolean): void => {
+    if (holds) {
+      timer ??= setTimeout(() => tell(true), duration)
+      return
+    }
+    clearTimeout(timer)
+    timer = undefined
+    tell(false)
+  }
+}
+
+export function createRoomLink(client: Channels, protocol: RoomProtocol) {
+  const { clientId, events } = protocol
+  const data = createStore<LinkFlags>(() => ({
+    connected: false,
+    channelUp: false,
+    relinking: false,
+    handBack: false,
+  }))
+
+  let room: string | undefined
+  let channel: RealtimeChannel | undefined
+  let joined = false
+  let failures = 0
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let tick: ReturnType<typeof setInterval> | undefined
+  let ends: (() => void)[] = []
+
+  /** Other phones by their client ids: when each was last heard. */
+  const heard = new Map<string, number>()
+  /** Others that the channel's presence shows. */
+  let present: readonly string[] = []
+  let lastLogged = -1
+  let lastSend = 0
+  let lastTrack: number | undefined
+  let outageSince: number | undefined
+  let reopened = 0
+
+  function set(flags: Partial<LinkFlags>): void {
+    const now = data.getState()
+    if (Object.entries(flags).some(([name, value]) => now[name as keyof LinkFlags] !== value))
+      data.setState(flags)
+  }
+  const handBack = createSustained(HAND_BACK_MS, (held) => set({ handBack: held }))
+  const relinking = createSustained(RELINK_SHOW_MS, (held) => set({ relinking: held }))
+
+  function look(): void {
+    const connected = joined && (livePeers(heard) > 0 || present.length > 0)
+    set({ connected, channelUp: joined })
+    handBack(room !== undefined && !connected)
+    relinking(room !== undefined && !joined)
+  }
+
+  function hear(from: unknown): void {
+    const id = asText(from)
+    if (id && id !== clientId) heard.set(id, Date.now())
+    look()
+  }
+
+  // ---- Sending ----
+
+  async function broadcast(event: string, payload: object): Promise<void> {
+    if (!channel) return
+    try {
+      if (channel.state !== 'joined') throw new Error(`the channel is ${channel.state}`)
+      const answer = await channel.send({ type: 'broadcast', event, payload })
+      if (answer !== 'ok') throw new Error(answer)
+    } catch (error) {
+      logSync(`send ${event} failed: ${error}`)
+    }
+  }
+
+  function sendHere(): void {
+    const about = protocol.about()
+    if (!about) return
+    lastSend = Date.now()
+    void broadcast(events.here, { from: clientId, ...about })
+  }
+  const askForState = () => void broadcast(events.want, { from: clientId })
+
+  /** For phones of earlier versions, which look for others in the presence alone. */
+  function trackPresence(): void {
+    const about = protocol.about()
+    if (!about || !presenceTrackAllowed()) return
+    lastTrack = Date.now()
+    void channel?.track({ at: lastTrack, ...about }).catch(() => {})
+  }
+  const trackAgain = () => lastTrack !== undefined && trackPresence()
+
+  // ---- Receiving ----
+
+  const handlers: RoomProtocol['handlers'] = {
+    ...protocol.handlers,
+    [events.here]({ from, ...about }) {
+      const id = asText(from)
+      if (!id || id === clientId || !protocol.isPeer(id, about)) return
+      const before = heard.get(id)
+      hear(id)
+      if (before !== undefined && Date.now() - before < PEER_TTL_MS) return
+      logSync(`here: tracker ${id.slice(0, 4)}`)
+      sendHere()
+    },
+    [events.want]({ from }) {
+      if (from === clientId) return
+      sendHere()
+      protocol.onWant()
+    },
+  }
+
+  function onPresence(from: RealtimeChannel): void {
+    const entries = Object.entries(from.presenceState<Fields>())
+    present = entries.flatMap(([id, [first]]) =>
+      id !== clientId && protocol.isPeer(id, first ?? {}) ? [id] : [],
+    )
+    if (entries.length !== lastLogged)
+      logSync(`presence: ${entries.length} device(s), ${present.length} other tracker(s)`)
+    lastLogged = entries.length
+    look()
+    if (lastTrack === undefined && present.some((id) => !heard.has(id))) trackPresence()
+  }
+
+  // ---- The channel ----
+
+  function onStatus(of: RealtimeChannel, status: string): void {
+    logSync(`channel: ${status}`)
+    if (of !== channel) return
+    joined = status === 'SUBSCRIBED'
+    look()
+    if (joined) {
+      failures = 0
+      trackAgain()
+      sendHere()
+      askForState()
+      protocol.onJoined?.()
+      return
+    }
+    if (status === 'CHANNEL_ERROR' && noteChannelFailure(lastTrack))
+      logSync('presence: a track broke the channel; tracking paused')
+    openLater()
+  }
+
+  function openLater(): void {
+    clearTimeout(retry)
+    retry = setTimeout(open, retryDelay(failures))
+    failures += 1
+  }
+
+  /** The channel itself would look sound until its next sign of life is missed. */
+  function onLoss(): void {
+    logSync('the network is gone')
+    joined = false
+    look()
+    openLater()
+  }
+
+  function close(): void {
+    clearInterval(tick)
+    clearTimeout(retry)
+    const old = channel
+    channel = undefined
+    joined = false
+    if (old) void client.removeChannel(old)
+    look()
+  }
+
+  function open(): void {
+    close()
+    if (room === undefined) return
+    setSyncTag(clientId.slice(0, 4))
+    const config = { broadcast: { self: false }, presence: { key: clientId } }
+    const opened = freshChannel(client, protocol.channelOf(room), { config })
+    channel = opened
+    listen(opened, handlers, () => opened === channel, 'link')
+    opened.on('presence', { event: 'sync' }, () => {
+      if (opened === channel) onPresence(opened)
+    })
+    opened.subscribe((status) => onStatus(opened, status))
+    tick = setInterval(onTick, TICK_MS)
+  }
+
+  function onTick(): void {
+    if (joined && Date.now() - lastSend >= BEACON_MS) sendHere()
+    look()
+    watch()
+  }
+
+  /** A channel can look sound and carry nothing: without another phone it is opened anew from time to time. */
+  function watch(): void {
+    if (data.getState().connected) {
+      outageSince = undefined
+      reopened = 0
+      return
+    }
+    const now = Date.now()
+    outageSince ??= now
+    const wait = doubling(WATCHDOG_MS, reopened)
+    if (now - outageSince < wait) return
+    reopened += 1
+    outageSince = now
+    logSync(`watchdog: ${Math.round(wait / 1000)}s without peer → re-subscribe (attempt ${reopened})`)
+    open()
+  }
+
+  function onReturn(): void {
+    logSync(`app resumed (channel ${channel?.state ?? 'none'})`)
+    if (channel?.state === 'joined') {
+      trackAgain()
+      sendHere()
+      askForState()
+      return
+    }
+    openAnew()
+  }
+
+  function openAnew(): void {
+    failures = 0
+    open()
+  }
+
+  return {
+    data,
+    isJoined: () => joined,
+    /** How many other phones are there. */
+    peers: (): number => {
+      const silent = present.filter((id) => Date.now() - (heard.get(id) ?? 0) >= PEER_TTL_MS)
+      return livePeers(heard) + silent.length
+    },
+    /** Goes to the room of the running battle, or leaves it. */
+    follow(code: string | undefined): void {
+      if (code === room) return
+      room = code
+      // Who was in another room says nothing about this one.
+      heard.clear()
+      present = []
+      outageSince = undefined
+      handBack(false)
+      relinking(false)
+      for (const end of ends) end()
+      ends =
+        room === undefined ? [] : [onForeground(onReturn), onNetworkLoss(onLoss), onNetworkReturn(openAnew)]
+      open()
+    },
+    hear,
+    /** What others take for a sign of life saves the next one. */
+    send(event: string, payload: object, isLifeSign = false): void {
+      if (isLifeSign) lastSend = Date.now()
+      void broadcast(event, payload)
+    },
+    reconnect(): void {
+      logSync('manual reconnect')
+      openAnew()
+    },
+  }
+}

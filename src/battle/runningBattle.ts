@@ -1,0 +1,167 @@
+import { createStore } from 'zustand/vanilla'
+import type { TextQueue } from '@/platform/textQueue'
+import type { TextStore } from '@/platform/textStore'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { sideKey } from '@/sync/savedItems'
+import { newLateKey } from '@/sync/shelf'
+import { onForeground } from '@/sync/times'
+import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
+
+export interface RunningBattle<Session> {
+  /** Whose battle it is. */
+  identity: string | null
+  session: Session | null
+  canUndo: boolean
+  loaded: boolean
+}
+
+/** What a game tells of its battles. */
+export interface BattleForm<Session> {
+  /** The name of the store, for other windows and for what waits until the stored battle has been read. */
+  name: string
+  keyOf(identity: string): string
+  /** Where the way back through the changes lies, beside the battle under that key. */
+  undoKeyOf(key: string): string
+  /** Where earlier versions kept the battle. */
+  oldKey?: string
+  /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */
+  read(text: string, undoText: string | null): { session: Session; steps: Session[] } | undefined
+  write(session: Session): string
+  /** Of two battles the one that sorts later stays. */
+  startedAt(session: Session): string
+  /** Whether the way back leads through this state. */
+  keepsStep(session: Session): boolean
+}
+
+/**
+ * Owns the battle that is being played, with the way back through its changes. `putAside` keeps a battle that has to
+ * give way to a newer one.
+ */
+export function createRunningBattle<Session extends object>(
+  form: BattleForm<Session>,
+  storage: Pick<TextStore, 'keys'>,
+  queue: TextQueue,
+  putAside: (session: Session) => void,
+) {
+  const { name, undoKeyOf } = form
+  const lateKeys = `${name}.late.v1.`
+  const data = createStore<RunningBattle<Session>>(() => ({
+    identity: null,
+    session: null,
+    canUndo: false,
+    loaded: false,
+  }))
+  const history = createUndoHistory<Session>()
+  let loads = 0
+  /** Where the battle is kept. Until the stored one has been read, that is a key of its own. */
+  let key = ''
+  const isRead = () => !key.startsWith(lateKeys)
+
+  function show(session: Session | null): void {
+    data.setState({ session, canUndo: history.depth() > 0 })
+  }
+
+  /** The texts are made when they are written, once for all changes of one event. */
+  function put(at: string, session: Session | null): void {
+    const steps = history.list()
+    queue.put(at, session && (() => form.write(session)))
+    queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(form.write(session)))))
+  }
+
+  function change(session: Session | null): void {
+    const { identity } = data.getState()
+    show(session)
+    if (!key || !identity) return
+    put(key, session)
+    if (!isRead()) {
+      void load(identity)
+      return
+    }
+    // What another window has stored meanwhile is older.
+    loads += 1
+    setTimeout(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
+  }
+
+  /** The battle kept under a key. What cannot be read as one is kept aside. */
+  async function read(at: string) {
+    const [text = null] = await queue.read([at])
+    if (text === null) return []
+    // The steps fit this very text alone, so they are no reason to go without the battle.
+    const [undoText = null] = await queue.read([undoKeyOf(at)]).catch(() => [])
+    const battle = form.read(text, undoText)
+    if (!battle) queue.put(sideKey(at), text)
+    return battle ? [{ ...battle, at }] : []
+  }
+
+  async function load(identity: string): Promise<void> {
+    const own = ++loads
+    const home = form.keyOf(identity)
+    try {
+      const late = (await storage.keys(lateKeys)).filter((kept) => kept.endsWith(`:${identity}`))
+      if (!isRead()) late.push(key)
+      const kept = await read(home)
+      if (!kept.length && form.oldKey) kept.push(...(await read(form.oldKey)))
+      for (const at of new Set(late)) kept.push(...(await read(at)))
+      if (own !== loads) return
+      kept.sort((a, b) => form.startedAt(b.session).localeCompare(form.startedAt(a.session)))
+      const [newest, ...others] = kept
+      key = home
+      history.load(newest?.steps ?? [])
+      show(newest?.session ?? null)
+      data.setState({ loaded: true })
+      // All of this is stored together.
+      for (const { session } of others) putAside(session)
+      for (const { at } of kept) if (at !== home) put(at, null)
+      if (newest && newest.at !== home) put(home, newest.session)
+    } catch (error) {
+      console.warn('The running battle could not be read', error)
+      if (own === loads) data.setState({ loaded: true })
+    }
+  }
+
+  const readAgain = () => {
+    const { identity } = data.getState()
+    if (identity && !isRead()) void load(identity)
+  }
+  const endForeground = onForeground(readAgain)
+  const endWindows = onOtherWindow((message) => {
+    const { store, identity } = message as { store: string; identity: string }
+    if (store === name && identity === data.getState().identity) void load(identity)
+  })
+
+  return {
+    data,
+    /** Takes up the battle of a user. */
+    follow(identity: string): void {
+      if (identity === data.getState().identity) return
+      key = newLateKey(name, identity)
+      history.clear()
+      data.setState({ identity, session: null, canUndo: false, loaded: false })
+      void load(identity)
+    },
+    start(session: Session): void {
+      history.clear()
+      change(session)
+    },
+    update(next: (session: Session) => Session): void {
+      const { session } = data.getState()
+      const changed = session && next(session)
+      if (!changed || changed === session) return
+      if (form.keepsStep(session)) history.push(session)
+      change(changed)
+    },
+    undo(): boolean {
+      const before = history.pop()
+      if (before) change(before)
+      return before !== undefined
+    },
+    close(): void {
+      history.clear()
+      change(null)
+    },
+    stop(): void {
+      endForeground()
+      endWindows()
+    },
+  }
+}

@@ -1,0 +1,203 @@
+import { type ReactNode, useMemo, useRef } from 'react'
+import {
+  type ColorValue,
+  type Text as PlatformText,
+  StyleSheet,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import {
+  accentOnPage,
+  FontFamily,
+  Palette,
+  Radius,
+  SMALLEST_TEXT,
+  Spacing,
+  Type,
+  type TypeVariant,
+  themedSheet,
+} from '@/theme/tokens'
+import { Tag } from '@/ui/Tag'
+import { Text, type TextProps, type TextTone } from '@/ui/Text'
+import { formatRulesText, type RulesSpan, type Paragraph as Runs, rulesPlainText } from './rulesFormat'
+import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
+import { rulesSections, sectionTurns } from './rulesSections'
+import { spanText } from './spanText'
+import { STRAT_TURN, type TurnKind } from './turns'
+
+/** The text element of one paragraph of rules. */
+export const Paragraph = (props: TextProps) => <Text {...props} />
+
+export interface RulesBodyProps {
+  /** English rules prose; it is shown in the language of the game data. */
+  text: string | null | undefined
+  variant?: TypeVariant
+  tone?: TextTone
+  color?: ColorValue
+  box?: ViewStyle
+  paragraph?: TextStyle
+  /** Only the first paragraph is drawn, cut to so many lines. */
+  numberOfLines?: number
+  /** Makes links of known keywords; hears of a tap with the paragraph that holds the keyword. */
+  onKeyword?: (entry: KeywordEntry, paragraph: PlatformText | null) => void
+  children?: ReactNode
+}
+
+const MARGINS = /^margin/
+const withoutMargins = (style: TextStyle | undefined): TextStyle =>
+  Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
+
+/** Rules prose with its paragraphs, boxed sections and keywords. */
+export function RulesBody(props: RulesBodyProps) {
+  const { text, variant = 'bodySm', tone = 'secondary', color, numberOfLines, onKeyword } = props
+  const { accent } = useFactionTheme().faction
+  const source = useRulesKeywords()
+  const linked = onKeyword !== undefined
+  const { paragraphs, lead, sections, coda } = useMemo(() => {
+    const formatted = formatRulesText(tg(text ?? ''), linked ? keywordFormat(source) : {})
+    const split = numberOfLines
+      ? { lead: formatted.slice(0, 1), sections: [], coda: [] }
+      : rulesSections(formatted, text ?? '')
+    return { paragraphs: formatted, ...split }
+  }, [text, source, linked, numberOfLines])
+  const turns = useMemo(() => (sections.length ? sectionTurns(text ?? '') : []), [sections, text])
+  if (!paragraphs.length) return null
+
+  const look = { variant, tone, color }
+  const draw = (runs: Runs, place: string, style?: TextStyle) => (
+    <RunsOfText
+      // A paragraph keeps its element while its words stay the same.
+      key={`${place} ${rulesPlainText([runs])}`}
+      runs={runs}
+      look={look}
+      accent={accent}
+      numberOfLines={numberOfLines}
+      style={style}
+      lookup={linked ? source.lookup : undefined}
+      onKeyword={onKeyword}
+    />
+  )
+  const boxed = withoutMargins(props.paragraph)
+  return (
+    <View accessible accessibilityLabel={rulesPlainText(paragraphs)} style={[styles.block, props.box]}>
+      {props.children}
+      {lead.map((runs, at) => draw(runs, `lead ${at}`, props.paragraph))}
+      {sections.map(({ head, body }, section) => (
+        <Section
+          key={`${section} ${rulesPlainText([head])}`}
+          turn={turns.length === sections.length ? turns[section] : undefined}
+          head={draw(head, 'head', boxed)}
+        >
+          {body.map((runs, at) => draw(runs, `body ${at}`, boxed))}
+        </Section>
+      ))}
+      {coda.map((runs, at) => draw(runs, `coda ${at}`, props.paragraph))}
+    </View>
+  )
+}
+
+interface SectionProps {
+  turn: TurnKind | undefined
+  head: ReactNode
+  children: ReactNode
+}
+
+function Section({ turn, head, children }: SectionProps) {
+  const colours = turn && STRAT_TURN[turn]
+  return (
+    <View
+      testID={`section-${turn ?? 'any'}`}
+      style={[styles.section, colours && { borderLeftWidth: 3, borderLeftColor: colours.bar }]}
+    >
+      {colours ? (
+        <View style={styles.head}>
+          <View style={styles.shrinking}>{head}</View>
+          <Tag label={tr(colours.label)} color={accentOnPage(colours.tag)} />
+        </View>
+      ) : (
+        head
+      )}
+      {children}
+    </View>
+  )
+}
+
+interface Look {
+  variant: TypeVariant
+  tone: TextTone
+  color?: ColorValue
+}
+
+interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> {
+  runs: Runs
+  look: Look
+  accent: string
+  style?: TextStyle
+  lookup?: (keyword: string) => KeywordEntry | null
+}
+
+function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeyword }: RunsProps) {
+  const element = useRef<PlatformText>(null)
+  const runStyle = ({ bold, caps }: RulesSpan) => {
+    if (caps) return capsStyle(look.variant)
+    return bold && inline.bold
+  }
+  return (
+    <Paragraph ref={element} {...look} numberOfLines={numberOfLines} style={style}>
+      {runs.map((span, at) => {
+        const key = `${at} ${span.text}`
+        const entry = span.keyword === undefined ? null : lookup?.(span.keyword)
+        if (entry && onKeyword) {
+          return (
+            <Text
+              key={key}
+              variant={look.variant}
+              color={accent}
+              accessibilityRole="button"
+              accessibilityLabel={tr('{title}: tap for the rule', { title: entry.title })}
+              onPress={() => onKeyword(entry, element.current)}
+              style={inline.link}
+            >
+              {spanText(span)}
+            </Text>
+          )
+        }
+        return (
+          <Text key={key} {...look} style={runStyle(span)}>
+            {spanText(span)}
+          </Text>
+        )
+      })}
+    </Paragraph>
+  )
+}
+
+/** Small capitals keep their size whatever the text scale. */
+const capsStyle = (variant: TypeVariant): TextStyle => ({
+  fontFamily: FontFamily.medium,
+  fontSize: Math.max(SMALLEST_TEXT, Math.round(Type[variant].fontSize * 0.85)),
+  letterSpacing: 0.4,
+})
+
+const inline = StyleSheet.create({
+  bold: { fontFamily: FontFamily.semibold },
+  link: { textDecorationLine: 'underline', textDecorationStyle: 'dotted' },
+})
+
+const styles = themedSheet(() => ({
+  block: { gap: Spacing.two },
+  section: {
+    gap: Spacing.one,
+    padding: Spacing.two,
+    borderRadius: Radius.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.well,
+  },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
+  shrinking: { flexShrink: 1 },
+}))

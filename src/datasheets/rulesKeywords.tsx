@@ -1,0 +1,25 @@
+import { createContext, use } from 'react'
+import { type GlossaryEntry, glossaryNames, lookupKeyword } from '@/i18n/glossary'
+import type { FormatOptions } from './rulesFormat'
+
+/** What a rule card shows. */
+export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<GlossaryEntry>
+
+/** What marks keywords in rules texts, and explains them. */
+export interface KeywordSource {
+  names?: () => readonly string[]
+  /** Goes before `names`. */
+  runs?: FormatOptions['runs']
+  lookup: (keyword: string) => KeywordEntry | null
+}
+
+/** Gives the rules texts below it their source of keywords: each game has its own. */
+export const RulesKeywordsProvider = createContext<KeywordSource>({
+  names: glossaryNames,
+  lookup: lookupKeyword,
+})
+
+export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)
+
+export const keywordFormat = ({ names, runs }: KeywordSource): FormatOptions =>
+  runs ? { runs } : { names: names?.() ?? [] }

@@ -1,0 +1,17 @@
+import { tr } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
+import { CheckboxRow } from '@/ui/CheckboxRow'
+import { newListsBecomeActive } from './newListsActive'
+
+/** Whether a new list, or force, becomes the one in use. */
+export function NewListsActiveToggle({ label, accent }: { label?: string; accent?: string }) {
+  const [on, setOn] = usePref(newListsBecomeActive)
+  return (
+    <CheckboxRow
+      on={on}
+      onToggle={() => setOn(!on)}
+      label={label ?? tr('New lists become active')}
+      accent={accent}
+    />
+  )
+}

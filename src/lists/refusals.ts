@@ -1,0 +1,13 @@
+import { createSignal } from '@/platform/signal'
+
+/** A list or force whose change was refused, for the word to the player. */
+export interface EditRefusal {
+  name: string
+  kind: 'roster' | 'force'
+  reason?: 'submitted' | 'locked' | 'patrol'
+  unlock?: () => void
+  /** The events that hold the list. */
+  events?: string[]
+}
+
+export const { on: onEditRefused, emit: editRefused } = createSignal<EditRefusal>()

@@ -1,0 +1,168 @@
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { backend } from '@/backend/client'
+import { accountProblem } from '@/backend/errors'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { LanguagePanel } from '@/ui/LanguagePanel'
+import { Notice } from '@/ui/Notice'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { CentredCaption, Form } from './controls'
+import { entriesFollowName } from './displayName'
+
+const MAX_USERNAME = 24
+const MAX_DISPLAY_NAME = 40
+
+export function SignedIn({ onChangePassword }: { onChangePassword: () => void }) {
+  const { user, profile, refreshProfile, signOut, deleteAccount } = useAuth()
+  const [username, setUsername] = useState(profile?.username ?? '')
+  const [displayName, setDisplayName] = useState(profile?.displayName ?? '')
+  const [saving, setSaving] = useState(false)
+  const [deleting, setDeleting] = useState(false)
+  const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
+
+  useEffect(() => {
+    setUsername(profile?.username ?? '')
+    setDisplayName(profile?.displayName ?? '')
+  }, [profile])
+
+  const [initial = '?'] = (displayName || username || user?.email || '?').trim()
+
+  /** An empty field clears a name only where that name had been shown: before the first read both are empty. */
+  async function saveProfile(userId: string): Promise<{ text?: string; success?: boolean }> {
+    const stored = profile ?? (await refreshProfile())
+    if (!stored) return { text: tr('Couldn’t reach Quorvel. Check your connection and try again.') }
+    const kept = profile ? { username: null, displayName: null } : stored
+    const row = {
+      username: username.trim() || kept.username,
+      display_name: displayName.trim() || kept.displayName,
+    }
+    const { error } = await backend.from('profiles').upsert({ id: userId, ...row })
+    if (error) return { text: accountProblem(error) }
+    void refreshProfile()
+    void entriesFollowName(userId, row.display_name ?? row.username ?? '')
+    return { text: tr('Profile saved.'), success: true }
+  }
+
+  async function save() {
+    if (!user) return
+    setSaving(true)
+    setNotice({})
+    const result = await saveProfile(user.id).catch((error) => ({ text: accountProblem(error) }))
+    setSaving(false)
+    setNotice(result)
+  }
+
+  async function remove() {
+    setNotice({})
+    setDeleting(true)
+    const { error } = await deleteAccount()
+    setDeleting(false)
+    if (error) setNotice({ text: error })
+  }
+
+  function askToRemove() {
+    const consequences = tr(
+      'This permanently deletes your account, profile, and cloud-synced lists. This can’t be undone. Lists saved on this device stay until you remove them.',
+    )
+    confirm({
+      title: tr('Delete Account?'),
+      message: `${consequences} ${tr('Clubs you made are deleted for everyone.')}`,
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Delete'), style: 'destructive', onPress: () => void remove() },
+      ],
+    })
+  }
+
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Account')} />
+      <Panel accent>
+        <View style={styles.identity}>
+          <Badge initial={initial.toUpperCase()} />
+          <View style={styles.names}>
+            <Text variant="subheading" numberOfLines={1}>
+              {displayName || username || tr('Commander')}
+            </Text>
+            <Text variant="caption" tone="muted" numberOfLines={1}>
+              {user?.email}
+            </Text>
+          </View>
+        </View>
+      </Panel>
+      <Panel title={tr('Profile')}>
+        <Form>
+          <TextField
+            label={tr('Username')}
+            value={username}
+            onChangeText={(text) => setUsername(text.replace(/\s/g, ''))}
+            placeholder="iron_marshal"
+            autoCapitalize="none"
+            maxLength={MAX_USERNAME}
+          />
+          <TextField
+            label={tr('Display name')}
+            value={displayName}
+            onChangeText={setDisplayName}
+            placeholder={tr('Iron Marshal')}
+            maxLength={MAX_DISPLAY_NAME}
+          />
+          <Notice text={notice.text} tone={notice.success ? 'success' : 'danger'} />
+          <AccentButton
+            fullWidth
+            title={saving ? tr('Saving…') : tr('Save Profile')}
+            disabled={saving}
+            onPress={save}
+          />
+        </Form>
+      </Panel>
+      <LanguagePanel />
+      <CentredCaption>
+        {tr('Your lists back up to this account automatically. Sign in on any device to pull them down.')}
+      </CentredCaption>
+      <AccentButton fullWidth variant="outline" title={tr('Change Password')} onPress={onChangePassword} />
+      <AccentButton fullWidth variant="outline" title={tr('Sign Out')} onPress={() => void signOut()} />
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={deleting ? tr('Deleting…') : tr('Delete Account')}
+        disabled={deleting}
+        onPress={askToRemove}
+      />
+    </Screen>
+  )
+}
+
+function Badge({ initial }: { initial: string }) {
+  const { faction } = useFactionTheme()
+  return (
+    <View style={[styles.badge, { borderColor: faction.accent, backgroundColor: faction.accentSoft }]}>
+      <Text variant="subheading" tone="accent">
+        {initial}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  identity: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
+  names: { flex: 1 },
+  badge: {
+    width: 48,
+    height: 48,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+  },
+}))

@@ -1,0 +1,221 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import type { CodeType } from '@/account/accounts'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { LanguagePanel } from '@/ui/LanguagePanel'
+import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import {
+  Brand,
+  CentredCaption,
+  CodeField,
+  EmailField,
+  Form,
+  LinkRow,
+  MIN_CODE,
+  MIN_PASSWORD,
+  OfflineFooter,
+  PasswordField,
+  useOperation,
+} from './controls'
+import { FormPage } from './FormPage'
+import { SocialAuth } from './SocialAuth'
+
+type Mode = 'signin' | 'signup' | 'emailcode' | 'forgot'
+
+const CODE_TYPE: Record<Mode, CodeType> = {
+  signin: 'email',
+  signup: 'signup',
+  emailcode: 'email',
+  forgot: 'recovery',
+}
+const BACK_TO: Record<Mode, Mode> = {
+  signin: 'signin',
+  signup: 'signup',
+  emailcode: 'signin',
+  forgot: 'forgot',
+}
+
+interface SignedOutProps {
+  /** True before a recovery code is verified, false when that failed. */
+  onRecovering: (recovering: boolean) => void
+}
+
+export function SignedOut({ onRecovering }: SignedOutProps) {
+  const auth = useAuth()
+  const [mode, setMode] = useState<Mode>('signin')
+  const [view, setView] = useState<'form' | 'code'>('form')
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [code, setCode] = useState('')
+  const [info, setInfo] = useState<string>()
+  const { busy, error, run, clearError } = useOperation()
+
+  const emailValid = /.+@.+\..+/.test(email)
+
+  function switchTo(next: Mode) {
+    setMode(next)
+    setView('form')
+    clearError()
+    setInfo(undefined)
+    setPassword('')
+    setCode('')
+  }
+
+  function openCodeView() {
+    setCode('')
+    setInfo(tr('We emailed a sign-in code to {trim}.', { trim: email.trim() }))
+    setView('code')
+  }
+
+  async function verify() {
+    const recovering = mode === 'forgot'
+    // The code signs the user in: the route has to know before that a new password is to follow.
+    if (recovering) onRecovering(true)
+    const verified = await run(() => auth.verifyCode(email, code, CODE_TYPE[mode]))
+    if (recovering && !verified) onRecovering(false)
+  }
+
+  function resend() {
+    const send =
+      mode === 'signup'
+        ? auth.resendSignupCode
+        : mode === 'forgot'
+          ? auth.sendPasswordReset
+          : auth.sendEmailCode
+    void run(
+      () => send(email),
+      () => setInfo(tr('New code sent to {trim}.', { trim: email.trim() })),
+    )
+  }
+
+  if (view === 'code')
+    return (
+      <FormPage title={tr('Enter Code')} heading={tr('Check your email')}>
+        <Notice text={info} tone="secondary" />
+        <CodeField value={code} onChangeText={setCode} />
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Verifying…') : tr('Verify')}
+          disabled={busy || code.length < MIN_CODE}
+          onPress={verify}
+        />
+        <LinkRow>
+          <LinkButton label={tr('Resend code')} disabled={busy} onPress={resend} />
+          <LinkButton label={tr('Back')} onPress={() => switchTo(BACK_TO[mode])} />
+        </LinkRow>
+      </FormPage>
+    )
+
+  const emailField = <EmailField value={email} onChangeText={setEmail} />
+
+  if (mode === 'emailcode')
+    return (
+      <FormPage title={tr('Sign In')} heading={tr('Sign in with a code')} footer={<OfflineFooter />}>
+        <Text variant="bodySm" tone="secondary">
+          {tr(
+            'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
+          )}
+        </Text>
+        {emailField}
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Sending…') : tr('Email me a code')}
+          disabled={busy || !emailValid}
+          onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
+        />
+        <LinkButton align="center" label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
+      </FormPage>
+    )
+
+  if (mode === 'forgot')
+    return (
+      <FormPage title={tr('Reset Password')} heading={tr('Forgot your password?')}>
+        <Text variant="bodySm" tone="secondary">
+          {tr('Enter your email and we’ll send a code to reset your password.')}
+        </Text>
+        {emailField}
+        <Notice text={error} tone="danger" />
+        <AccentButton
+          fullWidth
+          title={busy ? tr('Sending…') : tr('Send reset code')}
+          disabled={busy || !emailValid}
+          onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
+        />
+        <LinkButton align="center" label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
+      </FormPage>
+    )
+
+  const creating = mode === 'signup'
+  const action = creating ? tr('Create Account') : tr('Sign In')
+  const ready = emailValid && password.length >= MIN_PASSWORD && !busy
+
+  function submit() {
+    if (!ready) return
+    if (creating) void run(() => auth.signUpWithPassword(email, password), openCodeView)
+    else void run(() => auth.signInWithPassword(email, password))
+  }
+
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Account')} />
+      <Brand />
+      <View style={styles.modes}>
+        {(['signin', 'signup'] as const).map((choice) => (
+          <AccentButton
+            key={choice}
+            title={choice === 'signin' ? tr('Sign In') : tr('Create Account')}
+            variant={mode === choice ? 'solid' : 'outline'}
+            style={styles.mode}
+            onPress={() => switchTo(choice)}
+          />
+        ))}
+      </View>
+      <Panel accent title={creating ? tr('Create your account') : tr('Welcome back')}>
+        <Form>
+          {emailField}
+          <PasswordField
+            value={password}
+            onChangeText={setPassword}
+            placeholder={creating ? tr('At least 6 characters') : tr('Your password')}
+            autoComplete={creating ? 'new-password' : 'current-password'}
+            onSubmitEditing={submit}
+          />
+          <Notice text={error} tone="danger" />
+          <AccentButton
+            fullWidth
+            title={busy ? tr('Please wait…') : action}
+            disabled={!ready}
+            onPress={submit}
+            testID="account-submit"
+          />
+          {creating ? (
+            <CentredCaption>{tr('We’ll email a code to confirm your address.')}</CentredCaption>
+          ) : (
+            <LinkRow>
+              <LinkButton label={tr('Forgot password?')} onPress={() => switchTo('forgot')} />
+              <LinkButton label={tr('Email me a code')} onPress={() => switchTo('emailcode')} />
+            </LinkRow>
+          )}
+        </Form>
+      </Panel>
+      <SocialAuth />
+      <LanguagePanel />
+      <OfflineFooter />
+    </Screen>
+  )
+}
+
+const styles = themedSheet(() => ({
+  modes: { flexDirection: 'row', gap: Spacing.two },
+  mode: { flex: 1 },
+}))

@@ -1,0 +1,95 @@
+import {
+  type ComponentProps,
+  type ComponentType,
+  createElement,
+  useEffect,
+  useSyncExternalStore,
+} from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { createSignal } from '@/platform/signal'
+import { Palette, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+
+// biome-ignore lint/suspicious/noExplicitAny: each page has properties of its own
+type AnyPage = ComponentType<any>
+type Pages = Readonly<Record<string, AnyPage>>
+
+/** Pages that come with a script of their own: the start neither fetches nor runs it. */
+export interface LatePart<P extends Pages = Pages> {
+  /** Fetches the script, and never rejects: its pages tell of a failure. Called again, it tries again. */
+  fetch(): Promise<void>
+  /** The names of its pages; none before it is there. */
+  names(): string[]
+  /** Runs the code of a page that is there, so that its first opening need not. */
+  read(name: string): void
+  /** The page or layout of this name, for its route. */
+  page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
+}
+
+export function latePart<P extends Pages>(load: () => Promise<P>): LatePart<P> {
+  let pages: P | undefined
+  let coming: Promise<void> | undefined
+  let failed = false
+  const changed = createSignal()
+
+  function fetch(): Promise<void> {
+    if (coming) return coming
+    if (failed) {
+      failed = false
+      changed.emit()
+    }
+    coming = load().then(
+      (found) => {
+        pages = found
+        changed.emit()
+      },
+      (error) => {
+        console.warn('a part of the app could not be fetched', error)
+        coming = undefined
+        failed = true
+        changed.emit()
+      },
+    )
+    return coming
+  }
+
+  const state = () => (pages ? 'there' : failed ? 'failed' : 'coming')
+
+  return {
+    fetch,
+    names: () => Object.keys(pages ?? {}),
+    read: (name) => void pages?.[name],
+    page: (name) =>
+      // Not `lazy`: a part that is there has to open in the same step.
+      // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
+      function LatePage(props) {
+        const now = useSyncExternalStore(changed.on, state, state)
+        useEffect(() => void fetch(), [])
+        if (pages) return createElement(pages[name] as AnyPage, props)
+        return now === 'failed' ? <Failed onRetry={fetch} /> : <Coming />
+      },
+  }
+}
+
+const Coming = () => (
+  <View style={styles.coming}>
+    <ActivityIndicator color={Palette.textMuted} />
+  </View>
+)
+
+const Failed = ({ onRetry }: { onRetry: () => void }) => (
+  <Screen>
+    <ScreenHeader title={tr('Page Not Loaded')} />
+    <Panel>
+      <Text>{tr('This page could not be loaded. Check your connection and try again.')}</Text>
+    </Panel>
+    <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} />
+  </Screen>
+)
+
+const styles = themedSheet(() => ({ coming: { flex: 1, alignItems: 'center', justifyContent: 'center' } }))

@@ -1,0 +1,81 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { Keyboard, ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from './AccentButton'
+import { Dialog } from './Dialog'
+import { DialogButtons } from './DialogButtons'
+import type { IconName } from './Icon'
+import { SheetHeader } from './SheetHeader'
+import { LeavingContext } from './typedText'
+
+interface CrusadeSheetProps {
+  visible: boolean
+  /** The sheet never closes by itself. */
+  onClose: () => void
+  eyebrow: string
+  icon?: IconName
+  title: string
+  caption?: string
+  chip?: string
+  children?: ReactNode
+  /** Without it the sheet only closes. */
+  primary?: { title: string; disabled?: boolean; onPress: () => void }
+  /** Between the content, which scrolls, and the buttons. */
+  footer?: ReactNode
+  testID?: string
+}
+
+/** The dialog in which campaigns, gangs, kill teams and events ask for something. */
+export function CrusadeSheet(props: CrusadeSheetProps) {
+  const { visible, onClose, eyebrow, icon = 'crusade', title, caption, chip, primary, footer } = props
+  const [fields] = useState(() => new Set<() => void>())
+  const [presses, setPresses] = useState(0)
+  const action = useRef<() => void>(undefined)
+  action.current = primary?.disabled ? undefined : primary?.onPress
+  // Only once the caller holds what the fields still had to say.
+  useEffect(() => {
+    if (presses) action.current?.()
+  }, [presses])
+
+  const pressPrimary = () => {
+    for (const leave of fields) leave()
+    setPresses(presses + 1)
+  }
+  return (
+    <Dialog
+      visible={visible}
+      onClose={onClose}
+      onPressBeside={() => (Keyboard.isVisible() ? Keyboard.dismiss() : onClose())}
+      testID={props.testID}
+    >
+      <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
+      <LeavingContext value={fields}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          style={styles.body}
+          contentContainerStyle={styles.content}
+        >
+          {props.children}
+        </ScrollView>
+        {footer}
+      </LeavingContext>
+      {primary ? (
+        <DialogButtons
+          quietCancel
+          title={primary.title}
+          disabled={primary.disabled}
+          onPress={pressPrimary}
+          onCancel={onClose}
+        />
+      ) : (
+        <AccentButton fullWidth variant="ghost" title={tr('Close')} onPress={onClose} />
+      )}
+    </Dialog>
+  )
+}
+
+const styles = themedSheet(() => ({
+  body: { flexShrink: 1, flexGrow: 0 },
+  content: { gap: Spacing.two },
+}))

@@ -1,0 +1,41 @@
+import type { StyleProp, TextStyle } from 'react-native'
+import { themedSheet } from '@/theme/tokens'
+import { TextField } from './TextField'
+
+interface FieldProps {
+  value: string
+  onChangeText: (text: string) => void
+  placeholder?: string
+  /** Spoken, not drawn. */
+  label: string
+  multiline?: boolean
+  maxLength?: number
+  numeric?: boolean
+  /** Gets the text when the field is left; the return key leaves a field of one line. */
+  onCommit?: (text: string) => void
+  style?: StyleProp<TextStyle>
+}
+
+/** A field of a sheet. Its text belongs to the caller. */
+export function Field({ value, label, multiline, numeric, onCommit, style, ...input }: FieldProps) {
+  return (
+    <TextField
+      {...input}
+      value={value}
+      accessibilityLabel={label}
+      multiline={multiline}
+      textAlignVertical={multiline ? 'top' : undefined}
+      {...(numeric && NUMERIC)}
+      onBlur={onCommit && (() => onCommit(value))}
+      style={[styles.field, multiline && styles.multiline, style]}
+    />
+  )
+}
+
+/** How a whole number is typed. */
+export const NUMERIC = { keyboardType: 'number-pad', returnKeyType: 'done', selectTextOnFocus: true } as const
+
+const styles = themedSheet(() => ({
+  field: { fontSize: 14 },
+  multiline: { minHeight: 90, lineHeight: 20 },
+}))

@@ -1,0 +1,169 @@
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { CUSTOM_POINTS_MAX, CUSTOM_POINTS_MIN, clampPointsLimit } from '@/basics/pointsLimit'
+import { formatNumberLocal, tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
+import { Chip } from './Chip'
+import { Text } from './Text'
+import { TextField } from './TextField'
+
+/** A format of the game that brings its own size. */
+export interface SizedFormat<Type extends string> {
+  type: Type
+  name: string
+  points: number
+  icon: ComponentProps<typeof Chip>['icon']
+  /** Its size stands beside its name. */
+  showsPoints?: boolean
+  /** Shown below while it is chosen. */
+  about?: ReactNode
+}
+
+interface GameSizePickerProps<Type extends string> {
+  /** The points limit. */
+  value: number
+  onChange: (points: number) => void
+  accent: string
+  /** The usual sizes. */
+  sizes: readonly number[]
+  /** The label of a size; its digits when missing. */
+  format?: (points: number) => string
+  variant?: TypeVariant
+  dense?: boolean
+  formats?: readonly SizedFormat<Type>[]
+  gameType?: Type
+  onGameType?: (type: Type | undefined) => void
+}
+
+/** Chooses a game size: a usual points limit, one of the player's own, or a format with a size of its own. */
+export function GameSizePicker<Type extends string = never>(props: GameSizePickerProps<Type>) {
+  const { value, onChange, accent, sizes, format = String, variant = 'mono', dense = false } = props
+  const { formats = [], gameType, onGameType } = props
+  useThemeRepaint()
+  const special = formats.find(({ type }) => type === gameType)
+  const unusual = !sizes.includes(value) && !special
+
+  const [custom, setCustom] = useState(unusual)
+  useEffect(() => {
+    if (unusual) setCustom(true)
+  }, [unusual])
+
+  const changeTo = (points: number) => {
+    if (points !== value) onChange(points)
+  }
+  const leaveSpecial = () => {
+    if (special) onGameType?.(undefined)
+  }
+  const chip = { role: 'radio', small: dense, accent, variant, style: styles.chip } as const
+  const rowStyle = [styles.row, dense && styles.denseRow]
+
+  return (
+    <View style={[styles.picker, dense && styles.densePicker]}>
+      <View style={rowStyle}>
+        {sizes.map((size) => (
+          <Chip
+            key={size}
+            {...chip}
+            label={format(size)}
+            on={!special && !custom && size === value}
+            onPress={() => {
+              setCustom(false)
+              leaveSpecial()
+              changeTo(size)
+            }}
+          />
+        ))}
+      </View>
+      <View style={rowStyle}>
+        <Chip
+          {...chip}
+          label={tr('Custom')}
+          on={!special && custom}
+          onPress={() => {
+            setCustom(true)
+            leaveSpecial()
+          }}
+        />
+        {formats.map(({ type, name, points, icon, showsPoints }) => (
+          <Chip
+            key={type}
+            {...chip}
+            icon={icon}
+            label={showsPoints ? `${name}  ${format(points)}` : name}
+            accessibilityLabel={showsPoints ? tr('{name}, {points} points', { name, points }) : undefined}
+            on={type === gameType}
+            onPress={() => {
+              setCustom(false)
+              if (type !== gameType) onGameType?.(type)
+              changeTo(points)
+            }}
+          />
+        ))}
+      </View>
+      {special?.about}
+      {custom && !special && <CustomSize value={value} onChange={changeTo} />}
+    </View>
+  )
+}
+
+interface CustomSizeProps {
+  value: number
+  onChange: (points: number) => void
+}
+
+/** While it is typed, the size follows wherever it is legal; what is left in the end is made legal. */
+function CustomSize({ value, onChange }: CustomSizeProps) {
+  const [typed, setTyped] = useState(String(value))
+  useEffect(() => setTyped(String(value)), [value])
+
+  const type = (text: string) => {
+    const digits = text.replace(/\D/g, '')
+    setTyped(digits)
+    const points = Number(digits)
+    if (points && clampPointsLimit(points) === points) onChange(points)
+  }
+  const settle = () => {
+    const points = clampPointsLimit(Number(typed), value)
+    setTyped(String(points))
+    onChange(points)
+  }
+
+  return (
+    <View style={styles.custom}>
+      <View style={styles.field}>
+        <TextField
+          accessibilityLabel={tr('Custom game size in points')}
+          keyboardType="number-pad"
+          maxLength={5}
+          placeholder="750"
+          returnKeyType="done"
+          selectTextOnFocus
+          value={typed}
+          onChangeText={type}
+          onBlur={settle}
+          onSubmitEditing={settle}
+          style={styles.digits}
+        />
+      </View>
+      <Text variant="caption" tone="muted" style={styles.hint}>
+        {tr('pts, any size from {CUSTOM_POINTS_MIN} to {toLocaleString}', {
+          CUSTOM_POINTS_MIN,
+          toLocaleString: formatNumberLocal(CUSTOM_POINTS_MAX),
+        })}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  picker: { gap: Spacing.two },
+  densePicker: { gap: Spacing.one + 2 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  denseRow: { gap: Spacing.one + 2 },
+  chip: { backgroundColor: Palette.well },
+  custom: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  field: { width: 104 },
+  digits: { textAlign: 'center' },
+  hint: { flex: 1 },
+}))

@@ -1,0 +1,93 @@
+import { createContext, use } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
+import { NUMERIC } from './Field'
+import { StepButton } from './StepButton'
+import { Text } from './Text'
+import { TextField } from './TextField'
+import { useSaveOnLeaving, useTyped } from './typedText'
+
+interface ModelStepperProps {
+  value: number
+  /** Gets a number within the bounds that differs from `value`. */
+  onChange: (value: number) => void
+  min?: number
+  max?: number
+  small?: boolean
+  accentColor?: string
+  /** What is counted; "Models owned", when absent. */
+  accessibilityLabel?: string
+}
+
+/** Whether the steppers below only show their numbers. */
+export const StepperLock = createContext(false)
+
+/** A whole number that is stepped or typed. */
+export function ModelStepper(props: ModelStepperProps) {
+  const { value, accessibilityLabel = tr('Models owned') } = props
+  useThemeRepaint()
+  if (!use(StepperLock)) return <OpenStepper {...props} accessibilityLabel={accessibilityLabel} />
+  return (
+    <View accessible accessibilityLabel={`${accessibilityLabel}: ${value}`} style={styles.locked}>
+      <Text variant="stat">{value}</Text>
+    </View>
+  )
+}
+
+function OpenStepper(props: ModelStepperProps) {
+  const { value, onChange, min = 0, max = 999, small = false, accentColor, accessibilityLabel } = props
+  const { typed, setTyped, held } = useTyped(String(value))
+  const size = small ? 32 : 40
+  // The buttons go on from what was typed: on a phone, pressing them doesn't leave the field.
+  const isTyped = typed !== '' && typed !== held.current
+  const count = isTyped ? Number(typed) : value
+
+  const change = (wanted: number) => {
+    const next = Math.max(min, Math.min(max, wanted))
+    setTyped(held.current)
+    if (next !== value) onChange(next)
+  }
+  // A number beyond the bounds stays as long as nobody types another.
+  const leave = () => (isTyped ? change(count) : setTyped(held.current))
+  useSaveOnLeaving(leave)
+
+  return (
+    <View style={styles.row}>
+      <StepButton
+        sign="−"
+        label={tr('One fewer')}
+        size={size}
+        accent={accentColor}
+        disabled={count <= min}
+        onPress={() => change(count - 1)}
+      />
+      <TextField
+        {...NUMERIC}
+        accessibilityLabel={accessibilityLabel}
+        value={typed}
+        onChangeText={(text) => setTyped(text.replace(/\D/g, '').slice(0, 3))}
+        onBlur={leave}
+        frameStyle={[styles.frame, { width: small ? 48 : 60, minHeight: size }]}
+        style={[styles.number, small && styles.smallNumber]}
+      />
+      <StepButton
+        sign="+"
+        label={tr('One more')}
+        size={size}
+        accent={accentColor}
+        disabled={count >= max}
+        onPress={() => change(count + 1)}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  locked: { minWidth: 40, alignItems: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one + 2 },
+  frame: { paddingHorizontal: Spacing.one },
+  number: { paddingVertical: 0, textAlign: 'center', fontFamily: FontFamily.stat, fontSize: 20 },
+  smallNumber: { fontSize: 17 },
+}))

@@ -1,0 +1,60 @@
+import { useEffect, useRef } from 'react'
+import { View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { tr } from '@/i18n/tr'
+import { QrCamera } from '@/platform/qrCamera'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from './AccentButton'
+import { Modal } from './Modal'
+import { Text } from './Text'
+
+interface QrScannerProps {
+  visible: boolean
+  onClose: () => void
+  /** Tells whether the code was the right one; scanning goes on until one is. */
+  onCode: (text: string) => boolean
+}
+
+/** The camera over the whole screen, until it has seen a code that is meant for the app. */
+export function QrScanner({ visible, onClose, onCode }: QrScannerProps) {
+  const { accent } = useFactionTheme().faction
+  const { bottom } = useSafeAreaInsets()
+  const done = useRef(false)
+  useEffect(() => {
+    if (visible) done.current = false
+  }, [visible])
+  const see = (text: string) => {
+    if (done.current || !onCode(text)) return
+    done.current = true
+    onClose()
+  }
+  return (
+    <Modal visible={visible} animationType="slide" onRequestClose={onClose}>
+      <View style={styles.page}>
+        {visible && <QrCamera onCode={see} />}
+        <View style={styles.middle}>
+          <View style={[styles.frame, { borderColor: accent }]} />
+        </View>
+        <View style={[styles.bar, { paddingBottom: bottom + Spacing.three }]}>
+          <Text variant="bodySm" style={styles.hint}>
+            {tr('Point at a Quorvel army-list QR code')}
+          </Text>
+          <AccentButton variant="outline" title={tr('CANCEL')} onPress={onClose} />
+        </View>
+      </View>
+    </Modal>
+  )
+}
+
+const styles = themedSheet(() => ({
+  page: { flex: 1, backgroundColor: '#000000' },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
+  frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg },
+  bar: {
+    gap: Spacing.three,
+    padding: Spacing.three,
+    backgroundColor: Palette.background,
+  },
+  hint: { textAlign: 'center' },
+}))

@@ -1,0 +1,65 @@
+import { ScrollView } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
+import { getSystemBanner } from '@/theme/banners'
+import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Dialog } from '../Dialog'
+import { SheetHeader } from '../SheetHeader'
+import { Text } from '../Text'
+import { useEnterSystem } from './enterSystem'
+import { SystemCard } from './SystemCard'
+
+/** The question of the first start. Leaving it unanswered chooses the 11th edition. */
+export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
+  const enter = useEnterSystem({ atHQ: true })
+  const tintsOf = useSystemTints()
+
+  const choose = (id: GameSystemId) => {
+    onClose()
+    enter(id)
+  }
+
+  return (
+    <Dialog visible={visible} onClose={() => choose('w40k-11e')}>
+      <SheetHeader
+        eyebrow="Quorvel"
+        title={tr('Choose Your Game System')}
+        caption={tr('Pick where you muster first.')}
+      />
+      <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
+        {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
+          <SystemCard
+            key={system.id}
+            rounded
+            title={tr(system.title)}
+            sub={tr(system.sub)}
+            image={systemArt(system.id)}
+            {...tintsOf(system)}
+            onPress={() => choose(system.id)}
+          />
+        ))}
+      </ScrollView>
+      <Text variant="caption" tone="muted">
+        {tr('You can change your game system at any time from the bottom of the HQ screen.')}
+      </Text>
+    </Dialog>
+  )
+}
+
+export const systemArt = (id: GameSystemId) =>
+  getSystemBanner(id) ?? (id === 'hh3' ? getHH3HeroBanner() : undefined)
+
+export function useSystemTints() {
+  const { faction } = useFactionTheme()
+  return (system: GameSystem): { tint: string; tintBright: string } => {
+    const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : { ...faction, ...system }
+    return { tint: accent ?? faction.accent, tintBright: accentBright ?? faction.accentBright }
+  }
+}
+
+const styles = themedSheet(() => ({
+  scroll: { flexShrink: 1 },
+  cards: { gap: Spacing.two },
+}))

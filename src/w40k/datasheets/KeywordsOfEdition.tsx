@@ -1,0 +1,9 @@
+import type { ReactNode } from 'react'
+import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
+import { useEditionId } from '@/w40k/data/edition'
+import { keywordsOf } from './editionKeywords'
+
+/** Rules texts know the keywords of the edition on the screen. */
+export const KeywordsOfEdition = ({ children }: { children: ReactNode }) => (
+  <RulesKeywordsProvider value={keywordsOf(useEditionId())}>{children}</RulesKeywordsProvider>
+)
