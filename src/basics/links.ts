@@ -1,9 +1,9 @@
 import { webHost } from '@/platform/webHost'
 
 const SLUG = '[a-z0-9]+(?:-[a-z0-9]+)*'
-const HOST = webHost.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-/** Where a page begins: in a path, or behind the "#" of a web address. */
-const PAGE = '(?:^|#)/'
+/** Matches nothing where there is no web service. */
+const HOST = webHost.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') || '(?!)'
+/** Nothing more of the same name follows. */
 const END = '(?![^/?#])'
 
 interface Link {
@@ -28,19 +28,19 @@ const LINKS = {
     route: (code) => `/builder#/pretty?c=${code}`,
   },
   event: {
-    pattern: new RegExp(`${PAGE}events/([a-z0-9]{4,10})(?!\\w)`, 'i'),
+    pattern: /#\/events\/([a-z0-9]{4,10})(?!\w)/i,
     route: (code) => `/events/${code.toUpperCase()}`,
   },
   clubCode: {
-    pattern: new RegExp(`${PAGE}community/join/([a-z0-9]{6})${END}`, 'i'),
+    pattern: new RegExp(`#/community/join/([a-z0-9]{6})${END}`, 'i'),
     route: (code) => `/community/join/${code.toUpperCase()}`,
   },
   club: {
-    pattern: new RegExp(`${PAGE}community/clubs/(\\w{3,24})${END}`, 'i'),
+    pattern: new RegExp(`#/community/clubs/(\\w{3,24})${END}`, 'i'),
     route: (handle) => `/community/club/${handle.toLowerCase()}`,
   },
   player: {
-    pattern: new RegExp(`${PAGE}u/@?(\\w{3,24})${END}`, 'i'),
+    pattern: new RegExp(`#/u/@?(\\w{3,24})${END}`, 'i'),
     route: (handle) => `/u/${handle.toLowerCase()}`,
   },
 } satisfies Record<string, Link>

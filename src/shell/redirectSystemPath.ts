@@ -5,5 +5,5 @@ const ORIGIN = /^[a-z][a-z0-9+.-]*:\/\/[^/?#]*/i
 
 /** Turns a link from outside into the route of its page; every other path stays as it is. */
 export function redirectSystemPath({ path }: { path: string; initial?: boolean }): string {
-  return readLink(path.replace(ORIGIN, ''))?.route ?? path
+  return readLink(String(path).replace(ORIGIN, ''))?.route ?? path
 }
