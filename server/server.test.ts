@@ -118,7 +118,6 @@ describe('rows', () => {
     await signUp(server, bob, 'rows-b@example.com')
     const share = { roster_id: 'mine', user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1 }
     const mine: Record<string, Record<string, unknown>> = {
-      profiles: { id: me, username: 'rows_ann' },
       rosters: list(me, 'mine'),
       roster_shares: { ...share, points: 5, code: 'QVR1', list_updated_at: time(0) },
       user_prefs: { user_id: me, key: 'k', value: 'v', updated_at: time(0) },
@@ -134,12 +133,20 @@ describe('rows', () => {
     }
   })
 
-  test('procedures that act with the rights of the schema are closed to the signed-out, but for links to lists', async () => {
-    const { rows } = await server.db.query(
+  test('procedures that act with the rights of the schema are closed to the signed-out, but for what links and the community show', async () => {
+    const { rows } = await server.db.query<{ proname: string }>(
       `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
       and has_function_privilege('anon', oid, 'execute') order by proname`,
     )
-    expect(rows).toEqual([{ proname: 'create_list_link' }, { proname: 'list_link' }])
+    expect(rows.map(({ proname }) => proname)).toEqual([
+      'community_feed',
+      'community_game',
+      'community_game_record',
+      'create_list_link',
+      'list_link',
+      'nearby',
+      'public_profile',
+    ])
   })
 
   test('settings of the app are read by everybody and written by no client', async () => {
@@ -233,7 +240,7 @@ describe('rows', () => {
   test('friends read the lists that are shared with them, and nobody else does', async () => {
     const [ann, bob] = [connect(server), connect(server)]
     const me = await signUp(server, ann, 'friend-ann@example.com')
-    await signUp(server, bob, 'friend-bob@example.com')
+    const friend = await signUp(server, bob, 'friend-bob@example.com')
     const share = { user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1, points: 5 }
     for (const id of ['for-friends', 'deleted-later', 'kept-back']) {
       await ann.from('rosters').upsert(list(me, id))
@@ -250,10 +257,10 @@ describe('rows', () => {
     expect(await shown()).toEqual([])
     expect(await codeOf('for-friends')).toBeUndefined()
 
-    const friends = (answer: boolean) =>
-      server.db.exec(`create or replace function public.are_friends(one uuid, other uuid) returns boolean
-        language sql stable set search_path = '' as $$ select ${answer} $$`)
-    await friends(true)
+    await bob.from('profiles').upsert({ id: friend, username: 'friend_bob' })
+    const { data: asked } = await ann.rpc('request_friend', { p_handle: 'friend_bob' })
+    expect(await shown()).toEqual([])
+    await bob.rpc('answer_friend', { p_id: asked.id, p_accept: true })
     expect((await shown()).sort()).toEqual(['deleted-later', 'for-friends', 'kept-back'])
     await ann
       .from('rosters')
@@ -264,7 +271,8 @@ describe('rows', () => {
     expect(await codeOf('for-friends')).toBe('QVR1for-friends')
     expect(await codeOf('kept-back')).toBeUndefined()
     expect((await connect(server).rpc('friend_shared_lists')).error?.code).toBe('42501')
-    await friends(false)
+    await ann.from('friendships').delete().eq('id', asked.id)
+    expect(await shown()).toEqual([])
   })
 
   test.each([

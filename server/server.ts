@@ -92,7 +92,7 @@ export async function startServer(options: ServerOptions = {}) {
   })
   const social = createSocialSignIn(options.providerKeys ?? {}, accounts.admit, options.providers)
 
-  const functions = new Map<string, (claims: Claims) => Promise<object>>([
+  const functions = new Map<string, (claims: Claims, body: Record<string, unknown>) => Promise<object>>([
     [
       'delete-account',
       async (claims) => {
@@ -133,10 +133,10 @@ export async function startServer(options: ServerOptions = {}) {
     })
   }
 
-  async function answerFunction(_request: IncomingMessage, url: URL, claims: Claims): Promise<Answer> {
+  async function answerFunction(request: IncomingMessage, url: URL, claims: Claims): Promise<Answer> {
     const run = functions.get(url.pathname.slice('/functions/v1/'.length))
     if (!run) throw new Refusal(404, 'not_found', 'No such function')
-    return { status: 200, body: JSON.stringify(await run(claims)) }
+    return { status: 200, body: JSON.stringify(await run(claims, record(await readBody(request, claims)))) }
   }
 
   /** A broadcast from somebody who has not joined the channel. */

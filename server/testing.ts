@@ -31,3 +31,9 @@ export async function signUp(
   if (error) throw error
   return data.user!.id
 }
+
+/** Makes two accounts friends. */
+export async function befriend(server: Server, one: string, other: string): Promise<void> {
+  const sql = `insert into public.friendships (requester, addressee, status) values ($1, $2, 'accepted')`
+  await server.db.query(sql, [one, other])
+}

@@ -13,7 +13,7 @@ export interface Profile {
 
 async function readProfile(userId: string): Promise<Profile | null> {
   const { data, error } = await withSessionRetry(backend, () =>
-    backend.from('profiles').select('username, display_name').eq('id', userId).maybeSingle(),
+    backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
   )
   if (error) return null
   return { username: data?.username ?? null, displayName: data?.display_name ?? null }

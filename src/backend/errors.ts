@@ -35,6 +35,10 @@ export function isNetworkFailure(error: unknown): boolean {
   return NETWORK_WORDING.test(typeof message === 'string' ? message : String(error))
 }
 
+/** Whether a refusal says that the backend has no such table, column or procedure. */
+export const isBackendMissing = (text: string | null | undefined): boolean =>
+  /could not find the table|does not exist|schema cache/i.test(text ?? '')
+
 /** What a player can do about a refusal, by the backend's code for it. */
 const REFUSALS = new Map([
   [

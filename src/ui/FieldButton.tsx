@@ -14,6 +14,8 @@ interface FieldButtonProps {
   placeholder?: boolean
   /** For screen readers, where the label does not say what the field is for. */
   accessibilityLabel?: string
+  /** Whether the choices stand open right under it. */
+  open?: boolean
   onPress: () => void
   style?: StyleProp<ViewStyle>
 }
@@ -25,6 +27,7 @@ export function FieldButton({ label, sub, accentColor, placeholder = false, ...b
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={button.accessibilityLabel}
+      accessibilityState={button.open === undefined ? undefined : { expanded: button.open }}
       onPress={button.onPress}
       style={({ pressed }) => [styles.field, pressed && styles.pressed, button.style]}
     >
@@ -44,7 +47,7 @@ export function FieldButton({ label, sub, accentColor, placeholder = false, ...b
           </Text>
         )}
       </View>
-      <Icon name="chevron-right" size={16} color={Palette.textMuted} />
+      <Icon name={button.open ? 'chevron-down' : 'chevron-right'} size={16} color={Palette.textMuted} />
     </Pressable>
   )
 }

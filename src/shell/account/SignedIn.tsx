@@ -15,6 +15,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { CommunityProfilePanel } from './CommunityProfilePanel'
 import { CentredCaption, Form } from './controls'
 import { entriesFollowName } from './displayName'
 
@@ -45,7 +46,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
       username: username.trim() || kept.username,
       display_name: displayName.trim() || kept.displayName,
     }
-    const { error } = await backend.from('profiles').upsert({ id: userId, ...row })
+    const { error } = await backend.from('my_profile').upsert({ id: userId, ...row }, { onConflict: 'id' })
     if (error) return { text: accountProblem(error) }
     void refreshProfile()
     void entriesFollowName(userId, row.display_name ?? row.username ?? '')
@@ -125,6 +126,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
           />
         </Form>
       </Panel>
+      {user && <CommunityProfilePanel key={user.id} userId={user.id} username={profile?.username ?? null} />}
       <LanguagePanel />
       <CentredCaption>
         {tr('Your lists back up to this account automatically. Sign in on any device to pull them down.')}

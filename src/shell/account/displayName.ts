@@ -35,7 +35,7 @@ export async function saveDisplayName(userId: string, name: string): Promise<{ e
   const display_name = name.trim()
   try {
     const { error } = await backend
-      .from('profiles')
+      .from('my_profile')
       .upsert({ id: userId, display_name }, { onConflict: 'id' })
     if (error) return { error: accountProblem(error) ?? tr('Could not save that right now.') }
     await entriesFollowName(userId, display_name)

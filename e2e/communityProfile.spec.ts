@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { connect } from '../server/testing'
+import { fill, newEmail, press, signIn, signUp } from './accounts'
+import { button, startProduct } from './harness'
+
+const product = startProduct()
+
+const SAVE = 'Save Community Settings'
+const canSave = (page: Page) => button(page, SAVE).isEnabled()
+const saved = (page: Page) => page.getByText('Saved.', { exact: true }).waitFor()
+
+/** The account's own client, for what other pages of the app write. */
+async function clientOf(email: string) {
+  const client = connect(product as unknown as Parameters<typeof connect>[0])
+  const { data } = await client.auth.signInWithPassword({ email, password: 'secret-1' })
+  return { client, id: data.user!.id }
+}
+
+test('what a player says about themselves is there on the next device', async () => {
+  const email = newEmail('ann')
+  const { page, shot } = await product.device()
+  await signUp(product, page, email, 'Ann')
+  await page.getByText('Pick a username above').waitFor()
+  await expect.poll(() => page.getByText('FRIENDS SEE').count()).toBe(1)
+  const { client, id } = await clientOf(email)
+  const home = { name: 'Garage', kind: 'home', visibility: 'private', created_by: id }
+  const { data: venue } = await client.from('venues').insert(home).select('id').single()
+  await client.from('profile_homes').insert({ user_id: id, venue_id: venue!.id })
+  await client.from('my_profile').update({ faction_id: 'of-tomorrow' }).eq('id', id)
+  await page.reload()
+
+  await page.getByText('Garage').waitFor()
+  expect(await canSave(page)).toBe(false)
+  await press(page, 'BANNER ART: None')
+  await page.getByRole('radio', { name: 'ORKS' }).click()
+  await press(page, 'BANNER ART: Orks')
+  await shot('community-profile-banner')
+  await page.getByRole('radio', { name: 'NECRONS' }).click()
+  // An emoji that stands across the limit goes as a whole.
+  await fill(page, 'ABOUT YOU', `${'x'.repeat(279)}🎲`)
+  expect(await page.getByLabel('ABOUT YOU').inputValue()).toHaveLength(279)
+  await fill(page, 'HOME CITY', '  ')
+  await page.getByRole('radio', { name: 'OFFER MY GAMES TO EVERYONE' }).click()
+  await page.getByRole('checkbox', { name: 'Share every game I finish with my friends' }).click()
+  await press(page, SAVE)
+  await saved(page)
+  expect(await canSave(page)).toBe(false)
+  await press(page, 'Remove: Garage')
+  await page.getByText('Garage').waitFor({ state: 'hidden' })
+  await shot('community-profile')
+
+  const next = await product.device()
+  await signIn(next, email)
+  await expect.poll(() => next.page.getByLabel('ABOUT YOU').inputValue()).toHaveLength(279)
+  await button(next.page, 'BANNER ART: Necrons').waitFor()
+  expect(await next.page.getByText('Garage').count()).toBe(0)
+  const { data } = await client.from('my_profile').select('home_city, share_games').single()
+  expect(data).toEqual({ home_city: null, share_games: 'public' })
+  const shareEach = next.page.getByRole('checkbox', { name: 'Share every game I finish' })
+  await expect.poll(() => shareEach.isChecked()).toBe(true)
+  await shareEach.click()
+  expect(await canSave(next.page)).toBe(true)
+  await shareEach.click()
+  expect(await canSave(next.page)).toBe(false)
+})
+
+test('a failed read writes nothing; a save that half failed is sent again', async () => {
+  const email = newEmail('bob')
+  const { page } = await product.device()
+  await signUp(product, page, email, 'Bob')
+  await page.route('**/rest/v1/my_profile*', (route) => route.abort())
+  await page.reload()
+  await fill(page, 'ABOUT YOU', 'New')
+  await page.getByText('FRIENDS SEE').waitFor()
+  await page.getByRole('checkbox', { name: 'My events and campaigns' }).click()
+  expect(await canSave(page)).toBe(false)
+
+  await page.unroute('**/rest/v1/my_profile*')
+  await page.reload()
+  await page.getByText('FRIENDS SEE').waitFor()
+  await page.route('**/rest/v1/community_settings*', (route) => route.abort())
+  await fill(page, 'ABOUT YOU', 'New')
+  await page.getByRole('checkbox', { name: 'My events and campaigns' }).click()
+  await press(page, SAVE)
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  expect(await canSave(page)).toBe(true)
+  await page.unroute('**/rest/v1/community_settings*')
+  await press(page, SAVE)
+  await saved(page)
+  const { client } = await clientOf(email)
+  expect((await client.from('my_profile').select('bio').single()).data).toEqual({ bio: 'New' })
+  const { data } = await client.from('community_settings').select('friends_see_events').single()
+  expect(data).toEqual({ friends_see_events: true })
+})

@@ -1,0 +1,185 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startServer } from './server.ts'
+import { befriend, connect, signUp } from './testing.ts'
+
+/** What a client of somebody's own making can read and change. */
+
+let server: Awaited<ReturnType<typeof startServer>>
+let owner: SupabaseClient
+let member: SupabaseClient
+let stranger: SupabaseClient
+const nobody = () => connect(server)
+const ids: Record<'owner' | 'member' | 'stranger' | 'club' | 'venue' | 'home' | 'game', string> = {
+  owner: '',
+  member: '',
+  stranger: '',
+  club: '',
+  venue: '',
+  home: '',
+  game: '',
+}
+
+const newClub = (handle: string, code: string) => ({
+  handle,
+  name: 'Dojo',
+  kind: 'club',
+  join_policy: 'open',
+  join_code: code,
+  created_by: ids.owner,
+})
+
+const newVenue = (name: string, visibility: string) => ({
+  name,
+  kind: 'store',
+  visibility,
+  created_by: ids.owner,
+})
+
+beforeAll(async () => {
+  server = await startServer()
+  ;[owner, member, stranger] = [connect(server), connect(server), connect(server)]
+  const players = { owner, member, stranger }
+  for (const name of ['owner', 'member', 'stranger'] as const) {
+    ids[name] = await signUp(server, players[name], `${name}@example.com`)
+    const row = { id: ids[name], username: name, bio: `secret of ${name}` }
+    const { error } = await players[name].from('my_profile').upsert(row, { onConflict: 'id' })
+    expect(error).toBeNull()
+  }
+  const idOf = async (request: PromiseLike<{ data: { id: string } | null; error: unknown }>) => {
+    const { data, error } = await request
+    expect(error).toBeNull()
+    return data!.id
+  }
+  ids.club = await idOf(owner.from('clubs').insert(newClub('dojo', 'AAAAAA')).select('id').single())
+  ids.venue = await idOf(owner.from('venues').insert(newVenue('Hall', 'public')).select('id').single())
+  ids.home = await idOf(owner.from('venues').insert(newVenue('Home', 'private')).select('id').single())
+  await member.rpc('join_club', { p_code: 'AAAAAA' })
+  const battle = {
+    id: 'b1',
+    user_id: ids.owner,
+    updated_at: new Date(),
+    data: { myName: 'Ann', twist: 'Night', notes: 'mine', roomCode: 'R', myList: {}, clock: {}, title: 't' },
+  }
+  await owner.from('battles').insert(battle)
+  const card = { p_game_key: 'b1', p_visibility: 'club', p_club: ids.club, p_payload: { gameKey: 'b1' } }
+  ids.game = await idOf(owner.rpc('share_game', card).single<{ id: string }>())
+})
+afterAll(() => server.close())
+
+test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
+  [
+    'a member’s own role',
+    () => member.from('club_members').update({ role: 'owner' }).eq('club_id', ids.club),
+  ],
+  ['a membership', () => stranger.from('club_members').insert({ club_id: ids.club, user_id: ids.stranger })],
+  ['a club in another’s name', () => stranger.from('clubs').insert(newClub('fake', 'BBBBBB'))],
+  ['a handle past its rest', () => owner.from('clubs').update({ handle: 'dojo2' }).eq('id', ids.club)],
+  ['a keeper', () => owner.from('venues').update({ claimed_by_club: ids.club }).eq('id', ids.venue)],
+  [
+    'a private venue made public',
+    () => owner.from('venues').update({ visibility: 'public' }).eq('id', ids.home),
+  ],
+  [
+    'a private venue on a club’s list',
+    () => owner.from('club_venues').insert({ club_id: ids.club, venue_id: ids.home }),
+  ],
+  [
+    'a venue on a strange club’s list',
+    () => member.from('club_venues').insert({ club_id: ids.club, venue_id: ids.venue }),
+  ],
+  ['an invitation', () => owner.from('club_invites').insert({ club_id: ids.club, user_id: ids.stranger })],
+  [
+    'a friendship',
+    () => stranger.from('friendships').insert({ requester: ids.stranger, addressee: ids.owner }),
+  ],
+  [
+    'a card',
+    () => stranger.from('feed_items').insert({ author_id: ids.owner, visibility: 'public', payload: {} }),
+  ],
+  [
+    'a strange home as one’s own',
+    () => stranger.from('profile_homes').insert({ user_id: ids.stranger, venue_id: ids.home }),
+  ],
+  ['another’s settings', () => stranger.from('community_settings').insert({ user_id: ids.owner })],
+  [
+    'another’s profile',
+    () => stranger.from('my_profile').upsert({ id: ids.owner, bio: 'x' }, { onConflict: 'id' }),
+  ],
+  ['another’s names', () => stranger.from('profiles').upsert({ id: ids.owner, display_name: 'x' })],
+  [
+    'another’s name, profile and all',
+    () =>
+      stranger.from('my_profile').upsert({ id: ids.stranger, username: 'owner' }, { onConflict: 'username' }),
+  ],
+])('no client writes %s', async (_, write) => {
+  const { error } = await write()
+  expect(error?.code).toMatch(/^(42501|44000|55000|23505)$/)
+})
+
+test('a change of what is another’s touches nothing', async () => {
+  const touched = [
+    stranger.from('clubs').update({ name: 'Mine' }).eq('id', ids.club).select(),
+    member.from('clubs').update({ name: 'Mine' }).eq('id', ids.club).select(),
+    stranger.from('venues').update({ name: 'Mine' }).eq('id', ids.venue).select(),
+    stranger.from('venues').delete().eq('id', ids.venue).select(),
+    member.from('club_members').delete().eq('user_id', ids.owner).select(),
+    owner.from('club_members').delete().eq('user_id', ids.owner).select(),
+    stranger.from('feed_items').delete().eq('id', ids.game).select(),
+  ]
+  for (const { data, error } of await Promise.all(touched))
+    expect({ data, error }).toEqual({ data: [], error: null })
+})
+
+test('everybody reads names, and only the player the rest', async () => {
+  for (const reader of [nobody(), stranger]) {
+    const { data } = await reader.from('profiles').select('username').eq('id', ids.owner)
+    expect(data).toEqual([{ username: 'owner' }])
+    expect((await reader.from('profiles').select('bio')).error?.code).toBe('42501')
+  }
+  expect((await stranger.from('my_profile').select('bio')).data).toEqual([{ bio: 'secret of stranger' }])
+  // An empty answer would look like an account without a profile.
+  expect((await nobody().from('my_profile').select()).error?.code).toBe('42501')
+})
+
+test('a name that nobody can find is read by friends and in the same club', async () => {
+  await owner.from('my_profile').update({ discoverable: false }).eq('id', ids.owner)
+  const reads = (reader: SupabaseClient) =>
+    reader
+      .from('profiles')
+      .select('username')
+      .eq('id', ids.owner)
+      .then(({ data }) => data?.length)
+  expect([await reads(nobody()), await reads(stranger), await reads(member), await reads(owner)]).toEqual([
+    0, 0, 1, 1,
+  ])
+  const card = { p_game_key: 'open', p_visibility: 'public', p_payload: {} }
+  await owner.rpc('share_game', card)
+  const author = async () => (await stranger.rpc('community_feed')).data[0].author_handle
+  expect(await author()).toBeNull()
+  await befriend(server, ids.owner, ids.stranger)
+  expect([await reads(stranger), await author()]).toEqual([1, 'owner'])
+  await server.db.exec('delete from public.friendships')
+  await owner.from('my_profile').update({ discoverable: true }).eq('id', ids.owner)
+})
+
+test('who may see a card reads how the game went, and nothing else of the log', async () => {
+  const record = async (reader: SupabaseClient) =>
+    (await reader.rpc('community_game_record', { p_id: ids.game })).data
+  expect(await record(member)).toEqual({ myName: 'Ann', twist: 'Night' })
+  expect([await record(stranger), await record(nobody())]).toEqual([null, null])
+})
+
+test('signed out, clubs and public venues are read, and no private one', async () => {
+  const guest = nobody()
+  const count = async (table: string) => (await guest.from(table).select()).data?.length
+  expect([await count('clubs'), await count('club_members'), await count('venues')]).toEqual([1, 2, 1])
+  expect((await guest.rpc('join_club', { p_code: 'AAAAAA' })).error?.code).toBe('42501')
+})
+
+test('a deleted account takes its clubs and private venues along, and leaves public venues', async () => {
+  await owner.functions.invoke('delete-account', { method: 'POST' })
+  const { rows } = await server.db.query('select id, created_by from public.venues')
+  expect(rows).toEqual([{ id: ids.venue, created_by: null }])
+  expect((await server.db.query('select from public.clubs')).rows).toEqual([])
+})

@@ -1,0 +1,169 @@
+import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
+import { formatDateLocal, tr } from '@/i18n/tr'
+import { CLUB_ADMIN_CAP, CLUB_INVITE_CAP, CLUB_INVITE_COOLDOWN_DAYS } from '../permissions'
+
+/** How every operation of the community ends: with its data, or with a text ready to show. None throws. */
+export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
+
+interface Reply {
+  data: unknown
+  error: unknown
+}
+
+/** The data of a reply; a refusal is thrown. */
+export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
+  const { data, error } = await request
+  if (error) throw error
+  return data as T
+}
+
+const RETRY_MS = 900
+
+/** A write that did not get through is sent once more. */
+export async function retried(request: () => PromiseLike<Reply>): Promise<Reply> {
+  const reply = await request()
+  if (!reply.error || !isNetworkFailure(reply.error)) return reply
+  await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
+  return request()
+}
+
+// ---- Records ----
+
+const camel = (column: string) => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+
+/** The record that a row holds: its columns in camelCase, without those that are null. */
+export const recordOf = <T>(row: object): T =>
+  Object.fromEntries(
+    Object.entries(row).flatMap(([column, value]) => (value === null ? [] : [[camel(column), value]])),
+  ) as T
+
+export const recordsOf = <T>(rows: readonly object[] | null): T[] => (rows ?? []).map(recordOf<T>)
+
+const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
+/** Whether a text can be an id at all: the service answers any other with an error. */
+export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
+
+// ---- Refusals ----
+
+const LONG_DATE = { day: 'numeric', month: 'long', year: 'numeric' } as const
+
+export const handleDateLabel = (date: Date): string =>
+  formatDateLocal(date, LONG_DATE) ?? date.toLocaleDateString('en-GB', LONG_DATE)
+
+const notAllowed = () => tr('Not allowed. Someone may have changed the club: reload it and try again.')
+const ownerOnly = () => tr('Only the club’s owner can do that.')
+
+function cooldown(message: string): string {
+  const day = /\d{4}-\d{2}-\d{2}/.exec(message)?.[0]
+  return day
+    ? tr('The handle can change again on {date}.', { date: handleDateLabel(new Date(`${day}T12:00:00Z`)) })
+    : notAllowed()
+}
+
+/** By the hint that the service gives with a refusal. */
+const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
+  [
+    'club_admin_cap',
+    () =>
+      tr(
+        'A club is run by {cap} people at most, its owner included. Make an admin a member first to free a place.',
+        { cap: CLUB_ADMIN_CAP },
+      ),
+  ],
+  ['owner_only', ownerOnly],
+  ['handle_taken', () => tr('That handle is taken.')],
+  ['handle_shape', () => tr('A handle is 3 to 24 letters, digits or underscores.')],
+  ['handle_cooldown', (_, message) => cooldown(message)],
+  ['venue_kept', () => tr('Another club keeps this venue.')],
+  ['venue_creator', () => tr('Whoever added this venue can claim it for a club they run.')],
+  ['request_length', () => tr('Say what should change, in a few words.')],
+  ['request_gone', () => tr('That suggestion was already answered or taken back.')],
+  ['hand_to_admin', notAllowed],
+  ['home_public', notAllowed],
+  ['venue_not_kept', notAllowed],
+  [
+    'no_player',
+    (handle) => (handle ? tr('No player goes by @{handle}.', { handle }) : tr('No player with that handle.')),
+  ],
+  ['that_is_you', () => tr('That’s you.')],
+  ['invite_blocked', (handle) => tr('@{handle} can’t be invited.', { handle })],
+  ['already_member', (handle) => tr('@{handle} is already a member.', { handle })],
+  ['asked_already', (handle) => tr('@{handle} asked to join. Let them in from Waiting to Join.', { handle })],
+  [
+    'invite_declined',
+    (handle) =>
+      tr('@{handle} said no to an invite in the last {days} days.', {
+        handle,
+        days: CLUB_INVITE_COOLDOWN_DAYS,
+      }),
+  ],
+  ['invite_cap', () => tr('{cap} invites are waiting. Take some back first.', { cap: CLUB_INVITE_CAP })],
+  ['invite_rate', () => tr('Too many invites today. Try again tomorrow.')],
+  ['invite_gone', () => tr('That invite was already answered or taken back.')],
+  ['asking_gone', () => tr('That request was already answered or taken back.')],
+  ['no_club', () => tr('No club has that code.')],
+  ['invite_only', () => tr('This club adds its members itself. Ask an admin to add you.')],
+  [
+    'not_a_member',
+    () => tr('You’re no longer in that club. Pick another, or share with friends or everyone.'),
+  ],
+  ['bad_card', () => tr('Could not share.')],
+  ['card_too_large', () => tr('Could not share.')],
+])
+
+export interface RefusalContext {
+  /** Whether only the club's owner may do it. */
+  ownerOnly?: boolean
+  /** Of the player whom it was about. */
+  handle?: string
+}
+
+const NO_RIGHT = '42501'
+/** Values that the tables refuse: too long, or of no known kind. */
+const BAD_VALUE = /^2[23]/
+
+/** What went wrong, in a text ready to show. */
+export function problemOf(error: unknown, context: RefusalContext = {}): string {
+  if (error instanceof ShownError) return error.message
+  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  if (error === null || error === undefined) return 'unknown error'
+  const { hint, code } = error as { hint?: unknown; code?: unknown }
+  const message = messageOf(error)
+  const refusal = REFUSALS.get(hint)
+  if (refusal) return refusal(context.handle ?? '', message)
+  if (code === NO_RIGHT) return context.ownerOnly ? ownerOnly() : notAllowed()
+  return typeof code === 'string' && BAD_VALUE.test(code) ? tr('Could not save.') : message
+}
+
+export async function attempt<T>(
+  work: () => Promise<T>,
+  context?: RefusalContext,
+): Promise<CommunityResult<T>> {
+  try {
+    return { data: await work(), error: null }
+  } catch (error) {
+    return { data: null, error: problemOf(error, context) }
+  }
+}
+
+/** Ends an operation with a text of its own. */
+export const refuse = (text = notAllowed()): never => {
+  throw new ShownError(text)
+}
+
+/** For a change that has to touch a row: where it touched none, it was refused or the row is gone. */
+export async function touched(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
+  const rows = await dataOf<object[] | null>(request)
+  return rows?.length ? true : refuse(refusal)
+}
+
+/** A row that could not be changed is missing from the answer. */
+export async function changedRow<T>(request: PromiseLike<Reply>, refusal?: string): Promise<T> {
+  const { data, error } = await request
+  if ((error as { code?: unknown } | null)?.code === 'PGRST116') refuse(refusal)
+  if (error) throw error
+  return recordOf<T>(data as object)
+}
+
+export const isDuplicate = (error: unknown): boolean => /duplicate/i.test(messageOf(error))

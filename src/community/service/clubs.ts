@@ -1,0 +1,166 @@
+import { backend } from '@/backend/client'
+import { messageOf } from '@/backend/errors'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { genClubCode, isValidHandle, normalizeCode, normalizeHandle } from '../handles'
+import type { Club, ClubMember, MyClub } from '../records'
+import { attempt, changedRow, dataOf, isId, recordOf, recordsOf, refuse, touched } from './answers'
+import { ask, clubAdminsAvailable, contains, run } from './lookups'
+import { addClubVenue, textOrNull } from './venues'
+
+export const CLUB_NAME_MAX = 80
+const SHORTEST_NAME = 2
+
+export type ClubPatch = Partial<
+  Pick<
+    Club,
+    'name' | 'kind' | 'description' | 'website' | 'discord' | 'factionId' | 'homeVenueId' | 'joinPolicy'
+  >
+>
+export type NewClub = ClubPatch & Pick<Club, 'name' | 'handle' | 'kind' | 'joinPolicy'>
+
+const checkedName = (name: string): string =>
+  name.trim().length < SHORTEST_NAME ? refuse(tr('Give the club a name.')) : name.trim()
+
+/** The columns of the fields that are there. */
+function clubColumns(fields: ClubPatch): Record<string, unknown> {
+  const columns: Record<string, unknown> = {}
+  if (fields.name !== undefined) columns.name = checkedName(fields.name)
+  if (fields.kind) columns.kind = fields.kind
+  if (fields.joinPolicy) columns.join_policy = fields.joinPolicy
+  for (const key of ['description', 'website', 'discord'] as const)
+    if (key in fields) columns[key] = textOrNull(fields[key])
+  if ('factionId' in fields) columns.faction_id = fields.factionId || null
+  if ('homeVenueId' in fields) columns.home_venue_id = fields.homeVenueId || null
+  return columns
+}
+
+// ---- Founding and changing ----
+
+const CODE_TRIES = 3
+
+/** Codes are drawn at random, so now and then one belongs to another club already. */
+async function insertClub(row: object): Promise<Club> {
+  for (let tries = 0; tries < CODE_TRIES; tries++) {
+    const { data, error } = await backend
+      .from('clubs')
+      .insert({ ...row, join_code: genClubCode() })
+      .select('*')
+      .single()
+    if (!error) return recordOf<Club>(data)
+    const message = messageOf(error)
+    if (/join_code/.test(message)) continue
+    if (/handle/.test(message) && /duplicate|unique/i.test(message)) refuse(tr('That handle is taken.'))
+    throw error
+  }
+  return refuse(tr('Could not create the club. Try again.'))
+}
+
+export const createClub = (userId: string, { handle: typed, ...fields }: NewClub) =>
+  attempt(async () => {
+    const handle = normalizeHandle(typed)
+    if (!isValidHandle(handle)) refuse(tr('A handle is 3 to 24 letters, digits or underscores.'))
+    const club = await insertClub({ ...clubColumns(fields), handle, created_by: userId })
+    if (club.homeVenueId) await addClubVenue(club.id, club.homeVenueId)
+    return club
+  })
+
+export const updateClub = (id: string, patch: ClubPatch) =>
+  attempt(() => {
+    const name = patch.name === undefined ? {} : { name: cutText(checkedName(patch.name), CLUB_NAME_MAX) }
+    const columns = clubColumns({ ...patch, ...name })
+    return changedRow<Club>(backend.from('clubs').update(columns).eq('id', id).select('*').single())
+  })
+
+export const deleteClub = (id: string) =>
+  attempt(() =>
+    touched(
+      backend.from('clubs').delete().eq('id', id).select('id'),
+      tr('Only the club’s owner can delete it.'),
+    ),
+  )
+
+export const changeClubHandle = (id: string, handle: string) =>
+  ask<Club>('change_club_handle', { p_club: id, p_handle: normalizeHandle(handle) }, { ownerOnly: true })
+
+export const transferClubOwnership = (id: string, userId: string) =>
+  run('transfer_club_ownership', { p_club: id, p_user: userId }, { ownerOnly: true })
+
+// ---- Finding ----
+
+async function clubWhere(column: 'id' | 'handle' | 'join_code', value: string): Promise<Club | undefined> {
+  return recordsOf<Club>(await dataOf(backend.from('clubs').select('*').eq(column, value)))[0]
+}
+
+export const getClubById = (id: string) =>
+  attempt(async () => (isId(id) ? await clubWhere('id', id) : undefined) ?? refuse(tr('No such club.')))
+
+export const getClubByCode = (code: string) =>
+  attempt(
+    async () => (await clubWhere('join_code', normalizeCode(code))) ?? refuse(tr('No club with that code.')),
+  )
+
+/** The club that has or had a handle. */
+async function holderOf(handle: string): Promise<string | undefined> {
+  const rows = await dataOf<{ club_id: string }[]>(
+    backend.from('club_handles').select('club_id').eq('handle', handle),
+  )
+  return rows[0]?.club_id
+}
+
+async function clubMovedFrom(handle: string): Promise<Club | undefined> {
+  if (!isValidHandle(handle) || !(await clubAdminsAvailable())) return undefined
+  const id = await holderOf(handle)
+  const club = id && (await clubWhere('id', id))
+  if (!club) return undefined
+  return club.handle === handle ? club : { ...club, movedFrom: handle }
+}
+
+/** Also under a handle that the club had before. */
+export const getClubByHandle = (typed: string) =>
+  attempt(async () => {
+    const handle = normalizeHandle(typed)
+    const club = (await clubWhere('handle', handle)) ?? (await clubMovedFrom(handle))
+    return club ?? refuse(tr('No club with that handle.'))
+  })
+
+export const searchClubs = (text: string, limit = 30) =>
+  attempt(async () => {
+    const handle = normalizeHandle(text)
+    const query = backend.from('clubs').select('*').order('name').limit(limit)
+    const found = handle ? query.or(`${contains('name', text.trim())},${contains('handle', handle)}`) : query
+    return recordsOf<Club>(await dataOf(found))
+  })
+
+/** Whether a club may take a handle: null where that can't be told. */
+export async function clubHandleFree(typed: string, clubId: string): Promise<boolean | null> {
+  const handle = normalizeHandle(typed)
+  if (!isValidHandle(handle)) return null
+  try {
+    const [held, present] = await Promise.all([holderOf(handle), clubWhere('handle', handle)])
+    const holder = held ?? present?.id
+    return !holder || holder === clubId
+  } catch {
+    return null
+  }
+}
+
+/** With those that the player has only asked to join. */
+export const listMyClubs = (userId: string) =>
+  attempt(async () => {
+    const rows = await dataOf<object[]>(backend.from('club_members').select('*').eq('user_id', userId))
+    const mine = recordsOf<ClubMember>(rows)
+    const clubs = await clubsById(mine.map(({ clubId }) => clubId))
+    return mine
+      .flatMap(({ clubId, role, status }): MyClub[] => {
+        const club = clubs.get(clubId)
+        return club ? [{ club, role, status }] : []
+      })
+      .sort((a, b) => a.club.name.localeCompare(b.club.name))
+  })
+
+export async function clubsById(ids: readonly string[]): Promise<Map<string, Club>> {
+  if (!ids.length) return new Map()
+  const rows = await dataOf<object[]>(backend.from('clubs').select('*').in('id', ids))
+  return new Map(recordsOf<Club>(rows).map((club) => [club.id, club]))
+}

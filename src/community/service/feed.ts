@@ -1,0 +1,145 @@
+import { backend } from '@/backend/client'
+import { isBackendMissing, messageOf } from '@/backend/errors'
+import { readAllPages } from '@/backend/readAllPages'
+import { tr } from '@/i18n/tr'
+import type { Audience, FeedItem, MyShare, NearbyPlace } from '../records'
+import {
+  type SettledGame,
+  type SharedGameLookup,
+  type SharedGamePayload,
+  settleSharedGame,
+} from '../sharedGames'
+import { attempt, type CommunityResult, dataOf, isId, problemOf, recordsOf, refuse } from './answers'
+import { ask } from './lookups'
+
+export interface Position {
+  lat: number
+  lng: number
+}
+
+export interface FeedOptions {
+  center?: Position
+  radiusKm?: number
+  since?: string
+  limit?: number
+  authorId?: string
+}
+
+export const fetchFeed = ({ center, radiusKm, since, limit = 60, authorId }: FeedOptions = {}) =>
+  attempt(async () => {
+    const answer = backend.rpc('community_feed', {
+      p_lat: center?.lat ?? null,
+      p_lng: center?.lng ?? null,
+      p_radius_km: radiusKm ?? null,
+      p_since: since ?? null,
+      p_limit: limit,
+      p_author: authorId ?? null,
+    })
+    return recordsOf<FeedItem>(await dataOf(answer))
+  })
+
+/** Venues, clubs and events around a place, the nearest first. */
+export const fetchNearby = ({ lat, lng }: Position, radiusKm: number) =>
+  attempt(async () => {
+    const answer = backend.rpc('nearby', { p_lat: lat, p_lng: lng, p_radius_km: radiusKm })
+    return recordsOf<NearbyPlace>(await dataOf(answer))
+  })
+
+// ---- One's own cards ----
+
+export interface GameShare {
+  gameKey: string
+  visibility: Audience
+  payload: Partial<SharedGamePayload>
+  venueId?: string
+  clubId?: string
+  eventId?: string
+}
+
+const idOrNull = (id: string | undefined) => (isId(id) ? id : null)
+
+/** Shares a game, or changes the card of one that is shared. */
+export const shareGame = ({ gameKey, visibility, payload, venueId, clubId, eventId }: GameShare) =>
+  ask<FeedItem>('share_game', {
+    p_game_key: gameKey,
+    p_visibility: visibility,
+    p_payload: payload,
+    p_venue: idOrNull(venueId),
+    p_club: idOrNull(clubId),
+    p_event: idOrNull(eventId),
+  })
+
+/** Done once the card is gone, whoever took it off. */
+export const unshareGame = (id: string) =>
+  attempt(async () => {
+    const rows = await dataOf<object[]>(backend.from('feed_items').delete().eq('id', id).select('id'))
+    if (rows.length) return true as const
+    const { data } = await backend.auth.getSession()
+    const left = data.session && (await dataOf<object[]>(backend.rpc('community_game', { p_id: id })))
+    return left?.length === 0 ? true : refuse(tr('Sign in again to take this game off the feed.'))
+  })
+
+interface ShareRow {
+  id: string
+  game_key: string | null
+  visibility: Audience
+  club_id: string | null
+}
+
+/** The player's cards by game. */
+export const listMyShares = (userId: string) =>
+  attempt(async () => {
+    const page = (from: number, to: number) =>
+      backend
+        .from('feed_items')
+        .select('id, game_key, visibility, club_id')
+        .match({ author_id: userId, kind: 'game' })
+        .order('id')
+        .range(from, to)
+    const rows = await dataOf<ShareRow[]>(readAllPages<ShareRow>(page))
+    return new Map(
+      rows.flatMap(({ id, game_key, visibility, club_id }): [string, MyShare][] =>
+        game_key ? [[game_key, { id, visibility, ...(club_id && { clubId: club_id }) }]] : [],
+      ),
+    )
+  })
+
+// ---- A shared game ----
+
+/** Procedures that the service turned out to lack. */
+const missing = new Set<string>()
+
+/** The answer of a procedure; null where the service has none of that name. */
+async function optional<T>(procedure: string, id: string): Promise<{ data: T } | null> {
+  if (missing.has(procedure)) return null
+  const { data, error } = await backend.rpc(procedure, { p_id: id })
+  if (!error) return { data }
+  if (!isBackendMissing(messageOf(error))) throw error
+  missing.add(procedure)
+  return null
+}
+
+/** `scanFeed`: look through the feed where the service can't be asked for one game. */
+export async function getSharedGame(id: string, { scanFeed = false } = {}): Promise<SharedGameLookup> {
+  if (!isId(id)) return { ok: true, definitive: true }
+  try {
+    const found = await optional<object[] | null>('community_game', id)
+    if (found) return { ok: true, item: recordsOf<FeedItem>(found.data)[0], definitive: true }
+  } catch (error) {
+    return { ok: false, error: problemOf(error) }
+  }
+  if (!scanFeed) return { ok: true, definitive: false }
+  const { data, error } = await fetchFeed({ limit: 200 })
+  if (error !== null) return { ok: false, error, noBackend: isBackendMissing(error) }
+  return { ok: true, item: data.find((item) => item.id === id && item.kind === 'game'), definitive: false }
+}
+
+export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<SettledGame> =>
+  settleSharedGame(known, await getSharedGame(id, { scanFeed: !known }))
+
+/** The author's battle as far as others may read it; its reader is the game's. */
+export async function getSharedGameRecord(id: string): Promise<CommunityResult<unknown>> {
+  return attempt(
+    async () => (isId(id) ? (await optional<unknown>('community_game_record', id))?.data : null) ?? null,
+  )
+}

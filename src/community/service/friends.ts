@@ -1,0 +1,74 @@
+import { backend } from '@/backend/client'
+import { tr } from '@/i18n/tr'
+import { isValidHandle, normalizeHandle } from '../handles'
+import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
+import { attempt, type CommunityResult, dataOf, recordsOf, refuse } from './answers'
+import { ask, literal, playerNames, sortName } from './lookups'
+
+export const listFriends = (userId: string) =>
+  attempt(async (): Promise<FriendsOverview> => {
+    const query = backend.from('friendships').select('*').or(`requester.eq.${userId},addressee.eq.${userId}`)
+    const all = recordsOf<Friendship>(await dataOf(query))
+    const otherOf = ({ requester, addressee }: Friendship) => (requester === userId ? addressee : requester)
+    const names = await playerNames(all.map(otherOf))
+    const named = all.map((friendship) => ({ ...friendship, ...names.get(otherOf(friendship)) }))
+    const waiting = named.filter(({ status }) => status === 'pending')
+    const friends = all
+      .filter(({ status }) => status === 'accepted')
+      .map((friendship): FriendEntry => {
+        const { id: friendshipId, answeredAt, createdAt } = friendship
+        const other = otherOf(friendship)
+        return { friendshipId, userId: other, since: answeredAt ?? createdAt, ...names.get(other) }
+      })
+    return {
+      friends: friends.sort((a, b) => sortName(a).localeCompare(sortName(b))),
+      incoming: waiting.filter(({ addressee }) => addressee === userId),
+      outgoing: waiting.filter(({ requester }) => requester === userId),
+    }
+  })
+
+/** "accepted" at once where the other player had asked already. */
+export async function requestFriend(typed: string): Promise<CommunityResult<Friendship>> {
+  const handle = normalizeHandle(typed)
+  if (!isValidHandle(handle))
+    return { data: null, error: tr('A handle is 3 to 24 letters, digits or underscores.') }
+  return ask('request_friend', { p_handle: handle })
+}
+
+export const answerFriend = (id: string, accept: boolean) =>
+  ask<Friendship>('answer_friend', { p_id: id, p_accept: accept })
+
+/** Ends a friendship, or takes a request back; one that is gone already is no failure. */
+export const removeFriend = (id: string) =>
+  attempt(async () => {
+    await dataOf(backend.from('friendships').delete().eq('id', id))
+    return true as const
+  })
+
+const SHORTEST_SEARCH = 2
+
+/** Players whose handle begins with a text. */
+export const searchPlayers = (text: string, limit = 20) =>
+  attempt(async () => {
+    const handle = normalizeHandle(text)
+    if (handle.length < SHORTEST_SEARCH) return []
+    const query = backend
+      .from('profiles')
+      .select('id, username, display_name')
+      .ilike('username', `${literal(handle)}%`)
+      .eq('discoverable', true)
+    return recordsOf<PlayerHit>(await dataOf(query.limit(limit))).filter(({ username }) => username)
+  })
+
+export const getPublicProfile = (handle: string) =>
+  attempt(async () => {
+    const answer = backend.rpc('public_profile', { p_handle: normalizeHandle(handle) })
+    const [profile] = recordsOf<PublicProfile>([(await dataOf<object[] | null>(answer)) ?? []].flat())
+    if (!profile) return refuse(tr('No player with that handle.'))
+    return {
+      ...profile,
+      friends: profile.friends ?? 0,
+      clubs: profile.clubs ?? [],
+      homes: profile.homes ?? [],
+    }
+  })

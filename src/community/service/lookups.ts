@@ -1,0 +1,69 @@
+import { backend } from '@/backend/client'
+import type { PlayerNames } from '../records'
+import { attempt, dataOf, type RefusalContext, recordOf } from './answers'
+
+/** Runs a procedure that answers nothing. */
+export const run = (procedure: string, args: object, context?: RefusalContext) =>
+  attempt(async () => {
+    await dataOf(backend.rpc(procedure, args))
+    return true as const
+  }, context)
+
+/** Runs a procedure that answers a row. */
+export const ask = <T>(procedure: string, args: object, context?: RefusalContext) =>
+  attempt(async () => recordOf<T>(await dataOf(backend.rpc(procedure, args))), context)
+
+// ---- Lookups ----
+
+/** Whether the service has a table. A yes is remembered, a no is asked again. */
+function probe(table: string, column: string): () => Promise<boolean> {
+  let answer: Promise<boolean> | undefined
+  const ask = async () => {
+    const found = await dataOf(backend.from(table).select(column).limit(1)).then(
+      () => true,
+      () => false,
+    )
+    if (!found) answer = undefined
+    return found
+  }
+  return () => {
+    answer ??= ask()
+    return answer
+  }
+}
+
+/** Former handles, suggested changes, handing a club over. */
+export const clubAdminsAvailable = probe('club_handles', 'handle')
+export const clubInvitesAvailable = probe('club_invites', 'club_id')
+export const communitySettingsAvailable = probe('community_settings', 'user_id')
+
+/** As many ids as fit into the address of one request. */
+const IDS_AT_ONCE = 300
+
+/** The names of players by id, in one request for a whole list. Without an answer they stay unknown. */
+export async function playerNames(ids: readonly (string | undefined)[]): Promise<Map<string, PlayerNames>> {
+  const distinct = [...new Set(ids.filter((id) => !!id) as string[])]
+  const parts = Array.from({ length: Math.ceil(distinct.length / IDS_AT_ONCE) }, (_, part) =>
+    distinct.slice(part * IDS_AT_ONCE, (part + 1) * IDS_AT_ONCE),
+  )
+  const pages = await Promise.all(
+    parts.map((part) => backend.from('profiles').select('id, username, display_name').in('id', part)),
+  )
+  const rows = pages.flatMap(({ data }) => data ?? []).map(recordOf<PlayerNames & { id: string }>)
+  return new Map(rows.map(({ id, ...names }) => [id, names]))
+}
+
+export const nameOf = (names: PlayerNames | undefined): string | undefined =>
+  names?.displayName || (names?.username ? `@${names.username}` : undefined)
+
+/** What people are sorted by. */
+export const sortName = ({ displayName, username }: PlayerNames): string => displayName || username || ''
+
+// ---- Searches ----
+
+/** Typed text as a pattern that finds just this text. A star can't be escaped, so any sign fits in its place. */
+export const literal = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
+
+/** A filter for a column that contains a text, quoted so that it can't add conditions of its own. */
+export const contains = (column: string, text: string): string =>
+  `${column}.ilike."*${literal(text).replace(/["\\]/g, '\\$&')}*"`

@@ -1,0 +1,130 @@
+import { backend } from '@/backend/client'
+import { cutText } from '@/i18n/cutText'
+import type { CommunitySettings, HomeBase, ProfileExtras, Venue } from '../records'
+import { attempt, dataOf, isDuplicate, recordOf, recordsOf, retried, touched } from './answers'
+import { textOrNull } from './venues'
+
+/** What a player says about themselves, what others see of it, and where they play. */
+
+export const BIO_MAX = 280
+
+/** The row of a user's own; null where there is none yet. */
+const ownRow = (table: string, columns: string, key: string, userId: string) =>
+  dataOf<object | null>(backend.from(table).select(columns).eq(key, userId).maybeSingle())
+
+export const getMyProfileExtras = (userId: string) =>
+  attempt(async (): Promise<ProfileExtras> => {
+    const columns = 'bio, home_city, share_games, discoverable, faction_id'
+    const row = await ownRow('my_profile', columns, 'id', userId)
+    return { shareGames: 'none', discoverable: true, ...(row && recordOf<ProfileExtras>(row)) }
+  })
+
+export type ProfilePatch = { [Field in keyof ProfileExtras]?: ProfileExtras[Field] | null }
+
+function profileColumns(patch: ProfilePatch): Record<string, unknown> {
+  const columns: Record<string, unknown> = {}
+  if ('bio' in patch) columns.bio = textOrNull(cutText(patch.bio?.trim() ?? '', BIO_MAX))
+  if ('homeCity' in patch) columns.home_city = textOrNull(patch.homeCity)
+  if (patch.shareGames) columns.share_games = patch.shareGames
+  if (typeof patch.discoverable === 'boolean') columns.discoverable = patch.discoverable
+  if ('factionId' in patch) columns.faction_id = patch.factionId || null
+  return columns
+}
+
+/** An account without a row gets one. */
+export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
+  attempt(() => {
+    const row = { id: userId, ...profileColumns(patch) }
+    return touched(retried(() => backend.from('my_profile').upsert(row, { onConflict: 'id' }).select('id')))
+  })
+
+// ---- Settings ----
+
+export const getCommunitySettings = (userId: string) =>
+  attempt(async (): Promise<CommunitySettings> => {
+    const columns = 'friends_see_events, share_each_game'
+    const row = await ownRow('community_settings', columns, 'user_id', userId)
+    const { friendsSeeEvents, shareEachGame } = recordOf<Partial<CommunitySettings>>(row ?? {})
+    return { friendsSeeEvents: friendsSeeEvents === true, shareEachGame: shareEachGame === true }
+  })
+
+export const updateCommunitySettings = (userId: string, settings: CommunitySettings) =>
+  attempt(() => {
+    const row = {
+      user_id: userId,
+      friends_see_events: settings.friendsSeeEvents,
+      share_each_game: settings.shareEachGame,
+    }
+    return touched(
+      retried(() =>
+        backend.from('community_settings').upsert(row, { onConflict: 'user_id' }).select('user_id'),
+      ),
+    )
+  })
+
+/** Asked before each share, since another device may have changed it. Without an answer nothing is shared. */
+export const shareEachGameOn = async (userId: string): Promise<boolean> =>
+  (await getCommunitySettings(userId)).data?.shareEachGame === true
+
+// ---- Home bases ----
+
+export type HomeTarget = Pick<HomeBase, 'venueId' | 'clubId'>
+
+async function namesIn(table: 'venues' | 'clubs', ids: (string | undefined)[]): Promise<Map<string, string>> {
+  const known = ids.filter((id) => id !== undefined)
+  if (!known.length) return new Map()
+  const { data } = await backend.from(table).select('id, name').in('id', known)
+  return new Map((data ?? []).map(({ id, name }) => [id, name]))
+}
+
+export const listHomes = (userId: string) =>
+  attempt(async () => {
+    const query = backend.from('profile_homes').select('venue_id, club_id, position').eq('user_id', userId)
+    const homes = recordsOf<HomeTarget>(await dataOf(query.order('position')))
+    const [venues, clubs] = await Promise.all([
+      namesIn(
+        'venues',
+        homes.map(({ venueId }) => venueId),
+      ),
+      namesIn(
+        'clubs',
+        homes.map(({ clubId }) => clubId),
+      ),
+    ])
+    return homes.map(({ venueId, clubId }): HomeBase => {
+      if (venueId) return { venueId, venueName: venues.get(venueId) }
+      return { clubId, clubName: clubs.get(clubId ?? '') }
+    })
+  })
+
+export const addHome = (userId: string, { venueId, clubId }: HomeTarget, position = 0) =>
+  attempt(async () => {
+    const row = { user_id: userId, venue_id: venueId || null, club_id: clubId || null, position }
+    const { error } = await backend.from('profile_homes').insert(row)
+    if (error && !isDuplicate(error)) throw error
+    return true as const
+  })
+
+/** One that is gone already is no failure. */
+export const removeHome = (userId: string, { venueId, clubId }: HomeTarget) =>
+  attempt(async () => {
+    const target = venueId ? { venue_id: venueId } : { club_id: clubId ?? '' }
+    await dataOf(
+      backend
+        .from('profile_homes')
+        .delete()
+        .match({ user_id: userId, ...target }),
+    )
+    return true as const
+  })
+
+/** The venues among the home bases, in their order. */
+export const listHomeVenues = (userId: string) =>
+  attempt(async () => {
+    const query = backend.from('profile_homes').select('venue_id').eq('user_id', userId)
+    const homes = await dataOf<{ venue_id: string }[]>(query.not('venue_id', 'is', null).order('position'))
+    const ids = homes.map((home) => home.venue_id)
+    if (!ids.length) return []
+    const venues = recordsOf<Venue>(await dataOf(backend.from('venues').select('*').in('id', ids)))
+    return ids.flatMap((id) => venues.find((venue) => venue.id === id) ?? [])
+  })

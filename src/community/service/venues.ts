@@ -1,0 +1,112 @@
+import { backend } from '@/backend/client'
+import { tr } from '@/i18n/tr'
+import type { Club, Venue } from '../records'
+import { attempt, changedRow, dataOf, isDuplicate, isId, recordsOf, refuse, touched } from './answers'
+import { contains, run } from './lookups'
+
+const SHORTEST_NAME = 2
+
+/** Trimmed; nothing where it is empty. */
+export const textOrNull = (text: string | null | undefined): string | null => text?.trim() || null
+
+export const searchVenues = (text: string, limit = 30) =>
+  attempt(async () => {
+    const typed = text.trim()
+    const query = backend.from('venues').select('*').order('name').limit(limit)
+    const found = typed ? query.or(`${contains('name', typed)},${contains('city', typed)}`) : query
+    return recordsOf<Venue>(await dataOf(found))
+  })
+
+export const getVenue = (id: string) =>
+  attempt(async () => {
+    const rows = isId(id) ? await dataOf<object[]>(backend.from('venues').select('*').eq('id', id)) : []
+    return recordsOf<Venue>(rows)[0] ?? refuse(tr('No such venue.'))
+  })
+
+export type VenuePatch = Partial<
+  Pick<Venue, 'name' | 'kind' | 'address' | 'city' | 'country' | 'website'> & {
+    lat: number | null
+    lng: number | null
+  }
+>
+
+const TEXTS = ['address', 'city', 'country', 'website'] as const
+
+/** The columns of the fields that are there. */
+function venueColumns(fields: VenuePatch): Record<string, unknown> {
+  const columns: Record<string, unknown> = {}
+  for (const key of ['kind', 'lat', 'lng'] as const) if (key in fields) columns[key] = fields[key]
+  for (const key of TEXTS) if (key in fields) columns[key] = textOrNull(fields[key])
+  if (fields.name !== undefined) columns.name = fields.name.trim()
+  return columns
+}
+
+export type NewVenue = VenuePatch & Pick<Venue, 'name' | 'kind'> & Partial<Pick<Venue, 'visibility'>>
+
+/** A home is private unless its player says otherwise. */
+export const createVenue = (userId: string, { visibility, ...fields }: NewVenue) =>
+  attempt(async () => {
+    if (fields.name.trim().length < SHORTEST_NAME) refuse(tr('Give the venue a name.'))
+    const row = {
+      ...venueColumns(fields),
+      visibility: visibility ?? (fields.kind === 'home' ? 'private' : 'public'),
+      created_by: userId,
+    }
+    return changedRow<Venue>(backend.from('venues').insert(row).select('*').single())
+  })
+
+export const updateVenue = (id: string, patch: VenuePatch) =>
+  attempt(() =>
+    changedRow<Venue>(
+      backend.from('venues').update(venueColumns(patch)).eq('id', id).select('*').single(),
+      tr('Only whoever added this venue, or the admins of the club that keeps it, can change it.'),
+    ),
+  )
+
+export const deleteVenue = (id: string) =>
+  attempt(() =>
+    touched(
+      backend.from('venues').delete().eq('id', id).select('id'),
+      tr(
+        'Only whoever added the venue, or the admins of the club that keeps it, can delete it, and only while no other club lists it.',
+      ),
+    ),
+  )
+
+/** Makes the club the venue's keeper, and lists it. */
+export const claimVenue = (venueId: string, clubId: string) =>
+  run('claim_venue', { p_venue: venueId, p_club: clubId })
+
+export const releaseVenue = (venueId: string, clubId: string) =>
+  run('release_venue', { p_venue: venueId, p_club: clubId })
+
+// ---- Where clubs play ----
+
+/** The rows of one table that another names, by name. */
+async function linked<T>(link: 'club_id' | 'venue_id', by: 'club_id' | 'venue_id', id: string): Promise<T[]> {
+  const links = await dataOf<Record<string, string>[]>(backend.from('club_venues').select(link).eq(by, id))
+  if (!links.length) return []
+  const table = link === 'club_id' ? 'clubs' : 'venues'
+  const ids = links.map((row) => row[link]!)
+  return recordsOf<T>(await dataOf(backend.from(table).select('*').in('id', ids).order('name')))
+}
+
+export const listClubsAtVenue = (venueId: string) =>
+  attempt(() => linked<Club>('club_id', 'venue_id', venueId))
+
+export const listClubVenues = (clubId: string) => attempt(() => linked<Venue>('venue_id', 'club_id', clubId))
+
+export const addClubVenue = (clubId: string, venueId: string) =>
+  attempt(async () => {
+    const { error } = await backend.from('club_venues').insert({ club_id: clubId, venue_id: venueId })
+    if (error && !isDuplicate(error)) throw error
+    return true as const
+  })
+
+/** The service then also ends its keeping, and clears it as the home venue. */
+export const removeClubVenue = (clubId: string, venueId: string) =>
+  attempt(() =>
+    touched(
+      backend.from('club_venues').delete().match({ club_id: clubId, venue_id: venueId }).select('venue_id'),
+    ),
+  )

@@ -1,0 +1,178 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, isCount, within } from '@/basics/readers'
+import { cutText } from '@/i18n/cutText'
+import type { FeedItem } from './records'
+import { isId } from './service/answers'
+
+/** A shared game: the short card that the feed carries, and where a tap on it leads. */
+
+export type GameResult = 'win' | 'loss' | 'draw'
+/** Seen by the card's author. */
+export type GameSide = 'me' | 'opponent'
+
+export interface SharedGamePayload {
+  /** The battle's id in its author's log. */
+  gameKey?: string
+  date?: string
+  result: GameResult
+  myScore: number
+  opponentScore: number
+  myFactionId?: string
+  myName?: string
+  rosterName?: string
+  myDetachments?: string[]
+  opponentName?: string
+  opponentFactionId?: string
+  opponentDetachments?: string[]
+  pointsLimit?: number
+  primaryMission?: string
+  doubles: boolean
+  /** A place that was typed in. One of the service's venues is named by the card itself. */
+  venueName?: string
+  conceded?: GameSide
+}
+
+// ---- What others send: a value in bounds, or none ----
+
+const HIGHEST_SCORE = 9999
+const HIGHEST_LIMIT = 100_000
+const MOST_DETACHMENTS = 6
+
+export const readText = (value: unknown, longest: number): string | undefined =>
+  (typeof value === 'string' && cutText(value.trim(), longest)) || undefined
+
+export const readDate = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value) ? value : undefined
+
+export const readScore = (value: unknown): number => within(value, 0, HIGHEST_SCORE)
+
+export const readFactionId = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^[a-z0-9-]{1,64}$/.test(value) ? value : undefined
+
+export const readPointsLimit = (value: unknown): number | undefined =>
+  isCount(value, HIGHEST_LIMIT) ? value : undefined
+
+export const readSide = (value: unknown): GameSide | undefined =>
+  value === 'me' || value === 'opponent' ? value : undefined
+
+export const readResult = (value: unknown): GameResult | undefined =>
+  value === 'win' || value === 'loss' || value === 'draw' ? value : undefined
+
+export function readDetachments(value: unknown): string[] | undefined {
+  if (!Array.isArray(value)) return undefined
+  const names = value.flatMap((name) => readText(name, 120) ?? []).slice(0, MOST_DETACHMENTS)
+  return names.length ? names : undefined
+}
+
+/** A concession decides before the scores do. */
+export function resultOf(conceded: GameSide | undefined, myScore: number, opponentScore: number): GameResult {
+  if (conceded) return conceded === 'me' ? 'loss' : 'win'
+  if (myScore === opponentScore) return 'draw'
+  return myScore > opponentScore ? 'win' : 'loss'
+}
+
+export function readGamePayload(value: unknown): SharedGamePayload {
+  const payload = asRecord(value) ?? {}
+  const myScore = readScore(payload.myScore)
+  const opponentScore = readScore(payload.opponentScore)
+  const conceded = readSide(payload.conceded)
+  return withFields<SharedGamePayload>({
+    gameKey: readText(payload.gameKey, 64),
+    date: readDate(payload.date),
+    result: readResult(payload.result) ?? resultOf(conceded, myScore, opponentScore),
+    myScore,
+    opponentScore,
+    myFactionId: readFactionId(payload.myFactionId),
+    myName: readText(payload.myName, 80),
+    rosterName: readText(payload.rosterName, 120),
+    myDetachments: readDetachments(payload.myDetachments),
+    opponentName: readText(payload.opponentName, 80),
+    opponentFactionId: readFactionId(payload.opponentFactionId),
+    opponentDetachments: readDetachments(payload.opponentDetachments),
+    pointsLimit: readPointsLimit(payload.pointsLimit),
+    primaryMission: readText(payload.primaryMission, 120),
+    doubles: payload.doubles === true,
+    venueName: readText(payload.venueName, 120),
+    conceded,
+  })
+}
+
+// ---- The feed ----
+
+/** Of one author's shares of a game only the newest counts. */
+const keyOf = ({ id, authorId, kind, payload }: FeedItem): string =>
+  kind === 'game' && typeof payload.gameKey === 'string' ? `${authorId}:${payload.gameKey}` : id
+
+/** The newest first, a game once for each author. */
+export function arrangeFeed(items: readonly FeedItem[]): FeedItem[] {
+  const sorted = [...items].sort(
+    (a, b) => Number(b.createdAt > a.createdAt) - Number(b.createdAt < a.createdAt),
+  )
+  const seen = new Set<string>()
+  return sorted.filter((item) => {
+    const key = keyOf(item)
+    return !seen.has(key) && seen.add(key)
+  })
+}
+
+// ---- Where a tap leads ----
+
+/** A battle of this phone's log, or a shared game. */
+export type GameTarget = { kind: 'own'; battleId: string } | { kind: 'shared'; itemId: string }
+
+export function feedGameTarget(
+  item: FeedItem,
+  viewerId: string | null | undefined,
+  isLogged: (battleId: string) => boolean,
+): GameTarget | undefined {
+  if (item.kind !== 'game') return undefined
+  const { gameKey } = readGamePayload(item.payload)
+  return viewerId && viewerId === item.authorId && gameKey && isLogged(gameKey)
+    ? { kind: 'own', battleId: gameKey }
+    : { kind: 'shared', itemId: item.id }
+}
+
+export function phoneRouteFor(target: GameTarget | undefined) {
+  if (!target) return undefined
+  return target.kind === 'own'
+    ? ({ pathname: '/battle/[id]', params: { id: target.battleId } } as const)
+    : ({ pathname: '/community/game/[id]', params: { id: target.itemId } } as const)
+}
+
+export const isFeedItemId = isId
+
+// ---- A game that is being opened ----
+
+const MOST_OPENED = 20
+const opened = new Map<string, FeedItem>()
+const openedKey = (id: string, viewerId: string | null | undefined) => `${viewerId ?? ''}|${id}`
+
+/** Keeps a tapped game, so that its page stands at once. */
+export function rememberOpenedGame(item: FeedItem, viewerId: string | null | undefined): void {
+  if (item.kind !== 'game') return
+  const key = openedKey(item.id, viewerId)
+  opened.delete(key)
+  opened.set(key, item)
+  const [oldest] = opened.keys()
+  if (opened.size > MOST_OPENED) opened.delete(oldest!)
+}
+
+export const openedGame = (id: string, viewerId: string | null | undefined): FeedItem | undefined =>
+  opened.get(openedKey(id, viewerId))
+
+/** `definitive`: the service itself has answered for this id. */
+export type SharedGameLookup =
+  { ok: true; item?: FeedItem; definitive: boolean } | { ok: false; error: string; noBackend?: boolean }
+
+export type SettledGame =
+  | { status: 'ready'; item: FeedItem }
+  | { status: 'missing' | 'nobackend'; item?: undefined }
+  | { status: 'error'; item?: undefined; error: string }
+
+/** A held game outlives a failed look-up, but not the word that it is gone. */
+export function settleSharedGame(held: FeedItem | undefined, lookup: SharedGameLookup): SettledGame {
+  if (lookup.ok && lookup.item?.kind === 'game') return { status: 'ready', item: lookup.item }
+  if (held && !(lookup.ok && lookup.definitive)) return { status: 'ready', item: held }
+  if (lookup.ok) return { status: 'missing' }
+  return lookup.noBackend ? { status: 'nobackend' } : { status: 'error', error: lookup.error }
+}

@@ -1,0 +1,216 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { SHARE_GAMES_LABEL } from '@/community/labels'
+import type { HomeBase, ShareGames } from '@/community/records'
+import { BIO_MAX } from '@/community/service/profiles'
+import { tg } from '@/i18n/content'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { FactionList, Factions } from '@/theme/factionThemes'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CheckboxRow } from '@/ui/CheckboxRow'
+import { Chip } from '@/ui/Chip'
+import { FieldButton } from '@/ui/FieldButton'
+import { Labelled } from '@/ui/Labelled'
+import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { Form } from './controls'
+import { useCommunityProfile } from './useCommunityProfile'
+
+const CITY_MAX = 60
+const AUDIENCES = Object.keys(SHARE_GAMES_LABEL) as ShareGames[]
+
+interface CommunityProfilePanelProps {
+  userId: string
+  username: string | null
+}
+
+/** What others see of the player. Drawn anew for each user, so that no answer for one reaches another's fields. */
+export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
+  const { fields, homes, message, saving, hasSettings, canSave, edit, save, letGo } =
+    useCommunityProfile(userId)
+  const router = useRouter()
+  const opened = pageExists('/community')
+
+  return (
+    <Panel title={tr('Community')} headerRight={username ? `@${username}` : undefined}>
+      <Form>
+        {!username && (
+          <Text variant="caption" tone="muted">
+            {tr('Pick a username above to get a public page and a friend code.')}
+          </Text>
+        )}
+        {username && opened && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('See Your Public Page')}
+            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username } })}
+          />
+        )}
+        <TextField
+          label={tr('ABOUT YOU')}
+          multiline
+          textAlignVertical="top"
+          placeholder={tr('The armies you play, when you play, what you are looking for (optional)')}
+          value={fields.bio}
+          onChangeText={(text) => edit({ bio: cutText(text, BIO_MAX) })}
+          style={styles.bio}
+        />
+        <TextField
+          label={tr('HOME CITY')}
+          placeholder={tr('e.g. Springfield, MO')}
+          value={fields.homeCity}
+          onChangeText={(text) => edit({ homeCity: cutText(text, CITY_MAX) })}
+        />
+        <BannerArt factionId={fields.factionId} onChoose={(factionId) => edit({ factionId })} />
+        <Labelled tone="muted" label={tr('FINISHED GAMES')}>
+          <View style={styles.chips}>
+            {AUDIENCES.map((audience) => (
+              <Chip
+                key={audience}
+                small
+                role="radio"
+                label={tr(SHARE_GAMES_LABEL[audience]).toUpperCase()}
+                on={fields.shareGames === audience}
+                onPress={() => edit({ shareGames: audience })}
+              />
+            ))}
+          </View>
+        </Labelled>
+        {hasSettings && (
+          <CheckboxRow
+            label={tr('Share every game I finish with my friends')}
+            on={fields.shareEachGame}
+            onToggle={() => edit({ shareEachGame: !fields.shareEachGame })}
+          />
+        )}
+        <Text variant="caption" tone="muted">
+          {hasSettings && fields.shareEachGame
+            ? tr(
+                'Every game you finish goes to your friends when it ends. Unshare one from its summary. The setting above picks who the Share switch offers for the rest.',
+              )
+            : tr(
+                'The default for the Share switch on a finished battle. Nothing is shared until you press it; this only picks who the switch offers first. Personal games otherwise stay anonymous in the statistics, as before.',
+              )}
+        </Text>
+        <CheckboxRow
+          label={tr('Other players can find me by my handle and see my public page')}
+          on={fields.discoverable}
+          onToggle={() => edit({ discoverable: !fields.discoverable })}
+        />
+        {hasSettings && (
+          <Labelled tone="muted" label={tr('FRIENDS SEE')}>
+            <CheckboxRow
+              label={tr('My events and campaigns')}
+              on={fields.friendsSeeEvents}
+              onToggle={() => edit({ friendsSeeEvents: !fields.friendsSeeEvents })}
+            />
+          </Labelled>
+        )}
+        {homes.length > 0 && (
+          <Labelled tone="muted" label={tr('HOME BASES')}>
+            {homes.map((home) => (
+              <HomeRow key={home.venueId ?? home.clubId} home={home} onRemove={() => void letGo(home)} />
+            ))}
+          </Labelled>
+        )}
+        {opened && (
+          <Text variant="caption" tone="muted">
+            {tr('Add a home base from a venue’s or a club’s page in the Community.')}
+          </Text>
+        )}
+        <Notice text={message?.text} tone={message?.success ? 'success' : 'danger'} />
+        <AccentButton
+          fullWidth
+          title={saving ? tr('Saving…') : tr('Save Community Settings')}
+          disabled={!canSave}
+          onPress={() => void save()}
+        />
+      </Form>
+    </Panel>
+  )
+}
+
+const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
+
+interface BannerArtProps {
+  /** One that this version of the app doesn't know shows as none, and stays. */
+  factionId: string
+  onChoose: (factionId: string) => void
+}
+
+function BannerArt({ factionId, onChoose }: BannerArtProps) {
+  const [open, setOpen] = useState(false)
+  const chosen = Factions[factionId]
+  const choose = (id: string) => {
+    onChoose(id)
+    setOpen(false)
+  }
+  return (
+    <Labelled tone="muted" label={tr('BANNER ART')}>
+      <FieldButton
+        label={chosen ? tg(chosen.name) : tr('None')}
+        accessibilityLabel={`${tr('BANNER ART')}: ${chosen ? tg(chosen.name) : tr('None')}`}
+        open={open}
+        onPress={() => setOpen(!open)}
+      />
+      {open && (
+        <View style={styles.chips}>
+          <Chip small role="radio" label={tr('NONE')} on={!factionId} onPress={() => choose('')} />
+          {BY_NAME.map(({ id, name, accent }) => (
+            <Chip
+              key={id}
+              small
+              role="radio"
+              label={tg(name).toUpperCase()}
+              accent={accentOnPage(accent)}
+              on={id === factionId}
+              onPress={() => choose(id)}
+            />
+          ))}
+        </View>
+      )}
+    </Labelled>
+  )
+}
+
+function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
+  const router = useRouter()
+  const { venueId } = home
+  const name = venueId ? (home.venueName ?? tr('A venue')) : (home.clubName ?? tr('A club'))
+  return (
+    <View style={styles.home}>
+      <View style={styles.name}>
+        {venueId && pageExists('/community') ? (
+          <LinkButton
+            label={name}
+            onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id: venueId } })}
+          />
+        ) : (
+          <Text>{name}</Text>
+        )}
+      </View>
+      <AccentButton
+        size="sm"
+        variant="ghost"
+        title={tr('Remove')}
+        accessibilityLabel={`${tr('Remove')}: ${name}`}
+        onPress={onRemove}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  bio: { minHeight: 88 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  home: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1, alignItems: 'flex-start' },
+}))

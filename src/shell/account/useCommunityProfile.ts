@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react'
+import type { CommunitySettings, HomeBase, ProfileExtras } from '@/community/records'
+import { communitySettingsAvailable } from '@/community/service/lookups'
+import {
+  getCommunitySettings,
+  getMyProfileExtras,
+  listHomes,
+  removeHome,
+  updateCommunitySettings,
+  updateMyProfileExtras,
+} from '@/community/service/profiles'
+import { tr } from '@/i18n/tr'
+
+type Profile = Required<ProfileExtras>
+type Fields = Profile & CommunitySettings
+
+const NO_PROFILE: Profile = {
+  bio: '',
+  homeCity: '',
+  factionId: '',
+  shareGames: 'none',
+  discoverable: true,
+}
+const NO_SETTINGS: CommunitySettings = { shareEachGame: false, friendsSeeEvents: false }
+
+/** The fields of one of the two records, out of all. */
+const pick = <T extends object>(fields: T, shape: T): T =>
+  Object.fromEntries(Object.keys(shape).map((key) => [key, fields[key as keyof T]])) as T
+
+const differs = <T extends object>(fields: T, saved: T | undefined): boolean =>
+  saved !== undefined && Object.entries(saved).some(([key, value]) => fields[key as keyof T] !== value)
+
+export interface Message {
+  text: string
+  success?: boolean
+}
+
+/**
+ * What others see of the player, as it is being edited. Edits lie over what was read, so that a late answer overwrites
+ * nothing that was typed. What could not be read is not written either.
+ */
+export function useCommunityProfile(userId: string) {
+  const [profile, setProfile] = useState<Profile>()
+  const [settings, setSettings] = useState<CommunitySettings>()
+  const [homes, setHomes] = useState<HomeBase[]>([])
+  const [edits, setEdits] = useState<Partial<Fields>>({})
+  const [saving, setSaving] = useState(false)
+  const [message, setMessage] = useState<Message>()
+
+  useEffect(() => {
+    let gone = false
+    /** Hands over what was read, unless the page has been left. */
+    const apply = <T>(read: Promise<{ data: T | null }>, take: (data: T) => void) =>
+      void read.then(({ data }) => {
+        if (data && !gone) take(data)
+      })
+    const readSettings = async () =>
+      (await communitySettingsAvailable()) ? getCommunitySettings(userId) : { data: null }
+    apply(getMyProfileExtras(userId), (extras) => setProfile({ ...NO_PROFILE, ...extras }))
+    apply(listHomes(userId), setHomes)
+    apply(readSettings(), setSettings)
+    return () => {
+      gone = true
+    }
+  }, [userId])
+
+  const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
+  const newProfile = pick<Profile>(fields, NO_PROFILE)
+  const newSettings = pick<CommunitySettings>(fields, NO_SETTINGS)
+  const settingsChanged = differs(newSettings, settings)
+
+  /** Both records as they stand now; what is typed meanwhile counts as changed afterwards. */
+  async function write(): Promise<Message> {
+    const { error } = await updateMyProfileExtras(userId, newProfile)
+    if (error !== null) return { text: error }
+    setProfile(newProfile)
+    if (settingsChanged) {
+      const written = await updateCommunitySettings(userId, newSettings)
+      if (written.error !== null) return { text: written.error }
+      setSettings(newSettings)
+    }
+    return { text: tr('Saved.'), success: true }
+  }
+
+  return {
+    fields,
+    homes,
+    message,
+    saving,
+    hasSettings: settings !== undefined,
+    canSave: !saving && profile !== undefined && (settingsChanged || differs(newProfile, profile)),
+    edit: (patch: Partial<Fields>) => setEdits((now) => ({ ...now, ...patch })),
+
+    async save() {
+      setSaving(true)
+      setMessage(undefined)
+      setMessage(await write())
+      setSaving(false)
+    },
+
+    async letGo(home: HomeBase) {
+      const { error } = await removeHome(userId, home)
+      if (error !== null) setMessage({ text: error })
+      else setHomes((now) => now.filter((other) => other !== home))
+    },
+  }
+}

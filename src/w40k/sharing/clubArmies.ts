@@ -1,0 +1,18 @@
+import { keepClubRoster } from '@/community/service/houseArmies'
+import { archiveRoster } from '@/w40k/lists/archive'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+
+/** Gives a club a copy of a list as it stands. */
+export function addClubRoster(clubId: string, userId: string, roster: Roster, note?: string) {
+  const { name, factionId } = roster
+  const points = rosterPoints(roster)
+  return keepClubRoster(userId, {
+    clubId,
+    name,
+    factionId,
+    points,
+    list: archiveRoster(roster, points),
+    note,
+  })
+}
