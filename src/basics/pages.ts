@@ -5,7 +5,6 @@ const AHEAD: ReadonlySet<string> = new Set([
   '/crusade',
   '/events',
   '/hh3',
-  '/killteam',
   '/necromunda',
   '/patch-notes',
   '/report-bug',

@@ -5,7 +5,6 @@ import {
   DEFAULT_FACTION,
   FactionList,
   Factions,
-  hh3GroupHidden,
   hh3Theme,
   listAccentOf,
   listPair,
@@ -70,19 +69,4 @@ test('in dark mode every faction’s accent can be read on a panel', () => {
     }
   }
   expect(themeForMode(customTheme('#000000'), 'dark').accent).toMatch(/^#(..)\1\1$/)
-})
-
-const options = (...names: string[]) => names.map((name) => ({ name }))
-test.each([
-  [
-    'offers all the listed options',
-    { name: ' Choose One ', options: options('Clone', 'Aberrant', 'Other') },
-    true,
-  ],
-  ['offers one of them', { name: 'Choose one', options: options('Clone') }, false],
-  ['always hidden', { name: 'Prosperine Arcana' }, true],
-  ['belongs to a legion', { name: 'Prosperine Arcana', legionGate: 'thousand-sons' }, false],
-  ['a bare name', 'Prosperine Arcana', false],
-])('hidden option groups: %s', (_, group, hidden) => {
-  expect(hh3GroupHidden(group)).toBe(hidden)
 })

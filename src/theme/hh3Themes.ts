@@ -40,29 +40,3 @@ export const HH3_DEFAULT_THEME = HH3_FACTION_THEMES['legiones-astartes']!
 
 export const hh3Theme = (factionId?: string | null): FactionTheme =>
   (factionId ? HH3_FACTION_THEMES[factionId] : undefined) ?? HH3_DEFAULT_THEME
-
-/** Upgrades hidden wherever a bare name is asked about. */
-export const HH3_PREVIEW_HIDDEN_GROUPS: readonly string[] = []
-
-/** Option groups left out, by name; with option names, only a group that offers all of them. */
-const HIDDEN_GROUPS = new Map<string, readonly string[]>([
-  ['prosperine arcana', []],
-  ['weapons of desperation', []],
-  ['characteristics increased', ['willpower', 'cool', 'intelligence']],
-  ['choose one', ['clone', 'aberrant']],
-])
-
-export interface Hh3OptionGroup {
-  name: string
-  options?: readonly { name: string }[]
-  legionGate?: unknown
-}
-
-const plainName = (name: string) => name.trim().toLowerCase()
-
-export function hh3GroupHidden(group: Hh3OptionGroup | string): boolean {
-  if (typeof group === 'string') return HH3_PREVIEW_HIDDEN_GROUPS.includes(plainName(group))
-  if (group.legionGate) return false
-  const offered = (group.options ?? []).map((option) => plainName(option.name))
-  return HIDDEN_GROUPS.get(plainName(group.name))?.every((name) => offered.includes(name)) ?? false
-}

@@ -6,10 +6,10 @@ import type { BattleSession, CpLogEntry } from '@/w40k/battle/records'
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
 import { migrateBattleRecord, recordFromSession } from '@/w40k/battle/store/battleRecord'
 import { sessionText } from '@/w40k/battle/store/sessionText'
-import { saveUndo, sessionHead } from '@/w40k/battle/store/undoHistory'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
+import { saveUndo, sessionHead } from '../../src/battle/undoHistory'
 import { timeEach } from './time'
 
 declare const print: (text: string) => void

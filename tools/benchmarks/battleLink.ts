@@ -3,8 +3,9 @@ import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { adoptState } from '@/w40k/battle/link/adopt'
 import { normalizeLiveState } from '@/w40k/battle/link/readers'
 import { liveSnapshot } from '@/w40k/battle/link/snapshot'
-import type { BattleSession, CpLogEntry, Side } from '@/w40k/battle/records'
+import type { BattleSession, CpLogEntry } from '@/w40k/battle/records'
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
+import type { Side } from '../../src/battle/sides'
 import { timeEach } from './time'
 
 declare const print: (text: string) => void

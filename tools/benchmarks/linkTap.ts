@@ -5,7 +5,8 @@ import { type Browser, chromium } from 'playwright-core'
 import { writeTexts } from '../../e2e/deviceTexts'
 import { linkedPhone } from '../../e2e/linkedBattle'
 import { startServer } from '../../server/server'
-import type { CpLogEntry, Side } from '../../src/w40k/battle/records'
+import type { Side } from '../../src/battle/sides'
+import type { CpLogEntry } from '../../src/w40k/battle/records'
 import { findChromium } from '../workshop/chromium.mjs'
 
 const TAPS = 10

@@ -1,9 +1,9 @@
 import { groupRosterByRole, rosterItems } from '@/w40k/lists/listItems'
-import { sortRosters } from '@/w40k/lists/listSort'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { matchesUnit } from '@/w40k/lists/unitSearch'
 import { migrateRosterToBook } from '@/w40k/lists/upkeep'
+import { sortRosters } from '../../src/lists/listSort'
 import { faction, storedText } from './manyLists'
 import { time } from './time'
 

@@ -1,0 +1,108 @@
+import { useEffect, useReducer } from 'react'
+import { type DataPack, loadDataPack } from '@/backend/dataPack'
+import { ShownError } from '@/backend/errors'
+import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
+import { tr, trk } from '@/i18n/tr'
+import type { HH3Data, HH3Faction, HH3Unit } from './records'
+
+export const HH3_SUPPORTED_SCHEMA = 4
+export const HH3_SCHEMA_MESSAGE = trk(
+  'The Horus Heresy data needs a newer app version. Update Quorvel and try again.',
+)
+
+/** The records inside are trusted: the pack's hash has been checked. */
+export function parseHH3Payload(text: string): HH3Data {
+  const data: Partial<HH3Data> | null = JSON.parse(text)
+  if (data?.id !== 'hh3' || !Array.isArray(data.factions)) throw new Error('hh3 data is malformed')
+  if (Number(data.schemaVersion) > HH3_SUPPORTED_SCHEMA) throw new ShownError(tr(HH3_SCHEMA_MESSAGE))
+  return data as HH3Data
+}
+
+let held: HH3Data | undefined
+const subscribers = new Set<() => void>()
+
+function hold(data: HH3Data): void {
+  held = data
+  for (const tell of [...subscribers]) tell()
+}
+
+const PACK: DataPack<HH3Data> = {
+  manifest: '/data/hh3-manifest.json',
+  files: { data: 'hh3-data.json', meta: 'hh3-meta.json' },
+  schema: HH3_SUPPORTED_SCHEMA,
+  tooNew: HH3_SCHEMA_MESSAGE,
+  parse: parseHH3Payload,
+  onNewer: hold,
+}
+
+const load = oneLoad(
+  () => held !== undefined,
+  (onProgress) => loadDataPack(PACK, onProgress).then(hold),
+)
+
+export const getHH3 = (): HH3Data | undefined => held
+
+/** Gives the data, from the device or the web service. Only who starts a load hears of its progress. */
+export const ensureHH3 = async (...args: Parameters<typeof load.ensure>): Promise<HH3Data> => {
+  await load.ensure(...args)
+  return held!
+}
+
+export const getHH3Faction = (id: string): HH3Faction | undefined =>
+  held?.factions.find((faction) => faction.id === id)
+
+/** By its id, else by its name. */
+export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined {
+  const units = getHH3Faction(factionId)?.units
+  return units?.find(({ id }) => id === key) ?? units?.find(({ name }) => name === key)
+}
+
+/** Draws the screen anew, and hands it the data, whenever newer data takes the place of what was there. */
+export function useHH3Swap(onSwap?: (data: HH3Data) => void): void {
+  const [, redraw] = useReducer((times: number) => times + 1, 0)
+  useEffect(() => {
+    const tell = () => {
+      redraw()
+      if (held) onSwap?.(held)
+    }
+    subscribers.add(tell)
+    return () => {
+      subscribers.delete(tell)
+    }
+  }, [onSwap])
+}
+
+const failed = () => tr('The Horus Heresy data could not be loaded.')
+
+/** The data for a screen, which starts the load where it is the first to need it. */
+export function useHH3Data(): LoadState & { data: HH3Data | undefined } {
+  useHH3Swap()
+  return { data: held, ...useLoad(load, held !== undefined, failed) }
+}
+
+const DISPLAY_ROLES = new Set([
+  'High Command',
+  'Command',
+  'Retinue',
+  'Elites',
+  'War-engine',
+  'Troops',
+  'Support',
+  'Transport',
+  'Heavy Assault',
+  'Heavy Transport',
+  'Armour',
+  'Recon',
+  'Fast Attack',
+  'Warlord',
+  'Lord of War',
+  'Primarch',
+])
+
+/** The roles that a datasheet shows; a unit can have others, which open detachments. */
+export const hh3DisplayRoles = ({ roles }: Pick<HH3Unit, 'roles'>): string[] =>
+  (roles ?? []).filter((role) => DISPLAY_ROLES.has(role.replace(/^Prime /, '')))
+
+/** The role under which a unit is browsed. */
+export const hh3BrowseRole = (unit: Pick<HH3Unit, 'roles'>): string =>
+  hh3DisplayRoles(unit)[0] ?? unit.roles?.[0] ?? 'Other'

@@ -1,0 +1,512 @@
+/**
+ * The records of the Horus Heresy data pack. Nobody writes to them once the pack is read, so readers may
+ * remember what they derive from a record by the record's identity. Texts are English and are the keys of the
+ * game-content translation; characteristics are texts exactly as printed. What is marked optional is left out
+ * of the pack where it says nothing: no nulls, no empty lists.
+ */
+export interface HH3Data {
+  id: 'hh3'
+  schemaVersion?: number
+  /** The army lists. The one with the id "legiones-astartes" is shared by the Legions. */
+  factions: HH3Faction[]
+  /** What the special rules and traits of weapons mean. */
+  weaponRules?: HH3WeaponRule[]
+  forceSystem?: HH3ForceSystem
+  battle?: HH3Battle
+}
+
+export type HH3Allegiance = 'loyalist' | 'traitor'
+export type HH3RitePackage = 'astartes' | 'hereticus'
+
+export interface HH3Faction {
+  id: string
+  name: string
+  units: HH3Unit[]
+}
+
+export interface HH3WeaponRule {
+  name: string
+  kind: 'special' | 'trait'
+  text: string
+}
+
+/* ---- Units ---- */
+
+/** What a unit and each of its sub-units have in common. */
+export interface HH3UnitBody {
+  name: string
+  /** What it costs before its models are counted. */
+  points?: number
+  models: HH3Model[]
+  /** Models that share one size between them. */
+  modelPools?: HH3ModelPool[]
+  subUnits?: HH3SubUnit[]
+  /** Their places count in the keys of the groups they offer: a removed one moves those behind it. */
+  upgrades?: HH3Upgrade[]
+}
+
+export interface HH3Unit extends HH3UnitBody {
+  /** Unique in its army list, and the same in every edition of the pack: stored forces name units by it. */
+  id: string
+  /** "Prime Troops" also fits "Troops". */
+  roles: string[]
+  allegiance?: HH3Allegiance
+  maxPerArmy?: number
+  rules: HH3Rule[]
+  conditionalRules?: HH3ConditionalRule[]
+}
+
+export interface HH3SubUnit extends HH3UnitBody {
+  id?: string
+  /** Copies of it, each with the least number of its models. */
+  min?: number
+  max?: number
+  rules?: HH3Rule[]
+}
+
+export interface HH3Rule {
+  /** May end in a value: "Officer of the Line (2)". */
+  name: string
+  description?: string
+  /** "trait" marks a faction trait. "[Legiones Astartes]" opens the shared list to its army. */
+  kind?: string
+}
+
+export interface HH3ConditionalRule extends HH3Rule {
+  when: HH3RuleWhen
+  /** The condition takes the rule away instead of bringing it. */
+  hides?: true
+}
+
+/** One of these, and `choice` only beside `oath`. */
+export interface HH3RuleWhen {
+  any?: HH3RuleWhen[]
+  all?: HH3RuleWhen[]
+  not?: HH3RuleWhen
+  oath?: string
+  choice?: string
+  /** The chosen sub-faction. */
+  provenance?: string
+  /** The name of a unit, or a part of it. */
+  armyUnit?: string
+  /** The name of a detachment, or a part of it. */
+  detachment?: string
+  /** The army's own list, by id. */
+  primary?: string
+  advantage?: string
+  /** An option, an upgrade or a model of the unit. */
+  option?: string
+  /** A condition that only words can tell: it never holds, and is shown. */
+  raw?: string
+}
+
+export type HH3Cells = Record<string, string>
+
+export interface HH3Model {
+  /** Unique in its unit or sub-unit. */
+  name: string
+  min?: number
+  max?: number
+  /** Bounds that the unit sets over the model's own. */
+  unitMin?: number
+  unitMax?: number
+  points?: number
+  /** M, WS, BS, S, T, W, I, A, LD, CL, WP, IN, SAV, INV, and Type: "Infantry (Sergeant, Heavy)". */
+  statline?: HH3Cells
+  variants?: { label: string; statline: HH3Cells }[]
+  /** In place of a statline: M, BS, "Front Armour", "Side Armour", "Rear Armour", HP, Type and what else is printed. */
+  vehicle?: HH3Cells
+  /** Of the gun that a carriage carries. */
+  gun?: HH3Cells
+  /** Of a model built of several parts. */
+  blocks?: { label: string; cells: HH3Cells }[]
+  fixedWeapons?: HH3Weapon[]
+  /** Their places count in the keys of stored picks. */
+  weaponGroups?: HH3OptionGroup[]
+}
+
+export interface HH3ModelPool {
+  /** By name. The first one makes up the least number. */
+  models: string[]
+  min?: number
+  max?: number
+  /** As many as there are of this model, in place of `max`. */
+  perModelOf?: string
+  sizeCaps?: HH3SizeCap[]
+}
+
+/** How many of one model a pool may hold: `base`, and more as the pool grows. */
+export interface HH3SizeCap {
+  model: string
+  base?: number
+  /** One more for every so many models of the pool. */
+  every?: number
+  /** One more from this size on; without `every`. */
+  atLeast?: number
+}
+
+/* ---- Wargear ---- */
+
+export interface HH3Weapon {
+  name: string
+  /** Empty for wargear without a profile. */
+  modes: HH3WeaponMode[]
+  wargearText?: string
+}
+
+export interface HH3WeaponMode {
+  mode?: string
+  kind: 'melee' | 'ranged'
+  /** Range. */
+  r?: string
+  /** Firepower. */
+  fp?: string
+  /** Ranged strength. */
+  rs?: string
+  /** Initiative, attack and strength modifiers. */
+  im?: string
+  am?: string
+  sm?: string
+  ap?: string
+  d?: string
+  /** Special rules, as printed: "Breaching (5+), Heavy (D)". */
+  special?: string
+  traits?: string
+}
+
+/** When a group, an option or an upgrade is there at all. */
+export interface HH3Gates {
+  /** Its condition couldn't be read: it is never open. */
+  gateUnresolved?: true
+  /** Ids of army lists. */
+  legionGate?: string[]
+  /** Beside `legionGate`: open to others too that use the armoury of one of these. */
+  panoplyGate?: string[]
+  oathGate?: string
+  subTypeGate?: string[]
+  modelTypeGate?: string[]
+}
+
+export interface HH3OptionGroup extends HH3Gates {
+  name: string
+  options: HH3Option[]
+  /** What each bearer carries until it takes something else; mostly one of the options. */
+  default?: string
+  /** Picks of each bearer. A group with a `max` of 0 is never offered. */
+  min?: number
+  max?: number
+  /** Without `max`: each option once for every bearer, in any combination. */
+  open?: true
+  kind?: 'one'
+  unitMax?: number
+  /** `unitPerAdd` (1) picks for every `unitPer` models of the unit. */
+  unitPer?: number
+  unitPerAdd?: number
+  /** Groups of one model with the same text exchange the same item. */
+  exchangeSlot?: string
+  exchangeOwner?: true
+  /** Options or groups whose picks close this group, by name. */
+  zeroedBy?: string[]
+  /** As many picks as picks of these options allow. */
+  capFromPicks?: Record<string, number>
+  requiresOption?: string
+  /** Carried as printed, for each bearer; with "always" also beside picks. */
+  printedKit?: { keep?: 'always'; items: Record<string, number> }
+}
+
+export interface HH3Option extends HH3Gates {
+  /** Unique in its group. */
+  name: string
+  points?: number
+  /** The price counts for every model of the unit. */
+  perModel?: true
+  max?: number
+  unitMax?: number
+  unitPer?: number
+  unitPerAdd?: number
+  /** Options with the same key share a cap across the unit. What stands before "#" is shown. */
+  capKey?: string
+  capMax?: number
+  capPer?: number
+  capPerAdd?: number
+  zeroedBy?: string[]
+  weapon?: HH3Weapon
+  wargearText?: string
+  /** A unit that must be in the army: its name, or a part of it. */
+  armyRequires?: string
+}
+
+export interface HH3Upgrade extends HH3Gates {
+  /** Unique in its unit. */
+  name: string
+  points?: number
+  perModel?: true
+  /** Always carried. */
+  fixed?: true
+  weapon?: HH3Weapon
+  group?: HH3OptionGroup
+  /** Its former names, as `nameHash` writes them. */
+  was?: string[]
+  unresolved?: true
+}
+
+/* ---- Detachments and what an army chooses ---- */
+
+export interface HH3ForceSystem {
+  detachments: HH3DetachmentDef[]
+  primeAdvantages: HH3PrimeAdvantage[]
+  subFactions?: HH3SubFactionSystem[]
+  oaths?: HH3OathSystem[]
+}
+
+export type HH3DetachmentKind = 'primary' | 'warlord' | 'auxiliary' | 'apex' | 'allied' | 'lord-of-war'
+
+export interface HH3DetachmentDef {
+  id: string
+  name: string
+  kind: HH3DetachmentKind
+  slots: HH3SlotDef[]
+  auxCost?: number
+  apexCost?: number
+  maxPerArmy?: number
+  gate?: HH3DetachmentGate
+  gateUnresolved?: true
+  riteGate?: HH3RitePackage
+  /** Only offered where something unlocks it by its name. */
+  disabledByDefault?: true
+  /** Roles or rules: each unit with one of them unlocks one copy. */
+  requiresRole?: string[]
+  earnsNoCredits?: true
+  /** Whether it counts towards the points for Warlord and Lords of War; by default a Lord of War detachment does. */
+  lowPool?: boolean
+  requiredWarlord?: string
+}
+
+export interface HH3DetachmentGate {
+  legion?: string
+  astartes?: true
+  notArmies?: string[]
+}
+
+export interface HH3SlotDef {
+  /** "Command", or with a restriction: "Armour - Predator or Vindicator Only". */
+  role: string
+  max: number
+  prime?: true
+  /** It gives no slot. */
+  gated?: true
+  /** In place of the one in `role`. */
+  restriction?: string
+  /** Ids of the army lists it draws from, in place of the detachment's. */
+  fillFactions?: string[]
+}
+
+export interface HH3PrimeAdvantage {
+  name: string
+  description?: string
+  /** The rule of this name that the unit gains. */
+  ruleText?: string
+  /** Further rules that it gains. */
+  grants?: HH3Rule[]
+  statMods?: HH3StatMod[]
+  unlocksDetachment?: string
+  grantsSlots?: { count: number; role: string; factionOnly?: string; subTypeOnly?: string }
+  grantsSlotChoice?: HH3SlotChoice
+  grantsWeaponSwap?: HH3WeaponSwap
+  grantsWargear?: string[]
+  primaryOnly?: true
+  subFactionGate?: string
+  legionGate?: string[]
+  allegiance?: HH3Allegiance
+  slotRole?: string
+  /** Names of units. */
+  unitGate?: string[]
+  modelTypeGate?: string[]
+  allModelTypeGate?: string
+  singleModel?: true
+  modelTypeBan?: string[]
+  subTypeGate?: string
+  subTypeBan?: string
+  ruleGate?: string
+  optionGate?: string
+  oathBan?: string
+  oathGate?: string
+  oncePerDetachment?: true
+  oncePerArmy?: true
+}
+
+/** Applied in order to the models in its scope: all, sergeants, command models, or else the first model. */
+export interface HH3StatMod {
+  stat: string
+  scope?: string
+  set?: string
+  add?: number
+  max?: number
+}
+
+export interface HH3SlotChoice {
+  count: number
+  excludeRoles: readonly string[]
+  fillFactions?: string[]
+  noUnique?: true
+}
+
+export interface HH3WeaponSwap {
+  from: string
+  alsoFrom?: readonly string[]
+  to: readonly string[]
+  optional?: true
+  /** Must name the prices that the app knows for this trade. */
+  points?: Readonly<Record<string, number>>
+  /** It takes the place of the model's own exchange of that weapon. */
+  inPlaceOfUsual?: true
+}
+
+export interface HH3SubFactionSystem {
+  faction: string
+  label: string
+  note?: string
+  /** What units print until one is chosen. */
+  placeholder: string
+  options: { name: string; effect: string; unlocksDetachment?: string }[]
+}
+
+export interface HH3OathSystem {
+  faction: string
+  label: string
+  note?: string
+  max?: number
+  /** Of an allied contingent; 1 by default. */
+  alliedMax?: number
+  options: HH3Oath[]
+}
+
+export interface HH3Oath {
+  name: string
+  display?: string
+  effect: string
+  /** It asks for one of these. */
+  choices?: string[]
+  excludes?: string[]
+  /** It names the Legion whose armoury the warband kept: "XVI – Sons of Horus". */
+  needsLegion?: true
+  legions?: string[]
+  bansChoices?: string[]
+  onlyChoices?: string[]
+  slotSwap?: { from: string; to: string; kinds: HH3DetachmentKind[] }
+  unitLock?: { role: string; units: string[] }
+}
+
+/* ---- Battle ---- */
+
+export interface HH3Battle {
+  allotment?: { base: number; sizeBonus: { upTo?: number | null; bonus: number }[] }
+  reactions?: HH3Reaction[]
+  tacticas?: HH3Tactica[]
+  missions?: HH3Mission[]
+  secondaries?: Partial<Record<HH3SecondaryKey, string>>
+  scoring?: { suddenDeath?: string }
+  challenge?: {
+    coreGambits?: { name: string; effect: string }[]
+    rules?: { focus?: string; resolutionPoints?: string; panic?: string }
+  }
+  gambits?: HH3GambitRecord[]
+  psychic?: HH3PsychicPower[]
+  psychicRules?: {
+    /** `roll`: "1 or 6", "2-5" or "3". */
+    perilsTable?: { roll: string; name?: string; effect?: string }[]
+    rules?: { oncePerTurn?: string; perils?: string }
+  }
+  cybertheurgy?: { rites?: { name: string; pinName?: string; effect: string }[] }
+  vehicle?: HH3VehicleRules
+  legionStates?: { id: string; legion: string; name: string; effect: string }[]
+  statuses?: { list?: { name: string; effect: string }[] }
+}
+
+/** A phase and a step of the turn, each possibly "any"; "setup" and "deploy" before the first turn. */
+export interface HH3Window {
+  phase: string
+  subPhase: string
+}
+
+export interface HH3Reaction {
+  name: string
+  /** "faction": only for armies and units that something grants it; "core" and others: for all. */
+  kind: string
+  cost: number
+  oncePerBattle?: boolean
+  window: HH3Window
+  altWindow?: HH3Window
+  trigger: string
+  effect: string
+  costOnPass?: boolean
+  flyerAllowed?: boolean
+  legionGate?: string[]
+  /** The name of a unit, or of an advantage followed by " prime advantage". */
+  source?: string
+  sourceUnits?: string[]
+  discipline?: string
+  designation?: string
+  subFactionGate?: string
+  zoneMortalis?: boolean
+}
+
+export interface HH3Tactica {
+  legion: string
+  variant: HH3RitePackage
+  advancedReaction?: string
+  gambit?: string
+  rules: { name: string; effect?: string; state?: string }[]
+}
+
+export type HH3SecondaryKey = 'slayTheWarlord' | 'giantKiller' | 'firstStrike' | 'lastManStanding'
+
+export interface HH3Mission {
+  id: string
+  name: string
+  /** "2" or "1-2" on a die. */
+  die?: string
+  objectives: { count: number; value: number }[]
+  specialRules?: string[]
+  secondaries: Partial<Record<HH3SecondaryKey, number>>
+}
+
+export interface HH3GambitRecord {
+  name: string
+  effect: string
+  unit?: string
+  legion?: string
+  discipline?: string
+}
+
+export interface HH3PsychicPower {
+  name: string
+  discipline: string
+  /** "curse", or else a blessing. */
+  kind?: string
+  window?: HH3Window
+  effect: string
+}
+
+export interface HH3VehicleRules {
+  damageTable?: { roll: string; name: string; status: string }[]
+  rules?: {
+    penetrating?: string
+    apTest?: string
+    glancing?: string
+    heavyException?: string
+    duplicate?: string
+  }
+  /** By sub-type; "superHeavy" for "super-heavy". */
+  subTypes?: Record<string, string>
+  transport?: { embark?: string; emergency?: string; destroyed?: string }
+  flyerAssignments?: { id: string; name: string; effect: string }[]
+  aerialReserves?: {
+    cadence?: string
+    extendedAirspaceTurn?: number
+    extendedAirspace?: string
+    firstTn: number
+    tnStep: number
+    tnMax: number
+  }
+}

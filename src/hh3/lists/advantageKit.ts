@@ -1,0 +1,142 @@
+import { remember, rememberPair } from '@/basics/remember'
+import type {
+  HH3Data,
+  HH3OptionGroup,
+  HH3PrimeAdvantage,
+  HH3UnitBody,
+  HH3Weapon,
+  HH3WeaponSwap,
+} from '../data/records'
+import { foldSpaces } from './names'
+import { pickedOptions, untouchedDefaults } from './optionGroups'
+import type { HH3FillConfig } from './records'
+
+// The wargear that a prime advantage brings: a weapon traded for another, and items gained.
+
+/** For advantages whose records don't tell it. The prices here are the ones that count. */
+const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3WeaponSwap>([
+  ['Phoenix Warden', { from: 'Combi-bolter', alsoFrom: ['Power weapon'], to: ['Phoenix power spear'] }],
+  [
+    'Pack Thegn',
+    {
+      from: 'Power sword',
+      to: ['Frost sword', 'Frost axe', 'Frost claw'],
+      optional: true,
+      points: { 'Frost claw': 5 },
+    },
+  ],
+])
+
+const WARGEAR_GRANTS: ReadonlyMap<string, readonly string[]> = new Map([['Castellan', ['Augury scanner']]])
+
+export const weaponSwapOf = (advantage: HH3PrimeAdvantage | undefined): HH3WeaponSwap | undefined =>
+  advantage && (advantage.grantsWeaponSwap ?? WEAPON_SWAPS.get(advantage.name))
+
+/** What a trade costs. The data may name these prices too, but no others. */
+export const tradePrice = (advantageName: string, target: string): number => {
+  const points = WEAPON_SWAPS.get(advantageName)?.points
+  return points && Object.hasOwn(points, target) ? points[target]! : 0
+}
+
+export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[] =>
+  advantage.grantsWargear ?? WARGEAR_GRANTS.get(advantage.name) ?? []
+
+/** Where a configuration keeps the pick of an advantage's trade. */
+export const SWAP_KEY_START = 'adv:'
+export const advantageSwapKey = (advantageName: string): string => SWAP_KEY_START + advantageName
+
+const swapGroups = remember((advantage: HH3PrimeAdvantage): HH3OptionGroup | undefined => {
+  const trade = weaponSwapOf(advantage)
+  if (!trade || trade.to.length === 0) return
+  const { from, alsoFrom = [], to, optional, points } = trade
+  const usual = optional ? from : to.length === 1 ? to[0] : undefined
+  return {
+    name: `${advantage.name}: trade ${[from, ...alsoFrom].join(' and ')}`,
+    kind: 'one',
+    max: 1,
+    unitMax: 1,
+    ...(usual !== undefined && { default: usual }),
+    options: to.map((name) => ({ name, points: points?.[name] ?? 0 })),
+  }
+})
+
+/** The trade as a group of options. */
+export const advantageSwapGroup = (advantage: HH3PrimeAdvantage | undefined): HH3OptionGroup | undefined =>
+  advantage && swapGroups(advantage)
+
+/* ---- Items by name ---- */
+
+export interface NamedItem {
+  /** With firing modes. */
+  weapon?: HH3Weapon
+  wargearText?: string
+}
+
+/** Every item of the pack by its folded name: the first profile, or else the first text. */
+const itemTable = remember((data: HH3Data): ReadonlyMap<string, NamedItem> => {
+  const items = new Map<string, NamedItem>()
+  const folded = new Map<string, string>()
+  const keyOf = (name: string) => {
+    const key = folded.get(name) ?? foldSpaces(name)
+    folded.set(name, key)
+    return key
+  }
+  const meet = (name: string, weapon: HH3Weapon | undefined, text: string | undefined) => {
+    const known = items.get(keyOf(name))
+    if (known?.weapon) return
+    if (weapon && weapon.modes.length > 0) items.set(keyOf(name), { weapon })
+    else if (text && !known) items.set(keyOf(name), { wargearText: text })
+  }
+  const meetWeapon = (weapon: HH3Weapon | undefined, text?: string) =>
+    weapon && meet(weapon.name, weapon, weapon.wargearText ?? text)
+  const meetGroup = (group: HH3OptionGroup | undefined) => {
+    for (const { name, weapon, wargearText } of group?.options ?? []) {
+      if (weapon) meetWeapon(weapon, wargearText)
+      else meet(name, undefined, wargearText)
+    }
+  }
+  const walk = (unit: HH3UnitBody) => {
+    for (const { fixedWeapons = [], weaponGroups = [] } of unit.models) {
+      for (const weapon of fixedWeapons) meetWeapon(weapon)
+      weaponGroups.forEach(meetGroup)
+    }
+    for (const upgrade of unit.upgrades ?? []) meetWeapon(upgrade.weapon)
+    for (const upgrade of unit.upgrades ?? []) meetGroup(upgrade.group)
+    unit.subUnits?.forEach(walk)
+  }
+  for (const faction of data.factions) faction.units.forEach(walk)
+  return items
+})
+
+export const itemNamed = (data: HH3Data, name: string): NamedItem | undefined =>
+  itemTable(data).get(foldSpaces(name))
+
+/** Whether one of the unit's own models, or a pick or default anywhere in it, is an item of this name. */
+export function carriesItem(unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean {
+  const folded = foldSpaces(name)
+  const isIt = (item: { name: string }) => foldSpaces(item.name) === folded
+  return (
+    unit.models.some((model) => model.fixedWeapons?.some(isIt)) ||
+    pickedOptions(unit, config).some(({ option }) => isIt(option)) ||
+    untouchedDefaults(unit, config).some(({ option }) => isIt(option))
+  )
+}
+
+/* ---- The kit ---- */
+
+export interface HH3AdvantageKit {
+  /** Profiles of what a weapon may be traded for, by name. */
+  trade: Readonly<Record<string, HH3Weapon>>
+  gains: readonly ({ name: string } & NamedItem)[]
+}
+
+export const advantageKitOf = rememberPair(
+  (data: HH3Data, advantage: HH3PrimeAdvantage): HH3AdvantageKit | undefined => {
+    const targets = (weaponSwapOf(advantage)?.to ?? []).flatMap((name): [string, HH3Weapon][] => {
+      const weapon = itemNamed(data, name)?.weapon
+      return weapon ? [[name, weapon]] : []
+    })
+    const gains = wargearGrantsOf(advantage).map((name) => ({ name, ...itemNamed(data, name) }))
+    return targets.length + gains.length > 0 ? { trade: Object.fromEntries(targets), gains } : undefined
+  },
+)

@@ -1,0 +1,159 @@
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3PrimeAdvantage, HH3Unit } from '../data/records'
+import { advantageSwapKey } from './advantageKit'
+import { detLegion, fillOf, withDetachment } from './force'
+import { detOaths, detSubFaction } from './muster'
+import { detachmentDef } from './pack'
+import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
+import { LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
+import {
+  fillHasOption,
+  isUnique,
+  unitHasModelType,
+  unitHasRule,
+  unitHasSubType,
+  unitIsAllModelType,
+  unitModelCount,
+} from './unitTraits'
+
+export interface AdvantageChoice {
+  advantage: HH3PrimeAdvantage
+  /** Why this unit can't have it now. */
+  blocked?: string
+}
+
+/** What a unit in a prime slot may claim. Other legions' advantages, and the other side's, aren't mentioned. */
+export function primeAdvantageChoices(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill: HH3Fill,
+  unit: HH3Unit,
+): AdvantageChoice[] {
+  const legion = detLegion(force, detachment)
+  return (data.forceSystem?.primeAdvantages ?? [])
+    .filter(({ legionGate }) => !legionGate || (legion !== undefined && legionGate.includes(legion)))
+    .filter(({ allegiance }) => !allegiance || allegiance === force.allegiance)
+    .map((advantage) => ({
+      advantage,
+      blocked: primeAdvantageBlock(advantage, data, force, detachment, fill, unit),
+    }))
+}
+
+/** Why a unit may not hold the advantage. The text reads on from "is". */
+export function primeAdvantageBlock(
+  advantage: HH3PrimeAdvantage,
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill: HH3Fill,
+  unit: HH3Unit,
+): string | undefined {
+  const { subFactionGate, legionGate, allegiance, slotRole, unitGate, modelTypeGate } = advantage
+  const { allModelTypeGate, modelTypeBan, subTypeGate, subTypeBan, ruleGate, optionGate } = advantage
+  const { oathBan, oathGate, name } = advantage
+
+  if (advantage.primaryOnly && detachmentDef(data, detachment.defId)?.kind !== 'primary') {
+    return tr('the primary detachment only')
+  }
+  if (subFactionGate && detSubFaction(data, force, detachment).subFaction !== subFactionGate) {
+    return tr('{subFactionGate} armies only', { subFactionGate })
+  }
+  const legion = detLegion(force, detachment)
+  if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
+  if (allegiance && allegiance !== force.allegiance) return tr('{allegiance} forces only', { allegiance })
+  if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })
+
+  if (unitGate && !unitGate.includes(unit.name)) {
+    return unitGate.length === 1
+      ? tr('the {unitGate} only', { unitGate: unitGate[0] })
+      : tr('only {join}', { join: unitGate.join(', ') })
+  }
+  const hasType = (type: string) => unitHasModelType(unit, type)
+  if (modelTypeGate && !modelTypeGate.some(hasType)) {
+    return tr('{join} units only', { join: modelTypeGate.join(tr(' or ')) })
+  }
+  if (allModelTypeGate && !unitIsAllModelType(unit, allModelTypeGate)) {
+    return tr('units of {allModelTypeGate} models only', { allModelTypeGate })
+  }
+  if (advantage.singleModel && unitModelCount(unit) !== 1) return tr('single-model units only')
+  if (modelTypeBan?.some(hasType)) return tr('never a {join} unit', { join: modelTypeBan.join(tr(' or ')) })
+  if (subTypeGate && !unitHasSubType(unit, subTypeGate)) {
+    return tr('{subTypeGate} models only', { subTypeGate })
+  }
+  if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
+  if (ruleGate && !unitHasRule(unit, ruleGate)) return tr('{ruleGate} units only', { ruleGate })
+  if (optionGate && !fillHasOption(fill, optionGate)) {
+    return tr('the unit must take {optionGate}', { optionGate })
+  }
+
+  const { oaths } = detOaths(data, force, detachment)
+  if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
+  if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
+  if (isUnique(unit) && name !== SPECIAL_ASSIGNMENT && name !== LOGISTICAL_BENEFIT) {
+    return tr('a unique unit may take only Special Assignment or Logistical Benefit')
+  }
+
+  const heldIn = ({ key, fills }: HH3Detachment) =>
+    fills.some(
+      (other) => other.advantage === name && !(key === detachment.key && other.slotKey === fill.slotKey),
+    )
+  if (advantage.oncePerDetachment && heldIn(detachment)) return tr('already taken in this detachment')
+  if (advantage.oncePerArmy && force.detachments.some(heldIn)) return tr('already taken in this army')
+}
+
+/** Without the pick that belonged to an advantage's weapon trade. */
+function withoutTrade(config: HH3FillConfig | undefined, advantage: string): HH3FillConfig | undefined {
+  const key = advantageSwapKey(advantage)
+  if (!config?.choices || !Object.hasOwn(config.choices, key)) return config
+  const { [key]: _trade, ...choices } = config.choices
+  return { ...config, choices }
+}
+
+const change = (fill: HH3Fill, fields: Partial<HH3Fill>): HH3Fill => {
+  const next = { ...fill, ...fields }
+  for (const field of ['config', 'advantage', 'advantageRole'] as const) {
+    if (next[field] === undefined) delete next[field]
+  }
+  return next
+}
+
+/** Claims an advantage, or none. The slots that the old one alone had brought go with their units. */
+export const setFillAdvantage = (
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+  advantage?: string,
+): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => {
+    const fill = fillOf(detachment, slotKey)
+    if (!fill) return detachment
+    const old = fill.advantage
+    const given = old && old !== advantage ? old : undefined
+    const config = given ? withoutTrade(fill.config, given) : fill.config
+    const next = change(fill, { advantage: advantage || undefined, advantageRole: undefined, config })
+    const fills = detachment.fills.map((entry) => (entry === fill ? next : entry))
+    const vacated = given && !fills.some((entry) => entry.advantage === given) ? `${given}:` : undefined
+    return { ...detachment, fills: vacated ? without(fills, vacated) : fills }
+  })
+
+const without = (fills: HH3Fill[], keyStart: string) =>
+  fills.filter((fill) => !fill.slotKey.startsWith(keyStart))
+
+/** Chooses the role of the slot that the advantage adds. */
+export const setFillAdvantageRole = (
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+  role?: string,
+): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => {
+    const fill = fillOf(detachment, slotKey)
+    if (!fill) return detachment
+    const { advantage, advantageRole: old } = fill
+    const next = change(fill, { advantageRole: role || undefined })
+    const fills = detachment.fills.map((entry) => (entry === fill ? next : entry))
+    const stillGranted = fills.some((entry) => entry.advantage === advantage && entry.advantageRole === old)
+    const vacated = advantage && old && !stillGranted ? `${advantage}:${old}#` : undefined
+    return { ...detachment, fills: vacated ? without(fills, vacated) : fills }
+  })

@@ -1,0 +1,332 @@
+import { remember, rememberPair } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Model, HH3OptionGroup, HH3PrimeAdvantage, HH3SubUnit, HH3UnitBody } from '../data/records'
+import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
+import {
+  capLess,
+  exchangeClosers,
+  exchangedPicks,
+  exchangeRoom,
+  exclusivePicks,
+  pickWeightedCap,
+} from './exclusions'
+import {
+  modelCount,
+  modelMaxCount,
+  modelMinCount,
+  modelPoolCount,
+  modelPoolMax,
+  NO_CONFIG,
+  sizeCapAt,
+  subUnitCount,
+  subUnitMaxCount,
+  subUnitMinCount,
+  unitModelTotal,
+} from './modelCounts'
+import {
+  capOf,
+  cappedOptions,
+  eachGroupPicks,
+  groupKeyOf,
+  hasPicks,
+  optionNamed,
+  optionPerBearerCap,
+  optionPicked,
+  optionSelfCap,
+  perBearerCap,
+  picksIn,
+  picksTotal,
+  subGroupCaps,
+  unitWideCap,
+  upgradeGroupKeyOf,
+  upgradeGroups,
+} from './optionGroups'
+import type { HH3Counts, HH3FillConfig } from './records'
+
+// Every breach of a unit's own rules, as finished sentences in a fixed order. Gates are not asked here.
+
+/** "Power fist:" and "Or: Power fist" as "Power fist". */
+const slotName = (name: string) => name.replace(/\s*:\s*$/, '')
+const bareName = (name: string) => slotName(name.replace(/^Or:?\s+/, ''))
+
+const anyOf = (names: readonly string[], form: (name: string) => string = (name) => name) =>
+  names.map(form).join(tr(' or '))
+
+const atLeast = (name: string, lo: number) => tr('{name}: at least {lo} required', { name, lo })
+const atMost = (name: string, hi: number) => tr('{name}: at most {hi} allowed', { name, hi })
+
+const outOfBounds = (name: string, count: number, lo: number, hi: number): string[] => [
+  ...(count < lo ? [atLeast(name, lo)] : []),
+  ...(count > hi ? [atMost(name, hi)] : []),
+]
+
+const modelIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
+  unit.models.flatMap((model) =>
+    outOfBounds(model.name, modelCount(unit, config, model.name), modelMinCount(model), modelMaxCount(model)),
+  )
+
+const poolIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
+  (unit.modelPools ?? []).flatMap((pool) => {
+    const { min, perModelOf, sizeCaps = [] } = pool
+    const count = modelPoolCount(unit, config, pool)
+    const cap = modelPoolMax(unit, config, pool)
+    const label = pool.models.join(' / ')
+    const issues: string[] = []
+    if (min && count < min) issues.push(tr('{label}: at least {min} between them', { label, min }))
+    if (count > cap) {
+      issues.push(
+        perModelOf
+          ? tr('{label}: at most one per {perModelOf} ({cap} now)', { label, perModelOf, cap })
+          : tr('{label}: at most {cap} between them', { label, cap }),
+      )
+    }
+    for (const row of sizeCaps) {
+      const hi = sizeCapAt(row, count)
+      if (modelCount(unit, config, row.model) > hi) issues.push(atMost(row.model, hi))
+    }
+    return issues
+  })
+
+/** The picks of one group against a cap. */
+export function groupPickIssues(
+  group: HH3OptionGroup,
+  picks: HH3Counts,
+  cap: number,
+  models: number,
+  bearers = 1,
+): string[] {
+  const { name } = group
+  const issues: string[] = []
+  let total = 0
+  for (const [optName, count] of Object.entries(picks)) {
+    const option = optionNamed(group, optName)
+    if (count < 0) issues.push(tr('{name}: negative count for {optName}', { name, optName }))
+    if (!(count > 0)) continue
+    if (!option) {
+      issues.push(tr('{name}: unknown option {optName}', { name, optName }))
+      continue
+    }
+    const each = optionPerBearerCap(group, option)
+    const perBearer = each * bearers
+    if (count > perBearer) {
+      issues.push(
+        bearers > 1
+          ? tr('{optName}: at most {perBearer} ({group} per model)', { optName, perBearer, group: each })
+          : tr('{optName}: at most {perBearer}', { optName, perBearer }),
+      )
+    }
+    const self = optionSelfCap(option, models)
+    const { unitPer } = option
+    if (count > self) {
+      issues.push(
+        unitPer
+          ? tr('{optName}: at most {self} per unit (per {unitPer} models)', { optName, self, unitPer })
+          : tr('{optName}: at most {self} per unit', { optName, self }),
+      )
+    }
+    total += count
+  }
+  if (total > cap) issues.push(tr('{name}: {total} picks exceed the cap of {cap}', { name, total, cap }))
+  const min = group.min ?? 0
+  if (total < min && !group.default && group.options.some((option) => option.perModel)) {
+    issues.push(tr('{name}: choose {v} (every model carries it)', { name, v: min > 1 ? min : tr('one') }))
+  }
+  return issues
+}
+
+/** The picks of one group against picks elsewhere that open or close it. */
+export function zeroedIssues(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  group: HH3OptionGroup,
+  picks: HH3Counts,
+  cap: number,
+  bearers = 1,
+  advantageName?: string,
+): string[] {
+  const issues: string[] = []
+  const total = picksTotal(picks)
+  const { name, capFromPicks, zeroedBy } = group
+  if (capFromPicks && total > 0) {
+    const allowed = pickWeightedCap(unit, config, group, cap)
+    if (total > allowed) {
+      issues.push(
+        allowed === 0
+          ? tr('{name}: needs {join} picked first', { name, join: anyOf(Object.keys(capFromPicks)) })
+          : tr('{name}: {total} picks exceed the {allowed} the picks allow', { name, total, allowed }),
+      )
+    }
+  }
+  const alongside = (optName: string, closers: readonly string[]) =>
+    tr('{optName}: cannot be taken alongside {join}', { optName, join: anyOf(closers, bareName) })
+  if (zeroedBy && total > 0) {
+    const closing = exclusivePicks(unit, config, zeroedBy, group, true, advantageName)
+    if (closing > 0 && total > capLess(cap, group, closing)) {
+      issues.push(
+        tr('{name}: cannot be taken alongside {join}', {
+          name: bareName(name),
+          join: anyOf(zeroedBy, bareName),
+        }),
+      )
+    }
+    const need = Math.min((group.min ?? 0) * Math.max(bearers, 1), cap)
+    if (closing === 0 && !group.default && !group.printedKit && total < need) {
+      issues.push(tr('{name}: choose {need}', { name: bareName(name), need }))
+    }
+  }
+  for (const [optName, count] of Object.entries(picks)) {
+    const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
+    if (!closers) continue
+    // As in the offers, each pick elsewhere closes the option for one bearer.
+    const closing = exclusivePicks(unit, config, closers, group, false, advantageName)
+    if (closing > 0 && count > Math.max(bearers, 1) - closing) issues.push(alongside(optName, closers))
+  }
+  return issues
+}
+
+/** The caps that options share across the unit. */
+export function subsetCapIssues(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  models: number,
+): string[] {
+  const sums = new Map<string, { total: number; capMax?: number; capPer?: number; capPerAdd?: number }>()
+  eachGroupPicks(unit, config, (group, picks) => {
+    for (const [name, count] of Object.entries(picks)) {
+      const option = count > 0 ? optionNamed(group, name) : undefined
+      if (!option?.capKey) continue
+      const { capKey, capMax, capPer, capPerAdd } = option
+      const sum = sums.get(capKey) ?? { total: 0, capMax, capPer, capPerAdd }
+      sum.total += count
+      sums.set(capKey, sum)
+    }
+  })
+  return [...sums].flatMap(([key, { total, capMax, capPer, capPerAdd }]) => {
+    const capV = capOf(capMax, capPer, capPerAdd, models)
+    if (total <= capV) return []
+    const v2 = capPer ? tr(' (per {capPer} models)', { capPer }) : ''
+    return [tr('{v}: at most {capV} per unit{v2}', { v: key.split('#', 1)[0], capV, v2 })]
+  })
+}
+
+/** The exchanges of one item, made in several groups of a model. */
+function exchangeIssues(
+  unit: HH3UnitBody,
+  config: HH3FillConfig,
+  model: HH3Model,
+  advantageName: string | undefined,
+): string[] {
+  const groups = (model.weaponGroups ?? []).map((group, index) => ({
+    group,
+    own: group.exchangeSlot ? exchangedPicks(config, groupKeyOf(model.name, index), group) : 0,
+  }))
+  const slots = new Set(groups.flatMap(({ group }) => group.exchangeSlot ?? []))
+  const bearers = Math.max(modelCount(unit, config, model.name), 1)
+  return [...slots].flatMap((slot) => {
+    const mates = groups.filter(({ group }) => group.exchangeSlot === slot)
+    const total = mates.reduce((sum, { own }) => sum + own, 0)
+    const allowed = exchangeRoom(unit, config, model, slot, bearers, advantageName)
+    if (total <= allowed) return []
+    const { owner, outside } = exchangeClosers(model, slot)
+    if (allowed < bearers) {
+      return mates
+        .filter(({ group, own }) => group !== owner && own > 0)
+        .map(({ group }) =>
+          tr('{name}: cannot be taken alongside {join}', {
+            name: slotName(group.name),
+            join: anyOf(outside, slotName),
+          }),
+        )
+    }
+    const name = slotName((owner ?? mates[0]!.group).name)
+    return [
+      tr('{name}: {total} picks across its lists, and its models may make {allowed}', {
+        name,
+        total,
+        allowed,
+      }),
+    ]
+  })
+}
+
+function tradeIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage: HH3PrimeAdvantage): string[] {
+  const trade = weaponSwapOf(advantage)
+  if (!trade) return []
+  const picked = hasPicks(picksIn(config, advantageSwapKey(advantage.name)))
+  const values = { advantage: advantage.name, from: trade.from }
+  if (!trade.optional && trade.to.length > 1 && !picked) {
+    return [tr('{advantage}: choose what its {from} is traded for', values)]
+  }
+  return trade.optional && picked && !carriesItem(unit, config, trade.from)
+    ? [tr('{advantage}: trades a {from}, and the model carries none', values)]
+    : []
+}
+
+function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3PrimeAdvantage): string[] {
+  const models = unitModelTotal(unit, config)
+  const advantageName = advantage?.name
+
+  const groupIssues = (group: HH3OptionGroup, key: string, cap: number, bearers: number) => {
+    const picks = picksIn(config, key)
+    return [
+      ...groupPickIssues(group, picks, cap, models, bearers),
+      ...zeroedIssues(unit, config, group, picks, cap, bearers, advantageName),
+    ]
+  }
+  const capWith = (group: HH3OptionGroup, bearers: number) => {
+    const printed = Math.min(perBearerCap(group, cappedOptions(group)) * bearers, unitWideCap(group, models))
+    return pickWeightedCap(unit, config, group, printed)
+  }
+  const missing = ({ name, requiresOption }: HH3OptionGroup, key: string) =>
+    requiresOption && hasPicks(picksIn(config, key)) && !optionPicked(unit, config, requiresOption)
+      ? [tr('{name}: needs {requiresOption} picked first', { name, requiresOption })]
+      : []
+
+  const ofModel = (model: HH3Model) => {
+    const bearers = Math.max(modelCount(unit, config, model.name), 1)
+    return (model.weaponGroups ?? []).flatMap((group, index) => {
+      const key = groupKeyOf(model.name, index)
+      return [...groupIssues(group, key, capWith(group, bearers), bearers), ...missing(group, key)]
+    })
+  }
+  const ofSubUnit = (sub: HH3SubUnit) => [
+    ...outOfBounds(
+      sub.name,
+      subUnitCount(unit, config, sub.name),
+      subUnitMinCount(sub),
+      subUnitMaxCount(sub),
+    ),
+    ...subGroupCaps(unit, config, sub).flatMap(({ key, group, cap, slots }) =>
+      groupIssues(group, key, cap, Math.max(slots, 1)),
+    ),
+  ]
+  const unknown = (named: object | undefined, there: readonly { name: string }[] | undefined) =>
+    Object.keys(named ?? {}).filter((name) => !there?.some((entry) => entry.name === name))
+
+  return [
+    ...modelIssues(unit, config),
+    ...poolIssues(unit, config),
+    ...unit.models.flatMap(ofModel),
+    ...unit.models.flatMap((model) => exchangeIssues(unit, config, model, advantageName)),
+    ...upgradeGroups(unit).flatMap(({ upgrade, group, index }) =>
+      groupIssues(group, upgradeGroupKeyOf(upgrade.name, index), capWith(group, 1), 1),
+    ),
+    ...(advantage ? tradeIssues(unit, config, advantage) : []),
+    ...unknown(config.upgrades, unit.upgrades).map((name) => tr('unknown upgrade {name}', { name })),
+    ...unknown(config.subCounts, unit.subUnits).map((name) => tr('unknown sub-unit {name}', { name })),
+    ...(unit.subUnits ?? []).flatMap(ofSubUnit),
+    ...subsetCapIssues(unit, config, models),
+  ]
+}
+
+const issuesAlone = rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config))
+const issuesWith = remember((advantage: HH3PrimeAdvantage) =>
+  rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config, advantage)),
+)
+
+/** Every breach of the unit's own rules; remembered for each unit as it is configured. */
+export const validateConfig = (
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  advantage?: HH3PrimeAdvantage,
+): readonly string[] => (advantage ? issuesWith(advantage) : issuesAlone)(unit, config ?? NO_CONFIG)

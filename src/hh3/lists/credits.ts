@@ -1,0 +1,85 @@
+import { rememberPair } from '@/basics/remember'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { contingentOf, unitOfFill } from './force'
+import { detachmentDef } from './pack'
+import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT } from './records'
+import { effectiveRules } from './rulesInEffect'
+import { CONSUL_DELEGATUS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { detSlots, slotOf } from './slots'
+import { unitHasRule } from './unitTraits'
+
+/** What one contingent has earned with its Command slots and spent on detachments. */
+export interface HH3Allowance {
+  commandCredits: number
+  highCommandCredits: number
+  delegatusCredits: number
+  auxUsed: number
+  apexUsed: number
+  /** Never below 0. */
+  auxAvailable: number
+  apexAvailable: number
+  /** Below 0 where more was spent than earned. */
+  rawAux: number
+  rawApex: number
+}
+
+const OFFICER = /^officer of the line\s*\((\d+)\)/i
+
+/** The credits that a unit in a Command slot earns: 1, or as many as its rule says. */
+export function officerOfTheLine(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  unit: HH3Unit,
+  fill: HH3Fill,
+): number {
+  const rules = effectiveRules(data, force, detachment, unit, fill.config, fill)
+  return Math.max(1, ...rules.map((rule) => Number(OFFICER.exec(rule.name.trim())?.[1] ?? 1)))
+}
+
+function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowance {
+  let commandCredits = 0
+  let highCommandCredits = 0
+  let delegatusCredits = 0
+  let auxUsed = 0
+  let apexUsed = 0
+  for (const detachment of force.detachments) {
+    if (contingentOf(data, detachment) !== contingent) continue
+    const def = detachmentDef(data, detachment.defId)
+    auxUsed += def?.auxCost ?? 0
+    apexUsed += def?.apexCost ?? 0
+    if (def?.earnsNoCredits) continue
+    const slots = detSlots(data, force, detachment)
+    for (const fill of detachment.fills) {
+      if (fill.advantage === SPECIAL_ASSIGNMENT) continue
+      const role = slotOf(slots, fill.slotKey)?.role ?? fill.role
+      if (role === 'High Command') highCommandCredits++
+      if (role !== 'Command') continue
+      const unit = unitOfFill(data, fill)
+      commandCredits += unit ? officerOfTheLine(data, force, detachment, unit, fill) : 1
+      if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
+    }
+  }
+  const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed
+  const rawApex = Math.min(highCommandCredits + delegatusCredits - apexUsed, rawAux)
+  return {
+    commandCredits,
+    highCommandCredits,
+    delegatusCredits,
+    auxUsed,
+    apexUsed,
+    auxAvailable: Math.max(0, rawAux),
+    apexAvailable: Math.max(0, rawApex),
+    rawAux,
+    rawApex,
+  }
+}
+
+const allowances = rememberPair((_data: HH3Data, _force: HH3Roster) => new Map<string, HH3Allowance>())
+
+export function allowance(data: HH3Data, force: HH3Roster, contingent = MAIN_CONTINGENT): HH3Allowance {
+  const known = allowances(data, force)
+  const found = known.get(contingent) ?? worked(data, force, contingent)
+  known.set(contingent, found)
+  return found
+}

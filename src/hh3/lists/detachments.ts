@@ -1,0 +1,252 @@
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3DetachmentDef } from '../data/records'
+import { allowance } from './credits'
+import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
+import { ritePackageFor, subFactionFor } from './muster'
+import {
+  advantageNamed,
+  detachmentDef,
+  detachmentDefs,
+  drawsSharedAstartes,
+  factionById,
+  gateAdmits,
+  MECHANICUM,
+  SHARED_LIST,
+} from './pack'
+import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, WARLORD_KEY } from './records'
+import { expandSlots, grantedSlots } from './slots'
+
+/* ---- What unlocks a detachment ---- */
+
+/** How many fills field a unit with one of the names as a role or a rule. */
+export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
+  if (names.length === 0) return 0
+  const unlocks = (fill: HH3Fill) => {
+    const unit = unitOfFill(data, fill)
+    return (
+      unit?.roles.some((role) => names.includes(role)) ||
+      unit?.rules.some((rule) => names.includes(rule.name))
+    )
+  }
+  return force.detachments.flatMap((detachment) => detachment.fills).filter(unlocks).length
+}
+
+const unlockedByUnits = (def: HH3DetachmentDef) => !!def.requiresRole?.length
+
+/** How many copies the fielded units unlock; undefined where no unit unlocks this detachment. */
+export function unitUnlockCap(data: HH3Data, force: HH3Roster, defName: string): number | undefined {
+  const def = detachmentDefs(data).find((entry) => entry.name === defName && unlockedByUnits(entry))
+  return def && unitUnlockCount(data, force, def.requiresRole!)
+}
+
+const present = (names: readonly (string | undefined)[]) => names.filter((name) => name !== undefined)
+
+/** The names of all detachments that something can unlock. */
+export const unlockNames = remember((data: HH3Data): ReadonlySet<string> => {
+  const { primeAdvantages = [], subFactions = [] } = data.forceSystem ?? {}
+  return new Set([
+    ...present(primeAdvantages.map((advantage) => advantage.unlocksDetachment)),
+    ...present(subFactions.flatMap((system) => system.options.map((option) => option.unlocksDetachment))),
+    ...detachmentDefs(data)
+      .filter(unlockedByUnits)
+      .map((def) => def.name),
+  ])
+})
+
+/** The names of those that this force has unlocked. */
+export function unlockedNames(data: HH3Data, force: HH3Roster): ReadonlySet<string> {
+  const fills = force.detachments.flatMap((detachment) => detachment.fills)
+  const chosen = subFactionFor(data, force)?.options.find((option) => option.name === force.subFaction)
+  return new Set([
+    ...present(fills.map((fill) => advantageNamed(data, fill.advantage)?.unlocksDetachment)),
+    ...present([chosen?.unlocksDetachment]),
+    ...detachmentDefs(data)
+      .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, def.requiresRole!) > 0)
+      .map((def) => def.name),
+  ])
+}
+
+/* ---- What a force may add ---- */
+
+export interface DetachmentChoice {
+  def: HH3DetachmentDef
+  /** Why it can't be taken now. */
+  blocked?: string
+}
+
+export interface ForContingent {
+  /** Key of the allied detachment that is to be extended. */
+  forAlly?: string
+}
+
+/** In English in every language, as the plural is made by the bare "s". */
+const shortfall = (count: number, kind: string) => `needs ${count} ${kind}${count === 1 ? '' : 's'}`
+
+/** The detachments that a contingent may take, now or later, in the pack's order. */
+export function detachmentChoices(
+  data: HH3Data,
+  force: HH3Roster,
+  { forAlly }: ForContingent = {},
+): DetachmentChoice[] {
+  const ally = forAlly === undefined ? undefined : detachmentOf(force, forAlly)
+  if (forAlly !== undefined && !ally) return []
+  const legion = ally ? ally.legion : force.legion
+  const credits = allowance(data, force, forAlly ?? MAIN_CONTINGENT)
+  const unlockable = unlockNames(data)
+  const unlocked = unlockedNames(data, force)
+  const rite = ritePackageFor(force, legion)
+  const defs = detachmentDefs(data)
+  const copies = (def: HH3DetachmentDef) =>
+    force.detachments.filter((detachment) => detachment.defId === def.id).length
+  const hasOwnLords =
+    !!legion && defs.some((def) => def.kind === 'lord-of-war' && def.gate?.legion === legion)
+
+  const unlimited = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
+    if (ally || def.gateUnresolved) return
+    if (def.kind === 'lord-of-war') {
+      if (!gateAdmits(data, def.gate, legion)) return
+      if (!def.gate && hasOwnLords) return
+    }
+    const { maxPerArmy } = def
+    if (maxPerArmy === undefined || copies(def) < maxPerArmy) return { def }
+    const blocked =
+      maxPerArmy === 1 ? tr('already taken') : tr('already taken {maxPerArmy} times', { maxPerArmy })
+    return { def, blocked }
+  }
+
+  const bought = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
+    const { auxCost = 0, apexCost = 0 } = def
+    if (auxCost + apexCost === 0) return
+    if (auxCost > credits.auxAvailable) return { def, blocked: shortfall(auxCost, 'auxiliary') }
+    if (apexCost > credits.apexAvailable) return { def, blocked: shortfall(apexCost, 'apex') }
+    return { def }
+  }
+
+  const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
+    if (def.riteGate && def.riteGate !== rite) return
+    if (def.kind === 'allied' || def.kind === 'lord-of-war') return unlimited(def)
+    if (def.kind !== 'auxiliary' && def.kind !== 'apex') return
+    if (def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return
+    const canUnlock = unlockable.has(def.name)
+    if (!def.gate?.legion && def.disabledByDefault && !canUnlock) return
+    if (!canUnlock) return bought(def)
+    const cap = unitUnlockCap(data, force, def.name) ?? Math.max(def.maxPerArmy ?? 1, 1)
+    return copies(def) < cap && unlocked.has(def.name) ? { def } : undefined
+  }
+
+  return defs.flatMap((def) => choiceOf(def) ?? [])
+}
+
+export const availableDetachments = (
+  data: HH3Data,
+  force: HH3Roster,
+  options?: ForContingent,
+): HH3DetachmentDef[] =>
+  detachmentChoices(data, force, options)
+    .filter((choice) => choice.blocked === undefined)
+    .map((choice) => choice.def)
+
+/** Whether an allied detachment may be of this legion. */
+export const alliedLegionAllowed = (force: HH3Roster, legion: string): boolean =>
+  legion !== SHARED_LIST && (legion !== force.legion || legion === MECHANICUM)
+
+export interface NewDetachment {
+  /** Of an allied detachment. */
+  legion?: string
+  /** Key of the allied detachment that it extends. */
+  linkedTo?: string
+}
+
+/** Counts on from the detachments there are; a number that a removed one left behind isn't given to two. */
+function freeKey(force: HH3Roster, defId: string): string {
+  let number = force.detachments.filter((detachment) => detachment.defId === defId).length + 1
+  while (detachmentOf(force, `${defId}-${number}`)) number++
+  return `${defId}-${number}`
+}
+
+export function addDetachment(
+  data: HH3Data,
+  force: HH3Roster,
+  defId: string,
+  { legion, linkedTo }: NewDetachment = {},
+): HH3Roster {
+  const def = detachmentDef(data, defId)
+  if (!def) throw new Error(`unknown detachment ${defId}`)
+  const added: HH3Detachment = { key: freeKey(force, defId), defId, fills: [] }
+  if (linkedTo !== undefined) {
+    const ally = detachmentOf(force, linkedTo)
+    if (!ally || detachmentDef(data, ally.defId)?.kind !== 'allied') {
+      throw new Error('a linked detachment must extend an allied detachment')
+    }
+    if (!availableDetachments(data, force, { forAlly: linkedTo }).includes(def)) {
+      throw new Error(`detachment "${def.name}" is not available to this contingent`)
+    }
+    if (ally.legion) added.legion = ally.legion
+    added.linkedTo = linkedTo
+  } else {
+    if (!availableDetachments(data, force).includes(def)) {
+      throw new Error(`detachment "${def.name}" is not available to this force`)
+    }
+    if (def.kind === 'allied') {
+      if (!legion) throw new Error('an allied detachment must name its legion')
+      if (!alliedLegionAllowed(force, legion)) {
+        throw new Error('an allied detachment must come from a different legion')
+      }
+      added.legion = legion
+    }
+  }
+  return { ...touch(force), detachments: [...force.detachments, added] }
+}
+
+/* ---- The lists that a detachment draws from ---- */
+
+export function detachmentDraw(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment?: HH3Detachment,
+): readonly string[] {
+  const def = detachment && detachmentDef(data, detachment.defId)
+  if (def?.kind === 'lord-of-war') {
+    const first = detachment?.fills.find((fill) => fill.factionId)
+    return first ? [first.factionId] : data.factions.map((faction) => faction.id)
+  }
+  const legion = detLegion(force, detachment)
+  const ofAnother = detachment?.legion !== undefined && detachment.legion !== force.legion
+  const own = (!ofAnother && def?.gate?.legion) || legion
+  // An army of its own, such as the Mechanicum, has no use for the Legions' list; an unknown one has no other.
+  if (own && !drawsSharedAstartes(data, own) && factionById(data, own)) return [own]
+  return legion && legion !== SHARED_LIST ? [SHARED_LIST, legion] : [SHARED_LIST]
+}
+
+/* ---- Warlord courts ---- */
+
+export function warlordDefsFor(data: HH3Data, force: HH3Roster): HH3DetachmentDef[] {
+  const rite = ritePackageFor(force)
+  return detachmentDefs(data).filter(
+    (def) =>
+      def.kind === 'warlord' &&
+      !def.gateUnresolved &&
+      (!def.gate?.legion || def.gate.legion === force.legion) &&
+      (!def.riteGate || def.riteGate === rite),
+  )
+}
+
+/** Keeps what stands in slots that the new court has too; a slot goes with the unit that brought it. */
+function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detachment): HH3Detachment {
+  const slots = new Set(expandSlots(court, grantedSlots(data, detachment)).map((slot) => slot.slotKey))
+  const fills = detachment.fills.filter((fill) => slots.has(fill.slotKey))
+  return fills.length === detachment.fills.length
+    ? detachment
+    : keptUnder(data, court, { ...detachment, fills })
+}
+
+/** Swears another warlord court. */
+export function swapWarlordDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
+  const court = detachmentDef(data, defId)
+  if (court?.kind !== 'warlord') throw new Error(`${court?.name ?? defId} is not a warlord court`)
+  if (!warlordDefsFor(data, force).includes(court)) {
+    throw new Error(`${court.name} is not open to this army`)
+  }
+  return withDetachment(force, WARLORD_KEY, (detachment) => keptUnder(data, court, { ...detachment, defId }))
+}

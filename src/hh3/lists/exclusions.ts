@@ -1,0 +1,203 @@
+import { ownValue } from '@/basics/ownValue'
+import { remember, rememberPair } from '@/basics/remember'
+import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '../data/records'
+import { NO_CONFIG } from './modelCounts'
+import { foldSpaces } from './names'
+import { groupKeyOf, pickedOptions, picksIn, untouchedDefaults } from './optionGroups'
+import type { HH3FillConfig } from './records'
+
+// Picks that close or open other options: by name, by weight, and by exchanging the same item.
+
+/** How names in `zeroedBy` are compared: "Or: Power fist" is "power fist". */
+export const zeroName = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/^or:?\s+/, '')
+    .trim()
+
+const zeroNames = remember((names: readonly string[]): readonly string[] => [...new Set(names.map(zeroName))])
+
+/** The model that holds a group, as its row. The groups of upgrades belong to none. */
+export const rowsOf = remember((unit: HH3UnitBody): ReadonlyMap<HH3OptionGroup, HH3Model> => {
+  const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
+  return new Map(
+    models.flatMap((model) => (model.weaponGroups ?? []).map((group) => [group, model] as const)),
+  )
+})
+
+const namesInRow = remember(
+  (model: HH3Model): ReadonlySet<string> =>
+    new Set(
+      (model.weaponGroups ?? []).flatMap((group) =>
+        [group.name, ...group.options.map((option) => option.name)].map(zeroName),
+      ),
+    ),
+)
+
+interface Taken {
+  group: HH3OptionGroup
+  count: number
+  isDefault?: true
+}
+
+/** What the unit has, by name: picks under their own and their group's, defaults under their own alone. */
+const takenByName = rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => {
+  const taken = new Map<string, Taken[]>()
+  const add = (name: string, entry: Taken) => {
+    const entries = taken.get(name)
+    if (!entries) taken.set(name, [entry])
+    else if (!entries.includes(entry)) entries.push(entry)
+  }
+  for (const { group, option, count } of pickedOptions(unit, config)) {
+    const entry = { group, count }
+    add(zeroName(option.name), entry)
+    add(zeroName(group.name), entry)
+  }
+  for (const { group, option } of untouchedDefaults(unit, config)) {
+    add(zeroName(option.name), { group, count: 1, isDefault: true })
+  }
+  return taken
+})
+
+/**
+ * How many picks close a group or an option by their names. A name that the group's own model has too counts on
+ * that model alone. With `mutual`, two groups that close each other don't count the other's untouched default.
+ */
+export function exclusivePicks(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  names: readonly string[] | undefined,
+  group?: HH3OptionGroup,
+  mutual = false,
+  advantageName?: string,
+): number {
+  if (!names?.length) return 0
+  const closing = zeroNames(names)
+  const taken = takenByName(unit, config ?? NO_CONFIG)
+  const row = group && rowsOf(unit).get(group)
+  const counted = new Set<Taken>()
+  let total = 0
+  for (const name of closing) {
+    const entries = taken.get(name)
+    if (!entries) continue
+    const onRowOnly = row && namesInRow(row).has(name)
+    for (const entry of entries) {
+      if (counted.has(entry) || (onRowOnly && rowsOf(unit).get(entry.group) !== row)) continue
+      if (mutual && group && entry.isDefault && closes(entry.group, group)) continue
+      counted.add(entry)
+      total += entry.count
+    }
+  }
+  return total + (advantageName && closing.includes(zeroName(advantageName)) ? 1 : 0)
+}
+
+const closes = (closer: HH3OptionGroup, group: HH3OptionGroup) =>
+  !!closer.zeroedBy && zeroNames(closer.zeroedBy).includes(zeroName(group.name))
+
+/** As many picks as those of the options with a weight allow. */
+export function pickWeightedCap(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  group: HH3OptionGroup,
+  cap: number,
+): number {
+  const weights = group.capFromPicks
+  if (!weights) return cap
+  const weightOf = (name: string) => ownValue(weights, name) ?? ownValue(weights, zeroName(name)) ?? 0
+  return pickedOptions(unit, config).reduce(
+    (total, { option, count }) => total + count * weightOf(option.name),
+    0,
+  )
+}
+
+/** What is left of a cap when each of so many picks closes one bearer's worth of the group. */
+export function capLess(cap: number, group: HH3OptionGroup, closing: number): number {
+  if (closing === 0) return cap
+  const closed = closing * (group.max ?? cap)
+  return closed >= cap ? 0 : cap - closed
+}
+
+/** The cap of a group after the picks elsewhere that open or close it. */
+export function zeroedCap(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  group: HH3OptionGroup,
+  cap: number,
+  advantageName?: string,
+): number {
+  const weighted = pickWeightedCap(unit, config, group, cap)
+  if (!group.zeroedBy) return weighted
+  const closing = exclusivePicks(unit, config, group.zeroedBy, group, true, advantageName)
+  return capLess(weighted, group, closing)
+}
+
+/* ---- Groups of one model that exchange the same item ---- */
+
+/** The picks of a group that exchange its default for something else. */
+export function exchangedPicks(
+  config: HH3FillConfig | undefined,
+  key: string,
+  { default: usual }: HH3OptionGroup,
+): number {
+  const kept = usual === undefined ? undefined : foldSpaces(usual)
+  return Object.entries(picksIn(config, key)).reduce(
+    (total, [name, count]) => total + (count > 0 && foldSpaces(name) !== kept ? count : 0),
+    0,
+  )
+}
+
+/** The exchanges that the model's other groups of the same slot hold. */
+export function slotMatePicks(
+  model: HH3Model,
+  config: HH3FillConfig | undefined,
+  index: number,
+  keyOf: (index: number) => string = (at) => groupKeyOf(model.name, at),
+): number {
+  const groups = model.weaponGroups ?? []
+  const slot = groups[index]?.exchangeSlot
+  if (!slot) return 0
+  return groups.reduce(
+    (total, group, at) =>
+      at !== index && group.exchangeSlot === slot ? total + exchangedPicks(config, keyOf(at), group) : total,
+    0,
+  )
+}
+
+export interface ExchangeClosers {
+  owner?: HH3OptionGroup
+  /** What closes the owner, beside the slot's own names. */
+  outside: readonly string[]
+}
+
+const closersBySlot = remember((_model: HH3Model) => new Map<string, ExchangeClosers>())
+
+export function exchangeClosers(model: HH3Model, slot: string): ExchangeClosers {
+  let closers = closersBySlot(model).get(slot)
+  if (!closers) {
+    const groups = (model.weaponGroups ?? []).filter((group) => group.exchangeSlot === slot)
+    const owner = groups.find((group) => group.exchangeOwner) ?? groups.find((group) => group.default)
+    const own = new Set(
+      groups.flatMap((group) => [group.name, ...group.options.map((option) => option.name)]).map(zeroName),
+    )
+    closers = { owner, outside: (owner?.zeroedBy ?? []).filter((name) => !own.has(zeroName(name))) }
+    closersBySlot(model).set(slot, closers)
+  }
+  return closers
+}
+
+/** How many bearers may exchange through the slot. Each pick of an outside closer uses up one. */
+export function exchangeRoom(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  model: HH3Model,
+  slot: string,
+  bearers: number,
+  advantageName?: string,
+  suppressed?: (group: HH3OptionGroup) => boolean,
+): number {
+  const { owner, outside } = exchangeClosers(model, slot)
+  if (!owner) return bearers
+  if (suppressed?.(owner)) return 0
+  const closing = exclusivePicks(unit, config, outside, owner, true, advantageName)
+  return Math.max(0, bearers - closing)
+}

@@ -1,0 +1,141 @@
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
+import { primeAdvantageBlock } from './advantages'
+import { validateConfig } from './configChecks'
+import { type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
+import { oathChoiceBlocks } from './muster'
+import { groupsOf, optionNamed, pickedOptions, picksIn } from './optionGroups'
+import { advantageNamed } from './pack'
+import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
+import { armyHasUnit } from './rulesInEffect'
+import { SPECIAL_ASSIGNMENT } from './ruleTables'
+import { grantRoleChoices, type HH3Slot, slotChoiceOf } from './slots'
+import { isUnique, unitFitsRole } from './unitTraits'
+
+// Breaches of one unit where it stands, as finished sentences in a fixed order.
+
+/** A unit in its slot against what the slot asks for. */
+export function seatIssues(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  slot: HH3Slot,
+  fill: HH3Fill,
+  unit: HH3Unit,
+): string[] {
+  const { name } = unit
+  const { role, unitLock, factionOnly, fillFactions } = slot
+  const issues: string[] = []
+  if (fillFactions && !fillFactions.includes(fill.factionId)) {
+    issues.push(tr('{name} is not from a list its slot may draw from', { name }))
+  }
+  if (slot.noUnique && isUnique(unit)) {
+    issues.push(tr('{name} is a unique unit and may not hold its slot', { name }))
+  }
+  const locked =
+    unitLock && !unitLock.includes(name)
+      ? [tr('{name}: only {join} may fill this slot', { name, join: unitLock.join(tr(' or ')) })]
+      : []
+  if (factionOnly) return [...issues, ...locked]
+  const assigned =
+    fill.advantage === SPECIAL_ASSIGNMENT && role === 'Command' && unitFitsRole(unit, 'High Command')
+  if (!assigned && !unitFitsRole(unit, role)) {
+    issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
+  }
+  const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => `${name}: ${text}`)
+  return [...issues, ...locked, ...barred]
+}
+
+/** Picks that aren't open to the unit where it stands. The wargear of upgrades and sub-units isn't asked. */
+export function gateIssues(
+  unit: HH3Unit,
+  config: HH3FillConfig | undefined,
+  context: HH3OfferContext,
+): string[] {
+  if (!config?.choices) return []
+  return groupsOf(unit).flatMap(({ key, group, model, sub }) => {
+    if (!model || sub) return []
+    return Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
+      const option = count > 0 ? optionNamed(group, name) : undefined
+      return option ? (closedGate(unit, model, group, option, context) ?? []) : []
+    })
+  })
+}
+
+function closedGate(
+  unit: HH3Unit,
+  model: HH3Model,
+  group: HH3OptionGroup,
+  option: HH3Option,
+  context: HH3OfferContext,
+): string | undefined {
+  const here = modelCtx(context, model)
+  const nodes: HH3Gates[] = [group, option]
+  if (nodes.every((node) => nodeOpen(node, here))) return
+  const values = { name: unit.name, optName: option.name }
+
+  const oath = nodes.find((node) => !oathAllows(node, here.oaths))?.oathGate
+  if (oath) {
+    const text = tr('{name}: {optName} needs the {oath} Oath of Moment sworn', { ...values, oath })
+    return text.replace('the The', 'The')
+  }
+  const narrow = nodes.find((node) => !modelAllows(node, here))
+  const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)
+  if (types && nodes.every((node) => nodeOpen(node, context))) {
+    return tr('{name}: {optName} is for {join} models, and the {name2} is not one', {
+      ...values,
+      join: types.join(tr(' or ')),
+      name2: model.name,
+    })
+  }
+  return tr('{name}: {optName} is gated to another legion', values)
+}
+
+/** The unit's own rules, and the company that its options ask for. */
+export function configIssues(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill: HH3Fill,
+  unit: HH3Unit,
+): string[] {
+  const { name } = unit
+  const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
+  const alone = pickedOptions(unit, fill.config).flatMap(({ option: { armyRequires, name: name2 } }) =>
+    !armyRequires || armyHasUnit(data, force, detachment, armyRequires)
+      ? []
+      : [
+          tr('{name}: {name2} needs a {armyRequires} sharing its Faction Trait somewhere in the army', {
+            name,
+            name2,
+            armyRequires,
+          }),
+        ],
+  )
+  return [...own.map((issue) => `${name}: ${issue}`), ...alone]
+}
+
+export function advantageIssues(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill: HH3Fill,
+  unit: HH3Unit,
+): string[] {
+  const { advantage: held, advantageRole } = fill
+  const { name } = unit
+  if (!held) return []
+  if (!fill.prime) return [tr('{name}: {advantage} needs a prime slot', { name, advantage: held })]
+  const advantage = advantageNamed(data, held)
+  if (!advantage) return [tr('{name}: unknown prime advantage {advantage}', { name, advantage: held })]
+  const issues: string[] = []
+  const block = primeAdvantageBlock(advantage, data, force, detachment, fill, unit)
+  if (block) issues.push(tr('{name}: {name2} is {block}', { name, name2: held, block }))
+  if (!slotChoiceOf(advantage)) return issues
+  if (!advantageRole) {
+    issues.push(tr('{name}: {name2} needs the role of the slot it adds chosen', { name, name2: held }))
+  } else if (!grantRoleChoices(data, advantage).includes(advantageRole)) {
+    issues.push(tr('{name}: {name2} cannot add a {advantageRole} slot', { name, name2: held, advantageRole }))
+  }
+  return issues
+}

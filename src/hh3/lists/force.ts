@@ -1,0 +1,126 @@
+import { withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
+import type { HH3Allegiance, HH3Data } from '../data/records'
+import { defByKind, detachmentDef, SHARED_LIST, unitById } from './pack'
+import {
+  type HH3Detachment,
+  type HH3Fill,
+  type HH3FillConfig,
+  type HH3Roster,
+  MAIN_CONTINGENT,
+  PRIMARY_KEY,
+  WARLORD_KEY,
+} from './records'
+
+/** The sizes offered when a force is made or resized. */
+export const HH3_POINTS_LIMITS: readonly number[] = [2000, 2500, 3000, 3500]
+const USUAL_POINTS_LIMIT = 3000
+
+export interface NewForce {
+  name: string
+  /** Absent for the shared list. */
+  legion?: string
+  allegiance: HH3Allegiance
+  pointsLimit?: number
+}
+
+export const newForceId = (): string => `hh3-${Date.now().toString(36)}-${randomText(5)}`
+
+export function newHH3Roster(data: HH3Data, request: NewForce): HH3Roster {
+  const { name, allegiance, pointsLimit } = request
+  const legion = request.legion === SHARED_LIST ? undefined : request.legion
+  const primary = defByKind(data, 'primary', legion)
+  const warlord = defByKind(data, 'warlord', legion)
+  if (!primary || !warlord) throw new Error('force system data missing the primary or warlord detachment')
+  const now = new Date().toISOString()
+  return {
+    id: newForceId(),
+    name,
+    edition: 'hh3',
+    ...(legion && { legion }),
+    allegiance,
+    pointsLimit: pointsLimit ?? USUAL_POINTS_LIMIT,
+    detachments: [
+      { key: PRIMARY_KEY, defId: primary.id, fills: [] },
+      { key: WARLORD_KEY, defId: warlord.id, fills: [] },
+    ],
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+/* ---- Reading ---- */
+
+export const detachmentOf = (force: HH3Roster, key: string): HH3Detachment | undefined =>
+  force.detachments.find((detachment) => detachment.key === key)
+
+export const fillOf = (detachment: HH3Detachment | undefined, slotKey: string): HH3Fill | undefined =>
+  detachment?.fills.find((fill) => fill.slotKey === slotKey)
+
+/** Whom a detachment's oaths and credits belong to: the army itself, or the allied detachment of this key. */
+export function contingentOf(data: HH3Data, detachment: HH3Detachment): string {
+  if (detachmentDef(data, detachment.defId)?.kind === 'allied') return detachment.key
+  return detachment.linkedTo ?? MAIN_CONTINGENT
+}
+
+export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string | undefined =>
+  detachment?.legion ?? force.legion
+
+/** The army list that a detachment fields. */
+export function detListOf(force: HH3Roster, detachment: HH3Detachment): string | undefined {
+  if (detachment.legion) return detachment.legion
+  const lists = new Set(detachment.fills.map((fill) => fill.factionId).filter(Boolean))
+  return lists.size === 1 ? [...lists][0] : force.legion
+}
+
+/** Absent where the pack lacks it. */
+export const unitOfFill = (data: HH3Data, fill: HH3Fill) => unitById(data, fill.factionId, fill.unitId)
+
+/* ---- Changes ---- */
+
+export const touch = (force: HH3Roster): HH3Roster => ({ ...force, updatedAt: new Date().toISOString() })
+
+/** Changes one detachment and stamps the force. */
+export const withDetachment = (
+  force: HH3Roster,
+  key: string,
+  change: (detachment: HH3Detachment) => HH3Detachment,
+): HH3Roster => ({
+  ...touch(force),
+  detachments: force.detachments.map((detachment) =>
+    detachment.key === key ? change(detachment) : detachment,
+  ),
+})
+
+/** Lays fields over one fill and stamps the force; what is undefined goes. */
+const withFill = (force: HH3Roster, detKey: string, slotKey: string, fields: Partial<HH3Fill>): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => ({
+    ...detachment,
+    fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? withFields(fill, fields) : fill)),
+  }))
+
+/** Takes out a detachment, and with an allied one those that extend it. */
+export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
+  if (key === PRIMARY_KEY || key === WARLORD_KEY) {
+    throw new Error('the primary and warlord detachments are fixed')
+  }
+  return {
+    ...touch(force),
+    detachments: force.detachments.filter(
+      (detachment) => detachment.key !== key && detachment.linkedTo !== key,
+    ),
+  }
+}
+
+export const setHH3PointsLimit = (force: HH3Roster, pointsLimit: number): HH3Roster =>
+  force.pointsLimit === pointsLimit ? force : { ...touch(force), pointsLimit }
+
+export const setFillConfig = (
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+  config: HH3FillConfig,
+): HH3Roster => withFill(force, detKey, slotKey, { config })
+
+export const setFillNotes = (force: HH3Roster, detKey: string, slotKey: string, notes?: string): HH3Roster =>
+  withFill(force, detKey, slotKey, { notes: notes || undefined })

@@ -1,0 +1,93 @@
+import type {
+  HH3Data,
+  HH3Gates,
+  HH3Model,
+  HH3Option,
+  HH3OptionGroup,
+  HH3PrimeAdvantage,
+  HH3Upgrade,
+} from '../data/records'
+import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
+import { detLegion } from './force'
+import { detOaths, oathLegionId } from './muster'
+import { advantageNamed } from './pack'
+import type { HH3Detachment, HH3Roster } from './records'
+import { modelTypeLine } from './unitTraits'
+
+/** Where a unit stands, as far as its wargear depends on it. */
+export interface HH3OfferContext {
+  legion?: string
+  oaths?: readonly string[]
+  /** The legion whose armoury a sworn oath opens. */
+  panoply?: string
+  advantage?: HH3PrimeAdvantage
+  advantageKit?: HH3AdvantageKit
+  /** Of the models at hand; without them no gate on models closes anything. */
+  subTypes?: readonly string[]
+  modelType?: string
+}
+
+/** For a unit that stands in a slot, or for anything that holds the name of an advantage. */
+export function offerCtxFor(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill?: { advantage?: string },
+): HH3OfferContext {
+  const { system, oaths, oathLegion } = detOaths(data, force, detachment)
+  const opensArmoury = system?.options.some((oath) => oath.needsLegion && oaths.includes(oath.name))
+  const panoply = opensArmoury ? oathLegionId(data, oathLegion) : undefined
+  const advantage = advantageNamed(data, fill?.advantage)
+  const advantageKit = advantage && advantageKitOf(data, advantage)
+  return {
+    legion: detLegion(force, detachment),
+    ...(oaths.length > 0 && { oaths }),
+    ...(panoply && { panoply }),
+    ...(advantage && { advantage }),
+    ...(advantageKit && { advantageKit }),
+  }
+}
+
+/** Narrowed to one model. */
+export function modelCtx(context: HH3OfferContext, model: HH3Model): HH3OfferContext {
+  const { type, subTypes } = modelTypeLine(model)
+  return { ...context, subTypes, ...(type && { modelType: type }) }
+}
+
+/** Narrowed to models together: all their sub-types, and their type where they share one. */
+export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): HH3OfferContext {
+  const lines = models.map(modelTypeLine)
+  const types = [...new Set(lines.map((line) => line.type).filter(Boolean))]
+  const subTypes = [...new Set(lines.flatMap((line) => line.subTypes))]
+  return { ...context, subTypes, ...(types.length === 1 && { modelType: types[0] }) }
+}
+
+export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | undefined): boolean =>
+  !oathGate || !!oaths?.includes(oathGate)
+
+export const modelAllows = (
+  { subTypeGate, modelTypeGate }: HH3Gates,
+  { subTypes, modelType }: HH3OfferContext,
+): boolean =>
+  (!subTypeGate || !subTypes || subTypeGate.some((type) => subTypes.includes(type))) &&
+  (!modelTypeGate || !modelType || modelTypeGate.includes(modelType))
+
+/** The gates that a screen can judge which knows no more than a legion. */
+export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
+  !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
+
+const legionAllows = ({ legionGate, panoplyGate }: HH3Gates, { legion, panoply }: HH3OfferContext) =>
+  !legionGate || (!!legion && legionGate.includes(legion)) || (!!panoply && !!panoplyGate?.includes(panoply))
+
+export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
+  !node.gateUnresolved &&
+  legionAllows(node, context) &&
+  oathAllows(node, context.oaths) &&
+  modelAllows(node, context)
+
+export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
+  !upgrade.unresolved && nodeOpen(upgrade, context)
+
+/** The options beside the default that are open here. */
+export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>
+  group.options.filter((option) => option.name !== group.default && nodeOpen(option, context))

@@ -1,0 +1,331 @@
+import { ownValue } from '@/basics/ownValue'
+import { rememberPair } from '@/basics/remember'
+import type { HH3Model, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
+import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
+import { capLess, exclusivePicks, slotMatePicks } from './exclusions'
+import { type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { hh3GroupHidden } from './hiddenGroups'
+import { modelCount, NO_CONFIG, subModelCount, subUnitCount } from './modelCounts'
+import { foldSpaces } from './names'
+import {
+  groupKeyOf,
+  hasPicks,
+  optionNamed,
+  optionPicked,
+  picksIn,
+  subKeyOf,
+  upgradeGroupKeyOf,
+  upgradeGroups,
+} from './optionGroups'
+import type { HH3FillConfig } from './records'
+
+export interface LoadoutLine {
+  name: string
+  /** Absent where no number is shown. */
+  count?: number
+  weapon?: HH3Weapon
+  wargearText?: string
+  /** An untouched default or a printed item, not a pick. */
+  isDefault?: true
+  kit?: true
+}
+
+export interface LoadoutBlock {
+  /** "Upgrades" for a closing block, in English. */
+  model: string
+  count: number
+  subUnit?: string
+  subCount?: number
+  lines: LoadoutLine[]
+}
+
+const UPGRADES = 'Upgrades'
+
+const isNamed = (name: string) => {
+  const folded = foldSpaces(name)
+  return (line: { name: string }) => foldSpaces(line.name) === folded
+}
+
+/** What an item is, of an option, a weapon or an upgrade; without fields that it lacks. */
+const lineOf = (
+  item: { name: string; weapon?: HH3Weapon; wargearText?: string },
+  more: Partial<LoadoutLine> = {},
+): LoadoutLine => ({
+  name: item.name,
+  ...(item.weapon && { weapon: item.weapon }),
+  ...(item.wargearText && { wargearText: item.wargearText }),
+  ...more,
+})
+
+const counted = (shown: boolean, count: number) => (shown ? { count } : {})
+
+/** The options picked in a group, as lines. */
+function pickLines(
+  config: HH3FillConfig | undefined,
+  key: string,
+  group: HH3OptionGroup,
+  showCounts: boolean,
+) {
+  const lines = Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
+    const option = count > 0 ? optionNamed(group, name) : undefined
+    return option ? [{ line: lineOf(option, counted(showCounts, count)), name, count }] : []
+  })
+  return lines
+}
+
+const totalOf = (picks: readonly { count: number }[]) => picks.reduce((total, pick) => total + pick.count, 0)
+
+/** What the lines of one unit are made from. */
+interface Loadout {
+  unit: HH3Unit
+  config: HH3FillConfig | undefined
+  /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
+  shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
+  /** How many of the bearers no pick elsewhere closes. */
+  free: (group: HH3OptionGroup, bearers: number) => number
+}
+
+function loadoutOf(
+  unit: HH3Unit,
+  config: HH3FillConfig | undefined,
+  context: HH3OfferContext | undefined,
+): Loadout {
+  const open = (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade: boolean) => {
+    if (!context) {
+      const { legionGate, oathGate, panoplyGate, gateUnresolved, subTypeGate, modelTypeGate } = group
+      if (legionGate || oathGate || panoplyGate || gateUnresolved) return false
+      return !ofUpgrade || !(subTypeGate || modelTypeGate)
+    }
+    return nodeOpen(group, ofUpgrade ? unitCtx(context, models) : modelCtx(context, models[0]!))
+  }
+  return {
+    unit,
+    config,
+    shown: (group, models, ofUpgrade = false) =>
+      !hh3GroupHidden(group) &&
+      (!group.requiresOption || optionPicked(unit, config, group.requiresOption)) &&
+      open(group, models, ofUpgrade),
+    free: (group, bearers) => {
+      const closing = exclusivePicks(unit, config, group.zeroedBy, group, true, context?.advantage?.name)
+      return capLess(bearers, group, closing)
+    },
+  }
+}
+
+/** What the models of one kind carry between them. */
+function modelLines(
+  { config, shown, free }: Loadout,
+  model: HH3Model,
+  bearers: number,
+  keyOf: (index: number) => string,
+): LoadoutLine[] {
+  const many = bearers > 1
+  const fixed = model.fixedWeapons ?? []
+  const groups = (model.weaponGroups ?? []).map((group, index) => ({
+    group,
+    picks: pickLines(config, keyOf(index), group, many),
+    mates: slotMatePicks(model, config, index, keyOf),
+    isShown: shown(group, [model]),
+  }))
+  type Entry = (typeof groups)[number]
+  // Its default is one of the fixed weapons, so picks take from that weapon's line.
+  const exchangesFixed = ({ group, isShown }: Entry) =>
+    isShown && group.max !== 0 && group.default !== undefined && fixed.some(isNamed(group.default))
+
+  const exchanged = new Map<string, number>()
+  for (const entry of groups.filter(exchangesFixed)) {
+    const { group, picks, mates } = entry
+    const name = foldSpaces(group.default!)
+    const own = totalOf(picks.filter((pick) => foldSpaces(pick.name) !== name))
+    const gone = bearers - free(group, bearers) + own + mates
+    exchanged.set(name, Math.min(bearers, (exchanged.get(name) ?? 0) + gone))
+  }
+  const lines = fixed.flatMap((weapon): LoadoutLine[] => {
+    const gone = exchanged.get(foldSpaces(weapon.name)) ?? 0
+    if (gone >= bearers) return []
+    const { name, wargearText } = weapon
+    return [lineOf({ name, weapon, wargearText }, counted(gone > 0 && many, bearers - gone))]
+  })
+
+  for (const entry of groups) {
+    const { group, mates, isShown } = entry
+    const { default: usual, printedKit } = group
+    if (group.max === 0) continue
+    const onFixed = exchangesFixed(entry)
+    const picks = entry.picks.filter(({ name }) => !(onFixed && foldSpaces(name) === foldSpaces(usual!)))
+    lines.push(...picks.map(({ line }) => line))
+    const taken = totalOf(picks) + mates
+
+    if (printedKit && isShown && (printedKit.keep === 'always' || taken === 0) && free(group, 1) > 0) {
+      for (const [name, each] of Object.entries(printedKit.items)) {
+        if (!(each > 0) || entry.picks.some((pick) => pick.name === name)) continue
+        const count = each * bearers
+        const item = optionNamed(group, name) ?? { name }
+        lines.push(lineOf(item, { ...counted(count > 1, count), isDefault: true, kit: true }))
+      }
+    }
+
+    if (usual === undefined || onFixed || !isShown) continue
+    const left = Math.max(0, free(group, bearers) - taken)
+    if (left === 0 || lines.some((line) => line.isDefault && line.name === usual)) continue
+    const option = optionNamed(group, usual)
+    const showCount = option !== undefined && many && (group.kind !== 'one' || taken > 0)
+    lines.push(lineOf(option ?? { name: usual }, { ...counted(showCount, left), isDefault: true }))
+  }
+  return lines
+}
+
+/** Takes one, or more, from a line; it goes when nothing is left. `there` is what a line without a number holds. */
+const less = (line: LoadoutLine, taken: number, there: number, showCount: boolean): LoadoutLine[] => {
+  const left = (line.count ?? there) - taken
+  const { count: _count, ...rest } = line
+  return left > 0 ? [{ ...rest, ...counted(showCount, left) }] : []
+}
+
+/** Writes an advantage's weapon trade and the items that it brings into the block they belong to. */
+function addAdvantage(blocks: LoadoutBlock[], config: HH3FillConfig | undefined, context: HH3OfferContext) {
+  const { advantage, advantageKit: kit } = context
+  if (!advantage) return
+  const trade = weaponSwapOf(advantage)
+  const from = trade ? [trade.from, ...(trade.alsoFrom ?? [])] : []
+  const block = blocks.find(({ lines }) => from.some((name) => lines.some(isNamed(name)))) ?? blocks[0]
+  if (!block) return
+  const many = block.count > 1
+
+  const picks = picksIn(config, advantageSwapKey(advantage.name))
+  const forced = trade && !trade.optional && trade.to.length === 1 ? trade.to[0] : undefined
+  const target = Object.keys(picks).find((name) => picks[name]! > 0) ?? forced
+  if (trade && target !== undefined) {
+    const profiles = Object.entries(kit?.trade ?? {})
+    const weapon = ownValue(kit?.trade, target) ?? profiles.find(([name]) => isNamed(target)({ name }))?.[1]
+    const traded = lineOf({ name: target, weapon }, counted(many, 1))
+    const lessOne = (name: string, inPlace: LoadoutLine[]) => {
+      const at = block.lines.findIndex(isNamed(name))
+      if (at < 0) return false
+      block.lines.splice(at, 1, ...less(block.lines[at]!, 1, block.count, many), ...inPlace)
+      return true
+    }
+    const [first, ...further] = from
+    const found = lessOne(first!, [traded])
+    if (!found && !trade.optional) block.lines.push(traded)
+    if (found || !trade.optional) for (const name of further) lessOne(name, [])
+  }
+
+  const gains = kit?.gains ?? wargearGrantsOf(advantage).map((name) => ({ name }))
+  for (const item of gains) if (!block.lines.some(isNamed(item.name))) block.lines.push(lineOf(item))
+}
+
+/** Groups that stand for detachments are no wargear. */
+const ofDetachment = (group: HH3OptionGroup) => /\bdetachment\b/i.test(group.name)
+
+function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
+  const { unit, config } = loadout
+  const copies = subUnitCount(unit, config, sub.name)
+  if (copies <= 0) return []
+  const place = { subUnit: sub.name, subCount: copies }
+
+  // What the sub-unit's upgrades exchange stands on the model that carries it.
+  const replacements = upgradeGroups(sub)
+    .filter(({ group }) => !ofDetachment(group))
+    .map(({ upgrade, group, index }) => {
+      const key = subKeyOf(sub.name, upgradeGroupKeyOf(upgrade.name, index))
+      const picks = pickLines(config, key, group, copies > 1)
+      return {
+        usual: group.default,
+        lines: picks.map(({ line }) => line),
+        count: totalOf(picks),
+        used: false,
+      }
+    })
+    .filter(({ lines }) => lines.length > 0)
+
+  const blocks = sub.models.map((model): LoadoutBlock => {
+    const count = subModelCount(model)
+    const bearers = count * copies
+    const keyOf = (index: number) => subKeyOf(sub.name, groupKeyOf(model.name, index))
+    const lines = modelLines(loadout, model, bearers, keyOf)
+    for (const replacement of replacements) {
+      const { usual, used } = replacement
+      const at = used || !usual ? -1 : lines.findIndex(isNamed(usual))
+      if (at < 0) continue
+      replacement.used = true
+      // The line may hold fewer than there are bearers, where some made another exchange.
+      lines.splice(at, 1, ...less(lines[at]!, replacement.count, bearers, bearers > 1), ...replacement.lines)
+    }
+    return { model: model.name, count, ...place, lines }
+  })
+  const rest = replacements.filter(({ used }) => !used).flatMap(({ lines }) => lines)
+  return rest.length > 0 ? [...blocks, { model: UPGRADES, count: 0, ...place, lines: rest }] : blocks
+}
+
+function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
+  const lines = (unit.upgrades ?? [])
+    .filter((upgrade) => !upgrade.group && (upgrade.fixed || ownValue(config?.upgrades, upgrade.name)))
+    .map(({ name, weapon }) => lineOf({ name, weapon }))
+
+  for (const { upgrade, group, index } of upgradeGroups(unit)) {
+    if (ofDetachment(group)) continue
+    const key = upgradeGroupKeyOf(upgrade.name, index)
+    const picks = pickLines(config, key, group, true).map(({ line, ...pick }) => ({
+      ...pick,
+      line: pick.count > 1 ? line : lineOf(optionNamed(group, pick.name)!),
+    }))
+    lines.push(...picks.map(({ line }) => line))
+    if (!shown(group, unit.models, true) || free(group, 1) === 0) continue
+
+    const { printedKit, default: usual } = group
+    const untouched = !hasPicks(picksIn(config, key))
+    const items = printedKit && (printedKit.keep === 'always' || untouched) ? printedKit.items : {}
+    const printed = Object.entries(items).filter(
+      ([name, count]) => count > 0 && !picks.some((pick) => pick.name === name),
+    )
+    for (const [name, count] of printed) {
+      const at = lines.findIndex((line) => line.kit && line.name === name)
+      if (at >= 0) lines[at] = { ...lines[at]!, count: (lines[at]!.count ?? 1) + count }
+      else {
+        const item = optionNamed(group, name) ?? { name }
+        lines.push(lineOf(item, { ...counted(count > 1, count), isDefault: true, kit: true }))
+      }
+    }
+    const option = untouched ? optionNamed(group, usual) : undefined
+    if (option && !printed.some(([name]) => name === usual)) lines.push(lineOf(option, { isDefault: true }))
+  }
+  return lines
+}
+
+function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext): LoadoutBlock[] {
+  const loadout = loadoutOf(unit, config, context)
+  const blocks = unit.models.flatMap((model): LoadoutBlock[] => {
+    const count = modelCount(unit, config, model.name)
+    const keyOf = (index: number) => groupKeyOf(model.name, index)
+    return count > 0 ? [{ model: model.name, count, lines: modelLines(loadout, model, count, keyOf) }] : []
+  })
+  if (context) addAdvantage(blocks, config, context)
+  blocks.push(...(unit.subUnits ?? []).flatMap((sub) => subUnitBlocks(loadout, sub)))
+
+  const upgrades = upgradeLines(loadout)
+  if (upgrades.length === 0) return blocks
+  const [only, ...others] = blocks
+  if (only && others.length === 0 && !only.subUnit && only.count === 1) only.lines.push(...upgrades)
+  else blocks.push({ model: UPGRADES, count: 0, lines: upgrades })
+  return blocks
+}
+
+const known = rememberPair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, LoadoutBlock[]>())
+
+/**
+ * What the models of a unit carry as it is configured, kind by kind, and its upgrades. Remembered for each place
+ * where the unit may stand, so nobody may change it.
+ */
+export function configuredLoadout(
+  unit: HH3Unit,
+  config?: HH3FillConfig,
+  context?: HH3OfferContext,
+): readonly LoadoutBlock[] {
+  const { legion, oaths, panoply, advantage, advantageKit } = context ?? {}
+  const place = context ? JSON.stringify([legion, oaths, panoply, advantage?.name, !advantageKit]) : ''
+  const loadouts = known(unit, config ?? NO_CONFIG)
+  const blocks = loadouts.get(place) ?? build(unit, config ?? NO_CONFIG, context)
+  loadouts.set(place, blocks)
+  return blocks
+}

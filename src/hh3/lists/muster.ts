@@ -1,0 +1,246 @@
+import { withFields } from '@/basics/fields'
+import { plainWords } from '@/basics/names'
+import { ownValue } from '@/basics/ownValue'
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type {
+  HH3Data,
+  HH3Oath,
+  HH3OathSystem,
+  HH3RitePackage,
+  HH3SubFactionSystem,
+  HH3Tactica,
+} from '../data/records'
+import { contingentOf, detachmentOf, detListOf, touch, withDetachment } from './force'
+import { detachmentDef, factionById } from './pack'
+import { type HH3Detachment, type HH3Roster, type HH3SwornOaths, MAIN_CONTINGENT } from './records'
+
+// What an army or a contingent chooses once: a sub-faction, Oaths of Moment, a designation, a rite of war. No
+// change here checks the choice; the force's checks do.
+
+/* ---- Sub-factions ---- */
+
+export const subFactionForLegion = (
+  data: HH3Data,
+  legion: string | undefined,
+): HH3SubFactionSystem | undefined =>
+  legion ? data.forceSystem?.subFactions?.find((system) => system.faction === legion) : undefined
+
+export const subFactionFor = (data: HH3Data, force: HH3Roster): HH3SubFactionSystem | undefined =>
+  subFactionForLegion(data, force.legion)
+
+export interface SubFactionInForce {
+  system?: HH3SubFactionSystem
+  subFaction?: string
+}
+
+/** A detachment that draws from another list than the force's makes its own choice. */
+export function detSubFaction(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment?: HH3Detachment,
+): SubFactionInForce {
+  const list = detachment ? detListOf(force, detachment) : force.legion
+  const system = subFactionForLegion(data, list)
+  if (!detachment || list === force.legion) return { system, subFaction: force.subFaction }
+  return system ? { system, subFaction: detachment.subFaction } : {}
+}
+
+export const setSubFaction = (force: HH3Roster, name?: string): HH3Roster =>
+  withFields(touch(force), { subFaction: name || undefined })
+
+export const setDetSubFaction = (force: HH3Roster, detKey: string, name?: string): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => withFields(detachment, { subFaction: name || undefined }))
+
+/* ---- Oaths of Moment ---- */
+
+export const oathSystemForLegion = (data: HH3Data, legion: string | undefined): HH3OathSystem | undefined =>
+  legion ? data.forceSystem?.oaths?.find((system) => system.faction === legion) : undefined
+
+export const oathSystemFor = (data: HH3Data, force: HH3Roster): HH3OathSystem | undefined =>
+  oathSystemForLegion(data, force.legion)
+
+export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3Oath | undefined =>
+  system?.options.find((oath) => oath.name === name)
+
+export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
+
+export interface OathsInForce {
+  system?: HH3OathSystem
+  oaths: readonly string[]
+  oathLegion?: string
+  choices: Readonly<Record<string, string>>
+  /** Infinity where the system sets none. */
+  max: number
+}
+
+const NO_OATHS: OathsInForce = Object.freeze({ oaths: [], choices: {}, max: 0 })
+
+const swornUnder = (system: HH3OathSystem, sworn: HH3SwornOaths, max: number): OathsInForce => ({
+  system,
+  oaths: sworn.oaths ?? [],
+  oathLegion: sworn.oathLegion,
+  choices: sworn.oathChoices ?? {},
+  max,
+})
+
+/** The oaths of the contingent that the detachment belongs to. */
+export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): OathsInForce {
+  const kind = detachmentDef(data, detachment.defId)?.kind
+  if (kind === 'warlord' || kind === 'lord-of-war') return NO_OATHS
+  const contingent = contingentOf(data, detachment)
+  if (contingent === MAIN_CONTINGENT) {
+    const system = oathSystemFor(data, force)
+    return system ? swornUnder(system, force, system.max ?? Number.POSITIVE_INFINITY) : NO_OATHS
+  }
+  const ally = detachmentOf(force, contingent)
+  const system = oathSystemForLegion(data, ally?.legion)
+  return ally && system ? swornUnder(system, ally, system.alliedMax ?? 1) : NO_OATHS
+}
+
+/** Why sworn oaths bar a slot's role in this detachment. */
+export function oathChoiceBlocks(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  role: string,
+): string[] {
+  const { system, oaths } = detOaths(data, force, detachment)
+  return oaths.flatMap((name) => {
+    const oath = oathNamed(system, name)
+    if (!oath) return []
+    const label = oathLabel(oath)
+    const blocks: string[] = []
+    if (oath.bansChoices?.includes(role)) {
+      blocks.push(tr('{label} bars {role} choices from this detachment', { label, role }))
+    }
+    if (oath.onlyChoices && !oath.onlyChoices.includes(role)) {
+      const join = oath.onlyChoices.join(tr(' and '))
+      blocks.push(tr('{label} allows only {join} choices in this detachment', { label, join }))
+    }
+    return blocks
+  })
+}
+
+const NUMERAL = /^\s*[IVXLC]+\s*[-‐‑‒–—]\s*/i
+
+const factionsByWords = remember((data: HH3Data) => {
+  const named = new Map<string, string>()
+  for (const { name, id } of data.factions) if (!named.has(plainWords(name))) named.set(plainWords(name), id)
+  return named
+})
+
+/** The army list that an armoury such as "XVI – Sons of Horus" names. */
+export const oathLegionId = (data: HH3Data, armoury: string | undefined): string | undefined =>
+  armoury ? factionsByWords(data).get(plainWords(armoury.replace(NUMERAL, ''))) : undefined
+
+type Choices = Readonly<Record<string, string>> | undefined
+
+const choicesOf = (entries: [string, string][]): Record<string, string> | undefined =>
+  entries.length > 0 ? Object.fromEntries(entries) : undefined
+
+/** The choices of oaths that stay sworn. */
+export const keptChoices = (choices: Choices, oaths: readonly string[] | undefined) =>
+  choicesOf(Object.entries(choices ?? {}).filter(([oath]) => oaths?.includes(oath)))
+
+export const withChoice = (choices: Choices, oath: string, choice: string | undefined) => {
+  const kept = Object.entries(choices ?? {})
+  const at = kept.findIndex(([name]) => name === oath)
+  if (choice) kept.splice(at < 0 ? kept.length : at, 1, [oath, choice])
+  else if (at >= 0) kept.splice(at, 1)
+  return choicesOf(kept)
+}
+
+const swearing = (sworn: HH3SwornOaths, oaths: readonly string[] | undefined): HH3SwornOaths => ({
+  oaths: oaths?.length ? [...oaths] : undefined,
+  oathChoices: keptChoices(sworn.oathChoices, oaths),
+})
+
+const choosing = (sworn: HH3SwornOaths, oath: string, choice: string | undefined): HH3SwornOaths => ({
+  oathChoices: withChoice(sworn.oathChoices, oath, choice),
+})
+
+export const setOaths = (force: HH3Roster, oaths?: readonly string[]): HH3Roster =>
+  withFields(touch(force), swearing(force, oaths))
+
+export const setOathChoice = (force: HH3Roster, oath: string, choice?: string): HH3Roster =>
+  withFields(touch(force), choosing(force, oath, choice))
+
+export const setOathLegion = (force: HH3Roster, armoury?: string): HH3Roster =>
+  withFields(touch(force), { oathLegion: armoury || undefined })
+
+export const setDetOaths = (force: HH3Roster, detKey: string, oaths?: readonly string[]): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => withFields(detachment, swearing(detachment, oaths)))
+
+export const setDetOathChoice = (
+  force: HH3Roster,
+  detKey: string,
+  oath: string,
+  choice?: string,
+): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => withFields(detachment, choosing(detachment, oath, choice)))
+
+export const setDetOathLegion = (force: HH3Roster, detKey: string, armoury?: string): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => withFields(detachment, { oathLegion: armoury || undefined }))
+
+/* ---- Designations and rites of war ---- */
+
+export interface DesignationChoice {
+  name: string
+  /** The reaction that it deals. */
+  card: string
+}
+
+export function designationsFor(data: HH3Data, force: HH3Roster): DesignationChoice[] {
+  if (force.legion !== 'solar-auxilia') return []
+  const cards = new Map<string, string>()
+  for (const { designation, name } of data.battle?.reactions ?? []) {
+    if (designation) cards.set(designation, name)
+  }
+  return [...cards].map(([name, card]) => ({ name, card })).sort((a, b) => a.name.localeCompare(b.name))
+}
+
+export const setDesignation = (force: HH3Roster, designation?: string): HH3Roster =>
+  withFields(touch(force), { designation: designation || undefined })
+
+/** The rite under which a legion fights in this force: only the force's own chooses one. */
+export const ritePackageFor = (force: HH3Roster, legion?: string): HH3RitePackage => {
+  const own = force.legion && (legion ?? force.legion) === force.legion
+  return (own && force.ritePackage) || 'astartes'
+}
+
+const tacticaOf = (data: HH3Data, legion: string | undefined, variant: HH3RitePackage) =>
+  data.battle?.tacticas?.find((row: HH3Tactica) => row.legion === legion && row.variant === variant)
+
+export const hasHereticusRite = (data: HH3Data, legion: string | undefined): boolean =>
+  !!legion && tacticaOf(data, legion, 'hereticus') !== undefined
+
+export interface RiteChoice {
+  pkg: HH3RitePackage
+  name: string
+  rules: string[]
+  blocked?: string
+}
+
+export function ritePackagesFor(data: HH3Data, force: HH3Roster): RiteChoice[] {
+  const { legion } = force
+  if (!legion || !hasHereticusRite(data, legion)) return []
+  const legionName = factionById(data, legion)?.name ?? legion
+  const rulesOf = (variant: HH3RitePackage) =>
+    (tacticaOf(data, legion, variant)?.rules ?? []).map((rule) => rule.name)
+  return [
+    { pkg: 'astartes', name: `Legiones Astartes ${legionName}`, rules: rulesOf('astartes') },
+    {
+      pkg: 'hereticus',
+      name: `Legiones Hereticus ${legionName}`,
+      rules: rulesOf('hereticus'),
+      ...(force.allegiance !== 'traitor' && { blocked: tr('Traitor allegiance only') }),
+    },
+  ]
+}
+
+export const setRitePackage = (force: HH3Roster, pkg?: HH3RitePackage): HH3Roster =>
+  withFields(touch(force), { ritePackage: pkg || undefined })
+
+/** The choice recorded for a sworn oath. */
+export const choiceOf = (choices: Choices, oath: string): string | undefined => ownValue(choices, oath)

@@ -1,0 +1,132 @@
+import { withFields } from '@/basics/fields'
+import { remember } from '@/basics/remember'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { touch, unitOfFill } from './force'
+import { foldSpaces } from './names'
+import { groupsOf, upgradeGroupKeyOf } from './optionGroups'
+import type { HH3Counts, HH3FillConfig, HH3Roster } from './records'
+
+/** Options that the data writes in other words now, by their folded former names. */
+const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
+  ['lascannon array', 'Two Sponson Mounted lascannon arrays'],
+  ['laser destroyer', 'Two Sponson Mounted laser destroyers'],
+  ['gravis heavy bolter battery', 'Two Sponson Mounted Gravis heavy bolter batteries'],
+])
+
+/** The offered option that a stored one has become, where the stored one is no longer offered. */
+export function renamedOptionIn(offered: readonly string[], stored: string): string | undefined {
+  const folded = foldSpaces(stored)
+  const renamed = HH3_OPTION_RENAMES.get(folded)
+  if (renamed === undefined || offered.some((name) => foldSpaces(name) === folded)) return
+  return offered.find((name) => name === renamed)
+}
+
+const FNV_BASIS = 2166136261
+const FNV_PRIME = 16777619
+
+/** FNV-1a over the folded name's code units. The data keeps the former names of upgrades as such hashes. */
+export function nameHash(name: string): string {
+  const text = foldSpaces(name)
+  let hash = FNV_BASIS
+  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), FNV_PRIME)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}
+
+/** Names as the data has them now, by their folded forms. */
+const byFold = (names: readonly string[]): ReadonlyMap<string, string> =>
+  new Map(names.map((name) => [foldSpaces(name), name]))
+
+const currentNames = remember((unit: HH3Unit) => {
+  const upgrades = unit.upgrades ?? []
+  return {
+    models: byFold(unit.models.map((model) => model.name)),
+    subUnits: byFold((unit.subUnits ?? []).map((sub) => sub.name)),
+    upgrades: byFold(upgrades.map((upgrade) => upgrade.name)),
+    formerUpgrades: new Map(upgrades.flatMap(({ name, was }) => (was ?? []).map((hash) => [hash, name]))),
+    groups: new Map(
+      groupsOf(unit).map(({ key, group }) => {
+        const options = group.options.map((option) => option.name)
+        return [foldSpaces(key), { key, options, byFold: byFold(options) }]
+      }),
+    ),
+  }
+})
+
+type Names = ReturnType<typeof currentNames>
+
+const upgradeName = (names: Names, stored: string) =>
+  names.upgrades.get(foldSpaces(stored)) ?? names.formerUpgrades.get(nameHash(stored)) ?? stored
+
+const UPGRADE_KEY = /^@upgrade:(.*)#(\d+)$/
+
+function groupKey(names: Names, stored: string): string {
+  const current = names.groups.get(foldSpaces(stored))
+  if (current) return current.key
+  const [, upgrade, index] = UPGRADE_KEY.exec(stored) ?? []
+  const renamed = upgrade === undefined ? undefined : names.formerUpgrades.get(nameHash(upgrade))
+  return renamed === undefined ? stored : upgradeGroupKeyOf(renamed, Number(index))
+}
+
+/** Renames the entries; counts that land on one name are added. */
+function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3Counts {
+  const sums = new Map<string, number>()
+  for (const [name, count] of Object.entries(counts)) {
+    sums.set(rename(name), (sums.get(rename(name)) ?? 0) + count)
+  }
+  return Object.fromEntries(sums)
+}
+
+function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts>>) {
+  const renamed = new Map<string, HH3Counts>()
+  for (const [stored, picks] of Object.entries(choices)) {
+    const key = groupKey(names, stored)
+    const group = names.groups.get(foldSpaces(key))
+    const optionName = (name: string) =>
+      group?.byFold.get(foldSpaces(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
+    renamed.set(key, { ...renamed.get(key), ...renamedCounts(picks, optionName) })
+  }
+  return Object.fromEntries(renamed)
+}
+
+const sameKeys = (a: object, b: object) => {
+  const keys = Object.keys(b)
+  return Object.keys(a).length === keys.length && Object.keys(a).every((key, at) => key === keys[at])
+}
+
+/** The very same record where each name is the current one. */
+function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
+  const names = currentNames(unit)
+  const { choices, modelCounts, upgrades, subCounts } = config
+  const next: HH3FillConfig = {
+    choices: choices && renamedChoices(names, choices),
+    modelCounts:
+      modelCounts && renamedCounts(modelCounts, (name) => names.models.get(foldSpaces(name)) ?? name),
+    upgrades:
+      upgrades &&
+      Object.fromEntries(Object.entries(upgrades).map(([name, on]) => [upgradeName(names, name), on])),
+    subCounts: subCounts && renamedCounts(subCounts, (name) => names.subUnits.get(foldSpaces(name)) ?? name),
+  }
+  const unchanged =
+    sameKeys(choices ?? {}, next.choices ?? {}) &&
+    Object.entries(choices ?? {}).every(([key, picks]) => sameKeys(picks, next.choices![key]!)) &&
+    sameKeys(modelCounts ?? {}, next.modelCounts ?? {}) &&
+    sameKeys(upgrades ?? {}, next.upgrades ?? {}) &&
+    sameKeys(subCounts ?? {}, next.subCounts ?? {})
+  return unchanged ? config : withFields(config, next)
+}
+
+/** Brings the names in stored configurations to those that the data now uses. */
+export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
+  let changed = false
+  const detachments = force.detachments.map((detachment) => {
+    const fills = detachment.fills.map((fill) => {
+      const unit = fill.config && unitOfFill(data, fill)
+      const config = unit ? renamedConfig(unit, fill.config!) : fill.config
+      return config === fill.config ? fill : { ...fill, config }
+    })
+    if (fills.every((fill, at) => fill === detachment.fills[at])) return detachment
+    changed = true
+    return { ...detachment, fills }
+  })
+  return changed ? { ...touch(force), detachments } : force
+}

@@ -1,0 +1,179 @@
+import { ownValue } from '@/basics/ownValue'
+import type { HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
+import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
+import { exchangeRoom, exclusivePicks, slotMatePicks, zeroedCap } from './exclusions'
+import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { hh3GroupHidden } from './hiddenGroups'
+import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
+import { foldSpaces, sameLetters } from './names'
+import {
+  capOf,
+  groupCapOf,
+  groupKeyOf,
+  hasPicks,
+  optionNamed,
+  optionPerBearerCap,
+  optionPicked,
+  optionSelfCap,
+  perBearerCap,
+  picksIn,
+  picksTotal,
+  ruleKeyedPicks,
+  subGroupCaps,
+  subsetPicksTotal,
+  upgradeGroupKeyOf,
+  upgradeGroups,
+} from './optionGroups'
+import type { HH3Counts, HH3FillConfig } from './records'
+
+/** A group that the player is offered now. */
+export interface GroupOffer {
+  key: string
+  group: HH3OptionGroup
+  scope: 'advantage' | 'model' | 'upgrade' | 'sub'
+  /** The name of the advantage, model, upgrade or sub-unit that it belongs to. */
+  owner: string
+  bearers: number
+  /** Infinity where nothing bounds the picks. */
+  cap: number
+  /** In the pack's order; the default is none of them. */
+  choosable: readonly HH3OptionGroup['options'][number][]
+}
+
+/** The wargear that a unit may take as it stands. */
+export function offeredGroups(
+  unit: HH3Unit,
+  config: HH3FillConfig | undefined,
+  context: HH3OfferContext = {},
+): GroupOffer[] {
+  const models = unitModelTotal(unit, config)
+  const { advantage } = context
+  const trade = weaponSwapOf(advantage)
+  const tradeGroup = advantageSwapGroup(advantage)
+
+  const shown = (group: HH3OptionGroup, here: HH3OfferContext) =>
+    !hh3GroupHidden(group) &&
+    nodeOpen(group, here) &&
+    (!group.requiresOption || optionPicked(unit, config, group.requiresOption))
+  const suppressed = ({ default: usual }: HH3OptionGroup) =>
+    !!tradeGroup && !!trade?.inPlaceOfUsual && usual !== undefined && sameLetters(usual, trade.from)
+  const choosable = (group: HH3OptionGroup, here: HH3OfferContext, bearers: number) =>
+    choosableOptions(group, here).filter(
+      ({ zeroedBy }) =>
+        !zeroedBy ||
+        exclusivePicks(unit, config, zeroedBy, group, false, advantage?.name) < Math.max(bearers, 1),
+    )
+  const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
+    zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), advantage?.name)
+  const untouched = (key: string) => !hasPicks(picksIn(config, key))
+
+  const offers: GroupOffer[] = []
+
+  if (advantage && trade && tradeGroup) {
+    const key = advantageSwapKey(advantage.name)
+    if (!trade.optional || !untouched(key) || carriesItem(unit, config, trade.from)) {
+      const options = tradeGroup.options.filter((option) => option.name !== tradeGroup.default)
+      const withProfile = options.map((option) => {
+        const weapon = ownValue(context.advantageKit?.trade, option.name)
+        return weapon ? { ...option, weapon } : option
+      })
+      offers.push({
+        key,
+        group: tradeGroup,
+        scope: 'advantage',
+        owner: advantage.name,
+        bearers: 1,
+        cap: 1,
+        choosable: withProfile,
+      })
+    }
+  }
+
+  for (const model of unit.models) {
+    const bearers = modelCount(unit, config, model.name)
+    const here = modelCtx(context, model)
+    for (const [index, group] of (model.weaponGroups ?? []).entries()) {
+      if (group.max === 0 || suppressed(group) || !shown(group, here)) continue
+      const options = choosable(group, here, bearers)
+      if (options.length === 0) continue
+      const key = groupKeyOf(model.name, index)
+      let cap = capFor(group, options, bearers)
+      if (group.exchangeSlot) {
+        const room = exchangeRoom(
+          unit,
+          config,
+          model,
+          group.exchangeSlot,
+          Math.max(bearers, 1),
+          advantage?.name,
+          suppressed,
+        )
+        cap = Math.min(cap, Math.max(0, room - slotMatePicks(model, config, index)))
+      }
+      const closable = group.zeroedBy || group.capFromPicks || group.exchangeSlot
+      if (cap === 0 && closable && untouched(key)) continue
+      offers.push({ key, group, scope: 'model', owner: model.name, bearers, cap, choosable: options })
+    }
+  }
+
+  const wholeUnit = unitCtx(context, unit.models)
+  for (const { upgrade, group, index } of upgradeGroups(unit)) {
+    if (!shown(group, wholeUnit) || !isChoice(unit, group, wholeUnit)) continue
+    const options = choosable(group, wholeUnit, 1)
+    const key = upgradeGroupKeyOf(upgrade.name, index)
+    const cap = capFor(group, options, 1)
+    if (cap === 0 && (group.zeroedBy || group.capFromPicks) && untouched(key)) continue
+    offers.push({ key, group, scope: 'upgrade', owner: upgrade.name, bearers: 1, cap, choosable: options })
+  }
+
+  for (const { sub } of subUnitEntries(unit)) {
+    const here = unitCtx(context, sub.models)
+    for (const { key, group, slots } of subGroupCaps(unit, config, sub)) {
+      if (group.max === 0 || !shown(group, here)) continue
+      const options = choosable(group, here, slots)
+      if (options.length === 0) continue
+      const cap = capFor(group, options, slots)
+      if (cap === 0 && group.zeroedBy) continue
+      offers.push({ key, group, scope: 'sub', owner: sub.name, bearers: slots, cap, choosable: options })
+    }
+  }
+  return offers
+}
+
+/** Free options without a profile, which no rule asks about, are printed wargear and no choice. */
+const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext) =>
+  group.options.some(
+    (option) =>
+      nodeOpen(option, context) &&
+      ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(foldSpaces(option.name))),
+  )
+
+/** How far the count of one option may rise while the other picks stay. */
+export function optionHeadroom(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  group: HH3OptionGroup,
+  picks: HH3Counts,
+  cap: number,
+  models: number,
+  optionName: string,
+  bearers = 1,
+): number {
+  const option = optionNamed(group, optionName)
+  if (!option) return 0
+  const own = Math.max(0, ownValue(picks, optionName) ?? 0)
+  const others = picksTotal(picks) - own
+  const { capKey, capMax, capPer, capPerAdd } = option
+  const shared = capKey
+    ? capOf(capMax, capPer, capPerAdd, models) - (subsetPicksTotal(unit, config, capKey) - own)
+    : Number.POSITIVE_INFINITY
+  const perBearer = optionPerBearerCap(group, option) * Math.max(bearers, 1)
+  return Math.max(0, Math.min(cap - others, optionSelfCap(option, models), perBearer, shared))
+}
+
+/** Whether a group is shown as one choice out of several. */
+export const drawsOneOf = (
+  { group, choosable, bearers }: Pick<GroupOffer, 'group' | 'choosable' | 'bearers'>,
+  picks: HH3Counts = {},
+): boolean =>
+  !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1

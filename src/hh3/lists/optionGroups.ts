@@ -1,0 +1,287 @@
+import { ownValue } from '@/basics/ownValue'
+import { remember, rememberPair } from '@/basics/remember'
+import type {
+  HH3Model,
+  HH3Option,
+  HH3OptionGroup,
+  HH3RuleWhen,
+  HH3SubUnit,
+  HH3Unit,
+  HH3UnitBody,
+  HH3Upgrade,
+} from '../data/records'
+import {
+  NO_CONFIG,
+  subModelCount,
+  subUnitCount,
+  subUnitMaxCount,
+  subUnitMinCount,
+  unitModelTotal,
+} from './modelCounts'
+import { foldSpaces, sameLetters } from './names'
+import type { HH3Counts, HH3FillConfig } from './records'
+
+const NO_LIMIT = Number.POSITIVE_INFINITY
+
+/* ---- Keys, made of the names as they stand in the pack ---- */
+
+export const groupKeyOf = (modelName: string, index: number): string => `${modelName}#${index}`
+export const upgradeGroupKeyOf = (upgradeName: string, index: number): string =>
+  `@upgrade:${upgradeName}#${index}`
+export const subKeyOf = (subName: string, key: string): string => `@sub:${subName}/${key}`
+
+/* ---- The groups of a unit ---- */
+
+/** A group with its place: of a model or of an upgrade, either possibly of a sub-unit. */
+export interface GroupPlace {
+  key: string
+  group: HH3OptionGroup
+  model?: HH3Model
+  /** Its place among the model's groups, or the upgrade's among the upgrades. */
+  index: number
+  upgrade?: HH3Upgrade
+  sub?: HH3SubUnit
+}
+
+/** The upgrades that offer a group, with their places among all upgrades. */
+export const upgradeGroups = (
+  unit: HH3UnitBody,
+): { upgrade: HH3Upgrade; group: HH3OptionGroup; index: number }[] =>
+  (unit.upgrades ?? []).flatMap((upgrade, index) =>
+    upgrade.group ? [{ upgrade, group: upgrade.group, index }] : [],
+  )
+
+const ownGroups = (unit: HH3UnitBody): GroupPlace[] => [
+  ...unit.models.flatMap((model) =>
+    (model.weaponGroups ?? []).map((group, index) => ({
+      key: groupKeyOf(model.name, index),
+      group,
+      model,
+      index,
+    })),
+  ),
+  ...upgradeGroups(unit).map((entry) => ({
+    key: upgradeGroupKeyOf(entry.upgrade.name, entry.index),
+    ...entry,
+  })),
+]
+
+/** Every group: of the models, of the upgrades, then sub-unit by sub-unit. */
+export const groupsOf = remember((unit: HH3UnitBody): readonly GroupPlace[] => [
+  ...ownGroups(unit),
+  ...(unit.subUnits ?? []).flatMap((sub) =>
+    ownGroups(sub).map((place) => ({ ...place, key: subKeyOf(sub.name, place.key), sub })),
+  ),
+])
+
+const optionsByName = remember((group: HH3OptionGroup) => {
+  const named = new Map<string, HH3Option>()
+  for (const option of group.options) if (!named.has(option.name)) named.set(option.name, option)
+  return named
+})
+
+export const optionNamed = (group: HH3OptionGroup, name: string | undefined): HH3Option | undefined =>
+  name === undefined ? undefined : optionsByName(group).get(name)
+
+/* ---- Picks ---- */
+
+export interface PickedOption {
+  group: HH3OptionGroup
+  option: HH3Option
+  count: number
+}
+
+const NO_PICKS: HH3Counts = Object.freeze({})
+
+export const picksIn = (config: HH3FillConfig | undefined, key: string): HH3Counts =>
+  ownValue(config?.choices, key) ?? NO_PICKS
+
+export const hasPicks = (picks: HH3Counts): boolean => Object.values(picks).some((count) => count > 0)
+
+export const picksTotal = (picks: HH3Counts): number =>
+  Object.values(picks).reduce((total, count) => total + Math.max(0, count), 0)
+
+const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
+  config.choices
+    ? groupsOf(unit).flatMap(({ key, group }) =>
+        Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
+          const option = count > 0 ? optionNamed(group, name) : undefined
+          return option ? [{ group, option, count }] : []
+        }),
+      )
+    : [],
+)
+
+/** Every option picked, group by group, each group in the order of picking. */
+export const pickedOptions = (
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+): readonly PickedOption[] => picksOfConfig(unit, config ?? NO_CONFIG)
+
+export interface CarriedDefault {
+  group: HH3OptionGroup
+  option: HH3Option
+}
+
+const defaultsOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly CarriedDefault[] =>
+  groupsOf(unit).flatMap(({ key, group }) => {
+    if (!group.default && !group.printedKit) return []
+    const picks = picksIn(config, key)
+    const untouched = !hasPicks(picks)
+    const usual = untouched ? optionNamed(group, group.default) : undefined
+    const kit = group.printedKit
+    const items = kit && (untouched || kit.keep === 'always') ? Object.keys(kit.items) : []
+    const printed = items
+      .filter((name) => !(untouched && name === group.default) && !((ownValue(picks, name) ?? 0) > 0))
+      .map((name) => optionNamed(group, name))
+    return [usual, ...printed].flatMap((option) => (option ? [{ group, option }] : []))
+  }),
+)
+
+/** The defaults and printed kit that the unit still carries. */
+export const untouchedDefaults = (
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? NO_CONFIG)
+
+/** Visits all groups but those of the sub-units' upgrades. */
+export function eachGroupPicks(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  visit: (group: HH3OptionGroup, picks: HH3Counts) => void,
+): void {
+  for (const { key, group, sub, upgrade } of groupsOf(unit)) {
+    if (!(sub && upgrade)) visit(group, picksIn(config, key))
+  }
+}
+
+export const optionPicked = (unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean =>
+  pickedOptions(unit, config).some(({ option }) => sameLetters(option.name, name))
+
+/** The picks of all options that share a cap. */
+export function subsetPicksTotal(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  capKey: string,
+): number {
+  let total = 0
+  eachGroupPicks(unit, config, (group, picks) => {
+    for (const [name, count] of Object.entries(picks)) {
+      if (count > 0 && optionNamed(group, name)?.capKey === capKey) total += count
+    }
+  })
+  return total
+}
+
+/** Names that the unit's conditional rules ask about, folded. */
+export const ruleKeyedPicks = remember((unit: HH3Unit): ReadonlySet<string> => {
+  const names = new Set<string>()
+  const walk = ({ all, any, not, option }: HH3RuleWhen) => {
+    if (option) names.add(foldSpaces(option))
+    for (const inner of [...(all ?? []), ...(any ?? []), ...(not ? [not] : [])]) walk(inner)
+  }
+  for (const rule of unit.conditionalRules ?? []) walk(rule.when)
+  return names
+})
+
+/* ---- Caps ---- */
+
+/** The smaller of `max`, and `add` for every full `per` models. */
+export const capOf = (
+  max: number | undefined,
+  per: number | undefined,
+  add: number | undefined,
+  models: number,
+): number => Math.min(max ?? NO_LIMIT, per ? Math.floor(models / per) * (add ?? 1) : NO_LIMIT)
+
+export const unitWideCap = (
+  node: { unitMax?: number; unitPer?: number; unitPerAdd?: number },
+  models: number,
+): number => capOf(node.unitMax, node.unitPer, node.unitPerAdd, models)
+
+export const optionSelfCap = (option: HH3Option, models: number): number => unitWideCap(option, models)
+
+export const optionPerBearerCap = (group: HH3OptionGroup, option: HH3Option): number =>
+  option.max ?? (group.max === undefined && group.open ? 1 : NO_LIMIT)
+
+const sumOf = (caps: readonly number[]) => caps.reduce((total, cap) => total + cap, 0)
+
+export const perBearerCap = (group: HH3OptionGroup, options: readonly HH3Option[]): number =>
+  group.max ?? (group.open ? sumOf(options.map((option) => optionPerBearerCap(group, option))) : 1)
+
+export const cappedOptions = (group: HH3OptionGroup): readonly HH3Option[] =>
+  group.default === undefined
+    ? group.options
+    : group.options.filter((option) => option.name !== group.default)
+
+/** The cap of a whole group where these options may be taken. */
+export function groupCapOf(
+  group: HH3OptionGroup,
+  options: readonly HH3Option[],
+  bearers: number,
+  models: number,
+): number {
+  const carriers = Math.max(bearers, 1)
+  const each = options.map((option) =>
+    Math.min(optionSelfCap(option, models), optionPerBearerCap(group, option) * carriers),
+  )
+  return Math.min(perBearerCap(group, options) * carriers, unitWideCap(group, models), sumOf(each))
+}
+
+/* ---- The groups of sub-units ---- */
+
+export interface SubGroupCap {
+  key: string
+  group: HH3OptionGroup
+  cap: number
+  /** How many bear the group. */
+  slots: number
+}
+
+/** A sub-unit without copies is capped as if it had one. */
+export function subGroupCaps(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  sub: HH3SubUnit,
+): SubGroupCap[] {
+  const copies = Math.max(subUnitCount(unit, config, sub.name), 1)
+  const models = unitModelTotal(unit, config)
+  return groupsOf(unit)
+    .filter((place) => place.sub === sub)
+    .map(({ key, group, model }) => {
+      const slots = model ? subModelCount(model) * copies : copies
+      const cap = Math.min(perBearerCap(group, cappedOptions(group)) * slots, unitWideCap(group, models))
+      return { key, group, cap, slots }
+    })
+}
+
+/** Takes the excess from the options picked last. */
+function trimmed(picks: HH3Counts, cap: number): HH3Counts {
+  let excess = picksTotal(picks) - cap
+  const kept = Object.entries(picks)
+    .reverse()
+    .map(([name, count]): [string, number] => {
+      const loss = Math.min(Math.max(0, count), Math.max(0, excess))
+      excess -= loss
+      return [name, loss > 0 ? count - loss : count]
+    })
+  return Object.fromEntries(kept.reverse().filter(([, count]) => count !== 0))
+}
+
+/** Sets the copies of a sub-unit, within its bounds; picks that no longer fit are given up. */
+export function setSubUnitCount(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  subName: string,
+  count: number,
+): HH3FillConfig {
+  const old = config ?? NO_CONFIG
+  const sub = unit.subUnits?.find((entry) => entry.name === subName)
+  if (!sub) return old
+  const copies = Math.min(Math.max(Math.floor(count), subUnitMinCount(sub)), subUnitMaxCount(sub))
+  const next = { ...old, subCounts: { ...old.subCounts, [subName]: copies } }
+  const cut = subGroupCaps(unit, next, sub)
+    .filter(({ key, cap }) => picksTotal(picksIn(next, key)) > cap)
+    .map(({ key, cap }) => [key, trimmed(picksIn(next, key), cap)])
+  return cut.length > 0 ? { ...next, choices: { ...next.choices, ...Object.fromEntries(cut) } } : next
+}

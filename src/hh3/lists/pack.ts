@@ -1,0 +1,87 @@
+import { plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import type {
+  HH3Data,
+  HH3DetachmentDef,
+  HH3DetachmentGate,
+  HH3DetachmentKind,
+  HH3Faction,
+  HH3PrimeAdvantage,
+  HH3Unit,
+} from '../data/records'
+
+/** The shared list that the Legions draw from. */
+export const SHARED_LIST = 'legiones-astartes'
+/** The one list that may ally with itself. */
+export const MECHANICUM = 'mechanicum'
+const SHARED_LIST_TRAIT = '[Legiones Astartes]'
+
+/** By a key; of two with the same one the first counts. */
+function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string): ReadonlyMap<string, T> {
+  const found = new Map<string, T>()
+  for (const item of items ?? []) if (!found.has(keyOf(item))) found.set(keyOf(item), item)
+  return found
+}
+
+const factionsById = remember((data: HH3Data) => firstBy(data.factions, (faction) => faction.id))
+const unitsById = remember((faction: HH3Faction) => firstBy(faction.units, (unit) => unit.id))
+const defsById = remember((data: HH3Data) => firstBy(data.forceSystem?.detachments, (def) => def.id))
+const advantagesByName = remember((data: HH3Data) =>
+  firstBy(data.forceSystem?.primeAdvantages, (advantage) => advantage.name),
+)
+
+export const factionById = (data: HH3Data, id: string | undefined): HH3Faction | undefined =>
+  id === undefined ? undefined : factionsById(data).get(id)
+
+export function unitById(data: HH3Data, factionId: string, unitId: string): HH3Unit | undefined {
+  const faction = factionById(data, factionId)
+  return faction && unitsById(faction).get(unitId)
+}
+
+export const detachmentDefs = (data: HH3Data): readonly HH3DetachmentDef[] =>
+  data.forceSystem?.detachments ?? []
+
+export const detachmentDef = (data: HH3Data, defId: string): HH3DetachmentDef | undefined =>
+  defsById(data).get(defId)
+
+export const advantageNamed = (data: HH3Data, name: string | undefined): HH3PrimeAdvantage | undefined =>
+  name ? advantagesByName(data).get(name) : undefined
+
+/** The names of all army lists, as words. */
+export const armyNamesOf = remember(
+  (data: HH3Data): ReadonlySet<string> => new Set(data.factions.map((faction) => plainWords(faction.name))),
+)
+
+const sharedListDrawers = remember((data: HH3Data): ReadonlySet<string> => {
+  const draws = (unit: HH3Unit) =>
+    unit.rules.some((rule) => rule.kind === 'trait' && rule.name === SHARED_LIST_TRAIT)
+  return new Set(data.factions.filter((faction) => faction.units.some(draws)).map((faction) => faction.id))
+})
+
+/** Whether an army of this list also fields units of the shared list. */
+export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
+  !legion || legion === SHARED_LIST || sharedListDrawers(data).has(legion)
+
+export function gateAdmits(
+  data: HH3Data,
+  gate: HH3DetachmentGate | undefined,
+  legion: string | undefined,
+): boolean {
+  if (!gate) return true
+  if (gate.legion && gate.legion !== legion) return false
+  if (gate.astartes && !drawsSharedAstartes(data, legion)) return false
+  return !(legion && gate.notArmies?.includes(legion))
+}
+
+/** The detachment of a kind that a new force of this list begins with. */
+export function defByKind(
+  data: HH3Data,
+  kind: HH3DetachmentKind,
+  legion: string | undefined,
+): HH3DetachmentDef | undefined {
+  const defs = detachmentDefs(data).filter((def) => def.kind === kind)
+  const own = legion && defs.find((def) => def.gate?.legion === legion && !def.riteGate)
+  const open = (def: HH3DetachmentDef) =>
+    !def.gate?.legion && gateAdmits(data, def.gate, legion) && !def.gateUnresolved && !def.riteGate
+  return own || defs.find(open) || defs[0]
+}

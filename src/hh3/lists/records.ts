@@ -1,0 +1,71 @@
+import type { HH3Allegiance, HH3RitePackage } from '../data/records'
+
+/**
+ * One Horus Heresy force. Never changed in place: every edit gives a new record that shares what stayed the
+ * same. A field that was cleared is absent, never empty. A force may name units, slots and definitions that a
+ * newer data pack lacks.
+ */
+export interface HH3Roster extends HH3SwornOaths {
+  id: string
+  name: string
+  edition: 'hh3'
+  /** Id of its army list; absent for the shared list alone. */
+  legion?: string
+  allegiance: HH3Allegiance
+  pointsLimit: number
+  /** "primary" and "warlord" first, then the added ones. */
+  detachments: HH3Detachment[]
+  subFaction?: string
+  designation?: string
+  /** Absent for "astartes". */
+  ritePackage?: HH3RitePackage
+  locked?: true
+  createdAt: string
+  updatedAt: string
+}
+
+/** Of the main contingent on the force, of an allied one on its detachment. */
+export interface HH3SwornOaths {
+  oaths?: string[]
+  oathLegion?: string
+  oathChoices?: Record<string, string>
+}
+
+export interface HH3Detachment extends HH3SwornOaths {
+  key: string
+  defId: string
+  fills: HH3Fill[]
+  /** Of an allied detachment, and of those linked to it. */
+  legion?: string
+  /** Key of the allied detachment that it extends. */
+  linkedTo?: string
+  subFaction?: string
+}
+
+export interface HH3Fill {
+  slotKey: string
+  /** The slot's role when it was filled. While the slot exists, its own role counts. */
+  role: string
+  prime: boolean
+  factionId: string
+  unitId: string
+  config?: HH3FillConfig
+  notes?: string
+  advantage?: string
+  /** Role of the slot that the advantage adds. */
+  advantageRole?: string
+}
+
+export type HH3Counts = Record<string, number>
+
+export interface HH3FillConfig {
+  modelCounts?: HH3Counts
+  /** Picks by group key. */
+  choices?: Record<string, HH3Counts>
+  upgrades?: Record<string, true>
+  subCounts?: HH3Counts
+}
+
+export const MAIN_CONTINGENT = 'main'
+export const PRIMARY_KEY = 'primary'
+export const WARLORD_KEY = 'warlord'

@@ -1,0 +1,316 @@
+import { rememberPair } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
+import { allowance } from './credits'
+import { detachmentDraw } from './detachments'
+import { advantageIssues, configIssues, gateIssues, seatIssues } from './fillChecks'
+import { contingentOf, detachmentOf, unitOfFill } from './force'
+import { offerCtxFor } from './gates'
+import { detOaths } from './muster'
+import { groupKeyOf, hasPicks, picksIn } from './optionGroups'
+import { detachmentDef, MECHANICUM } from './pack'
+import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
+import { RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { cappedRuleCarriers, causeFightText, WARLORD_DETACHMENT_MIN_POINTS } from './slotFilling'
+import { detSlots, slotOf } from './slots'
+import { oathIssues, subFactionIssues } from './swornOaths'
+import { unitCost } from './unitCost'
+import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
+
+export interface HH3Totals {
+  points: number
+  /** Points of Warlord and Lords of War, and how many there may be. */
+  warlordLowPool: number
+  warlordLowCap: number
+  alliedPool: number
+  alliedCap: number
+  /** Every breach of the rules, as sentences in a fixed order. */
+  issues: readonly string[]
+}
+
+const LOW_SHARE = 0.25
+const ALLIED_SHARE = 0.5
+
+interface Seat {
+  detachment: HH3Detachment
+  def?: HH3DetachmentDef
+  fill: HH3Fill
+  /** Absent where the pack lacks it. */
+  unit?: HH3Unit
+}
+
+const seatsOf = (data: HH3Data, force: HH3Roster): Seat[] =>
+  force.detachments.flatMap((detachment) => {
+    const def = detachmentDef(data, detachment.defId)
+    return detachment.fills.map((fill) => ({ detachment, def, fill, unit: unitOfFill(data, fill) }))
+  })
+
+type Pools = Omit<HH3Totals, 'issues'>
+
+function poolsOf(force: HH3Roster, seats: readonly Seat[]): Pools {
+  const pools = {
+    points: 0,
+    warlordLowPool: 0,
+    warlordLowCap: Math.ceil(force.pointsLimit * LOW_SHARE),
+    alliedPool: 0,
+    alliedCap: Math.ceil(force.pointsLimit * ALLIED_SHARE),
+  }
+  for (const { detachment, def, fill, unit } of seats) {
+    if (!unit) continue
+    const cost = unitCost(unit, fill.config)
+    pools.points += cost
+    if (fill.role === 'Warlord' || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) {
+      pools.warlordLowPool += cost
+    }
+    if (def?.kind === 'allied' || detachment.linkedTo) pools.alliedPool += cost
+  }
+  return pools
+}
+
+/* ---- The checks, in their order ---- */
+
+function fillIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
+  const def = detachmentDef(data, detachment.defId)
+  const slots = detSlots(data, force, detachment)
+  const context = offerCtxFor(data, force, detachment)
+  return detachment.fills.flatMap((fill) => {
+    const unit = unitOfFill(data, fill)
+    if (!unit) return [tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]
+    const slot = slotOf(slots, fill.slotKey)
+    const seat = slot
+      ? seatIssues(data, force, detachment, slot, fill, unit)
+      : def
+        ? [tr('{name}: fills a slot {name2} no longer has', { name: unit.name, name2: def.name })]
+        : []
+    return [
+      ...seat,
+      ...gateIssues(unit, fill.config, context),
+      ...configIssues(data, force, detachment, fill, unit),
+      ...advantageIssues(data, force, detachment, fill, unit),
+    ]
+  })
+}
+
+const DESPERATION = 'The Weapons of Desperation'
+const BOLTER_EXCHANGE = /^may exchange (?:bolter|bolt pistol) for:/i
+
+/** The oath swaps a warband's bolters for reclaimed arms, and leaves none to exchange otherwise. */
+function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
+  if (!detOaths(data, force, detachment).oaths.includes(DESPERATION)) return []
+  return detachment.fills.flatMap((fill) => {
+    const unit = unitOfFill(data, fill)
+    if (!unit) return []
+    const { name } = unit
+    const groups = unit.models.flatMap((model) =>
+      (model.weaponGroups ?? []).map((group, index) => ({
+        group,
+        picked: hasPicks(picksIn(fill.config, groupKeyOf(model.name, index))),
+      })),
+    )
+    const kept = groups.some(({ group, picked }) => group.oathGate === DESPERATION && !picked)
+    const exchanged = groups.some(({ group, picked }) => picked && BOLTER_EXCHANGE.test(group.name.trim()))
+    return [
+      ...(kept
+        ? [
+            tr(
+              '{name}: The Weapons of Desperation swaps its bolters and bolt pistols; pick the reclaimed arms',
+              { name },
+            ),
+          ]
+        : []),
+      ...(exchanged
+        ? [
+            tr(
+              '{name}: The Weapons of Desperation bars its bolters and bolt pistols from other exchange lists',
+              { name },
+            ),
+          ]
+        : []),
+    ]
+  })
+}
+
+function causeIssues(force: HH3Roster, { fill, unit }: Seat): string[] {
+  if (!unit) return []
+  const issues: string[] = []
+  if (unit.allegiance && unit.allegiance !== force.allegiance) issues.push(causeFightText(unit))
+  const assignable = !unitFitsRole(unit, 'Command') && unitFitsRole(unit, 'High Command')
+  if (fill.role === 'Command' && fill.advantage !== SPECIAL_ASSIGNMENT && assignable) {
+    issues.push(
+      tr('{name} is a High Command choice and may hold a Command Slot only through Special Assignment', {
+        name: unit.name,
+      }),
+    )
+  }
+  return issues
+}
+
+function riteIssues(data: HH3Data, force: HH3Roster): string[] {
+  const rite = (force.legion && force.ritePackage) || 'astartes'
+  const disloyal = force.ritePackage === 'hereticus' && force.allegiance !== 'traitor'
+  const closed = force.detachments.flatMap((detachment) => {
+    const def = detachmentDef(data, detachment.defId)
+    if (!def?.riteGate || def.riteGate === rite) return []
+    const v = def.riteGate === 'hereticus' ? tr('Hereticus') : tr('Astartes')
+    return [tr('{name} is only allowed under the Legiones {v} Rite of War', { name: def.name, v })]
+  })
+  return [...(disloyal ? [tr('the Legiones Hereticus rite requires the Traitor allegiance')] : []), ...closed]
+}
+
+function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
+  const def = detachmentDef(data, detachment.defId)
+  if (def?.kind !== 'warlord' || detachment.fills.length === 0) return []
+  const { name, requiredWarlord } = def
+  const issues: string[] = []
+  if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) {
+    issues.push(tr('the {name} may only be selected in a 3,000 point or larger army', { name }))
+  }
+  const units = detachment.fills.map((fill) => unitOfFill(data, fill))
+  if (!units.some((unit) => unit && hasParagonModel(unit))) {
+    issues.push(tr('the {name} must include at least one Paragon', { name }))
+  }
+  const leader = units[detachment.fills.findIndex((fill) => fill.role === 'Warlord')]
+  if (requiredWarlord && leader?.name !== requiredWarlord) {
+    issues.push(tr('the {name} must be led by {requiredWarlord}', { name, requiredWarlord }))
+  }
+  return issues
+}
+
+function poolIssues(data: HH3Data, force: HH3Roster, pools: Pools): string[] {
+  const { pointsLimit } = force
+  const { points, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = pools
+  const issues: string[] = []
+  if (points > pointsLimit) {
+    issues.push(tr('{points} points exceeds the {pointsLimit} limit', { points, pointsLimit }))
+  }
+  if (warlordLowPool > warlordLowCap) {
+    issues.push(
+      tr('Warlord and Lords of War total {warlordLowPool}, over the {warlordLowCap} (25%) cap', {
+        warlordLowPool,
+        warlordLowCap,
+      }),
+    )
+  }
+  if (alliedPool > alliedCap) {
+    issues.push(
+      tr('Allied contingents total {alliedPool}, over the {alliedCap} (50%) cap', { alliedPool, alliedCap }),
+    )
+  }
+  const lords = force.detachments.filter(
+    (detachment) => detachmentDef(data, detachment.defId)?.kind === 'lord-of-war',
+  )
+  if (lords.length > 1) issues.push(tr('an army fields at most one Lord of War Detachment'))
+  return issues
+}
+
+function drawIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
+  const draw = detachmentDraw(data, force, detachment)
+  const slots = detSlots(data, force, detachment)
+  return detachment.fills.flatMap((fill) => {
+    const { factionId } = fill
+    const slot = slotOf(slots, fill.slotKey)
+    if (slot?.factionOnly || slot?.fillFactions || draw.includes(factionId)) return []
+    const v = unitOfFill(data, fill)?.name ?? fill.unitId
+    const v2 = detachmentDef(data, detachment.defId)?.name ?? tr('this detachment')
+    return [tr('{v} is from the {factionId} list, which {v2} may not draw from', { v, factionId, v2 })]
+  })
+}
+
+const capIssues = (data: HH3Data, force: HH3Roster): string[] =>
+  RULE_ARMY_CAPS.flatMap(({ rule: ruleName, cap }) => {
+    const carried = cappedRuleCarriers(data, force, ruleName)
+    if (carried <= cap) return []
+    return [
+      cap === 1
+        ? tr('an army may include only one model with {ruleName}, and this one has {carried}', {
+            ruleName,
+            carried,
+          })
+        : tr('an army may include only {cap} models with {ruleName}, and this one has {carried}', {
+            cap,
+            ruleName,
+            carried,
+          }),
+    ]
+  })
+
+function creditIssues(data: HH3Data, force: HH3Roster): string[] {
+  const orphans = force.detachments
+    .filter(({ linkedTo }) => linkedTo !== undefined && !detachmentOf(force, linkedTo))
+    .map(({ defId }) =>
+      tr('{v} is linked to an allied detachment that no longer exists', {
+        v: detachmentDef(data, defId)?.name ?? defId,
+      }),
+    )
+  const allies = force.detachments
+    .filter(({ defId }) => detachmentDef(data, defId)?.kind === 'allied')
+    .map(({ key }) => key)
+  const overspent = [MAIN_CONTINGENT, ...allies].filter((contingent) => {
+    const { rawAux, rawApex } = allowance(data, force, contingent)
+    return rawAux < 0 || rawApex < 0
+  })
+  return [
+    ...orphans,
+    ...overspent.map((contingent) =>
+      contingent === MAIN_CONTINGENT
+        ? tr('more detachments than the force has earned')
+        : tr('an allied contingent holds more detachments than it has earned'),
+    ),
+  ]
+}
+
+const MECHANICUM_TRAITS: readonly string[] = [
+  'Reductor',
+  'Cybernetica',
+  'Lacrymaerta',
+  'Myrmidax',
+  'Macrotek',
+  'Malagra',
+  'Archimandrite',
+]
+
+function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly Seat[]): string[] {
+  if (force.legion !== MECHANICUM) return []
+  const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
+  const fielded = MECHANICUM_TRAITS.filter((trait) =>
+    primary.some(({ unit }) => unit && unitHasRule(unit, trait)),
+  )
+  return seats.flatMap(({ detachment, unit }) => {
+    const contingent = contingentOf(data, detachment)
+    if (!unit || contingent === MAIN_CONTINGENT) return []
+    if ((detachmentOf(force, contingent)?.legion ?? force.legion) !== MECHANICUM) return []
+    return fielded
+      .filter((trait) => unitHasRule(unit, trait))
+      .map((t) =>
+        tr(
+          '{name}: an allied Mechanicum contingent may not field the {t} Faction Trait the Primary Detachment already fields',
+          { name: unit.name, t },
+        ),
+      )
+  })
+}
+
+/** The points of a force and every breach of the rules in it. Remembered for each force as it stands. */
+export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = rememberPair(
+  (data: HH3Data, force: HH3Roster) => {
+    const seats = seatsOf(data, force)
+    const pools = poolsOf(force, seats)
+    const each = (check: (data: HH3Data, force: HH3Roster, detachment: HH3Detachment) => string[]) =>
+      force.detachments.flatMap((detachment) => check(data, force, detachment))
+    const issues = [
+      ...each(fillIssues),
+      ...subFactionIssues(data, force),
+      ...oathIssues(data, force),
+      ...each(desperationIssues),
+      ...seats.flatMap((seat) => causeIssues(force, seat)),
+      ...riteIssues(data, force),
+      ...each(warlordIssues),
+      ...poolIssues(data, force, pools),
+      ...each(drawIssues),
+      ...capIssues(data, force),
+      ...creditIssues(data, force),
+      ...traitIssues(data, force, seats),
+    ]
+    return { ...pools, issues }
+  },
+)

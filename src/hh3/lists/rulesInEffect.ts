@@ -1,0 +1,166 @@
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
+import { detLegion, unitOfFill } from './force'
+import { modelCount } from './modelCounts'
+import { choiceOf, detOaths, detSubFaction } from './muster'
+import { foldSpaces, ruleStem } from './names'
+import { pickedOptions } from './optionGroups'
+import { advantageNamed, detachmentDef } from './pack'
+import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
+import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
+
+/** Without a source the rule is printed on the unit. */
+export interface RuleEntry extends HH3Rule {
+  source?: string
+}
+
+/** Where the unit stands, as its fill tells; nothing outside a slot. */
+export interface FillContext {
+  advantage?: string
+  slotKey?: string
+}
+
+const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
+
+/** What the pack tells of the rules that grant slots, by rule: the first line of the first text there is. */
+const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
+  const rules = data.factions.flatMap((faction) => faction.units.flatMap((unit) => unit.rules))
+  return new Map(
+    RULE_SLOT_GRANTS.map(({ rule }) => {
+      const stem = ruleStem(rule)
+      const text = rules.find((entry) => stemOf(entry) === stem)?.description ?? ''
+      return [rule, text.split(/\r?\n/, 1)[0]!.trim()]
+    }),
+  )
+})
+
+/** The unit's special rules where it stands: printed, swapped, conditional, and those of its advantage. */
+export function effectiveRules(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment | undefined,
+  unit: HH3Unit,
+  config?: HH3FillConfig,
+  context: FillContext = {},
+): readonly RuleEntry[] {
+  const rules: RuleEntry[] = [...unit.rules]
+  const find = (stem: string) => rules.findIndex((rule) => stemOf(rule) === stem)
+  const remove = (stem: string) => {
+    const at = find(stem)
+    if (at >= 0) rules.splice(at, 1)
+  }
+  const add = (rule: RuleEntry) => {
+    if (find(stemOf(rule)) < 0) rules.push(rule)
+  }
+
+  const seat = ruleGrantOfSlot(context.slotKey)
+  if (seat) {
+    const trait = { name: seat.trait.to, description: grantTexts(data).get(seat.rule), source: seat.rule }
+    const at = find(ruleStem(seat.trait.from))
+    rules.splice(at < 0 ? rules.length : at, 1, trait)
+    for (const name of seat.loses) remove(ruleStem(name))
+  }
+
+  for (const rule of unit.conditionalRules ?? []) {
+    if (!ruleWhenHolds(data, force, detachment, unit, config, rule.when, context)) continue
+    if (rule.hides) remove(stemOf(rule))
+    else add(conditional(rule))
+  }
+
+  const advantage = advantageNamed(data, context.advantage)
+  if (advantage?.ruleText) {
+    const source = tr("this unit's prime advantage")
+    add({ name: advantage.name, description: advantage.ruleText, source })
+  }
+  for (const rule of advantage?.grants ?? []) {
+    add({ ...rule, source: tr('{name} (prime advantage)', { name: advantage!.name }) })
+  }
+  return rules
+}
+
+const conditional = ({ name, description, kind, when }: HH3ConditionalRule): RuleEntry => ({
+  name,
+  description,
+  ...(kind && { kind }),
+  source: describeRuleWhen(when),
+})
+
+export function ruleWhenHolds(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment | undefined,
+  unit: HH3Unit,
+  config: HH3FillConfig | undefined,
+  when: HH3RuleWhen,
+  context: FillContext = {},
+): boolean {
+  const holds = (inner: HH3RuleWhen) => ruleWhenHolds(data, force, detachment, unit, config, inner, context)
+  if (when.any) return when.any.some(holds)
+  if (when.all) return when.all.every(holds)
+  if (when.not) return !holds(when.not)
+  if (when.oath !== undefined) {
+    const sworn = detachment
+      ? detOaths(data, force, detachment)
+      : { oaths: force.oaths ?? [], choices: force.oathChoices }
+    if (!sworn.oaths.includes(when.oath)) return false
+    return !when.choice || choiceOf(sworn.choices, when.oath) === when.choice
+  }
+  if (when.provenance !== undefined) {
+    return detSubFaction(data, force, detachment).subFaction === when.provenance
+  }
+  if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
+  if (when.detachment !== undefined) {
+    const name = detachment && (detachmentDef(data, detachment.defId)?.name ?? '')
+    return name !== undefined && foldSpaces(name).includes(foldSpaces(when.detachment))
+  }
+  if (when.primary !== undefined) return force.legion === when.primary
+  if (when.advantage !== undefined) return context.advantage === when.advantage
+  if (when.option !== undefined) return hasOption(unit, config, foldSpaces(when.option))
+  return false
+}
+
+/** An option or an upgrade of this name, or a fielded model whose name holds it. */
+function hasOption(unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean {
+  return (
+    pickedOptions(unit, config).some(({ option }) => foldSpaces(option.name) === name) ||
+    Object.keys(config?.upgrades ?? {}).some((upgrade) => foldSpaces(upgrade) === name) ||
+    unit.models.some(
+      (model) => modelCount(unit, config, model.name) > 0 && foldSpaces(model.name).includes(name),
+    )
+  )
+}
+
+/** The condition in words. */
+export function describeRuleWhen(when: HH3RuleWhen): string {
+  if (when.any) return when.any.map(describeRuleWhen).join(tr(', or '))
+  if (when.all) return when.all.map(describeRuleWhen).join(tr(' and '))
+  if (when.not) return tr('without {when}', { when: describeRuleWhen(when.not) })
+  if (when.oath !== undefined) return when.choice ? `${when.oath} (${when.choice})` : when.oath
+  if (when.provenance !== undefined) return when.provenance
+  if (when.armyUnit !== undefined) return tr('a {unit} in the army', { unit: when.armyUnit })
+  if (when.detachment !== undefined) return tr('a {detachment}', { detachment: when.detachment })
+  if (when.primary !== undefined) return tr('a {faction} primary', { faction: facLabel(when.primary) })
+  if (when.option !== undefined) return when.option
+  if (when.advantage !== undefined) return tr('{name} (prime advantage)', { name: when.advantage })
+  return when.raw ?? ''
+}
+
+/** "solar-auxilia" as "Solar Auxilia". */
+export const facLabel = (factionId: string): string =>
+  factionId.replace(/-/g, ' ').replace(/\w+/g, (word) => word[0]!.toUpperCase() + word.slice(1))
+
+/** Whether a detachment of the same legion fields a unit whose name holds the text. */
+export function armyHasUnit(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment | undefined,
+  name: string,
+): boolean {
+  const legion = detLegion(force, detachment)
+  return force.detachments.some(
+    (other) =>
+      detLegion(force, other) === legion &&
+      other.fills.some((fill) => unitOfFill(data, fill)?.name.includes(name)),
+  )
+}

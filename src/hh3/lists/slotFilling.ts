@@ -1,0 +1,298 @@
+import { remember, rememberPair } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { detachmentDraw } from './detachments'
+import { detachmentOf, fillOf, setFillConfig, setFillNotes, unitOfFill, withDetachment } from './force'
+import { oathChoiceBlocks } from './muster'
+import { armyNamesOf, detachmentDef, factionById, SHARED_LIST, unitById } from './pack'
+import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
+import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { detSlots, type HH3Slot, restrictionTest, slotOf } from './slots'
+import { isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
+
+/** Below this size no force fields a warlord detachment. */
+export const WARLORD_DETACHMENT_MIN_POINTS = 3000
+
+/* ---- What the force already fields ---- */
+
+const fillsByUnit = remember((force: HH3Roster): ReadonlyMap<string, number> => {
+  const counts = new Map<string, number>()
+  for (const { unitId } of force.detachments.flatMap((detachment) => detachment.fills)) {
+    counts.set(unitId, (counts.get(unitId) ?? 0) + 1)
+  }
+  return counts
+})
+
+const cappedCarriers = rememberPair((data: HH3Data, force: HH3Roster): ReadonlyMap<string, number> => {
+  const units = force.detachments.flatMap((detachment) =>
+    detachment.fills.map((fill) => unitOfFill(data, fill)),
+  )
+  return new Map(
+    RULE_ARMY_CAPS.map(({ rule }) => [rule, units.filter((unit) => unit && unitHasRule(unit, rule)).length]),
+  )
+})
+
+/** How many units of the force carry one of the rules that an army may hold only so often. */
+export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string): number =>
+  cappedCarriers(data, force).get(rule) ?? 0
+
+/* ---- Which unit may fill a slot ---- */
+
+/** A reason is worded only when somebody reads it: hundreds of units are asked for one slot. */
+type Refusal = (() => string) | undefined
+
+export const causeFightText = (unit: HH3Unit): string =>
+  tr('{name} fights for the {v} cause only', {
+    name: unit.name,
+    v: unit.allegiance === 'loyalist' ? tr('Loyalist') : tr('Traitor'),
+  })
+
+/** The rules of one slot, as a question to ask of any unit. What is the same for all units is worked out once. */
+function slotRules(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  slot: HH3Slot,
+): (factionId: string, unit: HH3Unit) => Refusal {
+  const { role, factionOnly, subTypeOnly, unitLock, fillFactions, restriction } = slot
+  const fielded = fillsByUnit(force)
+  const fullCaps = RULE_ARMY_CAPS.filter(({ rule, cap }) => cappedRuleCarriers(data, force, rule) >= cap)
+
+  const lockRefusal = (unit: HH3Unit): Refusal => {
+    if (!unitLock || unitLock.includes(unit.name)) return
+    return () => tr('only {join} may fill this slot', { join: unitLock.join(tr(' or ')) })
+  }
+
+  const granted = (factionId: string, unit: HH3Unit): Refusal => {
+    const { name } = unit
+    if (factionId !== factionOnly) {
+      return () => tr('{name} is not from the {factionOnly} list', { name, factionOnly })
+    }
+    if (subTypeOnly && !unitHasSubType(unit, subTypeOnly)) {
+      return () => tr('{name} is not a {subTypeOnly} model', { name, subTypeOnly })
+    }
+    return lockRefusal(unit)
+  }
+
+  const satisfies = restrictionTest(restriction, armyNamesOf(data))
+  const [oathBlock] = factionOnly ? [] : oathChoiceBlocks(data, force, detachment, role)
+  const draw = fillFactions ?? detachmentDraw(data, force, detachment)
+  const isLordOfWar = detachmentDef(data, detachment.defId)?.kind === 'lord-of-war'
+
+  const outside = (name: string): string => {
+    if (fillFactions) return tr('{name} is not from a list this slot may draw from', { name })
+    if (!isLordOfWar) return tr("{name} is outside this detachment's army list", { name })
+    return tr(
+      'every unit in a Lord of War Detachment comes from one army list, and this one already draws {v}',
+      { v: draw[0] },
+    )
+  }
+
+  const printed = (factionId: string, unit: HH3Unit): Refusal => {
+    const { name } = unit
+    const fits = unitFitsRole(unit, role) || (isPrimeCommand(slot) && unitFitsRole(unit, 'High Command'))
+    if (!fits) return () => tr('{name} is not a {role} choice', { name, role })
+    if (!satisfies(unit)) return () => tr('{name} does not satisfy {restriction}', { name, restriction })
+    const locked = lockRefusal(unit)
+    if (locked) return locked
+    if (oathBlock) return () => oathBlock
+    if (!draw.includes(factionId)) return () => outside(name)
+    if (slot.noUnique && isUnique(unit)) {
+      return () => tr('{name} is a unique unit and may not fill this slot', { name })
+    }
+  }
+
+  return (factionId, unit) => {
+    const refusal = factionOnly ? granted(factionId, unit) : printed(factionId, unit)
+    if (refusal) return refusal
+    const { name, maxPerArmy } = unit
+    if (unit.allegiance && unit.allegiance !== force.allegiance) return () => causeFightText(unit)
+    if (maxPerArmy !== undefined && (fielded.get(unit.id) ?? 0) >= maxPerArmy) {
+      return () => tr('{name} is limited to {maxPerArmy} per army', { name, maxPerArmy })
+    }
+    const full = fullCaps.find(({ rule }) => unitHasRule(unit, rule))
+    if (!full) return
+    const { rule: ruleName, cap } = full
+    return () =>
+      cap === 1
+        ? tr('an army may include only one model with {ruleName}', { ruleName })
+        : tr('an army may include only {cap} models with {ruleName}', { cap, ruleName })
+  }
+}
+
+const isPrimeCommand = (slot: HH3Slot) => slot.prime && slot.role === 'Command'
+
+/** Why the unit may not fill the slot. A unit that already stands there counts towards the army's limits. */
+export function slotFillBlock(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  slot: HH3Slot,
+  factionId: string,
+  unitId: string,
+): string | undefined {
+  const unit = unitById(data, factionId, unitId)
+  if (!unit) return tr('unknown unit {factionId}/{unitId}', { factionId, unitId })
+  return slotRules(data, force, detachment, slot)(factionId, unit)?.()
+}
+
+export interface SlotCandidate {
+  factionId: string
+  unitId: string
+  unit: HH3Unit
+  /** Not of the shared list. */
+  legionUnit: boolean
+  listName: string
+}
+
+const listsFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment, slot: HH3Slot) =>
+  slot.factionOnly ? [slot.factionOnly] : (slot.fillFactions ?? detachmentDraw(data, force, detachment))
+
+/** Places in alphabetical order, since comparing names takes the phone long. Equal names share one. */
+const alphabet = remember((data: HH3Data): ReadonlyMap<string, number> => {
+  const names = new Set(data.factions.flatMap((faction) => faction.units.map((unit) => unit.name)))
+  return new Map([...names].sort((a, b) => a.localeCompare(b)).map((name, at) => [name, at]))
+})
+
+/** The units that may fill a slot: the legion's own first, each group by name. */
+export function slotCandidates(
+  data: HH3Data,
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+): SlotCandidate[] {
+  const detachment = detachmentOf(force, detKey)
+  const slot = detachment && slotOf(detSlots(data, force, detachment), slotKey)
+  if (!slot) return []
+  const refusal = slotRules(data, force, detachment, slot)
+  const found = listsFor(data, force, detachment, slot).flatMap((factionId): SlotCandidate[] => {
+    const faction = factionById(data, factionId)
+    const units = faction?.units.filter((unit) => !refusal(factionId, unit)) ?? []
+    const legionUnit = factionId !== SHARED_LIST
+    return units.map((unit) => ({
+      factionId,
+      unitId: unit.id,
+      unit,
+      legionUnit,
+      listName: faction!.name,
+    }))
+  })
+  const places = alphabet(data)
+  const placeOf = ({ unit }: SlotCandidate) => places.get(unit.name)!
+  return found.sort((a, b) => Number(b.legionUnit) - Number(a.legionUnit) || placeOf(a) - placeOf(b))
+}
+
+function hasCandidate(data: HH3Data, force: HH3Roster, detachment: HH3Detachment, slot: HH3Slot): boolean {
+  const refusal = slotRules(data, force, detachment, slot)
+  return listsFor(data, force, detachment, slot).some((factionId) =>
+    factionById(data, factionId)?.units.some((unit) => !refusal(factionId, unit)),
+  )
+}
+
+/** Whether a detachment is there for the player: an empty warlord detachment only where somebody could lead it. */
+export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
+  if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
+  if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
+  return detSlots(data, force, detachment).some(
+    (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
+  )
+}
+
+/* ---- Filling, clearing, copying ---- */
+
+/** Puts the unit into the slot, or throws the reason against it. */
+export function fillSlot(
+  data: HH3Data,
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+  factionId: string,
+  unitId: string,
+): HH3Roster {
+  const detachment = detachmentOf(force, detKey)
+  if (!detachment) throw new Error(`no detachment ${detKey}`)
+  const def = detachmentDef(data, detachment.defId)
+  if (!def) throw new Error(`no def for ${detKey}`)
+  const slot = slotOf(detSlots(data, force, detachment), slotKey)
+  if (!slot) throw new Error(`no slot ${slotKey} in ${def.name}`)
+  if (fillOf(detachment, slotKey)) throw new Error(`slot ${slotKey} is already filled`)
+  const unit = unitById(data, factionId, unitId)
+  if (!unit) throw new Error(`unknown unit ${factionId}/${unitId}`)
+  const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
+  if (block !== undefined) throw new Error(block)
+
+  const assigned =
+    !slot.factionOnly &&
+    isPrimeCommand(slot) &&
+    !unitFitsRole(unit, 'Command') &&
+    unitFitsRole(unit, 'High Command')
+  const fill: HH3Fill = {
+    slotKey,
+    role: slot.role,
+    prime: slot.prime,
+    factionId,
+    unitId,
+    ...(assigned && { advantage: SPECIAL_ASSIGNMENT }),
+  }
+  return withDetachment(force, detKey, (old) => ({ ...old, fills: [...old.fills, fill] }))
+}
+
+/** Takes out the fill, and those in the slots that it alone had brought. */
+export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH3Roster {
+  const brought = RULE_SLOT_GRANTS.map((row) => `${row.rule}:${slotKey}#`)
+  return withDetachment(force, detKey, (detachment) => {
+    const cleared = fillOf(detachment, slotKey)
+    if (!cleared) return detachment
+    const rest = detachment.fills.filter((fill) => fill !== cleared)
+    const { advantage } = cleared
+    const goes =
+      advantage && !rest.some((fill) => fill.advantage === advantage)
+        ? [...brought, `${advantage}:`]
+        : brought
+    return { ...detachment, fills: rest.filter((fill) => !goes.some((key) => fill.slotKey.startsWith(key))) }
+  })
+}
+
+/** The pick of an advantage's weapon trade stays behind: the copy has no advantage. */
+const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
+  const copy: HH3FillConfig = JSON.parse(JSON.stringify(config))
+  if (!copy.choices) return copy
+  const kept = Object.entries(copy.choices).filter(([key]) => !key.startsWith('adv:'))
+  return { ...copy, choices: Object.fromEntries(kept) }
+}
+
+export type Duplicate =
+  | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
+  | { error: string; roster?: undefined }
+
+/** Puts a copy into the next free slot that takes it: in its own detachment, then in the others. */
+export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, slotKey: string): Duplicate {
+  const own = detachmentOf(force, detKey)
+  const source = fillOf(own, slotKey)
+  const unit = source && unitOfFill(data, source)
+  if (!own || !source || !unit) return { error: tr('That unit is no longer in this force.') }
+  const { factionId, unitId, config, notes, role } = source
+
+  let reason: string | undefined
+  for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
+    if (!warlordDetachmentShown(data, force, detachment)) continue
+    const free = detSlots(data, force, detachment).filter((slot) => !fillOf(detachment, slot.slotKey))
+    for (const slot of [...free.filter((entry) => !entry.prime), ...free.filter((entry) => entry.prime)]) {
+      const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
+      if (block !== undefined) {
+        if (slot.role === role) reason ??= block
+        continue
+      }
+      const at = [detachment.key, slot.slotKey] as const
+      let roster = fillSlot(data, force, ...at, factionId, unitId)
+      if (config) roster = setFillConfig(roster, ...at, copiedConfig(config))
+      if (notes) roster = setFillNotes(roster, ...at, notes)
+      return { roster, detKey: at[0], slotKey: at[1] }
+    }
+  }
+  const none = tr(
+    'No free {role} slot is left for another {name}. Add a detachment that has one, then try again.',
+    { role, name: unit.name },
+  )
+  return { error: reason ?? none }
+}

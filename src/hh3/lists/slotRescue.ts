@@ -1,0 +1,63 @@
+import type { HH3Data, HH3Unit } from '../data/records'
+import { unitOfFill } from './force'
+import { armyNamesOf, detachmentDef, detachmentDefs, gateAdmits } from './pack'
+import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
+import { detSlots, expandSlots, type HH3Slot, slotRestrictionAllows } from './slots'
+import { isUnique, unitFitsRole } from './unitTraits'
+
+/** What a slot asks of a unit that already stands in the force. */
+function takes(data: HH3Data, slot: HH3Slot, fill: HH3Fill, unit: HH3Unit): boolean {
+  if (slot.unitLock && !slot.unitLock.includes(unit.name)) return false
+  if (slot.factionOnly) return slot.factionOnly === fill.factionId
+  return (
+    unitFitsRole(unit, slot.role) &&
+    slotRestrictionAllows(unit, slot.restriction, armyNamesOf(data)) &&
+    (!slot.fillFactions || slot.fillFactions.includes(fill.factionId)) &&
+    !(slot.noUnique && isUnique(unit))
+  )
+}
+
+function rescued(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Detachment {
+  if (!detachmentDef(data, detachment.defId)) return detachment
+  const slots = detSlots(data, force, detachment)
+  const keys = new Set(slots.map((slot) => slot.slotKey))
+  if (detachment.fills.every((fill) => keys.has(fill.slotKey))) return detachment
+  const taken = new Set(detachment.fills.map((fill) => fill.slotKey))
+  const fills = detachment.fills.map((fill) => {
+    const unit = keys.has(fill.slotKey) ? undefined : unitOfFill(data, fill)
+    if (!unit) return fill
+    const free = slots.filter((slot) => !taken.has(slot.slotKey) && takes(data, slot, fill, unit))
+    const slot = free.find((entry) => entry.prime === fill.prime) ?? free[0]
+    if (!slot) return fill
+    taken.add(slot.slotKey)
+    return { ...fill, slotKey: slot.slotKey, role: slot.role, prime: slot.prime }
+  })
+  return fills.some((fill, at) => fill !== detachment.fills[at]) ? { ...detachment, fills } : detachment
+}
+
+/** Gives units whose slots a data update took away another one that fits. Such a move is no change of the player's. */
+export function rescueSlots(data: HH3Data, force: HH3Roster): HH3Roster {
+  const detachments = force.detachments.map((detachment) => rescued(data, force, detachment))
+  return detachments.some((detachment, at) => detachment !== force.detachments[at])
+    ? { ...force, detachments }
+    : force
+}
+
+export interface FieldedRole {
+  role: string
+  detachments: string[]
+}
+
+/** In which roles, and in which detachments open to the legion, the unit may be fielded. */
+export function fieldedIn(data: HH3Data, unit: HH3Unit, legion: string | undefined): FieldedRole[] {
+  const roles = new Set(unit.roles.map((role) => role.replace(/^Prime /, '')))
+  const found = new Map<string, Set<string>>()
+  for (const def of detachmentDefs(data)) {
+    if (!gateAdmits(data, def.gate, legion)) continue
+    for (const { role, restriction } of expandSlots(def)) {
+      if (!roles.has(role) || !slotRestrictionAllows(unit, restriction, armyNamesOf(data))) continue
+      found.set(role, (found.get(role) ?? new Set()).add(def.name))
+    }
+  }
+  return [...found].map(([role, names]) => ({ role, detachments: [...names] }))
+}

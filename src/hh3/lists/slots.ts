@@ -1,0 +1,204 @@
+import { plainWords } from '@/basics/names'
+import { remember, rememberPair } from '@/basics/remember'
+import type {
+  HH3Data,
+  HH3DetachmentDef,
+  HH3PrimeAdvantage,
+  HH3SlotChoice,
+  HH3SlotDef,
+  HH3Unit,
+} from '../data/records'
+import { unitOfFill } from './force'
+import { detOaths, oathNamed } from './muster'
+import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
+import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
+import { LOGISTICAL_BENEFIT, RULE_SLOT_GRANTS } from './ruleTables'
+import { unitHasRule } from './unitTraits'
+
+/** A slot of a detachment: worked out, never stored. A fill names it by its key. */
+export interface HH3Slot {
+  slotKey: string
+  role: string
+  prime: boolean
+  restriction?: string
+  /** The lists it draws from, in place of the detachment's. */
+  fillFactions?: readonly string[]
+  /** Granted by a rule or an advantage: for units of this one list, under fewer checks. */
+  factionOnly?: string
+  subTypeOnly?: string
+  unitLock?: readonly string[]
+  noUnique?: true
+}
+
+const MARK = ' - '
+
+const givesSlots = (line: HH3SlotDef) => !line.gated && line.max > 0
+
+/** "Armour - Predator or Vindicator Only": the role, and whom it is for. */
+function splitRole({ role, restriction }: HH3SlotDef): { role: string; restriction?: string } {
+  const at = role.indexOf(MARK)
+  const behind = at < 0 ? undefined : role.slice(at + MARK.length).trim()
+  return { role: at < 0 ? role : role.slice(0, at), restriction: (restriction ?? behind) || undefined }
+}
+
+const numbered = (count: number, slot: (n: number) => HH3Slot): HH3Slot[] =>
+  Array.from({ length: Math.max(0, count) }, (_, n) => slot(n))
+
+const printedSlots = remember((def: HH3DetachmentDef): readonly HH3Slot[] =>
+  def.slots.filter(givesSlots).flatMap((line) => {
+    const { role, restriction } = splitRole(line)
+    return numbered(line.max, (n) => ({
+      slotKey: `${line.role}${line.prime ? '+' : ''}#${n}`,
+      role,
+      prime: line.prime ?? false,
+      ...(restriction && { restriction }),
+      ...(line.fillFactions && { fillFactions: line.fillFactions }),
+    }))
+  }),
+)
+
+export const expandSlots = (def: HH3DetachmentDef, granted: readonly HH3Slot[] = []): readonly HH3Slot[] =>
+  granted.length > 0 ? [...printedSlots(def), ...granted] : printedSlots(def)
+
+const LOGISTICAL_CHOICE: HH3SlotChoice = {
+  count: 1,
+  excludeRoles: ['High Command', 'Command', 'Warlord', 'Lord of War'],
+}
+
+/** For an advantage that adds slots of a role that the player chooses. */
+export const slotChoiceOf = (advantage: HH3PrimeAdvantage): HH3SlotChoice | undefined =>
+  advantage.grantsSlotChoice ?? (advantage.name === LOGISTICAL_BENEFIT ? LOGISTICAL_CHOICE : undefined)
+
+/** The roles that such a slot may take: all plain ones of any detachment, in alphabetical order. */
+export function grantRoleChoices(data: HH3Data, advantage: HH3PrimeAdvantage): string[] {
+  const choice = slotChoiceOf(advantage)
+  if (!choice) return []
+  const lines = detachmentDefs(data).flatMap((def) => def.slots.filter(givesSlots))
+  const roles = lines.map((line) => line.role).filter((role) => !role.includes(MARK))
+  return [...new Set(roles)].filter((role) => !choice.excludeRoles.includes(role)).sort()
+}
+
+/** The one restriction that all the definition's slots of a role share. */
+export function roleRestriction(def: HH3DetachmentDef | undefined, role: string): string | undefined {
+  const lines = (def?.slots ?? []).filter(givesSlots).map(splitRole)
+  const shared = new Set(lines.filter((line) => line.role === role).map((line) => line.restriction))
+  return shared.size === 1 ? [...shared][0] : undefined
+}
+
+function advantageSlots(data: HH3Data, def: HH3DetachmentDef | undefined, fill: HH3Fill): HH3Slot[] {
+  const advantage = advantageNamed(data, fill.advantage)
+  if (!advantage) return []
+  const { name, grantsSlots: fixed } = advantage
+  const slots = fixed
+    ? numbered(fixed.count, (n) => ({
+        slotKey: `${name}:${fixed.role}#${n}`,
+        role: fixed.role,
+        prime: false,
+        ...(fixed.factionOnly && { factionOnly: fixed.factionOnly }),
+        ...(fixed.subTypeOnly && { subTypeOnly: fixed.subTypeOnly }),
+      }))
+    : []
+  const choice = slotChoiceOf(advantage)
+  const role = fill.advantageRole
+  if (!choice || !role) return slots
+  const restriction = roleRestriction(def, role)
+  const chosen = numbered(choice.count, (n) => ({
+    slotKey: `${name}:${role}#${n}`,
+    role,
+    prime: false,
+    ...(restriction && { restriction }),
+    ...(choice.fillFactions && { fillFactions: choice.fillFactions }),
+    ...(choice.noUnique && { noUnique: true }),
+  }))
+  return [...slots, ...chosen]
+}
+
+function ruleSlots(data: HH3Data, fill: HH3Fill): HH3Slot[] {
+  const unit = unitOfFill(data, fill)
+  if (!unit) return []
+  return RULE_SLOT_GRANTS.filter((row) => unitHasRule(unit, row.rule)).flatMap((row) =>
+    numbered(row.count, (n) => ({
+      slotKey: `${row.rule}:${fill.slotKey}#${n}`,
+      role: row.rule,
+      prime: false,
+      factionOnly: row.faction,
+      unitLock: row.units,
+    })),
+  )
+}
+
+/** What the units of a detachment add to it. Two holders of one advantage bring the same slots, once. */
+export function grantedSlots(data: HH3Data, detachment: HH3Detachment): HH3Slot[] {
+  const def = detachmentDef(data, detachment.defId)
+  const slots = [
+    ...detachment.fills.flatMap((fill) => advantageSlots(data, def, fill)),
+    ...detachment.fills.flatMap((fill) => ruleSlots(data, fill)),
+  ]
+  const byKey = new Map<string, HH3Slot>()
+  for (const slot of slots) if (!byKey.has(slot.slotKey)) byKey.set(slot.slotKey, slot)
+  return [...byKey.values()]
+}
+
+const NO_SLOTS: readonly HH3Slot[] = []
+
+const slotsBeforeOaths = rememberPair((data: HH3Data, detachment: HH3Detachment): readonly HH3Slot[] => {
+  const def = detachmentDef(data, detachment.defId)
+  return def ? expandSlots(def, grantedSlots(data, detachment)) : NO_SLOTS
+})
+
+/** All slots of a detachment, with what sworn oaths make of them. Their keys don't depend on oaths. */
+export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
+  let slots = slotsBeforeOaths(data, detachment)
+  const kind = detachmentDef(data, detachment.defId)?.kind
+  const { system, oaths } = detOaths(data, force, detachment)
+  for (const name of oaths) {
+    const { slotSwap: swap, unitLock: lock } = oathNamed(system, name) ?? {}
+    if (swap && kind && swap.kinds.includes(kind)) {
+      const swaps = (slot: HH3Slot) =>
+        slot.role === swap.from && !slot.factionOnly && !slot.slotKey.includes(':')
+      slots = slots.map((slot) => (swaps(slot) ? { ...slot, role: swap.to } : slot))
+    }
+    if (lock) {
+      const locks = (slot: HH3Slot) => slot.role === lock.role && !slot.factionOnly
+      const locked = (slot: HH3Slot) => [...new Set([...(slot.unitLock ?? []), ...lock.units])]
+      slots = slots.map((slot) => (locks(slot) ? { ...slot, unitLock: locked(slot) } : slot))
+    }
+  }
+  return slots
+}
+
+export const slotOf = (slots: readonly HH3Slot[], slotKey: string): HH3Slot | undefined =>
+  slots.find((slot) => slot.slotKey === slotKey)
+
+/* ---- Restrictions ---- */
+
+const foldedUnit = remember((unit: HH3Unit) => ({
+  name: plainWords(unit.name),
+  roles: unit.roles.map(plainWords),
+}))
+
+const singular = (words: string) => words.replace(/\b(\w{3,})s\b/g, '$1')
+
+/** The test that a restriction such as "Predator or Vindicator Only" puts units to. */
+export function restrictionTest(
+  restriction: string | undefined,
+  armyNames?: ReadonlySet<string>,
+): (unit: HH3Unit) => boolean {
+  if (!restriction) return () => true
+  const pieces = restriction
+    .replace(/\s*only\s*\.?\s*$/i, '')
+    .split(/,|\bor\b/i)
+    .map((piece) => plainWords(piece).replace(/ units?$/, ''))
+    .filter(Boolean)
+  const wanted = [...new Set([...pieces, ...pieces.map(singular)])]
+  return (unit) => {
+    const { name, roles } = foldedUnit(unit)
+    return wanted.some((piece) => name.includes(piece) || (roles.includes(piece) && !armyNames?.has(piece)))
+  }
+}
+
+export const slotRestrictionAllows = (
+  unit: HH3Unit,
+  restriction: string | undefined,
+  armyNames?: ReadonlySet<string>,
+): boolean => restrictionTest(restriction, armyNames)(unit)

@@ -1,0 +1,134 @@
+import { tr, trn } from '@/i18n/tr'
+import type { HH3Data, HH3OathSystem } from '../data/records'
+import {
+  choiceOf,
+  detSubFaction,
+  oathLabel,
+  oathNamed,
+  oathSystemFor,
+  oathSystemForLegion,
+  subFactionFor,
+} from './muster'
+import { detachmentDef } from './pack'
+import type { HH3Detachment, HH3Roster, HH3SwornOaths } from './records'
+
+// Breaches in what an army and its contingents have chosen for themselves.
+
+const nameOf = (data: HH3Data, { defId }: HH3Detachment) => detachmentDef(data, defId)?.name ?? defId
+
+export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
+  const unlisted = (chosen: string, system: ReturnType<typeof subFactionFor>) =>
+    system && !system.options.some((option) => option.name === chosen)
+      ? [tr('{subFaction} is not a printed {label}', { subFaction: chosen, label: system.label })]
+      : []
+  const own = subFactionFor(data, force)
+  const ofForce = !force.subFaction
+    ? []
+    : own
+      ? unlisted(force.subFaction, own)
+      : [tr('this army list has no sub-faction to choose')]
+  const ofDetachments = force.detachments.flatMap((detachment) => {
+    if (!detachment.subFaction) return []
+    const { system } = detSubFaction(data, force, detachment)
+    return system
+      ? unlisted(detachment.subFaction, system)
+      : [tr("{v}: this contingent's list has no sub-faction to choose", { v: nameOf(data, detachment) })]
+  })
+  return [...ofForce, ...ofDetachments]
+}
+
+/** What a sworn set breaks. `where` stands before the texts that don't name an oath of the contingent. */
+function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number, where: string): string[] {
+  const { oaths = [], oathLegion, oathChoices = {} } = sworn
+  const labelOf = (name: string) => {
+    const oath = oathNamed(system, name)
+    return oath ? oathLabel(oath) : name
+  }
+  const unprinted = oaths
+    .filter((name) => !oathNamed(system, name))
+    .map((o) => tr('{o} is not a printed Oath of Moment', { o }))
+
+  const choices = oaths.flatMap((name) => {
+    const offered = oathNamed(system, name)?.choices
+    if (!offered?.length) return []
+    const o = labelOf(name)
+    const pick = choiceOf(oathChoices, name)
+    if (!pick) {
+      const join = offered.join(tr(' or '))
+      return [tr('{where}{o} asks the detachment to choose {join}', { where, o, join })]
+    }
+    return offered.includes(pick) ? [] : [tr('{pick} is not a choice {o} offers', { pick, o })]
+  })
+  const unsworn = Object.keys(oathChoices)
+    .filter((name) => !oaths.includes(name))
+    .map((name) => tr('{where}a choice is recorded for {o}, which is not sworn', { where, o: labelOf(name) }))
+
+  const twice =
+    new Set(oaths).size < oaths.length ? [tr('{where}an Oath of Moment may be sworn once', { where })] : []
+  const tooMany =
+    oaths.length > max
+      ? [
+          trn(
+            max,
+            '{where}at most {n} Oath of Moment may be sworn',
+            '{where}at most {n} Oaths of Moment may be sworn',
+            { where },
+          ),
+        ]
+      : []
+
+  // A pair that excludes each other is told once.
+  const excluded = oaths.flatMap((name) =>
+    (oathNamed(system, name)?.excludes ?? [])
+      .filter((other) => oaths.includes(other) && name < other)
+      .map((other) => tr('{o} cannot be sworn with {x}', { o: labelOf(name), x: labelOf(other) })),
+  )
+  return [
+    ...unprinted,
+    ...choices,
+    ...unsworn,
+    ...twice,
+    ...tooMany,
+    ...excluded,
+    ...armouryIssues(system, oaths, oathLegion, where),
+  ]
+}
+
+function armouryIssues(
+  system: HH3OathSystem,
+  oaths: readonly string[],
+  oathLegion: string | undefined,
+  where: string,
+): string[] {
+  const opener = oaths.map((name) => oathNamed(system, name)).find((oath) => oath?.needsLegion)
+  if (!opener) {
+    return oathLegion ? [tr('{where}a Legion armoury is named but no sworn Oath uses one', { where })] : []
+  }
+  if (!oathLegion) {
+    return [tr('{v} names a Legion; choose whose armoury the warband kept', { v: oathLabel(opener) })]
+  }
+  return opener.legions?.includes(oathLegion)
+    ? []
+    : [tr('{oathLegion} is not a Legion the pin lets Panoply of Old name', { oathLegion })]
+}
+
+export function oathIssues(data: HH3Data, force: HH3Roster): string[] {
+  const own = oathSystemFor(data, force)
+  const ofForce = own
+    ? swornSetIssues(own, force, own.max ?? Number.POSITIVE_INFINITY, '')
+    : force.oaths?.length
+      ? [tr('this army list has no Oaths of Moment to swear')]
+      : []
+  const ofDetachments = force.detachments.flatMap((detachment) => {
+    if (!detachment.oaths?.length && !detachment.oathLegion) return []
+    const name = nameOf(data, detachment)
+    if (detachmentDef(data, detachment.defId)?.kind !== 'allied') {
+      return [tr('{v}: only an allied detachment swears its own Oaths of Moment', { v: name })]
+    }
+    const system = oathSystemForLegion(data, detachment.legion)
+    return system
+      ? swornSetIssues(system, detachment, system.alliedMax ?? 1, `${name}: `)
+      : [tr("{name}: this contingent's list has no Oaths of Moment to swear", { name })]
+  })
+  return [...ofForce, ...ofDetachments]
+}

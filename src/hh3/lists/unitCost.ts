@@ -1,0 +1,63 @@
+import { remember, rememberPair } from '@/basics/remember'
+import type { HH3UnitBody } from '../data/records'
+import { SWAP_KEY_START, tradePrice } from './advantageKit'
+import {
+  leadCount,
+  modelCount,
+  modelMinCount,
+  NO_CONFIG,
+  subUnitCount,
+  subUnitMinCount,
+  unitModelTotal,
+} from './modelCounts'
+import { pickedOptions } from './optionGroups'
+import type { HH3FillConfig } from './records'
+
+// Points are added and multiplied as they are: halves exist. Whether a configuration is legal isn't asked here.
+
+const sum = (prices: readonly number[]) => prices.reduce((total, price) => total + price, 0)
+
+/** The least that a unit, or one copy of a sub-unit, costs: everything at its least number, nothing chosen. */
+export const unitMinCost: (unit: HH3UnitBody) => number = remember((unit: HH3UnitBody): number => {
+  const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
+  // What a pool asks for beyond the least numbers of its models falls to its first one.
+  const pools = (unit.modelPools ?? []).map((pool) => {
+    const lead = unit.models.find((model) => model.name === pool.models[0])
+    return lead ? Math.max(0, leadCount(unit, pool) - modelMinCount(lead)) * (lead.points ?? 0) : 0
+  })
+  const subs = (unit.subUnits ?? []).map((sub) => {
+    const copies = subUnitMinCount(sub)
+    return copies > 0 ? copies * unitMinCost(sub) : 0
+  })
+  return (unit.points ?? 0) + sum(models) + sum(pools) + sum(subs)
+})
+
+/** The first option taken in each advantage's weapon trade. */
+const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
+  Object.entries(choices).map(([key, picks]) => {
+    const target = key.startsWith(SWAP_KEY_START)
+      ? Object.keys(picks).find((name) => picks[name]! > 0)
+      : undefined
+    return target === undefined ? 0 : tradePrice(key.slice(SWAP_KEY_START.length), target)
+  })
+
+const configuredCost = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): number => {
+  const total = unitModelTotal(unit, config)
+  const priced = ({ points = 0, perModel }: { points?: number; perModel?: true }, count: number) =>
+    points * count * (perModel ? total : 1)
+  const taken = (unit.upgrades ?? []).filter(
+    ({ name }) => config.upgrades && Object.hasOwn(config.upgrades, name) && config.upgrades[name],
+  )
+  return (
+    (unit.points ?? 0) +
+    sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +
+    sum(taken.map((upgrade) => priced(upgrade, 1))) +
+    sum(pickedOptions(unit, config).map(({ option, count }) => priced(option, count))) +
+    sum(tradePrices(config)) +
+    sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub)))
+  )
+})
+
+/** The price of a unit as it is configured. */
+export const unitCost = (unit: HH3UnitBody, config?: HH3FillConfig): number =>
+  configuredCost(unit, config ?? NO_CONFIG)

@@ -1,0 +1,272 @@
+import { expect, test } from 'vitest'
+import type { HH3Model, HH3OptionGroup, HH3Unit } from '../data/records'
+import { TEST_PACK } from '../testing/pack'
+import { deepFreeze, group, model, unit, weapon } from '../testing/records'
+import { itemNamed } from './advantageKit'
+import { validateConfig } from './configChecks'
+import { exclusivePicks } from './exclusions'
+import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { hh3GroupHidden } from './hiddenGroups'
+import { configuredLoadout } from './loadout'
+import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
+import type { HH3Counts, HH3FillConfig } from './records'
+import { unitCost, unitMinCost } from './unitCost'
+
+const squad = (groups: HH3OptionGroup[], more: Partial<HH3Model> = {}, fields: Partial<HH3Unit> = {}) =>
+  deepFreeze({
+    ...unit('Squad', 'Troops'),
+    models: [model('Trooper', { min: 5, max: 5, weaponGroups: groups, ...more })],
+    ...fields,
+  })
+
+/** Picks by the group's place on the first model. */
+const picking = (...picks: HH3Counts[]): HH3FillConfig =>
+  deepFreeze({ choices: Object.fromEntries(picks.map((counts, at) => [`Trooper#${at}`, counts])) })
+
+const offerOf = (of: HH3Unit, config: HH3FillConfig | undefined, name: string, context?: HH3OfferContext) =>
+  offeredGroups(of, config, context).find((offer) => offer.group.name === name)
+
+test('groups that exchange the same bolter share its bearers, and picks outside use them up', () => {
+  const exchange = { default: 'Bolter', exchangeSlot: 'bolter', max: 1 }
+  const line = squad([
+    group('Special', ['Bolter', 'Flamer'], { ...exchange, zeroedBy: ['Heavy blade'] }),
+    group('Heavy', ['Bolter', 'Autocannon'], exchange),
+    group('Blades', ['Heavy blade'], { max: 1 }),
+  ])
+  expect(offerOf(line, picking({}, { Autocannon: 2 }, { 'Heavy blade': 2 }), 'Special')?.cap).toBe(1)
+  expect(offerOf(line, picking({}, { Autocannon: 2 }, { 'Heavy blade': 3 }), 'Special')).toBeUndefined()
+  expect(validateConfig(line, picking({ Flamer: 3 }, { Autocannon: 3 }))).toEqual([
+    'Special: 6 picks across its lists, and its models may make 5',
+  ])
+  expect(validateConfig(line, picking({ Flamer: 1 }, { Autocannon: 3 }, { 'Heavy blade': 2 }))).toEqual([
+    'Heavy: cannot be taken alongside Heavy blade',
+  ])
+})
+
+test('two groups that close each other don’t count the other’s untouched default', () => {
+  const pair = squad(
+    [
+      group('Guns', ['Bolter', 'Flamer'], { default: 'Bolter', zeroedBy: ['Or: Blades'] }),
+      group('Blades', ['Sword', 'Axe'], { default: 'Sword', zeroedBy: ['Guns', 'Bolter'] }),
+      group('Banners', ['Banner'], { zeroedBy: ['Bolter'] }),
+    ],
+    { min: 1, max: 1 },
+  )
+  expect(offeredGroups(pair, undefined).map((offer) => offer.group.name)).toEqual(['Guns', 'Blades'])
+  expect(offerOf(pair, picking({}, { Axe: 1 }), 'Guns')).toBeUndefined()
+  expect(validateConfig(pair, picking({ Flamer: 1 }, { Axe: 1 }))).toEqual([
+    'Guns: cannot be taken alongside Blades',
+    'Blades: cannot be taken alongside Guns or Bolter',
+  ])
+})
+
+test('a name that the group’s own model has too closes it on that model alone', () => {
+  const blade = group('Blades', ['Sword'], { max: 1 })
+  const shield = group('Shields', ['Shield'], { zeroedBy: ['Sword', 'Lance'] })
+  const pair = deepFreeze({
+    ...unit('Pair', 'Troops'),
+    models: [
+      model('Knight', { weaponGroups: [blade, shield] }),
+      model('Squire', { weaponGroups: [{ ...blade }, group('Lances', ['Lance'])] }),
+    ],
+  })
+  const [, own] = pair.models[0]!.weaponGroups!
+  const closing = (choices: HH3FillConfig['choices']) => exclusivePicks(pair, { choices }, own!.zeroedBy, own)
+  expect(closing({ 'Squire#0': { Sword: 1 } })).toBe(0)
+  expect(closing({ 'Knight#0': { Sword: 1 } })).toBe(1)
+  expect(closing({ 'Squire#1': { Lance: 1 } })).toBe(1)
+})
+
+test('one pick elsewhere closes an option for one of five bearers', () => {
+  const line = squad([
+    group('Pistols', [{ name: 'Plasma pistol', zeroedBy: ['Heavy blade'] }], { max: 1 }),
+    group('Blades', ['Heavy blade'], { max: 1 }),
+  ])
+  expect(validateConfig(line, picking({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 }))).toEqual([])
+  expect(validateConfig(line, picking({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 }))).toEqual([
+    'Plasma pistol: cannot be taken alongside Heavy blade',
+  ])
+})
+
+test('picks allow other picks by their weight', () => {
+  const crew = squad([
+    group('Guns', ['Twin gun'], { max: 1 }),
+    group('Shells', ['Flare'], { max: 5, capFromPicks: { 'Twin gun': 2 } }),
+  ])
+  expect(offerOf(crew, undefined, 'Shells')).toBeUndefined()
+  expect(offerOf(crew, picking({ 'Twin gun': 3 }), 'Shells')?.cap).toBe(6)
+  expect(validateConfig(crew, picking({}, { Flare: 1 }))).toContain('Shells: needs Twin gun picked first')
+})
+
+test('options that share a cap count together', () => {
+  const shared = { capKey: 'Special weapons#1', capPer: 5 }
+  const guns = ['Flamer', 'Meltagun'].map((name) => group(name, [{ name, ...shared }], { max: 1 }))
+  const line = squad(guns, { min: 12, max: 12 })
+  const config = picking({ Flamer: 2 }, { Meltagun: 1 })
+  expect(optionHeadroom(line, config, line.models[0]!.weaponGroups![1]!, {}, 12, 12, 'Meltagun', 12)).toBe(0)
+  expect(validateConfig(line, config)).toEqual(['Special weapons: at most 2 per unit (per 5 models)'])
+  const offer = { group: guns[0]!, choosable: guns[0]!.options, bearers: 1 }
+  expect([drawsOneOf(offer), drawsOneOf(offer, { Flamer: 2 })]).toEqual([true, false])
+})
+
+test('gates: legion, armoury, oath and the model itself', () => {
+  const gated = { legionGate: ['iron-hands'], panoplyGate: ['iron-hands'] }
+  expect(nodeOpen(gated, {})).toBe(false)
+  expect(nodeOpen(gated, { legion: 'iron-hands' })).toBe(true)
+  expect(nodeOpen(gated, { legion: 'blackshields', panoply: 'iron-hands' })).toBe(true)
+  expect(gateAllows(gated, 'blackshields')).toBe(false)
+  const heavy = { subTypeGate: ['Heavy'], modelTypeGate: ['Infantry'] }
+  const foot = model('Foot')
+  expect(nodeOpen(heavy, {})).toBe(true)
+  expect(nodeOpen(heavy, modelCtx({}, foot))).toBe(false)
+  const rider = model('Rider', {}, 'Cavalry (Heavy)')
+  expect(nodeOpen(heavy, modelCtx({}, rider))).toBe(false)
+  expect(nodeOpen(heavy, unitCtx({}, [foot, rider]))).toBe(true)
+})
+
+test.each([
+  ['all the listed options', group(' Choose One ', ['Clone', 'Aberrant', 'Other']), true],
+  ['one of them', group('Choose one', ['Clone']), false],
+  ['a name that is always hidden', group('Prosperine Arcana', []), true],
+  ['a legion’s own', group('Prosperine Arcana', [], { legionGate: ['thousand-sons'] }), false],
+])('hidden option groups: %s', (_, hidden, answer) => {
+  expect(hh3GroupHidden(hidden)).toBe(answer)
+})
+
+test('one configuration against each bound', () => {
+  const line = squad(
+    [group('Guns', [{ name: 'Flamer', max: 1, unitMax: 2 }, 'Bolter'], { max: 1, unitMax: 6 })],
+    { max: 10 },
+    { subUnits: [{ name: 'Gun', max: 1, models: [model('Gunner')] }] },
+  )
+  const config = deepFreeze({
+    modelCounts: { Trooper: 11 },
+    choices: { 'Trooper#0': { Flamer: 12, Bolter: -1, Spoon: 2 }, 'Nobody#0': { Spoon: 1 } },
+    upgrades: { constructor: true as const },
+    subCounts: { Gun: 2, Horse: 1 },
+  })
+  expect(validateConfig(line, config)).toEqual([
+    'Trooper: at most 10 allowed',
+    'Flamer: at most 11 (1 per model)',
+    'Flamer: at most 2 per unit',
+    'Guns: negative count for Bolter',
+    'Guns: unknown option Spoon',
+    'Guns: 12 picks exceed the cap of 6',
+    'unknown upgrade constructor',
+    'unknown sub-unit Horse',
+    'Gun: at most 1 allowed',
+  ])
+})
+
+test('a price per model counts every model, those of sub-units too', () => {
+  const crew = squad(
+    [group('Packs', [{ name: 'Jump pack', points: 3, perModel: true }])],
+    { min: 4, max: 4, points: 10 },
+    { points: 20, subUnits: [{ name: 'Gun', min: 1, max: 1, points: 7, models: [model('Gunner')] }] },
+  )
+  const base = 20 + 4 * 10 + 7
+  expect(unitCost(crew)).toBe(base)
+  expect(unitCost(crew, picking({ 'Jump pack': 2 }))).toBe(base + 10 * 3)
+})
+
+test('the least price counts a pool’s first model once', () => {
+  const pool = squad(
+    [],
+    {},
+    {
+      models: [
+        model('Lead', { min: 1, max: 10, points: 10 }),
+        model('Other', { min: 1, max: 10, points: 3 }),
+      ],
+      modelPools: [{ models: ['Lead', 'Other'], min: 10 }],
+    },
+  )
+  expect(unitMinCost(pool)).toBe(100 + 9 * 10 + 3)
+  expect(unitCost(pool)).toBe(unitMinCost(pool))
+})
+
+const lines = (of: HH3Unit, config?: HH3FillConfig, context?: HH3OfferContext) =>
+  configuredLoadout(of, config, context).map(({ model: name, lines: all }) => [
+    name,
+    ...all.map((line) => (line.count === undefined ? line.name : `${line.count} ${line.name}`)),
+  ])
+
+test('an exchanged weapon leaves its line as far as it was exchanged', () => {
+  const line = squad([group('May exchange bolter for:', ['Bolter', 'Flamer'], { default: 'Bolter' })], {
+    fixedWeapons: [weapon('bolter'), weapon('Grenades')],
+  })
+  expect(lines(line)).toEqual([['Trooper', 'bolter', 'Grenades']])
+  expect(lines(line, picking({ Flamer: 2 }))).toEqual([['Trooper', '3 bolter', 'Grenades', '2 Flamer']])
+  expect(lines(line, picking({ Flamer: 5 }))).toEqual([['Trooper', 'Grenades', '5 Flamer']])
+})
+
+test('defaults and printed kit show until something takes their place', () => {
+  const line = squad(
+    [
+      group('Pistols', ['Bolt pistol', 'Hand flamer'], { default: 'Bolt pistol', kind: 'one' }),
+      group('Tools', ['Spade', 'Saw'], { printedKit: { items: { Spade: 1 } } }),
+      group('Never', ['Spoon'], { max: 0 }),
+    ],
+    {},
+    { upgrades: [{ name: 'Vox', fixed: true }] },
+  )
+  expect(lines(line)).toEqual([
+    ['Trooper', 'Bolt pistol', '5 Spade'],
+    ['Upgrades', 'Vox'],
+  ])
+  expect(lines(line, picking({ 'Hand flamer': 1 }, { Saw: 1 }, { Spoon: 1 }))).toEqual([
+    ['Trooper', '1 Hand flamer', '4 Bolt pistol', '1 Saw'],
+    ['Upgrades', 'Vox'],
+  ])
+})
+
+test('what a sub-unit exchanges stands on the model that carries it', () => {
+  const crew = squad(
+    [],
+    { min: 1, max: 1 },
+    {
+      subUnits: [
+        {
+          name: 'Crew',
+          min: 1,
+          max: 1,
+          models: [
+            model('Gunner', {
+              min: 4,
+              max: 4,
+              fixedWeapons: [weapon('Bolter')],
+              weaponGroups: [group('Guns', ['Bolter', 'Flamer'], { default: 'Bolter' })],
+            }),
+          ],
+          upgrades: [{ name: 'Arms', group: group('Arms', ['Bolter', 'Axe'], { default: 'Bolter' }) }],
+        },
+      ],
+    },
+  )
+  const choices = { '@sub:Crew/Gunner#0': { Flamer: 1 }, '@sub:Crew/@upgrade:Arms#0': { Axe: 1 } }
+  expect(lines(crew, { choices })).toEqual([['Trooper'], ['Gunner', '2 Bolter', 'Axe', '1 Flamer']])
+})
+
+test('an item is found by its name, a profile before a text', () => {
+  const data = {
+    ...TEST_PACK,
+    factions: [
+      {
+        id: 'a',
+        name: 'A',
+        units: [
+          squad([
+            group('Kit', [
+              { name: 'Power  Axe', wargearText: 'An axe.' },
+              { name: 'Vox', wargearText: 'Talks.' },
+            ]),
+          ]),
+          squad([], { fixedWeapons: [weapon('power axe')] }),
+        ],
+      },
+    ],
+  }
+  expect(itemNamed(data, 'POWER axe')?.weapon?.name).toBe('power axe')
+  expect(itemNamed(data, 'vox')).toEqual({ wargearText: 'Talks.' })
+  expect(itemNamed(data, 'constructor')).toBeUndefined()
+})

@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { deepFreeze } from '../testing/records'
+import { validateConfig } from './configChecks'
+import { configuredLoadout } from './loadout'
+import { modelMaxCount, unitModelTotal } from './modelCounts'
+import { offeredGroups, optionHeadroom } from './offers'
+import { drawsSharedAstartes, SHARED_LIST } from './pack'
+import { unitCost, unitMinCost } from './unitCost'
+
+const PACK = join(import.meta.dirname, '../../../server/files/data/hh3.json')
+const data: HH3Data = deepFreeze(JSON.parse(readFileSync(PACK, 'utf8')))
+
+/** What `find` says of each unit, with the unit's name before it. */
+const ofAllUnits = (find: (unit: HH3Unit, listId: string) => string[]): string[] =>
+  data.factions.flatMap(({ id, units }) =>
+    units.flatMap((unit) => find(unit, id).map((fault) => `${id}/${unit.name}: ${fault}`)),
+  )
+
+/** A compulsory choice without a default is open until the player makes it. */
+const isOpenChoice = (issue: string) => issue.endsWith('(every model carries it)')
+
+test('each unit of the served pack is legal as it comes, at its least price', () => {
+  const faults = ofAllUnits((unit) => [
+    ...validateConfig(unit, undefined).filter((issue) => !isOpenChoice(issue)),
+    ...(unitCost(unit) === unitMinCost(unit) ? [] : [`costs ${unitCost(unit)}, not ${unitMinCost(unit)}`]),
+    ...(unitModelTotal(unit, undefined) > 0 ? [] : ['has no models']),
+    ...unit.models
+      .filter((model) => modelMaxCount(model) === 0)
+      .map((model) => `no ${model.name} may be had`),
+  ])
+  expect(faults).toEqual([])
+})
+
+/** Picks that break a rule although the unit is offered them. Groups that ask for several picks are left aside. */
+function unsoundOffers(unit: HH3Unit, legion: string): string[] {
+  const models = unitModelTotal(unit, undefined)
+  const before = validateConfig(unit, undefined)
+  return offeredGroups(unit, undefined, { legion }).flatMap(({ key, group, cap, bearers, choosable }) => {
+    if ((group.min ?? 0) * Math.max(1, bearers) > 1) return []
+    return choosable.flatMap(({ name }) => {
+      if (optionHeadroom(unit, undefined, group, {}, cap, models, name, bearers) < 1) return []
+      const config = { choices: { [key]: { [name]: 1 } } }
+      const carried = configuredLoadout(unit, config, { legion }).flatMap((block) => block.lines)
+      const shown = bearers === 0 || carried.some((line) => line.name === name)
+      const issues = validateConfig(unit, config).filter((issue) => !before.includes(issue))
+      return [...issues, ...(shown ? [] : [`${name} of ${key} isn't carried`])]
+    })
+  })
+}
+
+test('what a unit of the served pack is offered leaves it legal', () => {
+  const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
+  const faults = ofAllUnits((unit, listId) =>
+    (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) => unsoundOffers(unit, legion)),
+  )
+  expect([...new Set(faults)]).toEqual([])
+})

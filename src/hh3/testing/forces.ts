@@ -1,0 +1,30 @@
+import type { HH3Data } from '../data/records'
+import { newHH3Roster } from '../lists/force'
+import type { HH3Detachment, HH3Fill, HH3Roster } from '../lists/records'
+import { fillSlot } from '../lists/slotFilling'
+import { TEST_PACK } from './pack'
+import { deepFreeze } from './records'
+
+/** A frozen force of the test pack: the Space Wolves' where nothing else is said. */
+export const testForce = (fields: Partial<HH3Roster> = {}, data: HH3Data = TEST_PACK): HH3Roster =>
+  deepFreeze({
+    ...newHH3Roster(data, { name: 'Test', legion: 'space-wolves', allegiance: 'loyalist' }),
+    updatedAt: '2020-01-01T00:00:00.000Z',
+    ...fields,
+  })
+
+/** Fills slots of the force, named as "primary/Command#0", each with a unit's name. */
+export function withUnits(force: HH3Roster, units: Record<string, string>, data = TEST_PACK): HH3Roster {
+  return Object.entries(units).reduce((filled, [place, name]) => {
+    const [detKey = '', ...slotKey] = place.split('/')
+    const faction = data.factions.find((entry) => entry.units.some((unit) => unit.name === name))!
+    const unit = faction.units.find((entry) => entry.name === name)!
+    return deepFreeze(fillSlot(data, filled, detKey, slotKey.join('/'), faction.id, unit.id))
+  }, force)
+}
+
+export const detachmentIn = (force: HH3Roster, key: string): HH3Detachment =>
+  force.detachments.find((detachment) => detachment.key === key)!
+
+export const fillIn = (force: HH3Roster, key: string, slotKey: string): HH3Fill =>
+  detachmentIn(force, key).fills.find((fill) => fill.slotKey === slotKey)!

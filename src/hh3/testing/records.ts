@@ -1,0 +1,59 @@
+import type { HH3Cells, HH3Model, HH3Option, HH3OptionGroup, HH3Unit, HH3Weapon } from '../data/records'
+
+/** Short forms of pack records for tests. */
+
+export function deepFreeze<T>(value: T): T {
+  if (typeof value === 'object' && value !== null && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    for (const inner of Object.values(value)) deepFreeze(inner)
+  }
+  return value
+}
+
+export const weapon = (name: string): HH3Weapon => ({
+  name,
+  modes: [{ kind: 'ranged', r: '24', fp: '2', rs: '4', ap: '5', d: '1' }],
+})
+
+const statline = (Type: string): HH3Cells => ({ M: '7', WS: '4', BS: '4', T: '4', W: '1', LD: '8', Type })
+
+export const model = (name: string, more: Partial<HH3Model> = {}, type = 'Infantry'): HH3Model => ({
+  name,
+  min: 1,
+  max: 1,
+  statline: statline(type),
+  ...more,
+})
+
+/** A text stands for a free option of that name. */
+export const group = (
+  name: string,
+  options: (string | HH3Option)[],
+  more: Partial<HH3OptionGroup> = {},
+): HH3OptionGroup => ({
+  name,
+  options: options.map((option) => (typeof option === 'string' ? { name: option } : option)),
+  ...more,
+})
+
+/** Its rules by name; one in square brackets, or named as a trait, is a faction trait. */
+export const unit = (
+  name: string,
+  roles: string | string[],
+  more: Partial<Omit<HH3Unit, 'rules'>> & { rules?: string[]; type?: string } = {},
+): HH3Unit => {
+  const { rules = [], type, ...fields } = more
+  return {
+    id: name.toLowerCase().replace(/[^a-z]+/g, '-'),
+    name,
+    roles: [roles].flat(),
+    points: 100,
+    models: [model(name, {}, type)],
+    rules: rules.map((rule) =>
+      rule.startsWith('[')
+        ? { name: rule, kind: 'trait' }
+        : { name: rule, description: `What ${rule} does.` },
+    ),
+    ...fields,
+  }
+}
