@@ -1,7 +1,7 @@
 /** Pages whose screen is not built yet. A page leaves this list when its screen comes. */
 const AHEAD: ReadonlySet<string> = new Set([
   '/collection',
-  '/community',
+  '/community/club/[handle]',
   '/crusade',
   '/events',
   '/hh3',

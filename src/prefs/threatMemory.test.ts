@@ -2,17 +2,21 @@ import { beforeEach, expect, test } from 'vitest'
 import {
   readThreatMemory,
   rememberThreatState,
-  type ThreatSide,
+  type SideSetup,
   threatMemory,
   toggleFavouriteTarget,
   wholeSide,
 } from './threatMemory'
 
-const side = (unitId: string, more: Partial<ThreatSide> = {}): ThreatSide => ({
+const side = (unitId: string, more: Partial<SideSetup> = {}): SideSetup => ({
   source: 'build',
   factionId: 'orks',
   unitId,
   activeStrats: [],
+  disabledWeapons: [],
+  enabledWeapons: [],
+  customFx: [],
+  showLoadout: false,
   ...more,
 })
 const labels = () => threatMemory.get().favourites.map(({ label }) => label)
@@ -26,10 +30,10 @@ test('five favourites fit, and one makes room by leaving', () => {
   expect(labels()).toEqual(['a', 'c', 'd', 'e'])
 })
 
-test.each<[string, Partial<ThreatSide>, Partial<ThreatSide>, number]>([
+test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
   [
     'toggles and the order of detachments',
-    { detachmentNames: ['x', 'y'], activeStrats: [1] },
+    { detachmentNames: ['x', 'y'], activeStrats: ['Stealth'] },
     { detachmentNames: ['y', 'x'] },
     0,
   ],
@@ -50,7 +54,15 @@ test('stored text keeps what is valid in it', () => {
     favourite(10),
     ...Array(5).fill(favourite('3')),
   ]
-  const last = { attacker: side('a'), defender: side('b'), phase: 'melee', situation: {} }
+  // As an earlier version stored it, without the weapons.
+  const { disabledWeapons, ...earlier } = side('a', { factionId: 'constructor' })
+  const last = {
+    attacker: earlier,
+    defender: side('b', { comp: 5 as never }),
+    phase: 'melee',
+    situation: { charged: true, wind: true },
+    others: [5, { ui: side('c') }],
+  }
   const read = readThreatMemory(JSON.stringify({ favourites, last }))
   expect(read.last).toBeUndefined()
   expect(read.favourites.map(({ size, at }) => [size, at])).toEqual([
@@ -61,8 +73,10 @@ test('stored text keeps what is valid in it', () => {
     [undefined, ''],
   ])
   expect(readThreatMemory(JSON.stringify({ last: { ...last, phase: 'fight' } })).last).toMatchObject({
+    attacker: { factionId: 'constructor', disabledWeapons: [] },
     phase: 'fight',
-    others: [],
+    situation: { charged: true },
+    others: [{ ui: side('c'), situation: {} }],
     attackerAt: 0,
   })
   expect(readThreatMemory('not json')).toEqual({ favourites: [] })

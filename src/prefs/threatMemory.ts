@@ -1,34 +1,74 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, asText, asWhole, finite, isMapOf, isRecord, isRecords, keepOnly } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
 
 export const MAX_FAVOURITE_TARGETS = 5
 
-/** One side of the threat-range calculator, as far as the memory reads it; further fields are kept as they are. */
-export interface ThreatSide {
-  source: 'roster' | 'build'
+interface Loadout {
+  counts: Record<string, number>
+  weapons: Record<string, Record<string, number>>
+  inst?: Record<string, Record<string, number>[]>
+}
+
+/** What the player set up for one side of the simulator. */
+export interface SideSetup {
+  /** A datasheet as such, or a unit of one of the player's lists. */
+  source: 'build' | 'roster'
   rosterId?: string
   unitUid?: string
   factionId?: string
   unitId?: string
   tierIndex?: number
-  comp?: object
+  comp?: Loadout
+  detachmentNames?: string[]
+  /** Of an Enhancement or Upgrade. The empty text stands for none, though the list gives one. */
   enhancementName?: string
   enhancementDetachment?: string
-  detachmentNames?: string[]
-  activeStrats: unknown[]
+  /** The rules, abilities and stratagems that are switched on; the latest stands last, as in the other lists. */
+  activeStrats: string[]
+  disabledWeapons: string[]
+  enabledWeapons: string[]
+  customFx: string[]
+  showLoadout: boolean
+}
+
+export const SITUATION_FLAGS = [
+  'halfRange',
+  'stationary',
+  'advanced',
+  'fellBack',
+  'charged',
+  'engaged',
+  'noLineOfSight',
+  'indirectSpotter',
+  'beyond12',
+  'overwatch',
+  'defenderInCover',
+] as const
+
+export type ThreatSituation = Partial<Record<(typeof SITUATION_FLAGS)[number], boolean>>
+
+export interface AttackerSlot {
+  ui: SideSetup
+  /** Without `defenderInCover`, which all attackers share. */
+  situation: ThreatSituation
 }
 
 export interface ThreatState {
-  attacker: ThreatSide
-  defender: ThreatSide
+  /** The attacker that is being edited. */
+  attacker: SideSetup
+  defender: SideSetup
   phase: 'shooting' | 'fight'
-  situation: object
-  others: unknown[]
+  situation: ThreatSituation
+  /** The other attackers, in their order. */
+  others: AttackerSlot[]
+  /** The place of the edited one among them all. */
   attackerAt: number
 }
 
 export interface FavouriteTarget {
-  ui: ThreatSide
+  ui: SideSetup
   label: string
   at: string
   size?: number
@@ -50,7 +90,7 @@ export const rememberThreatState = (last: ThreatState): void =>
   threatMemory.set((memory) => ({ ...memory, last }))
 
 /** What makes two sides the same target: the unit with its size and loadout, whatever is toggled on it. */
-export function targetKey(side: ThreatSide): string {
+export function targetKey(side: SideSetup): string {
   const listed = side.source === 'roster'
   return JSON.stringify([
     side.source,
@@ -63,7 +103,7 @@ export function targetKey(side: ThreatSide): string {
   ])
 }
 
-export function toggleFavouriteTarget(ui: ThreatSide, label: string, size?: number): void {
+export function toggleFavouriteTarget(ui: SideSetup, label: string, size?: number): void {
   const key = targetKey(ui)
   const unit = ui.source === 'roster' ? ui.unitUid : ui.unitId
   const target = { ui, label, at: new Date().toISOString(), ...(size && { size }) }
@@ -89,29 +129,73 @@ const NO_UNIT = {
 }
 
 /** A patch that puts this side in the place of another, without leaving that one's unit behind. */
-export const wholeSide = (side: ThreatSide) => ({ ...NO_UNIT, ...side })
+export const wholeSide = (side: SideSetup) => ({ ...NO_UNIT, ...side })
 
-type Unknown<T> = { [K in keyof T]?: unknown } | null | undefined
+const isLoadout = (value: unknown): value is Loadout => {
+  const { counts, weapons, inst } = asRecord(value) ?? {}
+  return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))
+}
 
-function isSide(value: unknown): value is ThreatSide {
-  const side = value as Unknown<ThreatSide>
-  return (side?.source === 'roster' || side?.source === 'build') && Array.isArray(side.activeStrats)
+const texts = (value: unknown): string[] => keepOnly(value, (entry) => typeof entry === 'string')
+
+/** A stored side without what is damaged in it; nothing where it can't be told what side it is. */
+function readSide(value: unknown): SideSetup | undefined {
+  const side = asRecord(value)
+  if (!side || (side.source !== 'roster' && side.source !== 'build')) return undefined
+  const { comp, enhancementName: picked, detachmentNames: detachments } = side
+  return withFields<SideSetup>({
+    source: side.source,
+    rosterId: asText(side.rosterId),
+    unitUid: asText(side.unitUid),
+    factionId: asText(side.factionId),
+    unitId: asText(side.unitId),
+    tierIndex: asWhole(side.tierIndex),
+    comp: isLoadout(comp) ? comp : undefined,
+    detachmentNames: Array.isArray(detachments) ? texts(detachments) : undefined,
+    enhancementName: typeof picked === 'string' ? picked : undefined,
+    enhancementDetachment: asText(side.enhancementDetachment),
+    activeStrats: texts(side.activeStrats),
+    disabledWeapons: texts(side.disabledWeapons),
+    enabledWeapons: texts(side.enabledWeapons),
+    customFx: texts(side.customFx),
+    showLoadout: side.showLoadout === true,
+  })
+}
+
+function readSituation(value: unknown): ThreatSituation {
+  const situation = asRecord(value) ?? {}
+  return Object.fromEntries(
+    SITUATION_FLAGS.filter((flag) => situation[flag] === true).map((flag) => [flag, true]),
+  )
+}
+
+function readSlot(value: unknown): AttackerSlot[] {
+  const slot = asRecord(value)
+  const ui = readSide(slot?.ui)
+  return ui ? [{ ui, situation: readSituation(slot?.situation) }] : []
 }
 
 function readLast(value: unknown): ThreatState | undefined {
-  const last = value as Unknown<ThreatState>
-  if (!last?.situation || !isSide(last.attacker) || !isSide(last.defender)) return undefined
+  const last = asRecord(value)
+  const attacker = readSide(last?.attacker)
+  const defender = readSide(last?.defender)
+  if (!last || !attacker || !defender) return undefined
   if (last.phase !== 'shooting' && last.phase !== 'fight') return undefined
   return {
-    ...(last as ThreatState),
-    others: Array.isArray(last.others) ? last.others : [],
-    attackerAt: typeof last.attackerAt === 'number' ? last.attackerAt : 0,
+    attacker,
+    defender,
+    phase: last.phase,
+    situation: readSituation(last.situation),
+    others: Array.isArray(last.others) ? last.others.flatMap(readSlot) : [],
+    attackerAt: finite(last.attackerAt),
   }
 }
 
 function readFavourite(value: unknown): FavouriteTarget[] {
-  const { ui, label, at, size } = (value ?? {}) as NonNullable<Unknown<FavouriteTarget>>
-  if (!isSide(ui) || typeof label !== 'string') return []
+  const favourite = asRecord(value)
+  const ui = readSide(favourite?.ui)
+  if (!favourite || !ui || typeof favourite.label !== 'string') return []
+  const { label, at, size } = favourite
   const known = typeof size === 'number' && size > 0
   return [{ ui, label, at: typeof at === 'string' ? at : '', ...(known && { size }) }]
 }

@@ -28,7 +28,7 @@ import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './fightsFirst
 const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? roster.factionId
 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
-function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
+export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
   const host = bodyguardOf(roster, unit) ?? unit
   const donors = attachersOf(roster, host.uid).flatMap((ru) => {
     const datasheet = unitData(roster, ru)

@@ -42,7 +42,7 @@ const readStanding = memoByRecord((datasheet: Sheet): StandingDoctrine[] =>
   }),
 )
 
-const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrine[] =>
+export const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrine[] =>
   datasheet ? readStanding(datasheet) : []
 
 /** What the card says that a doctrine does: the line under its heading. */

@@ -1,0 +1,312 @@
+import { lowerKey } from '@/basics/names'
+import { tr } from '@/i18n/tr'
+import type { WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/records'
+import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
+import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { heldEnhancement } from '@/w40k/lists/stats/family'
+import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
+import { unitMods } from '@/w40k/lists/stats/unitMods'
+import { type BuffedWeapon, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
+import { constant, parseDice, parseThreshold } from './dice/distributions'
+import { againstKeywords, analyzeKeywords, applyKeywords, type KeywordSituation } from './keywords'
+import type { TestedWeapon } from './matchers'
+import type { ThreatPhase, WeaponInput } from './records'
+import type { SideUnit } from './sides'
+
+/** The weapons of an attacking unit: how many of each, and which of them may fire. */
+
+/** What the list already adds to a weapon, by the rule that gives it. */
+export type Brought = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
+
+/** A weapon as the unit carries it, before anybody is attacked. */
+interface CarriedRow {
+  display: BuffedWeapon
+  count: number
+  /** Whether it is the copy of the Enhancement's bearer, or that of the others; absent where nobody bears one. */
+  bearer?: boolean
+  /** Granted by the Enhancement. */
+  granted?: boolean
+  printed: WeaponProfile
+  brought: Brought
+  /** Null where a characteristic can't be read. */
+  numbers: Pick<WeaponInput, 'attacks' | 'skill' | 'strength' | 'ap' | 'damage'> | null
+}
+
+export interface AttackProfile extends TestedWeapon {
+  input: WeaponInput
+  owner: SideUnit
+  /** Fires unless the player says otherwise. */
+  active: boolean
+  /** Profiles with the same are firing modes of one weapon. */
+  baseName: string
+  hunter?: true
+  tags: readonly string[]
+  notModelled: readonly string[]
+  display: BuffedWeapon
+  /** Why it can't fire. */
+  blocked?: string
+  bearer?: boolean
+  brought: Brought
+  computable: boolean
+}
+
+const NOT_COMPUTABLE = 'profile not computable'
+
+function numbersOf({ a, skill, s, ap, d }: WeaponProfile): CarriedRow['numbers'] {
+  const strength = /^\s*-?\d+\s*$/.test(s) ? Number(s) : undefined
+  if (strength === undefined) return null
+  try {
+    const armour = Number.parseInt(ap.replace(/[^\d-]/g, ''), 10) || 0
+    return { attacks: parseDice(a), skill: parseThreshold(skill), strength, ap: armour, damage: parseDice(d) }
+  } catch {
+    return null
+  }
+}
+
+interface Copy {
+  weapon: WeaponProfile
+  count: number
+  bearer?: boolean
+  picked?: boolean
+  granted?: boolean
+  /** Tells the copy apart in its name. */
+  mark?: string
+}
+
+const isExtra = ({ keywords = [] }: WeaponProfile) =>
+  keywords.some((keyword) => lowerKey(keyword) === 'extra attacks')
+
+/** The copies of each weapon, with those apart that the bearer of the Enhancement carries. */
+function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): Copy[] {
+  const { composition, size } = shapeOf(unit, entry)
+  const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
+  const bearer = bearerLoadout(unit, entry)
+  const buffer = weaponBuffer(sheet)
+  const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
+  const copies = unit.weapons.flatMap((weapon): Copy[] => {
+    const count = carried ? (carriedCountFor(carried, weapon.name) ?? 0) : 1
+    if (weapon.ref || count <= 0) return []
+    if (!bearer) return [{ weapon, count }]
+    const own = Math.min(count, bearer.weapons.get(weaponKey(weapon.name)) ?? 0)
+    if (own === 0 || own === count) return [{ weapon, count, bearer: own > 0 }]
+    const [ofBearer, ofOthers] = [true, false].map((role) => JSON.stringify(buffer(weapon, { bearer: role })))
+    const apart = ofBearer !== ofOthers || (weapon.kind === 'melee' && hasGrantedMelee)
+    if (!apart) return [{ weapon, count, bearer: false }]
+    return [
+      { weapon, count: count - own, bearer: false },
+      { weapon, count: own, bearer: true, mark: bearer.model },
+    ]
+  })
+  const ofEnhancement = granted.map((weapon) => ({
+    weapon,
+    count: 1,
+    granted: true,
+    ...(bearer && { bearer: true }),
+  }))
+  return withPicked([...copies, ...ofEnhancement], pickedWeapon(sheet))
+}
+
+/** Sets the one copy apart that a change of a single weapon applies to. */
+function withPicked(copies: Copy[], picked: ReturnType<typeof pickedWeapon>): Copy[] {
+  if (!picked) return copies
+  return copies.flatMap((copy): Copy[] => {
+    if (copy.bearer === false || weaponKey(copy.weapon.name) !== picked.key) return [copy]
+    if (copy.count === 1) return [{ ...copy, picked: true }]
+    const one = { ...copy, count: 1, picked: true, mark: picked.source }
+    return [{ ...copy, count: copy.count - 1 }, one]
+  })
+}
+
+const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
+  const { sheet, unit, entry: ru, factionId } = own
+  const granted = heldEnhancement(sheet.roster, { ru, unit, factionId })?.grantsWeapon ?? []
+  const buffer = weaponBuffer(sheet)
+  const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
+  return copiesOf(own, granted).map(({ weapon, count, bearer, picked, granted: ofEnhancement, mark }) => {
+    const role = picked ? { bearer: true, picked } : bearer === undefined ? undefined : { bearer }
+    const buffed = buffer(weapon, role)
+    const name = mark ? bearerRowName(buffed.weapon.name, mark) : buffed.weapon.name
+    const brought = new Map<string, Partial<Record<WeaponStatKey, number>>>()
+    for (const { source = '', weaponDelta, weaponScope } of mods) {
+      if (!buffed.sources.includes(source) || !weaponMatches(weaponScope, weapon)) continue
+      const sum = { ...brought.get(lowerKey(source)) }
+      for (const [key, step] of Object.entries(weaponDelta ?? {}) as [WeaponStatKey, number][]) {
+        sum[key] = (sum[key] ?? 0) + step
+      }
+      brought.set(lowerKey(source), sum)
+    }
+    return {
+      display: { ...buffed, weapon: { ...buffed.weapon, name } },
+      count,
+      ...(bearer !== undefined && { bearer }),
+      ...(ofEnhancement && { granted: true }),
+      printed: weapon,
+      brought,
+      numbers: numbersOf(buffed.weapon),
+    }
+  })
+})
+
+/** What the attack happens under. */
+export interface AttackSituation extends KeywordSituation {
+  advanced?: boolean
+  fellBack?: boolean
+  engaged?: boolean
+  overwatch?: boolean
+}
+
+/** The keywords that decide whether a weapon may fire, or what it is for other rules. */
+export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic'] as const
+
+/** What effects say about who may fire. */
+export interface FiringRules {
+  /** What all weapons of the phase gain. */
+  granted: readonly (typeof FIRING_KEYWORDS)[number][]
+  /** Parts of the names of weapons that fire while their unit is engaged. */
+  whileEngaged: readonly string[]
+}
+
+const isBigGun = ({ unit }: SideUnit) =>
+  unit.keywords.some((keyword) => ['monster', 'vehicle'].includes(lowerKey(keyword)))
+
+type Firing = Partial<Record<'assault' | 'closeQuarters' | 'indirect' | 'blast', boolean>>
+
+function shootingBar(
+  weapon: WeaponProfile,
+  has: Firing,
+  { advanced, engaged, fellBack, noLineOfSight, beyond12 }: AttackSituation,
+  { bigGun, byName }: { bigGun: boolean; byName: boolean },
+): string | undefined {
+  if (fellBack) return tr('not eligible to shoot after falling back')
+  if (advanced) {
+    if (engaged) return tr('no shooting type allows firing while engaged after advancing')
+    if (noLineOfSight) return tr('no shooting type allows indirect fire after advancing')
+    if (!has.assault) return tr('after advancing, only [ASSAULT] weapons fire')
+  }
+  if (engaged && !byName) {
+    if (!bigGun && !has.closeQuarters) return tr('while engaged, only [CLOSE-QUARTERS] weapons fire')
+    if (bigGun && has.blast) return tr('[BLAST] cannot target an engaged unit')
+  }
+  if (noLineOfSight && !has.indirect) return tr('cannot fire without line of sight (needs [INDIRECT FIRE])')
+  const range = Number.parseInt(weapon.range, 10)
+  if (beyond12 && range <= 12) {
+    return tr('out of range ({range} weapon, target beyond 12")', { range: weapon.range })
+  }
+  return undefined
+}
+
+function hunterBar(
+  { hunterVs, hunterNotVs }: ReturnType<typeof analyzeKeywords>,
+  target: readonly string[],
+): string | undefined {
+  const keywords = new Set(target.map(lowerKey))
+  const isTarget = (keyword: string) => keywords.has(lowerKey(keyword))
+  const join = (wanted: readonly string[]) => wanted.map((word) => word.toUpperCase()).join(tr(' or '))
+  if (hunterVs && !hunterVs.some(isTarget)) {
+    return tr('[HUNTER]: only used against {join} targets', { join: join(hunterVs) })
+  }
+  if (hunterNotVs?.some(isTarget)) {
+    return tr('[HUNTER]: not used against {join} targets', { join: join(hunterNotVs) })
+  }
+  return undefined
+}
+
+const nothing = (name: string, kind: WeaponKind): WeaponInput => ({
+  name,
+  count: 0,
+  attacks: constant(0),
+  skill: null,
+  strength: 0,
+  ap: 0,
+  damage: constant(0),
+  kind,
+})
+
+interface Target {
+  keywords: readonly string[]
+  models: number
+}
+
+/** The weapons of one unit for a phase. `label` tells those of an attached unit apart. */
+export function attackerProfiles(
+  own: SideUnit,
+  label: string | undefined,
+  phase: ThreatPhase,
+  situation: AttackSituation,
+  target: Target,
+  rules: FiringRules,
+): AttackProfile[] {
+  const kind: WeaponKind = phase === 'shooting' ? 'ranged' : 'melee'
+  const suffix = label ? ` (${label})` : ''
+  const bigGun = isBigGun(own)
+  const rows = carriedRows(own).filter((row) => row.printed.kind === kind)
+  const families = new Set<string>()
+  const profiles = rows.map((row): AttackProfile => {
+    const { display, printed, numbers } = row
+    const { weapon } = display
+    const found = againstKeywords(analyzeKeywords(weapon.keywords), target.keywords)
+    const name = `${weapon.name}${suffix}`
+    const baseName = `${displayWeaponBase(weapon.name)}${isExtra(printed) ? ' [extra attacks]' : ''}${suffix}`
+    const has = {
+      assault: found.assault || rules.granted.includes('assault'),
+      closeQuarters: found.closeQuarters || rules.granted.includes('closeQuarters'),
+      indirect: found.indirect || rules.granted.includes('indirect'),
+      blast: found.blast,
+    }
+    const byName = rules.whileEngaged.some((part) => lowerKey(weapon.name).includes(part))
+    const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, byName }) : undefined
+    const blocked = barred ?? hunterBar(found, target.keywords)
+    const first = !families.has(baseName)
+    families.add(baseName)
+    const base: WeaponInput = numbers ? { name, count: row.count, kind, ...numbers } : nothing(name, kind)
+    const input = numbers
+      ? applyKeywords(base, found, { ...situation, defenderModels: target.models }, target.keywords)
+      : base
+    const hampered =
+      kind === 'ranged' && situation.engaged && bigGun && !blocked && !has.closeQuarters && !found.psychic
+    return {
+      input: hampered ? { ...input, hitMod: (input.hitMod ?? 0) - 1 } : input,
+      owner: own,
+      active: numbers !== null && !blocked && first && !found.notModelled.length,
+      baseName,
+      ...((found.hunterVs || found.hunterNotVs) && { hunter: true }),
+      tags: found.tags,
+      notModelled: numbers ? found.notModelled : [...found.notModelled, NOT_COMPUTABLE],
+      psychic: found.psychic || rules.granted.includes('psychic'),
+      printedKeywords: printed.keywords,
+      display,
+      ...(blocked && { blocked }),
+      ...(row.bearer !== undefined && { bearer: row.bearer }),
+      brought: row.brought,
+      computable: numbers !== null,
+    }
+  })
+  return huntersFirst(kind === 'melee' ? withGrantedWeapons(own, rows, profiles) : profiles)
+}
+
+/** Who was given a weapon by an Enhancement fights with that one. */
+function withGrantedWeapons(own: SideUnit, rows: CarriedRow[], profiles: AttackProfile[]): AttackProfile[] {
+  const alone = shapeOf(own.unit, own.entry).size === 1
+  const hasBearer = rows.some((row) => row.bearer !== undefined)
+  if (!rows.some((row) => row.granted) || !(alone || hasBearer)) return profiles
+  return profiles.map((profile, at) => {
+    const row = rows[at]!
+    const keeps = row.granted || isExtra(row.printed) || (hasBearer && !row.bearer)
+    return keeps ? profile : { ...profile, active: false }
+  })
+}
+
+/** A weapon with a Hunter profile uses it on the targets that it is for. */
+function huntersFirst(profiles: AttackProfile[]): AttackProfile[] {
+  const hunting = profiles.filter(
+    ({ hunter, blocked, notModelled }) => hunter && !blocked && !notModelled.length,
+  )
+  if (!hunting.length) return profiles
+  return profiles.map((profile) => {
+    const hunter = hunting.find(({ baseName }) => baseName === profile.baseName)
+    return hunter ? { ...profile, active: profile === hunter } : profile
+  })
+}

@@ -1,0 +1,107 @@
+import type { AttackerSlot, SideSetup, ThreatState } from '@/prefs/threatMemory'
+import type { EditionId } from '@/w40k/data/records'
+import type { Roster } from '@/w40k/lists/records'
+import type { WeaponResult } from './records'
+import { runThreat, runTogether, type ThreatRun, type TogetherRun } from './run'
+import { type ResolvedSide, resolveSide } from './sides'
+import { attackerSlots, editedPlace } from './state'
+
+/** Several attackers against one target: each for itself, and all of them in turn. */
+
+export interface ComparedAttacker {
+  ui: SideSetup
+  resolved: ResolvedSide | null
+  run: ThreatRun | null
+  editing: boolean
+}
+
+export interface Comparison {
+  rows: ComparedAttacker[]
+  together: TogetherRun | null
+}
+
+interface Bench {
+  state: ThreatState
+  rosters: readonly Roster[]
+  edition: EditionId
+  target: ResolvedSide | null
+}
+
+interface Known {
+  key: readonly unknown[]
+  row: ComparedAttacker
+}
+
+/** The last row of each attacker that isn't being edited. Setups never change in place. */
+const benched = new WeakMap<SideSetup, Known>()
+
+function benchRow(
+  { ui, situation }: AttackerSlot,
+  { state, rosters, edition, target }: Bench,
+): ComparedAttacker {
+  const { defenderInCover } = state.situation
+  const key = [situation, state.defender, state.phase, defenderInCover, rosters, edition]
+  const known = benched.get(ui)
+  if (known && key.every((part, at) => part === known.key[at])) return known.row
+  const resolved = resolveSide(ui, rosters, edition)
+  const run = resolved && target && attempt(resolved, target, state, { ...situation, defenderInCover })
+  const row = { ui, resolved, run, editing: false }
+  benched.set(ui, { key, row })
+  return row
+}
+
+function attempt(
+  { side }: ResolvedSide,
+  target: ResolvedSide,
+  { phase }: ThreatState,
+  situation: ThreatState['situation'],
+): ThreatRun | null {
+  try {
+    return runThreat(side, target.side, phase, situation, { skipToggleProbe: true })
+  } catch {
+    // One attacker that can't be computed doesn't take the others with it.
+    return null
+  }
+}
+
+export function compareAttackers(
+  edition: EditionId,
+  state: ThreatState,
+  rosters: readonly Roster[],
+  target: ResolvedSide | null,
+  current: Pick<ComparedAttacker, 'resolved' | 'run'>,
+): Comparison {
+  const rows = attackerSlots(state).map((slot, index) =>
+    index === editedPlace(state)
+      ? { ui: slot.ui, ...current, editing: true }
+      : benchRow(slot, { state, rosters, edition, target }),
+  )
+  return { rows, together: rows.length > 1 ? runTogether(rows.map(({ run }) => run)) : null }
+}
+
+/** A weapon of the joint result, with the number of its attacker. */
+export type OwnedWeapon = WeaponResult & { by?: number }
+
+/** The run of all attackers in turn, as the screen shows that of one. */
+export function togetherView(
+  run: ThreatRun,
+  together: TogetherRun,
+  rows: readonly { label: string; run: ThreatRun | null }[],
+): ThreatRun {
+  const firing = rows.flatMap(({ label, run: own }, at) =>
+    own?.result && own.math.length ? [{ number: at + 1, label, run: own }] : [],
+  )
+  const owners = firing.flatMap(({ number, run: own }) => own.math.map(() => number))
+  const { perWeapon } = together.result
+  const owned: OwnedWeapon[] =
+    owners.length === perWeapon.length
+      ? perWeapon.map((weapon, at) => ({ ...weapon, by: owners[at] }))
+      : [...perWeapon]
+  return {
+    ...run,
+    ...together,
+    result: { ...together.result, perWeapon: owned },
+    trail: firing.flatMap(({ number, label, run: own }) => [`${number}. ${label}`, ...own.trail]),
+    assumptions: [...new Set(firing.flatMap(({ run: own }) => own.assumptions))],
+  }
+}

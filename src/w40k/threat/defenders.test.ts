@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import type { Datasheet } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { datasheet, model, unit as models } from '@/w40k/data/testing'
+import { entry, list } from '@/w40k/lists/testing'
+import { defenderInput, defenderProfile } from './defenders'
+import { constant } from './dice/distributions'
+import { resolveAttacks } from './dice/engine'
+import { readSaves } from './saveTexts'
+import { resolveSide, type SideForce } from './sides'
+import { blankSide, NO_PICK } from './state'
+
+const line = { label: '', M: '6"', T: '4', Sv: '4+', W: '1', Ld: '7+', OC: '1', base: '' }
+
+function forceOf(sheet: Datasheet): SideForce {
+  const own = entry(sheet.id)
+  const roster = list([own])
+  const sheetOf = { data: sheet, roster, rosterUnit: own }
+  const units: SideForce['units'] = [
+    { factionId: 'orks', unit: sheet, entry: own, sheet: sheetOf, character: false },
+  ]
+  return { edition: '11e', factionId: 'orks', roster, units }
+}
+
+const ability = (name: string, description: string) => ({ name, description })
+
+test('a save against shooting leaves the one against everything in melee', () => {
+  const sheet = datasheet('guard', {
+    statlines: [line],
+    composition: models([{ ...model('Guard'), min: 10, max: 10 }]),
+    pricing: [{ models: 10, points: 100 }],
+    abilities: [ability('Invulnerable Save', '5+, and 4+ against ranged attacks.')],
+  })
+  const profile = defenderProfile(forceOf(sheet))
+  const blades = {
+    name: 'blade',
+    count: 15,
+    attacks: constant(1),
+    skill: 3,
+    strength: 5,
+    ap: -3,
+    damage: constant(1),
+    kind: 'melee' as const,
+  }
+  const damage = resolveAttacks([blades], defenderInput(profile, 'melee')).expEffectiveDamage
+  expect(damage).toBeCloseTo(4.443759, 6)
+  expect(defenderInput(profile, 'ranged').perModel?.[0]?.invuln).toBe(4)
+})
+
+test('of mixed Toughness the highest counts, and those models are hit last', () => {
+  const sheet = datasheet('mob', {
+    statlines: [
+      { ...line, label: 'Boss', T: '4' },
+      { ...line, label: 'Trooper', T: '5' },
+    ],
+    composition: models([
+      { ...model('Boss'), min: 1, max: 1 },
+      { ...model('Trooper'), min: 4, max: 4 },
+    ]),
+    pricing: [{ models: 5, points: 100 }],
+  })
+  const { toughness, notes, models: track } = defenderProfile(forceOf(sheet))
+  expect([toughness, notes.length, track.length]).toEqual([5, 1, 5])
+  const ruled = { ...sheet, abilities: [ability('Mob Rule', "Use the majority's Toughness.")] }
+  expect(defenderProfile(forceOf(ruled)).notes).toEqual(["mixed Toughness: Mob Rule uses the majority's, T5"])
+})
+
+test.each<[string, string, object]>([
+  ['Feel No Pain 5+', '', { unit: { fnp: { damage: 5 } } }],
+  [
+    'Hood',
+    'This unit has Feel No Pain 4+ against psychic attacks and mortal wounds.',
+    { unit: { fnp: { damage: 7, mortals: 4, psychic: 4 } } },
+  ],
+  [
+    'Resilience',
+    'Against mortal wounds, this unit has the Feel No Pain 4+ ability.',
+    { unit: { fnp: { damage: 7, mortals: 4 } } },
+  ],
+  [
+    'Shield',
+    'The bearer has a 4+ invulnerable save, but loses the GRENADES keyword.',
+    { model: { invuln: { ranged: 4, melee: 4 } } },
+  ],
+  [
+    'Crest',
+    "A 5+ invulnerable save protects every model in the bearer's unit.",
+    { unit: { invuln: { melee: 5 } } },
+  ],
+  [
+    'Bodyguard',
+    'OFFICER models in the same unit as this model have Feel No Pain 4+.',
+    { unit: { fnp: { damage: 7 } } },
+  ],
+  [
+    'Duty',
+    'This model has Feel No Pain 4+ while it is within range of an objective marker.',
+    { model: { fnp: { damage: 7 } }, sometimes: 4 },
+  ],
+  [
+    'Crown',
+    'While the bearer leads a unit, models in that unit have a 5+ invulnerable save.',
+    { unit: { invuln: { ranged: 7 } } },
+  ],
+])('what "%s" protects: %s', (name, text, saves) => {
+  expect(readSaves({ name, text })).toMatchObject(saves)
+})
+
+test('a side carries what its list gives, what the player picked, or nothing', () => {
+  const faction = getFactionData('11e', 'necrons')!
+  const detachment = faction.detachments!.find(({ enhancements = [] }) => enhancements.length > 1)!
+  const [first, second] = detachment.enhancements!
+  const lord = faction.units.find(({ name }) => name === 'Overlord')!
+  const carrying = entry('lord', { unitId: lord.id, enhancementName: first!.name })
+  const army = list([carrying], { factionId: 'necrons', detachmentNames: [detachment.name] })
+  const setup = { ...blankSide(), source: 'roster' as const, rosterId: army.id, unitUid: 'lord' }
+  const carried = (enhancementName?: string) =>
+    resolveSide({ ...setup, enhancementName }, [army], '11e')!.side.force.units[0].entry.enhancementName
+  expect([carried(), carried(second!.name), carried(NO_PICK)]).toEqual([first!.name, second!.name, undefined])
+  // A switch leaves the force as it is, so that what is known of it stays known.
+  const switched = resolveSide({ ...setup, activeStrats: ['x'] }, [army], '11e')!
+  expect(switched.side.force).toBe(resolveSide(setup, [army], '11e')!.side.force)
+  expect(resolveSide({ ...setup, unitUid: 'gone' }, [army], '11e')).toBeNull()
+  expect(resolveSide({ ...blankSide(), factionId: 'constructor', unitId: 'x' }, [], '11e')).toBeNull()
+})

@@ -1,0 +1,133 @@
+import type { Distribution } from '../records'
+import { compound, convolve, convolveN, mixture, NEGLIGIBLE, NOTHING } from './distributions'
+import type { AttackFigures } from './figures'
+import { thinFnp } from './rolls'
+import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
+
+/**
+ * The quick way for most weapons: where all wounds of a weapon are alike, their order doesn't matter. So they are
+ * counted first, without a look at the target, and then land one after another.
+ */
+
+/** The wounds that a hit scores: one or none. */
+const perHit = ({ wound }: AttackFigures): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
+
+const ofAllAttacks = ({ attacks, count }: AttackFigures, ofOne: Distribution): Distribution =>
+  convolveN(compound(attacks, ofOne), count)
+
+function woundCount(figures: AttackFigures): Distribution {
+  const one = perHit(figures)
+  const { fail, normal, crit } = figures.hit.plain
+  const critical = figures.lethal ? [0, 1] : one
+  return ofAllAttacks(
+    figures,
+    mixture([
+      { p: fail, d: NOTHING },
+      { p: normal, d: one },
+      { p: crit, d: convolve(critical, compound(figures.sustained, one)) },
+    ]),
+  )
+}
+
+/** Entry [l][n]: l hits wounded without a roll, n others with one. */
+function lethalAndRolled(figures: AttackFigures): Distribution[] {
+  const one = perHit(figures)
+  const { normal, crit } = figures.hit.plain
+  const scoring = crit + normal * one[1]!
+  const extra = compound(figures.sustained, one)
+  const table: number[][] = []
+  let lethal: Distribution = NOTHING
+  ofAllAttacks(figures, [1 - scoring, scoring]).forEach((p, scored) => {
+    if (scored) lethal = convolve(lethal, [1 - crit / scoring, crit / scoring])
+    if (p < NEGLIGIBLE) return
+    lethal.forEach((share, l) => {
+      while (table.length <= l) table.push([])
+      const row = table[l]!
+      while (row.length <= scored - l) row.push(0)
+      row[scored - l]! += p * share
+    })
+  })
+  let extras = NOTHING
+  return table.map((row, l) => {
+    if (l) extras = convolve(extras, extra)
+    return convolve(row, extras)
+  })
+}
+
+/** Entry [m][n]: m critical wounds wait as mortal ones, n others land at once. */
+function waitingAndLanding(figures: AttackFigures): Distribution[] {
+  const { devastating, lethal, wound } = figures
+  if (!devastating || !wound.plain.crit) return [woundCount(figures)]
+  const critical = wound.plain.crit / (1 - wound.plain.fail)
+  const table: number[][] = []
+  const split = (rolled: number, among: Distribution, l: number, p: number) => {
+    among.forEach((share, m) => {
+      if (p * share < NEGLIGIBLE) return
+      while (table.length <= m) table.push([])
+      const row = table[m]!
+      while (row.length <= l + rolled - m) row.push(0)
+      row[l + rolled - m]! += p * share
+    })
+  }
+  const counts = lethal ? lethalAndRolled(figures) : [woundCount(figures)]
+  let among: Distribution = NOTHING
+  for (let rolled = 0; rolled < Math.max(...counts.map((row) => row.length)); rolled++) {
+    if (rolled) among = convolve(among, [1 - critical, critical])
+    counts.forEach((row, l) => {
+      const p = row[rolled] ?? 0
+      if (p >= NEGLIGIBLE) split(rolled, among, l, p)
+    })
+  }
+  return table
+}
+
+/** One wound lands, in place: what it moves goes to higher states, which had their turn. */
+function land(state: Vector, rows: readonly Row[]): void {
+  for (let s = rows.length - 1; s >= 0; s--) {
+    const p = state[s]!
+    if (p < NEGLIGIBLE) continue
+    const row = rows[s]!
+    for (let i = 1; i < row.length; i++) state[s + i]! += p * row[i]!
+    state[s] = p * row[0]!
+  }
+}
+
+export interface Strike {
+  counts: readonly Distribution[]
+  wounds: readonly Row[]
+  mortals: readonly Row[]
+}
+
+export function strikeOf(figures: AttackFigures, track: Track): Strike {
+  const { normal, crit } = figures.wound.plain
+  const critical = figures.devastating ? 0 : crit / (normal + crit)
+  return {
+    counts: waitingAndLanding(figures),
+    wounds: byState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
+      landing(thinFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
+    ),
+    mortals: figures.devastating
+      ? byState(track, figures, ({ fnpVsMortals }, left) =>
+          landing(thinFnp(figures.damage, fnpVsMortals), left),
+        )
+      : [],
+  }
+}
+
+export function strike({ counts, wounds, mortals }: Strike, before: Vector): Vector {
+  const state = before.slice()
+  const waiting = counts.map(() => new Float64Array(before.length))
+  for (let n = 0; n < Math.max(...counts.map((row) => row.length)); n++) {
+    if (n) land(state, wounds)
+    counts.forEach((row, m) => {
+      const p = row[n] ?? 0
+      if (p >= NEGLIGIBLE) addScaled(waiting[m]!, state, p)
+    })
+  }
+  const after = new Float64Array(before.length)
+  for (let m = waiting.length - 1; m >= 0; m--) {
+    addScaled(after, waiting[m]!, 1)
+    if (m) land(after, mortals)
+  }
+  return after
+}

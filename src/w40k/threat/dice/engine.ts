@@ -1,0 +1,223 @@
+import type {
+  AttackGroup,
+  AttackResult,
+  DefenderInput,
+  Distribution,
+  WeaponInput,
+  WeaponResult,
+} from '../records'
+import { strike, strikeOf } from './counted'
+import { atLeast, binomial, compound, convolve, convolveN, mean, mixture, NOTHING } from './distributions'
+import { type AttackFigures, attackFigures, expectedRaw, sameFigures, tokensOf } from './figures'
+import { averageGround, strikeInOrder, tallyGround, unitGround } from './inOrder'
+import { thinFnp } from './rolls'
+import { sameTrack, type Track, trackOf, type Vector } from './track'
+
+/** What a set of weapons does to a unit, exactly: nothing here is a sample. */
+
+type Entry = Omit<WeaponResult, 'name'>
+
+/**
+ * Where the target stands before a weapon strikes, and what weapons were seen to do from there. A weapon with the
+ * same figures after the same ones before it costs nothing.
+ */
+export interface Stand {
+  track: Track
+  /** The chance of each state, one set of unspent re-rolls after another. */
+  state: Vector
+  /** The chance of each set, where excess damage counts, too. */
+  unspent: Vector
+  after: { figures: AttackFigures; entry: Entry; stand: Stand }[]
+}
+
+/** The first stands of what was resolved with it. */
+export type AttackMemory = Stand[]
+
+export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
+  sameTrack(a.woundTrack, b.woundTrack)
+
+/** Puts all chances on the set in which every re-roll is unspent. */
+function withTokens(track: Track, state: Vector, tokens: number): Stand {
+  const unspent = allUnspent(tokens)
+  const spread = new Float64Array(track.size * unspent.length)
+  spread.set(state, spread.length - track.size)
+  return { track, state: spread, unspent, after: [] }
+}
+
+/** The chances of the target's states, whatever re-rolls are left. */
+function anyTokens({ track, state }: Stand): Vector {
+  const sum = new Float64Array(track.size)
+  state.forEach((p, i) => {
+    sum[i % track.size]! += p
+  })
+  return sum
+}
+
+function firstStand(memory: AttackMemory, wounds: readonly number[], tokens: number): Stand {
+  const known = memory.find(
+    (stand) => stand.unspent.length === 2 ** tokens && sameTrack(stand.track.wounds, wounds),
+  )
+  if (known) return known
+  const track = trackOf(wounds)
+  const unharmed = new Float64Array(track.size)
+  unharmed[0] = 1
+  const stand = withTokens(track, unharmed, tokens)
+  memory.push(stand)
+  return stand
+}
+
+function woundsLost({ track, state }: Stand): number {
+  let sum = 0
+  for (let i = 0; i < state.length; i++) sum += (i % track.size) * state[i]!
+  return sum
+}
+
+/** A strike that costs no re-roll: each set of them is a target of its own. */
+function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
+  // Nobody is left to attack.
+  if (track.size === 1) return state
+  const wounds = strikeOf(figures, track)
+  const after = new Float64Array(state.length)
+  for (let at = 0; at < state.length; at += track.size) {
+    const part = state.subarray(at, at + track.size)
+    if (part.some((p) => p > 0)) after.set(strike(wounds, part), at)
+  }
+  return after
+}
+
+/** The damage of one attack, excess included, by what a first model saves. */
+function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution {
+  const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
+  const { fail, normal, crit } = figures.wound.plain
+  const ordinary = thinFnp(damage, fnp)
+  const unsaved = (chance: number) =>
+    mixture([
+      { p: chance, d: NOTHING },
+      { p: 1 - chance, d: ordinary },
+    ])
+  const hit = mixture([
+    { p: fail, d: NOTHING },
+    { p: normal, d: unsaved(saved) },
+    { p: crit, d: figures.devastating ? thinFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
+  ])
+  const critical = convolve(figures.lethal ? unsaved(saved) : hit, compound(figures.sustained, hit))
+  return mixture([
+    { p: figures.hit.plain.fail, d: NOTHING },
+    { p: figures.hit.plain.normal, d: hit },
+    { p: figures.hit.plain.crit, d: critical },
+  ])
+}
+
+const highest = (d: Distribution): number => d.reduce((most, p, value) => (p > 0 ? value : most), 0)
+
+/** The same with single re-rolls, which earlier weapons may have spent. */
+function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
+  const hits = figures.count * highest(figures.attacks) * (1 + highest(figures.sustained))
+  const ground = tallyGround(figures, hits * highest(figures.damage))
+  const before = new Float64Array(ground.size * unspent.length)
+  unspent.forEach((p, set) => {
+    before[set * ground.size] = p
+  })
+  const { state } = strikeInOrder(figures, before, ground)
+  const raw = new Array<number>(ground.size).fill(0)
+  state.forEach((p, i) => {
+    raw[i % ground.size]! += p
+  })
+  return raw.slice(0, highest(raw) + 1)
+}
+
+/** The average damage of each weapon in turn, excess included: much less work than a whole result. */
+export function* averageDamages(figures: readonly AttackFigures[], tokens: number): Generator<number> {
+  let unspent = allUnspent(tokens)
+  for (const own of figures) {
+    if (own.spending) {
+      const { state, damage } = strikeInOrder(own, unspent, averageGround(own))
+      unspent = state
+      yield damage
+    } else yield expectedRaw(own)
+  }
+}
+
+function allUnspent(tokens: number): Vector {
+  const unspent = new Float64Array(2 ** tokens)
+  unspent[unspent.length - 1] = 1
+  return unspent
+}
+
+function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unspent: Vector; entry: Entry } {
+  const { spending, lethal, models, count } = figures
+  const hazardFails = figures.hazardous ? binomial(count, 1 / 6) : null
+  const dealt = { expDealt: 0, hazardFails }
+  if (spending) {
+    const { state } = strikeInOrder(figures, stand.state, unitGround(figures, stand.track))
+    const { state: unspent, damage } = strikeInOrder(figures, stand.unspent, averageGround(figures))
+    const rawDamage = () => rawWithTokens(figures, stand.unspent)
+    return { state, unspent, entry: { ...dealt, expRawDamage: damage, rawDamage } }
+  }
+  const ordered = lethal && models.some(({ saved, savedOnCrit }) => saved !== savedOnCrit)
+  const state = ordered
+    ? strikeInOrder(figures, stand.state, unitGround(figures, stand.track)).state
+    : strikeEach(stand, figures)
+  const rawDamage = () => convolveN(compound(figures.attacks, rawAttack(figures)), count)
+  return { state, unspent: stand.unspent, entry: { ...dealt, expRawDamage: expectedRaw(figures), rawDamage } }
+}
+
+/** Lets one weapon strike, or remembers what it did. */
+function next(stand: Stand, figures: AttackFigures) {
+  let known = stand.after.find((seen) => sameFigures(seen.figures, figures))
+  if (!known) {
+    const { state, unspent, entry } = strikeWith(stand, figures)
+    const after: Stand = { track: stand.track, state, unspent, after: [] }
+    known = { figures, entry: { ...entry, expDealt: woundsLost(after) - woundsLost(stand) }, stand: after }
+    stand.after.push(known)
+  }
+  return known
+}
+
+function resultOf({ track, state }: Stand, perWeapon: WeaponResult[]): AttackResult {
+  const effectiveDamage = new Array<number>(track.size).fill(0)
+  const modelsSlain = new Array<number>(track.wounds.length + 1).fill(0)
+  state.forEach((p, i) => {
+    const lost = i % track.size
+    effectiveDamage[lost]! += p
+    modelsSlain[track.model[lost] ?? track.wounds.length]! += p
+  })
+  return {
+    effectiveDamage,
+    expEffectiveDamage: mean(effectiveDamage),
+    modelsSlain,
+    expModelsSlain: mean(modelsSlain),
+    pUnitDestroyed: effectiveDamage[track.size - 1]!,
+    perWeapon,
+  }
+}
+
+/** Several attackers strike one after another. Each has single re-rolls of its own. */
+export function resolveAttackGroups(groups: readonly AttackGroup[], memory: AttackMemory = []): AttackResult {
+  const first = groups[0]
+  if (!first) throw new Error('resolveAttackGroups: no attacks')
+  const perWeapon: WeaponResult[] = []
+  let stand = firstStand(memory, first.defender.woundTrack, tokensOf(first.weapons).length)
+  groups.forEach(({ weapons, defender, defenders }, at) => {
+    if (!sameWoundTrack(defender, first.defender)) {
+      throw new Error('resolveAttackGroups: the attacks disagree on the target')
+    }
+    const tokens = tokensOf(weapons)
+    if (at > 0) stand = withTokens(stand.track, anyTokens(stand), tokens.length)
+    weapons.forEach((weapon, index) => {
+      const figures = attackFigures(weapon, defenders?.[index] ?? defender, tokens)
+      const { entry, stand: after } = next(stand, figures)
+      perWeapon.push({ name: weapon.name, ...entry })
+      stand = after
+    })
+  })
+  return resultOf(stand, perWeapon)
+}
+
+export const resolveAttacks = (
+  weapons: readonly WeaponInput[],
+  defender: DefenderInput,
+  memory?: AttackMemory,
+): AttackResult => resolveAttackGroups([{ weapons, defender }], memory)
+
+export const pAnySlain = (result: AttackResult): number => atLeast(result.modelsSlain, 1)

@@ -1,0 +1,200 @@
+import type {
+  DefenderInput,
+  Distribution,
+  ReRollToken,
+  RerollMode,
+  RollKind,
+  SlotProfile,
+  WeaponInput,
+} from '../records'
+import { mean, NOTHING } from './distributions'
+import {
+  atSlot,
+  fnpAgainst,
+  hitRoll,
+  mitigate,
+  type RollOutcome,
+  type RollOutcomes,
+  rollOutcomes,
+  savedChance,
+  slotProfile,
+  woundRoll,
+} from './rolls'
+
+/** Models that stand one after another and save alike against a weapon. */
+export interface SavingModels {
+  count: number
+  saved: number
+  /** Where critical wounds have a better AP. */
+  savedOnCrit: number
+  /** 7 stands for none. */
+  fnp: number
+  fnpVsMortals: number
+}
+
+/** For each set of unspent single re-rolls: the one that a roll of this kind takes, or -1. */
+type Spending = Record<RollKind, readonly number[]>
+
+/**
+ * All that decides what a weapon does to its target. The engine reads nothing else, so that equal figures mean
+ * equal results, whatever changed the weapon or the target.
+ */
+export interface AttackFigures {
+  count: number
+  attacks: Distribution
+  hit: RollOutcomes
+  wound: RollOutcomes
+  sustained: Distribution
+  lethal: boolean
+  devastating: boolean
+  damage: Distribution
+  /** At least one, though nobody may be left to attack. */
+  models: readonly SavingModels[]
+  hazardous: boolean
+  spending: Spending | null
+}
+
+const MISSES: RollOutcome = { fail: 0, normal: 0, crit: 0 }
+const HITS: RollOutcome = { fail: 0, normal: 1, crit: 0 }
+const ALWAYS_HITS: RollOutcomes = { plain: HITS, unspent: HITS, spent: MISSES }
+
+const sameProfile = (a: SlotProfile, b: SlotProfile): boolean =>
+  a === b ||
+  (a.save === b.save &&
+    a.invuln === b.invuln &&
+    a.fnp === b.fnp &&
+    a.fnpMortalsOnly === b.fnpMortalsOnly &&
+    a.fnpVsMortals === b.fnpVsMortals)
+
+function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModels[] {
+  const betterAp = weapon.devastating ? 0 : (weapon.apOnCritWound ?? 0)
+  const models: SavingModels[] = []
+  let before: SlotProfile | undefined
+  for (let slot = 0; slot < Math.max(1, defender.woundTrack.length); slot++) {
+    const profile = slotProfile(defender, slot)
+    const alike =
+      before !== undefined &&
+      sameProfile(profile, before) &&
+      atSlot(weapon.defSaveMod, slot, 0) === atSlot(weapon.defSaveMod, slot - 1, 0) &&
+      atSlot(weapon.fnpAgainst, slot, 7) === atSlot(weapon.fnpAgainst, slot - 1, 7)
+    before = profile
+    if (alike) {
+      models[models.length - 1]!.count++
+      continue
+    }
+    const saved = savedChance(weapon, defender, slot, profile)
+    const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, profile, betterAp) : saved
+    const fnp = fnpAgainst(weapon, slot, profile)
+    const fnpVsMortals = weapon.devastating ? fnp.mortals : 7
+    models.push({ count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals })
+  }
+  return models
+}
+
+/** The single re-rolls of an attacker's weapons, each once. */
+export function tokensOf(weapons: readonly WeaponInput[]): string[] {
+  return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
+}
+
+/** Rolls that can fail: others take no re-roll. */
+type Failing = Record<RollKind, boolean>
+
+function spendingOf(own: readonly ReRollToken[], tokens: readonly string[], fails: Failing): Spending | null {
+  const tableOf = (kind: RollKind) => {
+    // The re-roll that fits the fewest rolls goes first.
+    const usable = tokens
+      .map((id, at) => ({ at, rolls: own.find((token) => token.id === id)?.rolls ?? [] }))
+      .filter(({ rolls }) => fails[kind] && rolls.includes(kind))
+      .sort((a, b) => a.rolls.length - b.rolls.length || a.at - b.at)
+    const sets = Array.from({ length: 2 ** tokens.length }, (_, set) => set)
+    return sets.map((set) => usable.find(({ at }) => (set >> at) & 1)?.at ?? -1)
+  }
+  const spending = { hit: tableOf('hit'), wound: tableOf('wound'), damage: tableOf('damage') }
+  const idle = Object.values(spending).every((table) => table.every((token) => token < 0))
+  return idle ? null : spending
+}
+
+/** Every failure is rolled again anyway. */
+const isFree = (reroll: RerollMode | undefined): boolean => reroll === 'failed' || reroll === 'noncrit'
+
+const varies = (damage: Distribution): boolean => damage.filter((p) => p > 0).length > 1
+
+export function attackFigures(
+  weapon: WeaponInput,
+  defender: DefenderInput,
+  tokens: readonly string[] = [],
+): AttackFigures {
+  const { devastating = false, rerollOne = [] } = weapon
+  const needed = hitRoll(weapon, defender)
+  const hit = needed ? rollOutcomes(needed) : ALWAYS_HITS
+  const wound = rollOutcomes(woundRoll(weapon, defender))
+  const damage = mitigate(weapon.damage, defender)
+  const fails = {
+    hit: hit.plain.fail > 0 && !isFree(weapon.rerollHit),
+    wound: wound.plain.fail > 0 && !isFree(weapon.rerollWound),
+    damage: varies(damage),
+  }
+  return {
+    count: weapon.count,
+    attacks: weapon.attacks,
+    hit,
+    wound,
+    sustained: (needed && weapon.sustained) || NOTHING,
+    lethal: Boolean(needed && weapon.lethal),
+    devastating,
+    damage,
+    models: savingModels(weapon, defender),
+    hazardous: weapon.hazardous ?? false,
+    spending: rerollOne.length && tokens.length ? spendingOf(rerollOne, tokens, fails) : null,
+  }
+}
+
+const sameNumbers = (a: readonly number[], b: readonly number[]): boolean =>
+  a === b || (a.length === b.length && a.every((value, i) => value === b[i]))
+
+const sameOutcome = (a: RollOutcome, b: RollOutcome): boolean =>
+  a.fail === b.fail && a.normal === b.normal && a.crit === b.crit
+
+const sameModels = (a: SavingModels, b: SavingModels | undefined): boolean =>
+  b !== undefined &&
+  a.count === b.count &&
+  a.saved === b.saved &&
+  a.savedOnCrit === b.savedOnCrit &&
+  a.fnp === b.fnp &&
+  a.fnpVsMortals === b.fnpVsMortals
+
+function sameSpending(a: Spending | null, b: Spending | null): boolean {
+  if (!a || !b) return a === b
+  return sameNumbers(a.hit, b.hit) && sameNumbers(a.wound, b.wound) && sameNumbers(a.damage, b.damage)
+}
+
+export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
+  a.count === b.count &&
+  a.lethal === b.lethal &&
+  a.devastating === b.devastating &&
+  a.hazardous === b.hazardous &&
+  sameOutcome(a.hit.plain, b.hit.plain) &&
+  sameOutcome(a.wound.plain, b.wound.plain) &&
+  sameNumbers(a.attacks, b.attacks) &&
+  sameNumbers(a.damage, b.damage) &&
+  sameNumbers(a.sustained, b.sustained) &&
+  a.models.length === b.models.length &&
+  a.models.every((models, i) => sameModels(models, b.models[i])) &&
+  sameSpending(a.spending, b.spending) &&
+  (!a.spending || (sameOutcome(a.hit.spent, b.hit.spent) && sameOutcome(a.wound.spent, b.wound.spent)))
+
+/** The chance that damage stands after Feel No Pain, for each point of it. */
+export const passesFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
+
+/** What a wound that isn't saved inflicts on average, as an ordinary one and as a mortal one. */
+export function expectedRaw({ hit, wound, ...figures }: AttackFigures): number {
+  const { lethal, devastating, damage, models, sustained } = figures
+  const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
+  const ordinary = mean(damage) * passesFnp(fnp)
+  const critical = devastating ? mean(damage) * passesFnp(fnpVsMortals) : (1 - savedOnCrit) * ordinary
+  const perHit = wound.plain.normal * (1 - saved) * ordinary + wound.plain.crit * critical
+  const { normal, crit } = hit.plain
+  const rolled = normal + crit * ((lethal ? 0 : 1) + mean(sustained))
+  const perAttack = rolled * perHit + (lethal ? crit * (1 - saved) * ordinary : 0)
+  return figures.count * mean(figures.attacks) * perAttack
+}

@@ -1,0 +1,250 @@
+import type { Distribution } from '../records'
+import { atLeast, convolveN, mean } from './distributions'
+import { type AttackFigures, passesFnp } from './figures'
+import { type RollOutcome, thinFnp } from './rolls'
+import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
+
+/**
+ * The thorough way, for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
+ * hit can have another AP than a critical wound. Each attack is followed through every state of the target and
+ * every set of unspent re-rolls.
+ */
+
+/** By the mortal wounds that wait: the chance of each state, one set of re-rolls after another. */
+type Bucket = Vector[]
+
+interface Move {
+  row: Row
+  /** The damage it inflicts on average, excess included. */
+  damage: number
+}
+
+/** Damage rolled without a re-roll at hand; with one that stays unspent; with one that is spent. */
+interface Landing {
+  plain: Move
+  unspent: Move
+  spent: Move
+}
+
+interface Landings {
+  wound: Landing
+  criticalWound: Landing
+  mortal: Landing
+}
+
+/** Where damage lands: entry s tells what happens in state s; in states beyond its end nothing does. */
+export interface Ground {
+  size: number
+  landings: readonly Landings[]
+}
+
+function landingOf(damage: Distribution, fnp: number, saved: number, left: number): Landing {
+  const average = mean(damage)
+  // A re-roll is kept for damage below the average that doesn't slay the model anyway.
+  const again = (value: number) => value < average && value < left
+  const kept = damage.map((p, value) => (again(value) ? 0 : p))
+  const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
+  const through = (1 - saved) * passesFnp(fnp)
+  const all = thinFnp(damage, fnp)
+  const second = (1 - saved) * rolledAgain
+  return {
+    plain: { row: landing(all, left, saved), damage: average * through },
+    unspent: { row: landing(thinFnp(kept, fnp), left, saved), damage: mean(kept) * through },
+    spent: { row: landing(all, left).map((p) => p * second), damage: average * through * rolledAgain },
+  }
+}
+
+type Models = AttackFigures['models'][number]
+
+const landingsOf = ({ damage }: AttackFigures, models: Models, left: number): Landings => ({
+  wound: landingOf(damage, models.fnp, models.saved, left),
+  criticalWound: landingOf(damage, models.fnp, models.savedOnCrit, left),
+  mortal: landingOf(damage, models.fnpVsMortals, 0, left),
+})
+
+export const unitGround = (figures: AttackFigures, track: Track): Ground => ({
+  size: track.size,
+  landings: byState(track, figures, (models, left) => landingsOf(figures, models, left)),
+})
+
+/** Only counts the damage, up to a bound that it can't pass. */
+export function tallyGround(figures: AttackFigures, most: number): Ground {
+  const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
+  return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
+}
+
+/** Only adds up the average damage. */
+export function averageGround(figures: AttackFigures): Ground {
+  const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
+  const flat = ({ plain, unspent, spent }: Landing): Landing => ({
+    plain: total(plain),
+    unspent: total(unspent),
+    spent: total(spent),
+  })
+  const { wound, criticalWound, mortal } = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
+  return {
+    size: 1,
+    landings: [{ wound: flat(wound), criticalWound: flat(criticalWound), mortal: flat(mortal) }],
+  }
+}
+
+const LITTLE = 1e-14
+
+const massOf = (vector: Vector): number => vector.reduce((sum, p) => sum + p, 0)
+
+function add(into: Bucket, from: Bucket, scale = 1): void {
+  from.forEach((vector, waiting) => {
+    into[waiting] ??= new Float64Array(vector.length)
+    addScaled(into[waiting], vector, scale)
+  })
+}
+
+const scaled = (bucket: Bucket, scale: number): Bucket =>
+  bucket.map((vector) => vector.map((part) => part * scale))
+
+/** Where so many hardly ever wait, they count as one fewer. */
+function fold(bucket: Bucket): void {
+  while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < LITTLE) {
+    const last = bucket.pop()!
+    addScaled(bucket[bucket.length - 1]!, last, 1)
+  }
+}
+
+/** For each value, how many of those that get so far end there. */
+const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
+
+export interface Outcome {
+  /** The chance of each state, one set of unspent re-rolls after another. */
+  state: Vector
+  /** The average damage, excess included. */
+  damage: number
+}
+
+/** How a hit or an attack can end, and the re-rolls that are left then. */
+interface End {
+  kind: keyof Landings | 'nothing'
+  set: number
+  p: number
+}
+
+/** For each set of unspent re-rolls. */
+type Ends = readonly End[][]
+
+function joined(ends: readonly End[]): End[] {
+  const sums: End[] = []
+  for (const end of ends) {
+    const known = sums.find(({ kind, set }) => kind === end.kind && set === end.set)
+    if (known) known.p += end.p
+    else if (end.p) sums.push({ ...end })
+  }
+  return sums
+}
+
+/** How attacks and hits of this weapon end, by the re-rolls at hand. */
+function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackFigures, sets: number) {
+  const all = Array.from({ length: sets }, (_, set) => set)
+  /** One result of a roll, and what follows it. */
+  const after = (kind: 'hit' | 'wound', result: keyof RollOutcome, then: Ends): Ends => {
+    const outcomes = kind === 'hit' ? hit : wound
+    return all.map((set) => {
+      const token = spending?.[kind][set] ?? -1
+      const scaled = (ends: readonly End[], part: number) => ends.map((end) => ({ ...end, p: end.p * part }))
+      if (token < 0) return scaled(then[set]!, outcomes.plain[result])
+      const spent = then[set & ~(1 << token)]!
+      return [...scaled(then[set]!, outcomes.unspent[result]), ...scaled(spent, outcomes.spent[result])]
+    })
+  }
+  const either = (...parts: Ends[]): Ends => all.map((set) => joined(parts.flatMap((ends) => ends[set]!)))
+  const certain = (kind: End['kind']): Ends => all.map((set) => [{ kind, set, p: 1 }])
+
+  const ofHit = either(
+    after('wound', 'fail', certain('nothing')),
+    after('wound', 'normal', certain('wound')),
+    after('wound', 'crit', certain(devastating ? 'mortal' : 'criticalWound')),
+  )
+  const ofCriticalHit = after('hit', 'crit', lethal ? certain('wound') : ofHit)
+  const others = either(after('hit', 'fail', certain('nothing')), after('hit', 'normal', ofHit))
+  const hasExtras = sustained.some((p, extra) => extra > 0 && p > 0)
+  return hasExtras
+    ? { ofHit, ofAttack: others, ofCriticalHit: either(ofCriticalHit) }
+    : { ofHit, ofAttack: either(others, ofCriticalHit) }
+}
+
+/** All attacks of a weapon, from the chances of each state and set of re-rolls before them. */
+export function strikeInOrder(figures: AttackFigures, before: Vector, ground: Ground): Outcome {
+  const { size, landings } = ground
+  const { ofHit, ofAttack, ofCriticalHit } = endsOf(figures, before.length / size)
+  let damage = 0
+
+  function move(into: Vector, at: number, p: number, { row, damage: inflicted }: Move): void {
+    damage += p * inflicted
+    for (let i = 0; i < row.length; i++) into[at + i]! += p * row[i]!
+  }
+
+  /** Damage lands on the target in all its states, from one set of re-rolls. */
+  function land(into: Vector, vector: Vector, from: number, { kind, set, p: part }: End): void {
+    const token = figures.spending?.damage[set] ?? -1
+    const at = set * size
+    const spent = (set & ~(1 << token)) * size
+    for (let s = 0; s < size; s++) {
+      const p = vector[from + s]! * part
+      if (p === 0) continue
+      const landed = kind === 'nothing' ? undefined : landings[s]?.[kind]
+      if (!landed) into[at + s]! += p
+      else if (token < 0) move(into, at + s, p, landed.plain)
+      else {
+        move(into, at + s, p, landed.unspent)
+        move(into, spent + s, p, landed.spent)
+      }
+    }
+  }
+
+  function follow(bucket: Bucket, ends: Ends): Bucket {
+    const after: Bucket = []
+    const waitingWith = (waiting: number) => {
+      while (after.length <= waiting) after.push(new Float64Array(before.length))
+      return after[waiting]!
+    }
+    bucket.forEach((vector, waiting) => {
+      ends.forEach((list, set) => {
+        for (const end of list) {
+          if (end.kind === 'mortal')
+            land(waitingWith(waiting + 1), vector, set * size, { ...end, kind: 'nothing' })
+          else land(waitingWith(waiting), vector, set * size, end)
+        }
+      })
+    })
+    return after
+  }
+
+  function attack(bucket: Bucket): Bucket {
+    const after = follow(bucket, ofAttack)
+    let critical = ofCriticalHit ? follow(bucket, ofCriticalHit) : []
+    for (const ends of ofCriticalHit ? endings(figures.sustained) : []) {
+      add(after, critical, ends)
+      if (ends === 1) break
+      critical = follow(scaled(critical, 1 - ends), ofHit)
+    }
+    fold(after)
+    return after
+  }
+
+  const struck: Bucket = [new Float64Array(before.length)]
+  let bucket: Bucket = [before]
+  for (const ends of endings(convolveN(figures.attacks, figures.count))) {
+    if (ends) add(struck, bucket, ends)
+    if (ends === 1) break
+    bucket = attack(ends ? scaled(bucket, 1 - ends) : bucket)
+  }
+
+  let state: Vector = new Float64Array(before.length)
+  for (let waiting = struck.length - 1; waiting >= 0; waiting--) {
+    addScaled(state, struck[waiting]!, 1)
+    if (!waiting) break
+    const landed = new Float64Array(before.length)
+    for (let set = 0; set * size < state.length; set++)
+      land(landed, state, set * size, { kind: 'mortal', set, p: 1 })
+    state = landed
+  }
+  return { state, damage }
+}

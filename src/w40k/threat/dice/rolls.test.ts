@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import type { DefenderInput, RerollMode, WeaponInput } from '../records'
+import { constant, convolveN, parseDice, parseThreshold } from './distributions'
+import {
+  addFnp,
+  effectiveSkill,
+  fnpAgainst,
+  mitigate,
+  neededFace,
+  rollNets,
+  rollOutcome,
+  savedChance,
+  slotProfile,
+  thinFnp,
+  woundThreshold,
+} from './rolls'
+
+const gun: WeaponInput = {
+  name: 'gun',
+  count: 1,
+  attacks: constant(1),
+  skill: 3,
+  strength: 4,
+  ap: 0,
+  damage: constant(1),
+  kind: 'ranged',
+}
+const unit: DefenderInput = { toughness: 4, save: 3, woundTrack: [1] }
+
+test('dice and thresholds as datasheets print them', () => {
+  expect(parseDice('2D3')).toEqual([0, 0, 1, 2, 3, 2, 1].map((part) => expect.closeTo(part / 9, 12)))
+  expect(parseDice('D6+1')).toEqual([0, 0, ...new Array(6).fill(1 / 6)])
+  expect(parseDice('3')).toEqual([0, 0, 0, 1])
+  expect(() => parseDice('*')).toThrow()
+  expect(['3+', '7+', 'N/A', '-', ''].map(parseThreshold)).toEqual([3, 7, null, null, null])
+  expect(convolveN([0.5, 0.5], 0)).toEqual([1])
+})
+
+test('the wound roll for strengths 1 to 9 against toughness 4', () => {
+  expect([1, 2, 3, 4, 5, 6, 7, 8, 9].map((s) => woundThreshold(s, 4))).toEqual([6, 6, 5, 4, 3, 3, 3, 2, 2])
+})
+
+test.each<[number, number, number, RerollMode, number, number[]]>([
+  [3, 0, 6, 'none', 0, [1 / 3, 1 / 2, 1 / 6]],
+  [3, 0, 6, 'ones', 0, [2 / 9, 7 / 12, 7 / 36]],
+  [3, 0, 6, 'failed', 0, [1 / 9, 2 / 3, 2 / 9]],
+  [3, 0, 6, 'noncrit', 0, [5 / 18, 5 / 12, 11 / 36]],
+  [4, 2, 6, 'none', 0, [1 / 3, 1 / 2, 1 / 6]],
+  [3, 0, 5, 'none', 0, [1 / 3, 1 / 3, 1 / 3]],
+  [2, 0, 6, 'none', 5, [5 / 6, 0, 1 / 6]],
+  [4, 0, 4, 'failed', 0, [1 / 4, 0, 3 / 4]],
+])('a roll of %i+ with %i, critical on %i+, re-rolls "%s", missing up to %i', (...row) => {
+  const [threshold, modifier, critical, reroll, missBelow, expected] = row
+  const { fail, normal, crit } = rollOutcome({ threshold, modifier, critical, reroll, missBelow })
+  expect([fail, normal, crit]).toEqual(expected.map((part) => expect.closeTo(part, 12)))
+})
+
+test('the lowest face that succeeds', () => {
+  expect([neededFace(3, -1), neededFace(6, -1), neededFace(7, 0), neededFace(4, 0, 4)]).toEqual([4, 6, 6, 4])
+  expect([neededFace(2, 1), neededFace(3, 0, 6, 6)]).toEqual([2, null])
+})
+
+test('who ignores what lowers a roll keeps what raises it', () => {
+  const covered = { ...unit, cover: true, hitMod: -1 }
+  const worse = { ...gun, skillDelta: -1 }
+  expect([effectiveSkill(gun, covered), effectiveSkill(worse, unit)]).toEqual([4, 4])
+  expect(effectiveSkill({ ...worse, ignoreDebuffs: true }, covered)).toBe(3)
+  expect(effectiveSkill({ ...gun, skillDelta: 2 }, covered)).toBe(2)
+  expect(rollNets({ ...gun, hitMod: 1, ignoreHitRollDebuffsOnly: true }, covered).hit).toBe(1)
+  expect(effectiveSkill({ ...gun, kind: 'melee' }, covered)).toBe(3)
+})
+
+test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
+  ['+2 counts as +1', { ap: -1 }, { saveMod: 2 }, 2 / 3],
+  ['the changes of both sides count as +1', { ap: -1, defSaveMod: 1 }, { saveMod: 1 }, 2 / 3],
+  ['a 1 always fails', {}, { save: 2, saveMod: 1 }, 5 / 6],
+  ['AP is worsened up to 0', { ap: -2 }, { apWorsen: 1 }, 1 / 2],
+  ['the better save counts', { ap: -3 }, { invuln: 4 }, 1 / 2],
+  ['only for models that have the change', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
+])('a save: %s', (_, weapon, target, expected) => {
+  const defender = { ...unit, ...target }
+  const chance = savedChance({ ...gun, ...weapon }, defender, 0, slotProfile(defender, 0))
+  expect(chance).toBeCloseTo(expected, 12)
+})
+
+test('damage is halved, then lessened, then capped; Feel No Pain comes last', () => {
+  expect(mitigate(constant(3), { ...unit, damageHalve: true, damageMinus: 1 })).toEqual(constant(1))
+  expect(mitigate(constant(1), { ...unit, damageMinus: 1 })).toEqual(constant(1))
+  expect(mitigate(parseDice('D6'), { ...unit, damageCap: 2 })[2]).toBeCloseTo(5 / 6, 12)
+  expect(thinFnp(constant(2), 5)).toEqual([1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)))
+})
+
+test('Feel No Pain: the better one stays, and one against mortal wounds only where it is better', () => {
+  const general = addFnp({}, 5)
+  expect(addFnp(general, 6, true)).toEqual(general)
+  const both = addFnp(general, 4, true)
+  expect(both).toEqual({ fnp: 5, fnpMortalsOnly: false, fnpVsMortals: 4 })
+  expect(addFnp(both, 4)).toEqual({ fnp: 4, fnpMortalsOnly: false, fnpVsMortals: null })
+  expect(addFnp(addFnp({}, 5, true), 6)).toEqual({ fnp: 6, fnpMortalsOnly: false, fnpVsMortals: 5 })
+})
+
+test('protection against one weapon never makes a model worse off', () => {
+  const model = { save: 3, invuln: null, fnp: 5, fnpMortalsOnly: false, fnpVsMortals: 4 }
+  expect(fnpAgainst({ ...gun, fnpAgainst: 6 }, 0, model)).toEqual({ damage: 5, mortals: 4 })
+  expect(fnpAgainst({ ...gun, fnpAgainst: 3 }, 0, model)).toEqual({ damage: 3, mortals: 3 })
+})

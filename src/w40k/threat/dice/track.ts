@@ -1,0 +1,67 @@
+import type { AttackFigures, SavingModels } from './figures'
+
+/**
+ * The wounds of a unit, model by model. Its states are numbered by the wounds that it has lost, so that a hit
+ * leads from state s to s + i where the model that is next loses i wounds, and damage beyond its last one is lost.
+ */
+export interface Track {
+  wounds: readonly number[]
+  /** The states, the one in which nobody is left included: it comes last. */
+  size: number
+  /** For each state with somebody left: which model is next, and its wounds. */
+  model: readonly number[]
+  left: readonly number[]
+}
+
+export type Vector = Float64Array
+
+/** Entry i is the chance that a model loses i wounds; the last entry slays it. */
+export type Row = readonly number[]
+
+export function trackOf(wounds: readonly number[]): Track {
+  const model: number[] = []
+  const left: number[] = []
+  wounds.forEach((own, slot) => {
+    for (let w = own; w > 0; w--) {
+      model.push(slot)
+      left.push(w)
+    }
+  })
+  return { wounds, size: model.length + 1, model, left }
+}
+
+export const sameTrack = (a: readonly number[], b: readonly number[]): boolean =>
+  a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
+
+/** What stands in each state, made once for all models that save alike and have as many wounds left. */
+export function byState<T>(
+  track: Track,
+  { models }: Pick<AttackFigures, 'models'>,
+  make: (models: SavingModels, left: number) => T,
+): T[] {
+  let at = 0
+  let next = models[0]!.count
+  let known: T[] = []
+  return track.left.map((left, state) => {
+    if (track.model[state]! >= next) {
+      next += models[++at]!.count
+      known = []
+    }
+    known[left] ??= make(models[at]!, left)
+    return known[left]
+  })
+}
+
+/** What damage does to a model with so many wounds left, where a part of the attacks is saved. */
+export function landing(damage: readonly number[], left: number, saved = 0): Row {
+  const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
+  damage.forEach((p, value) => {
+    row[Math.min(value, left)]! += p * (1 - saved)
+  })
+  row[0]! += saved
+  return row
+}
+
+export function addScaled(into: Vector, from: Vector, scale: number): void {
+  for (let s = 0; s < into.length; s++) into[s]! += scale * from[s]!
+}

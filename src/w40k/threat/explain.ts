@@ -1,0 +1,185 @@
+import type { ThreatSituation } from '@/prefs/threatMemory'
+import { customFxDef } from './customFx'
+import { mean } from './dice/distributions'
+import {
+  armourSave,
+  atSlot,
+  effectiveSkill,
+  mitigate,
+  neededFace,
+  rollNets,
+  skillNet,
+  woundThreshold,
+} from './dice/rolls'
+import { signed } from './display'
+import type { Strike } from './firing'
+import type { EffectToggle } from './offers'
+import type { Outline } from './outline'
+import type { DefenderInput, WeaponInput } from './records'
+
+/** Tells every roll of a run, and what the figures take as given. These texts are English everywhere. */
+
+const roll = (face: number | null): string => (face === null ? 'no roll' : `${face}+`)
+
+const behind = (notes: readonly string[]): string => notes.map((note) => `, ${note}`).join('')
+
+function hitLine(weapon: WeaponInput, defender: DefenderInput): string {
+  const skill = effectiveSkill(weapon, defender)
+  if (skill === null) return 'hits on auto'
+  const name = weapon.kind === 'melee' ? 'WS' : 'BS'
+  const { critHitOn = 6, missOnUnmodBelow: misses = 0, skillDelta = 0 } = weapon
+  const { raw, net, cover } = skillNet(weapon, defender)
+  const { hit } = rollNets(weapon, defender)
+  const needed = neededFace(skill, hit, critHitOn, misses)
+  const notes = [
+    skillDelta ? `${signed(skillDelta)} ${name}` : '',
+    cover ? `cover -1 ${name}` : '',
+    raw !== net ? `BS/WS change ${signed(raw)} capped at ${signed(net)}` : '',
+    hit ? `${signed(hit)} to the roll` : '',
+    misses ? `an unmodified ${misses} or less misses` : '',
+    critHitOn < 6 && needed !== neededFace(skill, hit, 6, misses) ? `critical hits on ${critHitOn}+` : '',
+  ].filter(Boolean)
+  const told = notes.length || needed !== weapon.skill ? ` (${name} ${weapon.skill}+${behind(notes)})` : ''
+  return `hits on ${roll(needed)}${told}`
+}
+
+function woundLine(weapon: WeaponInput, defender: DefenderInput): string {
+  const { toughness } = defender
+  const { strength, critWoundOn = 6 } = weapon
+  const threshold = woundThreshold(strength, toughness)
+  const { wound } = rollNets(weapon, defender)
+  const needed = neededFace(threshold, wound, critWoundOn)
+  const notes = [
+    wound ? `${signed(wound)} to the roll` : '',
+    critWoundOn < 6 && needed !== neededFace(threshold, wound) ? `critical wounds on ${critWoundOn}+` : '',
+  ].filter(Boolean)
+  const told = notes.length ? ` (${threshold}+ for S${strength} vs T${toughness}${behind(notes)})` : ''
+  return `wounds T${toughness} on ${roll(needed)}${told}`
+}
+
+function saveLine(weapon: WeaponInput, defender: DefenderInput, betterAp = 0): string {
+  const armour = armourSave(weapon, defender, 0, defender.save, betterAp)
+  const invuln = defender.invuln ?? 7
+  const used = invuln < armour ? ` / ${invuln}++ used` : ''
+  return `save ${Math.min(7, armour)}+${used}${Math.min(armour, invuln) >= 7 ? ' (none)' : ''}`
+}
+
+function damageLine(weapon: WeaponInput, defender: DefenderInput): string {
+  const printed = mean(weapon.damage)
+  const left = mean(mitigate(weapon.damage, defender))
+  const reduced =
+    Math.abs(printed - left) > 1e-9 ? ` (printed ${printed.toFixed(1)}, reduced by the defender)` : ''
+  return `average damage ${left.toFixed(1)}${reduced}`
+}
+
+function rerollLine({ rerollOne = [] }: WeaponInput): string {
+  if (!rerollOne.length) return ''
+  const title = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+  const tokens = rerollOne.map(({ rolls }) => `one ${rolls.map(title).join(' or ')} roll`)
+  const each = tokens.length > 1 ? 'each ' : ''
+  return `re-roll ${tokens.join(', ')} for the unit, ${each}on the first roll it can save`
+}
+
+/** One line: everything that a weapon needs, and why. */
+export function mathLine({ input, defender }: Strike): string {
+  const { count, name, critWoundOn = 6, critHitOn = 6, apOnCritWound = 0 } = input
+  const against = atSlot(input.fnpAgainst, 0, 7)
+  const general = defender.fnp ?? 7
+  const fnp = Math.min(against, general)
+  const mortalsOnly = defender.fnpMortalsOnly && general <= against
+  const pieces = [
+    `${count > 1 ? `${count}x ` : ''}${name}: average ${mean(input.attacks).toFixed(1)} attacks per weapon`,
+    hitLine(input, defender),
+    woundLine(input, defender),
+    saveLine(input, defender),
+    apOnCritWound && !input.devastating ? `${saveLine(input, defender, apOnCritWound)} on a crit wound` : '',
+    damageLine(input, defender),
+    input.sustained ? 'Sustained on crits' : '',
+    input.lethal ? 'Lethal crits' : '',
+    input.devastating ? 'Devastating crit wounds' : '',
+    rerollLine(input),
+    critWoundOn < 6 ? `crit wounds on ${critWoundOn}+` : '',
+    critHitOn < 6 ? `crit hits on ${critHitOn}+` : '',
+    fnp < 7 ? `FNP ${fnp}+${mortalsOnly ? ' vs mortal wounds' : ''}` : '',
+    defender.fnpVsMortals && defender.fnpVsMortals < against
+      ? `FNP ${defender.fnpVsMortals}+ vs mortal wounds`
+      : '',
+  ]
+  return pieces.filter(Boolean).join(' | ')
+}
+
+function situationLines(
+  situation: ThreatSituation,
+  { waivers, target, kind }: Outline,
+  coverAffects: boolean,
+): string[] {
+  const shoots = kind === 'ranged'
+  const moved = (how: string, waiver: string | undefined, otherwise: string) =>
+    `attacker ${how} this turn${waiver ? `; ${waiver} keeps it eligible to shoot` : ` (${otherwise})`}`
+  const lines: [unknown, string][] = [
+    [situation.halfRange, 'target within half range'],
+    [situation.stationary, 'attacker remained stationary'],
+    [situation.advanced, moved('advanced', waivers.advanced, 'assault shooting')],
+    [situation.fellBack, moved('fell back', waivers.fellBack, 'not eligible to shoot')],
+    [situation.engaged, 'attacker in Engagement Range of the target (close-quarters shooting)'],
+    [
+      situation.charged,
+      shoots
+        ? 'attacker charged this turn: no effect in the Shooting phase, which comes before the charge'
+        : 'attacker charged this turn',
+    ],
+    [situation.noLineOfSight, 'firing without line of sight'],
+    [situation.indirectSpotter, 'stationary with a friendly spotter'],
+    [situation.beyond12, 'target more than 12" away'],
+    [
+      situation.overwatch && shoots,
+      'firing Overwatch: hits only on an unmodified 6, no Hit re-rolls (an attack that needs no Hit roll still hits)',
+    ],
+    [
+      situation.defenderInCover,
+      coverAffects
+        ? 'defender in cover'
+        : 'defender in cover: no active weapon is affected (auto-hit, ignores it, or melee)',
+    ],
+    [
+      target.profile.stealthCover,
+      coverAffects
+        ? 'defender has Stealth: benefit of cover applied'
+        : 'defender has Stealth: benefit of cover (no active weapon is affected)',
+    ],
+  ]
+  return lines.filter(([holds]) => holds).map(([, text]) => text)
+}
+
+/** An assumption under the name of its switch, unless it names it already. */
+function underName(name: string, text: string): string {
+  const [head, tail] = text.split(': ', 2)
+  return tail !== undefined && name.startsWith(head!) ? text : `${name}: ${text}`
+}
+
+export function assumptionsOf(
+  situation: ThreatSituation,
+  outline: Outline,
+  coverAffects: boolean,
+  toggles: readonly EffectToggle[],
+): string[] {
+  const switched = toggles
+    .filter(({ active, mathable }) => active && mathable)
+    .flatMap(({ name, assumes }) => assumes.map((text) => underName(name, text)))
+  const byThemselves = [outline.attacker, outline.defender]
+    .flatMap(({ effects }) => effects.filter(({ auto, byCharge }) => auto || byCharge))
+    .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
+  const byHand = (who: string, keys: readonly string[]) =>
+    keys.flatMap((key) => {
+      const label = customFxDef(key)?.label
+      return label ? [`${who}: ${label} (applied by hand, not a printed rule)`] : []
+    })
+  return [
+    ...situationLines(situation, outline, coverAffects),
+    ...switched,
+    ...new Set(byThemselves),
+    ...outline.notes,
+    ...byHand('attacker', outline.attacker.side.customFx),
+    ...byHand('defender', outline.defender.side.customFx),
+  ]
+}

@@ -1,0 +1,181 @@
+import { lowerKey } from '@/basics/names'
+import type { WeaponKind } from '@/w40k/data/records'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { cardKeywords, keywordKeys } from '@/w40k/lists/rules/cardKeywords'
+import {
+  type AttackProfile,
+  type AttackSituation,
+  attackerProfiles,
+  FIRING_KEYWORDS,
+  type FiringRules,
+} from './attackers'
+import { applyAttackEffects, withoutRoll } from './folds'
+import { type SideInForce, withoutBrought } from './inForce'
+import { analyzeKeywords } from './keywords'
+import { weaponIfMatches } from './matchers'
+import { fitsKind, type Offered, type SideView } from './offers'
+import type { DefenderInput, EffectSpec, ThreatPhase, WeaponInput } from './records'
+import type { ThreatSide } from './sides'
+import { defended, type Imposed, imposed, type Target } from './target'
+
+/** The weapons that fire, each with the effects that reach it. */
+
+export interface ReadyProfile extends AttackProfile {
+  enabled: boolean
+}
+
+export interface Strike {
+  profile: AttackProfile
+  input: WeaponInput
+  /** The target as this weapon meets it. */
+  defender: DefenderInput
+}
+
+const keywordsOf = memoByRecord(({ units }: SideView): readonly string[] => [
+  ...new Set(units.flatMap(cardKeywords)),
+])
+
+/** What the effects of a side say about who may fire, for each of its units. */
+export function firingRules({ effects, view }: SideInForce, kind: WeaponKind): FiringRules[] {
+  const specs = effects.flatMap((effect) =>
+    effect.specs
+      .filter(
+        (spec) => spec.firesWhileEngaged || (spec.addKeywords && !spec.weaponIf && fitsKind(spec, kind)),
+      )
+      .map((spec) => ({ effect, spec })),
+  )
+  const whileEngaged = specs.flatMap(({ spec }) =>
+    spec.firesWhileEngaged ? (spec.weaponIf?.nameIncludes ?? []).map(lowerKey) : [],
+  )
+  return view.force.units.map((own) => {
+    const reaching = specs.filter(
+      ({ effect: { fx, gathered }, spec }) =>
+        !spec.weaponIf && !(fx?.ownerScoped && gathered?.owner && gathered.owner !== own),
+    )
+    const gained = reaching.map(({ spec }) => analyzeKeywords(spec.addKeywords))
+    return { granted: FIRING_KEYWORDS.filter((flag) => gained.some((found) => found[flag])), whileEngaged }
+  })
+}
+
+interface Asked {
+  attacker: SideInForce
+  defender: SideInForce
+  phase: ThreatPhase
+  situation: AttackSituation
+  rules: readonly FiringRules[]
+  models: number
+}
+
+export function profilesOf({ attacker, defender, phase, situation, rules, models }: Asked): AttackProfile[] {
+  const target = { keywords: keywordsOf(defender.view), models }
+  return attacker.view.force.units.flatMap((own, at) =>
+    attackerProfiles(own, at ? own.entry.name : undefined, phase, situation, target, rules[at]!),
+  )
+}
+
+/** Of the firing modes of a weapon one fires: the one that the player switched on last, or else the first. */
+export function withEnabled(
+  profiles: readonly AttackProfile[],
+  { enabledWeapons, disabledWeapons }: ThreatSide,
+): ReadyProfile[] {
+  const switchedOn = ({ input }: AttackProfile) => enabledWeapons.lastIndexOf(input.name)
+  const chosen = new Map<string, AttackProfile>()
+  for (const profile of profiles) {
+    const { blocked, active, baseName, input } = profile
+    const wanted = !blocked && (active || switchedOn(profile) >= 0) && !disabledWeapons.includes(input.name)
+    const other = chosen.get(baseName)
+    if (wanted && (!other || switchedOn(profile) > switchedOn(other))) chosen.set(baseName, profile)
+  }
+  // A barred mode that the player switched on leaves the weapon to another mode.
+  for (const barred of profiles) {
+    if (!barred.blocked || switchedOn(barred) < 0 || chosen.has(barred.baseName)) continue
+    const modes = profiles.filter(
+      ({ baseName, blocked, computable }) => baseName === barred.baseName && !blocked && computable,
+    )
+    const mode = modes.find(({ active }) => active) ?? modes[0]
+    if (mode) chosen.set(barred.baseName, mode)
+  }
+  return profiles.map((profile) => ({ ...profile, enabled: chosen.get(profile.baseName) === profile }))
+}
+
+/** Whether an effect reaches the weapons of this profile, be they its owner's or another unit's. */
+function reaches({ fx, gathered, from }: Offered, spec: EffectSpec, profile: AttackProfile): boolean {
+  const own = gathered?.owner === profile.owner
+  if (fx?.ownerExcluded && own) return false
+  if (fx?.ownerScoped && gathered?.owner) {
+    if (!own || (gathered.enhancement && profile.bearer === false)) return false
+  }
+  const has = (keyword: string) => keywordKeys(profile.owner.unit).has(lowerKey(keyword))
+  if (fx?.memberIf?.anyKeywords?.length && !fx.memberIf.anyKeywords.some(has)) return false
+  if (from === 'stratagem' || from === 'custom') {
+    if (spec.memberNoneKeywords?.some(has)) return false
+    if (spec.memberAnyKeywords?.length && !spec.memberAnyKeywords.some(has)) return false
+  }
+  return weaponIfMatches(spec, profile)
+}
+
+/** What an effect changes on a profile's weapons, without what their list already brought them. */
+export function reachingSpecs(effect: Offered, profile: AttackProfile): readonly EffectSpec[] {
+  const reaching = effect.specs.filter((spec) => reaches(effect, spec, profile))
+  return withoutBrought(reaching, effect, profile.brought)
+}
+
+/** Adds a change of saves for the models that it reaches. */
+function addedSaves(now: WeaponInput['defSaveMod'], more: number, slots: readonly boolean[] | undefined) {
+  if (!slots && typeof now !== 'object') return (now ?? 0) + more
+  const places = slots ?? (now as readonly number[])
+  return places.map((_, slot) => {
+    const before = typeof now === 'object' ? (now[slot] ?? 0) : (now ?? 0)
+    return before + (!slots || slots[slot] ? more : 0)
+  })
+}
+
+export interface Meeting {
+  attacker: SideInForce
+  defender: SideInForce
+  situation: AttackSituation
+  target: Target
+  imposing: readonly Imposed[]
+  /** The target with what the attacker brings upon it, whatever the weapon. */
+  input: DefenderInput
+}
+
+export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
+  const { attacker, defender, situation, target, imposing } = meeting
+  const { models } = target.profile
+  const specs = attacker.effects.flatMap((effect) => reachingSpecs(effect, profile))
+  const under = { ...situation, defenderModels: models.length }
+  const input = { ...applyAttackEffects(profile.input, specs, under, keywordsOf(defender.view)) }
+  let met = meeting.input
+  for (const change of imposing) {
+    if (change.spec.weaponIf && reaches(change.effect, change.spec, profile)) met = imposed(met, change)
+  }
+  let protects = target.profile.models.map((model) => model.fnp.psychic)
+  for (const defence of target.defences) {
+    const { spec, reach } = defence
+    const { strengthDelta, defSaveMod, fnpVsPsychic, weaponIf } = spec
+    if (!weaponIf && !strengthDelta && !defSaveMod && !fnpVsPsychic) continue
+    if (!weaponIfMatches(spec, profile)) continue
+    if (weaponIf?.strengthGtToughness && input.strength <= met.toughness) continue
+    if (weaponIf) met = defended(met, defence)
+    if (strengthDelta && reach.whole) input.strength += strengthDelta
+    if (defSaveMod) input.defSaveMod = addedSaves(input.defSaveMod, defSaveMod, reach.slots)
+    if (fnpVsPsychic) {
+      const isProtected = (slot: number) => !reach.slots || reach.slots[slot]
+      protects = protects.map((value, slot) => (isProtected(slot) ? Math.min(value, fnpVsPsychic) : value))
+    }
+  }
+  if (profile.psychic) {
+    if (protects.some((value) => value < 7)) input.fnpAgainst = protects
+    input.ignoreDebuffs = true
+  }
+  if (situation.overwatch && input.kind === 'ranged' && input.skill !== null) {
+    input.missOnUnmodBelow = Math.max(5, input.missOnUnmodBelow ?? 0)
+    input.rerollHit = 'none'
+  }
+  if (input.missOnUnmodBelow) {
+    if (input.forcesCover) input.rerollHit = 'none'
+    if (input.rerollOne) input.rerollOne = withoutRoll(input.rerollOne, 'hit')
+  }
+  return { profile, input, defender: met }
+}

@@ -1,0 +1,156 @@
+import { constant, mean, mixture, shift } from './dice/distributions'
+import { addFnp } from './dice/rolls'
+import { analyzeKeywords, applyKeywords, bestReroll, type KeywordSituation } from './keywords'
+import type { DefenderInput, Distribution, EffectSpec, ReRollToken, WeaponInput } from './records'
+
+/** Lays effects over the weapons and the target that the engine reads, one after another. */
+
+const rerolled = (damage: Distribution, again: (value: number) => boolean): Distribution => {
+  const chance = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
+  if (!chance) return damage
+  return mixture([
+    { p: 1, d: damage.map((p, value) => (again(value) ? 0 : p)) },
+    { p: chance, d: damage },
+  ])
+}
+
+/** Every roll below the average once more; the second roll stands. */
+export function optimalDamageReroll(damage: Distribution): Distribution {
+  // A mean that is off by rounding must not take the average roll for a low one.
+  const average = mean(damage) - 1e-9
+  return rerolled(damage, (value) => value < average)
+}
+
+/** The lowest roll once more: dice that show a 1. */
+export function damageRerollOnes(damage: Distribution): Distribution {
+  const possible = damage.flatMap((p, value) => (p > 0 ? [value] : []))
+  return possible.length < 2 ? damage : rerolled(damage, (value) => value === possible[0])
+}
+
+function singleRerolls({ rerollOne = [], rerollOneKey }: EffectSpec): ReRollToken[] {
+  const key = rerollOneKey ?? rerollOne.map((rolls) => rolls.join('+')).join(',')
+  return rerollOne.map((rolls, n) => ({ id: `${key}#${n}`, rolls }))
+}
+
+/** The tokens without a kind of roll, for weapons that can't use them there. */
+export function withoutRoll(
+  tokens: readonly ReRollToken[],
+  kind: ReRollToken['rolls'][number],
+): ReRollToken[] {
+  return tokens
+    .map((token) => ({ ...token, rolls: token.rolls.filter((roll) => roll !== kind) }))
+    .filter(({ rolls }) => rolls.length)
+}
+
+function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
+  const after = { ...weapon }
+  const add = (field: 'hitMod' | 'woundMod' | 'apOnCritWound', by: number | undefined) => {
+    if (by) after[field] = (after[field] ?? 0) + by
+  }
+  add('hitMod', spec.hitMod)
+  add('woundMod', spec.woundMod)
+  add('apOnCritWound', spec.apOnCritWound)
+  if (spec.improveAp) after.ap -= spec.improveAp
+  if (spec.strengthDelta) after.strength += spec.strengthDelta
+  if (spec.attacksDelta) after.attacks = shift(after.attacks, spec.attacksDelta)
+  if (spec.damageDelta) after.damage = shift(after.damage, spec.damageDelta)
+  if (spec.critHitOn) after.critHitOn = Math.min(after.critHitOn ?? 6, spec.critHitOn)
+  if (spec.critWoundOn) after.critWoundOn = Math.min(after.critWoundOn ?? 6, spec.critWoundOn)
+  if (spec.rerollHit) after.rerollHit = bestReroll(after.rerollHit, spec.rerollHit)
+  if (spec.rerollWound) after.rerollWound = bestReroll(after.rerollWound, spec.rerollWound)
+  if (spec.rerollOne?.length) {
+    const held = after.rerollOne ?? []
+    const more = singleRerolls(spec).filter(({ id }) => !held.some((token) => token.id === id))
+    after.rerollOne = [...held, ...more]
+  }
+  if (spec.ignoreDebuffs) after.ignoreDebuffs = true
+  if (spec.ignoreHitRollDebuffsOnly) after.ignoreHitRollDebuffsOnly = true
+  if (spec.ignoreWoundDebuffs) after.ignoreWoundDebuffs = true
+  if (spec.countTimes) after.count *= spec.countTimes
+  if (spec.attacksConst !== undefined) after.attacks = constant(spec.attacksConst)
+  if (spec.strengthConst !== undefined) after.strength = spec.strengthConst
+  if (spec.damageConst !== undefined) after.damage = constant(spec.damageConst)
+  if (after.skill !== null) {
+    if (spec.skillImprove) after.skillDelta = (after.skillDelta ?? 0) + spec.skillImprove
+    if (spec.skillConst !== undefined) after.skill = spec.skillConst
+  }
+  return after
+}
+
+/** The weapon with all attack effects that reach it, in their order. */
+export function applyAttackEffects(
+  weapon: WeaponInput,
+  specs: readonly EffectSpec[],
+  situation: KeywordSituation = {},
+  target: readonly string[] = [],
+): WeaponInput {
+  const reaching = specs.filter(
+    ({ side, scopeKind }) => side === 'attack' && (!scopeKind || scopeKind === weapon.kind),
+  )
+  let after = weapon
+  for (const spec of reaching) {
+    after = withSpec(after, spec)
+    if (spec.addKeywords?.length) {
+      after = applyKeywords(after, analyzeKeywords(spec.addKeywords), situation, target)
+    }
+  }
+  const optimal = reaching.some((spec) => spec.rerollDamage)
+  if (!optimal && !reaching.some((spec) => spec.rerollDamageOnes)) return after
+  const damage = optimal ? optimalDamageReroll(after.damage) : damageRerollOnes(after.damage)
+  return { ...after, damage, rerollOne: withoutRoll(after.rerollOne ?? [], 'damage') }
+}
+
+/** The target with all effects that hold against every weapon alike. */
+export function applyDefenseEffects(defender: DefenderInput, specs: readonly EffectSpec[]): DefenderInput {
+  let after = { ...defender }
+  for (const spec of specs) {
+    if (spec.side !== 'defense') continue
+    const { fnp, invuln, damageCap, saveImprove, saveImproveFloor } = spec
+    after.hitMod = (after.hitMod ?? 0) + (spec.defHitMod ?? 0)
+    after.woundMod = (after.woundMod ?? 0) + (spec.defWoundMod ?? 0)
+    if (fnp !== undefined) {
+      after = addFnp(after, fnp, spec.fnpMortalsOnly)
+      after.perModel = after.perModel?.map((model) => addFnp(model, fnp, spec.fnpMortalsOnly))
+    }
+    if (invuln !== undefined) {
+      after.invuln = Math.min(after.invuln ?? 7, invuln)
+      after.perModel = after.perModel?.map((model) => ({
+        ...model,
+        invuln: Math.min(model.invuln ?? 7, invuln),
+      }))
+    }
+    after.toughness += spec.toughnessDelta ?? 0
+    after.damageMinus = (after.damageMinus ?? 0) + (spec.damageReduce ?? 0)
+    if (damageCap !== undefined) after.damageCap = Math.min(after.damageCap ?? damageCap, damageCap)
+    if (spec.halveDamage) after.damageHalve = true
+    if (spec.cover) after.cover = true
+    after.apWorsen = (after.apWorsen ?? 0) + (spec.apWorsen ?? 0)
+    if (saveImprove) {
+      const room = saveImproveFloor === undefined ? saveImprove : Math.max(0, after.save - saveImproveFloor)
+      after.saveMod = (after.saveMod ?? 0) + Math.min(saveImprove, room)
+    }
+  }
+  return after
+}
+
+const REACH = new Set<keyof EffectSpec>([
+  'side',
+  'assumes',
+  'unitIf',
+  'memberAnyKeywords',
+  'memberNoneKeywords',
+  'scopeKind',
+  'weaponIf',
+  'saveImproveFloor',
+  'fnpMortalsOnly',
+  'rerollOneKey',
+  'addKeywords',
+])
+
+/** Whether the effect can change any number at all. */
+export function specMovesNumbers(spec: EffectSpec): boolean {
+  const fields = Object.entries(spec) as [keyof EffectSpec, unknown][]
+  if (fields.some(([field, value]) => value != null && !REACH.has(field))) return true
+  const { tags, notModelled, unknown, ...modelled } = analyzeKeywords(spec.addKeywords)
+  return Object.keys(modelled).length > 0
+}

@@ -1,0 +1,166 @@
+import { lowerKey } from '@/basics/names'
+import type { ThreatSituation } from '@/prefs/threatMemory'
+import type { StatKey, WeaponStatKey } from '@/w40k/data/records'
+import { customSpecs } from './customFx'
+import { abilityFacts } from './effects/lookups'
+import { armyRuleNames } from './gather'
+import { ruleAdmits } from './matchers'
+import {
+  type Offered,
+  type Offers,
+  offersOf,
+  type SideView,
+  sideView,
+  togglesWith,
+  trimExclusive,
+} from './offers'
+import type { EffectSpec, Role, ThreatPhase } from './records'
+import type { ThreatSide } from './sides'
+
+/** What is on, on both sides. */
+
+export interface Attack {
+  attacker: ThreatSide
+  defender: ThreatSide
+  phase: ThreatPhase
+  situation: ThreatSituation
+}
+
+export interface SideInForce {
+  side: ThreatSide
+  view: SideView
+  offers: Offers
+  /** Stratagems first, then changes by hand, then rules and abilities. */
+  effects: readonly Offered[]
+}
+
+interface SidesInForce {
+  attacker: SideInForce
+  defender: SideInForce
+}
+
+/** Only further picks change what an exclusive group allows. */
+const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
+  offers.picks.length ? togglesWith(offers, active) : offers.toggles
+
+/** The side with its exclusive groups in order: the newest names of each stay. */
+function trimmed(side: ThreatSide, offers: Offers): ThreatSide {
+  const { activeStratagems: active } = side
+  const left = trimExclusive(active, exclusiveToggles(offers, active))
+  return left === active ? side : { ...side, activeStratagems: left }
+}
+
+function sideInForce(
+  side: ThreatSide,
+  view: SideView,
+  offers: Offers,
+  role: Role,
+  charged: boolean,
+): SideInForce {
+  const active = new Set(side.activeStratagems)
+  const on = offers.effects.filter(
+    ({ auto, byCharge, name }) => auto || (byCharge ? charged : active.has(name)),
+  )
+  const custom = customSpecs(side.customFx, role).map(
+    ({ spec, source }): Offered => ({ name: source, from: 'custom', specs: [spec] }),
+  )
+  const [stratagems, rules] = [true, false].map((is) =>
+    on.filter(({ from }) => (from === 'stratagem') === is),
+  )
+  return { side, view, offers, effects: [...stratagems!, ...custom, ...rules!] }
+}
+
+const hasCharged = ({ phase, situation }: Attack) => phase === 'fight' && Boolean(situation.charged)
+
+/** `before` is a similar attack, of which the sides that are the same are kept. */
+export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: Attack }): SidesInForce {
+  const { phase } = attack
+  let { attacker, defender } = attack
+  for (;;) {
+    const view = sideView(attacker.force, attacker.activeStratagems, phase, 'attack')
+    const others = sideView(defender.force, defender.activeStratagems, phase, 'defense')
+    const offers = offersOf(view, phase, 'attack', others)
+    const defences = offersOf(others, phase, 'defense', view)
+    const [left, leftOthers] = [trimmed(attacker, offers), trimmed(defender, defences)]
+    if (left === attacker && leftOthers === defender) {
+      const charged = hasCharged(attack)
+      const same = before?.attacker.side === attacker && before.attacker.offers === offers
+      const sameOthers = before?.defender.side === defender && before.defender.offers === defences
+      return {
+        attacker:
+          same && hasCharged(before.attack) === charged
+            ? before.attacker
+            : sideInForce(attacker, view, offers, 'attack', charged),
+        defender: sameOthers ? before.defender : sideInForce(defender, others, defences, 'defense', false),
+      }
+    }
+    attacker = left
+    defender = leftOthers
+  }
+}
+
+// ---- Bonuses that the list already pays ----
+
+export type Brought = Partial<Record<WeaponStatKey | StatKey, number>>
+
+/** Each change of an effect with the characteristic that a list may already have changed for it. */
+const PAID: [
+  field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
+  key: keyof Brought,
+  sign: 1 | -1,
+][] = [
+  ['attacksDelta', 'a', 1],
+  ['strengthDelta', 's', 1],
+  ['damageDelta', 'd', 1],
+  ['improveAp', 'ap', -1],
+  ['skillImprove', 'skill', -1],
+  ['toughnessDelta', 'T', 1],
+  ['saveImprove', 'Sv', -1],
+]
+
+/** The effects without what the figures of the list already hold of the same rule. */
+export function withoutBrought(
+  specs: readonly EffectSpec[],
+  { fx, gathered }: Offered,
+  brought: ReadonlyMap<string, Brought>,
+): readonly EffectSpec[] {
+  // An Enhancement's effects come without what its card already changes.
+  const paidFor =
+    fx && brought.size && !gathered?.enhancement ? brought.get(lowerKey(fx.ruleName)) : undefined
+  if (!paidFor) return specs
+  return specs.map((spec) => {
+    const left = { ...spec }
+    for (const [field, key, sign] of PAID) {
+      const value = spec[field] as number | undefined
+      const paid = (paidFor[key] ?? 0) * sign
+      if (value === undefined || !paid) continue
+      if (value > paid) Object.assign(left, { [field]: value - paid })
+      else delete left[field]
+    }
+    return left
+  })
+}
+
+// ---- Who may shoot ----
+
+export const WAIVERS = { fellBack: 'waivesFallBack', advanced: 'waivesAdvance' } as const
+
+/** What lets a unit shoot that fell back or advanced. */
+export function waiverOf({ view, effects }: SideInForce, move: keyof typeof WAIVERS): string | undefined {
+  const flag = WAIVERS[move]
+  const { force, units } = view
+  const isLed = force.units.length > 1
+  for (const { unit, factionId } of force.units) {
+    const armyRules = armyRuleNames(force.edition, factionId)
+    for (const ability of unit.abilities) {
+      if (armyRules.has(lowerKey(ability.name))) continue
+      const facts = abilityFacts(factionId, ability)
+      if (facts[flag] && (isLed || !facts.whileLeading)) return `${unit.name}: ${ability.name}`
+    }
+  }
+  for (const kind of ['army', 'detachment']) {
+    const rule = effects.find(({ from, fx }) => from === kind && fx?.[flag] && ruleAdmits(fx, units))
+    if (rule) return `${rule.name} (${kind} rule)`
+  }
+  return undefined
+}

@@ -1,0 +1,270 @@
+import { lowerKey } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import { convolve, mean, parseDice, shift } from './dice/distributions'
+import type { Distribution, RerollMode, WeaponInput } from './records'
+
+/** What the keywords of a weapon change. */
+
+type Flag =
+  | 'lethal'
+  | 'devastating'
+  | 'torrent'
+  | 'heavy'
+  | 'lance'
+  | 'twinLinked'
+  | 'hazardous'
+  | 'ignoresCover'
+  | 'indirect'
+  | 'conversion'
+  | 'psychic'
+  | 'oneShot'
+  | 'assault'
+  | 'closeQuarters'
+  | 'blast'
+
+interface AntiKeyword {
+  keywords: readonly string[]
+  threshold: number
+  /** Against whatever has none of the keywords. */
+  negated?: true
+}
+
+/** An effect against targets that have one of the keywords, or none of them. */
+interface ConditionalKeyword {
+  any?: readonly string[]
+  none?: readonly string[]
+  fx: KeywordAnalysis
+}
+
+export interface KeywordAnalysis extends Partial<Record<Flag, true>> {
+  /** As printed: known, without an effect on the numbers. */
+  tags: string[]
+  notModelled: string[]
+  unknown: string[]
+  /** The only targets of a Hunter weapon, and those barred to it. */
+  hunterVs?: string[]
+  hunterNotVs?: string[]
+  conditional?: ConditionalKeyword[]
+  /** Extra attacks for every five models of the target. */
+  blastPer5?: number
+  /** Extra attacks within half range, and extra damage. */
+  rapidFire?: Distribution
+  melta?: number
+  sustained?: Distribution
+  anti?: AntiKeyword[]
+}
+
+const FLAGS = new Map<string, Flag>(
+  Object.entries({
+    'lethal hits': 'lethal',
+    'devastating wounds': 'devastating',
+    torrent: 'torrent',
+    heavy: 'heavy',
+    lance: 'lance',
+    'twin-linked': 'twinLinked',
+    'twin linked': 'twinLinked',
+    hazardous: 'hazardous',
+    'ignores cover': 'ignoresCover',
+    'indirect fire': 'indirect',
+    conversion: 'conversion',
+  }),
+)
+
+/** Those that matter elsewhere: to who may fire, and to rules that name them. */
+const TAGS = new Map<string, Flag | null>(
+  Object.entries({
+    psychic: 'psychic',
+    'one shot': 'oneShot',
+    assault: 'assault',
+    pistol: 'closeQuarters',
+    'close-quarters': 'closeQuarters',
+    precision: null,
+    'extra attacks': null,
+  }),
+)
+
+const NOT_MODELLED = new Set([
+  'bubblechukka',
+  "c'tan power",
+  'reverberating summons',
+  'snagged',
+  'hooked',
+  'harpooned',
+  'impaled',
+  'dead choppy',
+  'defensive array',
+  'hive defences',
+  'linked fire',
+  'plasma warhead',
+  'overcharge',
+  'psychic assassin',
+])
+
+const listOf = (text: string): string[] =>
+  text
+    .split('/')
+    .map((keyword) => keyword.trim())
+    .filter(Boolean)
+
+type Reader = [form: RegExp, read: (found: KeywordAnalysis, match: string[]) => void]
+
+const NUMBERED: readonly Reader[] = [
+  [
+    /^blast(?: (\d+))?$/,
+    (found, [, per5]) => {
+      found.blastPer5 = (found.blastPer5 ?? 0) + Number(per5 ?? 1)
+      found.blast = true
+    },
+  ],
+  [/^cleave (\d+)$/, (found, [, per5]) => (found.blastPer5 = (found.blastPer5 ?? 0) + Number(per5))],
+  [/^rapid fire (d?\d+(?:\+\d+)?)$/, (found, [, dice]) => (found.rapidFire = parseDice(dice!))],
+  [/^melta (\d+)$/, (found, [, damage]) => (found.melta = Number(damage))],
+  [/^sustained hits (d?\d+)$/, (found, [, dice]) => (found.sustained = parseDice(dice!))],
+  [
+    /^anti[- ](non[- ])?(.+?)[- ]+(\d)\+?$/,
+    (found, [, negated, keywords, threshold]) => {
+      const entry: AntiKeyword = { keywords: listOf(keywords!), threshold: Number(threshold) }
+      found.anti = [...(found.anti ?? []), negated ? { ...entry, negated: true } : entry]
+    },
+  ],
+]
+
+/** "Lethal Hits (non-Vehicle)", "Devastating Wounds: Monster/Vehicle". */
+const CONDITIONAL = /^(.*?[^\s:(])\s*(?:\(\s*(non-)?([a-z][a-z\d/' -]*)\)|:\s*(non-)?([a-z][a-z\d/' -]*))$/
+
+function readConditional(found: KeywordAnalysis, label: string, match: string[]): void {
+  const [, base = ''] = match
+  const negated = Boolean(match[2] ?? match[4])
+  const keywords = listOf(match[3] ?? match[5] ?? '')
+  if (base === 'hunter') {
+    const kind = negated ? 'hunterNotVs' : 'hunterVs'
+    found[kind] = [...(found[kind] ?? []), ...keywords]
+    found.tags.push(label)
+    return
+  }
+  const fx = analyzeKeywords([base])
+  if (fx.unknown.length || !keywords.length) found.unknown.push(label)
+  else found.conditional = [...(found.conditional ?? []), { [negated ? 'none' : 'any']: keywords, fx }]
+}
+
+/** "Rapid Fire 2": whether the text is one of these forms. */
+const readNumbered = (found: KeywordAnalysis, text: string): boolean =>
+  NUMBERED.some(([form, read]) => {
+    const match = form.exec(text)
+    if (match) read(found, match)
+    return match !== null
+  })
+
+function readKeyword(found: KeywordAnalysis, label: string): void {
+  const text = lowerKey(label)
+  const conditional = CONDITIONAL.exec(text)
+  const tag = TAGS.get(text)
+  const flag = FLAGS.get(text) ?? tag
+  if (flag) found[flag] = true
+  if (tag !== undefined) found.tags.push(label)
+  else if (conditional) readConditional(found, label, conditional)
+  else if (NOT_MODELLED.has(text)) found.notModelled.push(label)
+  else if (text && !flag && !readNumbered(found, text)) found.unknown.push(label)
+}
+
+const NO_KEYWORDS: readonly string[] = []
+
+const analysisOf = remember((labels: readonly string[]) => {
+  const found: KeywordAnalysis = { tags: [], notModelled: [], unknown: [] }
+  for (const label of labels) readKeyword(found, label)
+  return found
+})
+
+/** Reads the keywords as printed or granted. Lists aren't changed, so each is read once. */
+export function analyzeKeywords(labels: readonly string[] = NO_KEYWORDS): KeywordAnalysis {
+  return analysisOf(labels)
+}
+
+const RANKS: readonly RerollMode[] = ['none', 'ones', 'failed', 'noncrit']
+
+/** The wider of two re-rolls. */
+export const bestReroll = (a: RerollMode = 'none', b: RerollMode = 'none'): RerollMode =>
+  RANKS.indexOf(b) > RANKS.indexOf(a) ? b : a
+
+const betterDice = (a: Distribution | undefined, b: Distribution | undefined): Distribution | undefined =>
+  a && b ? (mean(b) > mean(a) ? b : a) : (a ?? b)
+
+const joined = <T>(a: T[] | undefined, b: T[] | undefined): T[] | undefined =>
+  a && b ? [...a, ...b] : (a ?? b)
+
+/** Both analyses as one: the better dice of each kind, and all that either has. */
+function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
+  const both: KeywordAnalysis = {
+    ...a,
+    ...b,
+    tags: [...a.tags, ...b.tags],
+    notModelled: [...a.notModelled, ...b.notModelled],
+    unknown: a.unknown,
+  }
+  both.rapidFire = betterDice(a.rapidFire, b.rapidFire)
+  both.sustained = betterDice(a.sustained, b.sustained)
+  both.melta = Math.max(a.melta ?? 0, b.melta ?? 0)
+  both.blastPer5 = (a.blastPer5 ?? 0) + (b.blastPer5 ?? 0)
+  both.anti = joined(a.anti, b.anti)
+  both.conditional = a.conditional
+  return both
+}
+
+const keywordSet = remember((keywords: readonly string[]) => new Set(keywords.map(lowerKey)))
+
+/** The analysis with all that its conditions grant against a target with these keywords. */
+export function againstKeywords(analysis: KeywordAnalysis, target: readonly string[]): KeywordAnalysis {
+  if (!analysis.conditional) return analysis
+  const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
+  const holding = analysis.conditional.filter(({ any, none }) => any?.some(has) || (none && !none.some(has)))
+  // What holds is part of the analysis now; nobody has to ask for it again.
+  return { ...holding.reduce((sum, { fx }) => merged(sum, fx), analysis), conditional: undefined }
+}
+
+/** What the attack happens under, as far as keywords ask. */
+export interface KeywordSituation {
+  halfRange?: boolean
+  stationary?: boolean
+  charged?: boolean
+  beyond12?: boolean
+  noLineOfSight?: boolean
+  indirectSpotter?: boolean
+  defenderModels?: number
+}
+
+/** The weapon with what its keywords change against this target. */
+export function applyKeywords(
+  weapon: WeaponInput,
+  analysis: KeywordAnalysis,
+  situation: KeywordSituation,
+  target: readonly string[],
+): WeaponInput {
+  const fx = againstKeywords(analysis, target)
+  const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
+  const after = { ...weapon }
+  if (fx.torrent) after.skill = null
+  if (fx.rapidFire && situation.halfRange) after.attacks = convolve(after.attacks, fx.rapidFire)
+  if (fx.blastPer5) {
+    after.attacks = shift(after.attacks, fx.blastPer5 * Math.floor((situation.defenderModels ?? 0) / 5))
+  }
+  if (fx.melta && situation.halfRange) after.damage = shift(after.damage, fx.melta)
+  if (fx.sustained) after.sustained = betterDice(after.sustained, fx.sustained)
+  if (fx.lethal) after.lethal = true
+  if (fx.devastating) after.devastating = true
+  for (const { keywords, threshold, negated } of fx.anti ?? []) {
+    if (keywords.some(has) !== Boolean(negated))
+      after.critWoundOn = Math.min(after.critWoundOn ?? 6, threshold)
+  }
+  if (fx.heavy && situation.stationary) after.hitMod = (after.hitMod ?? 0) + 1
+  if (fx.lance && situation.charged) after.woundMod = (after.woundMod ?? 0) + 1
+  if (fx.twinLinked) after.rerollWound = bestReroll(after.rerollWound, 'failed')
+  if (fx.hazardous) after.hazardous = true
+  if (fx.ignoresCover) after.ignoresCover = true
+  if (fx.conversion && situation.beyond12) after.critHitOn = Math.min(after.critHitOn ?? 6, 4)
+  if (fx.indirect && situation.noLineOfSight) {
+    after.forcesCover = true
+    after.rerollHit = 'none'
+    after.missOnUnmodBelow = situation.indirectSpotter ? 3 : 5
+  }
+  return after
+}

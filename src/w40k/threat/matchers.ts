@@ -1,0 +1,68 @@
+import { lowerKey } from '@/basics/names'
+import type { Datasheet } from '@/w40k/data/records'
+import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import type { EffectSpec, RuleEffect, WeaponInput } from './records'
+
+/** Whether an effect reaches a weapon, the units of its own side, and those of the other. */
+
+/** What tests ask about a weapon that attacks. */
+export interface TestedWeapon {
+  input: Pick<WeaponInput, 'name' | 'damage'>
+  /** As printed, or by a granted keyword. */
+  psychic: boolean
+  printedKeywords: readonly string[]
+}
+
+export function weaponIfMatches({ weaponIf }: Pick<EffectSpec, 'weaponIf'>, weapon: TestedWeapon): boolean {
+  if (!weaponIf) return true
+  const { psychic, grantedPsychicOnly, damageConstEquals, nameIncludes, nameExcludes } = weaponIf
+  const printed = weapon.printedKeywords.map(lowerKey)
+  const carries = (keyword: string) => {
+    const wanted = lowerKey(keyword)
+    return printed.some((own) => own === wanted || own.startsWith(`${wanted} `))
+  }
+  const name = lowerKey(weapon.input.name)
+  const named = (part: string) => name.includes(lowerKey(part))
+  if ((psychic || grantedPsychicOnly) && !weapon.psychic) return false
+  if (grantedPsychicOnly && printed.includes('psychic')) return false
+  if (damageConstEquals !== undefined && weapon.input.damage[damageConstEquals] !== 1) return false
+  if (nameIncludes && !nameIncludes.some(named)) return false
+  if (nameExcludes?.some(named)) return false
+  if (weaponIf.hasKeyword && !carries(weaponIf.hasKeyword)) return false
+  return !weaponIf.lacksKeywords?.some(carries)
+}
+
+function toughest(units: readonly Datasheet[]): number {
+  const own = units.flatMap((unit) => unit.statlines.filter((line) => !line.ref))
+  return Math.max(0, ...own.map((line) => Number.parseInt(line.T, 10) || 0))
+}
+
+/** Whether the effect counts against these units of the other side. */
+export function defenderIfMatches(
+  { defenderIf }: Pick<RuleEffect, 'defenderIf'>,
+  others: readonly Datasheet[],
+  factionId = '',
+): boolean {
+  if (!defenderIf) return true
+  const { anyKeywords, noneKeywords, maxToughnessBelow } = defenderIf
+  const held = new Set(
+    [...others.flatMap(cardKeywords), factionId, factionId.replace(/-/g, ' ')].map(lowerKey),
+  )
+  const has = (keyword: string) => held.has(lowerKey(keyword))
+  if (anyKeywords && !anyKeywords.some(has)) return false
+  if (noneKeywords?.some(has)) return false
+  return maxToughnessBelow === undefined || toughest(others) < maxToughnessBelow
+}
+
+/** Whether the effect is for one of these units, or for what they are together. */
+export function ruleAdmits(
+  { appliesTo }: Pick<RuleEffect, 'appliesTo'>,
+  units: readonly Datasheet[],
+): boolean {
+  if (!appliesTo || units.some((unit) => scopeApplies(appliesTo, unit))) return true
+  const [first] = units
+  if (!first || units.length < 2) return false
+  const keywords = [...new Set(units.flatMap((unit) => unit.keywords))]
+  return scopeApplies(appliesTo, { ...first, keywords })
+}

@@ -1,0 +1,394 @@
+import { distinctBy } from '@/basics/grouping'
+import { lowerKey } from '@/basics/names'
+import { shareCodexGame } from '@/w40k/data/codex'
+import type { Datasheet, WeaponKind } from '@/w40k/data/records'
+import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { standingDoctrines } from '@/w40k/lists/stats/doctrines'
+import { followsCharge } from './effects/lookups'
+import { specMovesNumbers } from './folds'
+import {
+  detachmentsOf,
+  type GatheredEffect,
+  type GatheredStratagem,
+  gatheredEffects,
+  sameRule,
+  stratagemsOf,
+} from './gather'
+import { defenderIfMatches, ruleAdmits } from './matchers'
+import type { EffectSpec, Role, RuleEffect, ThreatPhase } from './records'
+import type { SideForce } from './sides'
+import { type Vocabulary, vocabularyOf, withUnitTests } from './vocabulary'
+
+/** What a side may switch on for a phase and a target, and what is on by itself. */
+
+export interface EffectToggle {
+  /** Its key in the side's list of active names. */
+  name: string
+  /** In command points. */
+  cost: number
+  when?: string
+  /** The printed rule. */
+  effect: string
+  /** It can move the numbers; others are shown for reference. */
+  mathable: boolean
+  active: boolean
+  assumes: readonly string[]
+  rule?: true
+  ability?: true
+  support?: true
+  exclusiveKey?: string
+  /** How many of its exclusive group may be on; one when absent. */
+  exclusiveMax?: number
+  /** Switching it on would change nothing now. */
+  noEffect?: true
+}
+
+/** An effect that counts while its switch is on, or always. */
+export interface Offered {
+  /** The name of its switch. */
+  name: string
+  from: GatheredEffect['from'] | 'stratagem' | 'custom'
+  specs: readonly EffectSpec[]
+  auto?: boolean
+  /** On exactly while the attacker has charged. */
+  byCharge?: boolean
+  fx?: RuleEffect
+  gathered?: GatheredEffect
+}
+
+/** The units of a side with the keywords that its stratagems grant. */
+export interface SideView {
+  force: SideForce
+  units: readonly Datasheet[]
+}
+
+interface Picks {
+  toggle: EffectToggle
+  /** Its place among the toggles before it was left out. */
+  at: number
+  rule: string
+  extra: number
+}
+
+export interface Offers {
+  /** Without what is active. */
+  toggles: readonly EffectToggle[]
+  /** Stratagems first, then rules and abilities. */
+  effects: readonly Offered[]
+  /** Stratagems that allow further picks of a detachment rule. */
+  picks: readonly Picks[]
+  /** The detachment rule behind a toggle. */
+  ruleOf: ReadonlyMap<string, string>
+}
+
+export const kindOf = (phase: ThreatPhase): WeaponKind => (phase === 'shooting' ? 'ranged' : 'melee')
+
+export const fitsKind = ({ scopeKind }: EffectSpec, kind: WeaponKind): boolean =>
+  !scopeKind || scopeKind === kind
+
+const printedUnits = (force: SideForce): Datasheet[] => force.units.map(({ unit }) => unit)
+
+const sharesGame = ({ detachment }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
+  units.some((unit) => shareCodexGame(detachment, unit))
+
+/** Whether one of the units, or of those that support them, can be the stratagem's target. */
+const admits = ({ stratagem: { appliesTo } }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
+  !appliesTo || units.some((unit) => scopeApplies(appliesTo, unit))
+
+const admitsSupporter = (strat: GatheredStratagem, { supporters }: SideForce): boolean =>
+  !supporters ||
+  admits(
+    strat,
+    supporters.map(({ unit }) => unit),
+  )
+
+// ---- Keywords that stratagems grant ----
+
+function grantOffered(strat: GatheredStratagem, force: SideForce, phase: ThreatPhase, role: Role): boolean {
+  const { grants, phases } = strat.fx
+  const units = printedUnits(force)
+  if (!grants || !sharesGame(strat, units)) return false
+  if (role === 'attack' ? !phases.includes(phase) : !grants.lasts) return false
+  const carried = (keyword: string) => units.some((unit) => scopeApplies({ keywords: [keyword] }, unit))
+  if (grants.keywords.every(carried)) return false
+  if (!grants.picked) return admits(strat, units)
+  return units.some((unit) => scopeApplies(grants.picked, unit)) && admitsSupporter(strat, force)
+}
+
+const viewsOf = memoByRecord((_force: SideForce) => new Map<string, SideView>())
+
+/** The side with the keywords that its active stratagems grant; the same record for the same keywords. */
+export function sideView(
+  force: SideForce,
+  active: readonly string[],
+  phase: ThreatPhase,
+  role: Role,
+): SideView {
+  const granting = stratagemsOf(force).filter(
+    (strat) =>
+      strat.fx.grants && active.includes(strat.stratagem.name) && grantOffered(strat, force, phase, role),
+  )
+  const granted = [...new Set(granting.flatMap(({ fx }) => fx.grants?.keywords ?? []))]
+  const views = viewsOf(force)
+  const key = granted.join('|')
+  const known = views.get(key)
+  if (known) return known
+  const [own, ...others] = printedUnits(force)
+  const unit = granted.length ? { ...own!, keywords: [...new Set([...own!.keywords, ...granted])] } : own!
+  const view = { force, units: [unit, ...others] }
+  views.set(key, view)
+  return view
+}
+
+// ---- What is offered ----
+
+interface Asked {
+  view: SideView
+  phase: ThreatPhase
+  role: Role
+  others: SideView
+  held: Vocabulary
+}
+
+const assumesOf = (specs: readonly EffectSpec[]): string[] => [
+  ...new Set(specs.flatMap((spec) => spec.assumes)),
+]
+
+const stratagemToggle = ({ stratagem }: GatheredStratagem): EffectToggle => ({
+  name: stratagem.name,
+  cost: stratagem.cost,
+  when: stratagem.when,
+  effect: stratagem.effect,
+  mathable: true,
+  active: false,
+  assumes: [],
+})
+
+/** What the units that a stratagem helps rest on; undefined where it can't help them. */
+function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elected?: string } | undefined {
+  const { beneficiary } = strat.fx
+  const ok = admits(strat, view.units)
+  if (!beneficiary) return ok ? {} : undefined
+  const found = beneficiary.keywords.map(held).find(Boolean)
+  if (!found || !(ok || admitsSupporter(strat, view.force))) return undefined
+  return found === 'elected' ? { elected: beneficiary.text } : {}
+}
+
+/** The toggles of a stratagem with what each switches on. */
+function stratagemOffers(
+  strat: GatheredStratagem,
+  asked: Asked,
+): { toggle: EffectToggle; offered?: Offered }[] {
+  const { view, phase, role, held } = asked
+  const { fx, stratagem } = strat
+  const toggle = stratagemToggle(strat)
+  const ofRole = (specs: readonly EffectSpec[]) => specs.filter((spec) => spec.side === role)
+  if (fx.grants) {
+    if (!grantOffered(strat, view.force, phase, role)) return []
+    const who = fx.grants.picked ? "one of this unit's models has" : 'this unit has'
+    const specs = fx.coverage === 'full' ? withUnitTests(ofRole(fx.specs), held) : []
+    return [
+      {
+        toggle: { ...toggle, assumes: [`${who} the ${fx.grants.keywords.join(' and ')} keyword`] },
+        offered: { name: toggle.name, from: 'stratagem', specs },
+      },
+    ]
+  }
+  const helps = sharesGame(strat, view.units) ? beneficiaryOf(strat, asked) : undefined
+  // The stratagem of another phase neither shows nor counts.
+  if (!helps || (role === 'attack' && !fx.phases.includes(phase))) return []
+  const elected = helps.elected ? [helps.elected] : []
+  if (fx.options) {
+    return fx.options.flatMap(({ label, specs }) => {
+      const name = `${stratagem.name}: ${label}`
+      const own = ofRole(specs)
+      const kept = withUnitTests(own, held)
+      if (!own.length) return []
+      const exclusiveKey = `strat:${stratagem.name}`
+      const assumes = [...elected, ...kept.flatMap((spec) => spec.assumes)]
+      const mathable = own.some(specMovesNumbers)
+      return [
+        {
+          toggle: { ...toggle, name, mathable, assumes, exclusiveKey },
+          offered: { name, from: 'stratagem', specs: kept },
+        },
+      ]
+    })
+  }
+  const specs = ofRole(fx.specs)
+  const mathable = fx.coverage === 'full' && specs.some(specMovesNumbers)
+  if ((!specs.length && fx.coverage === 'full') || (!mathable && fx.coverage === 'nonmath')) return []
+  const kept = withUnitTests(specs, held)
+  const shown = { ...toggle, mathable, assumes: [...new Set([...elected, ...assumesOf(kept)])] }
+  if (fx.coverage !== 'full') return [{ toggle: shown }]
+  return [{ toggle: shown, offered: { name: toggle.name, from: 'stratagem', specs: kept } }]
+}
+
+/** Whether an effect stands for these units, this phase and this target. */
+function applies({ fx, from }: GatheredEffect, { view, phase, others }: Asked): boolean {
+  if (fx.phases && !fx.phases.includes(phase)) return false
+  const admitted =
+    from === 'detachment'
+      ? ruleAdmits(fx, view.units)
+      : view.units.some((unit) => scopeApplies(fx.appliesTo, unit))
+  return admitted && defenderIfMatches(fx, others.units, others.force.factionId)
+}
+
+const waives = ({ fx, from }: GatheredEffect): boolean =>
+  (from === 'detachment' || from === 'army') && Boolean(fx.waivesFallBack || fx.waivesAdvance)
+
+function effectToggle(gathered: GatheredEffect, { view, phase, role }: Asked): EffectToggle | undefined {
+  const { fx, from, text } = gathered
+  if (fx.auto) return undefined
+  const specs = fx.specs.filter((spec) => spec.side === role)
+  const eases = role === 'attack' && waives(gathered)
+  const fits = role === 'defense' || specs.some((spec) => fitsKind(spec, kindOf(phase)))
+  if (!eases && !(specs.length && fits)) return undefined
+  const standing = new Set(
+    view.units.flatMap((unit) => standingDoctrines(unit).flatMap(({ doctrines }) => doctrines)),
+  )
+  const exclusiveKey = fx.doctrine && standing.has(fx.doctrine) ? undefined : fx.exclusiveKey
+  return {
+    name: fx.label,
+    cost: 0,
+    effect: text,
+    mathable: eases || specs.some(specMovesNumbers),
+    active: false,
+    assumes: assumesOf(specs),
+    ...(from === 'unit' ? { ability: true } : from === 'support' ? { support: true } : { rule: true }),
+    ...(exclusiveKey && { exclusiveKey }),
+  }
+}
+
+function makeOffers(asked: Asked): Offers {
+  const { view, phase, role, held } = asked
+  const toggles: EffectToggle[] = []
+  const effects: Offered[] = []
+  const picks: Picks[] = []
+  const ruleOf = new Map<string, string>()
+  const used = new Set<string>()
+
+  for (const strat of stratagemsOf(view.force)) {
+    const { extraPicks, phases } = strat.fx
+    if (extraPicks) {
+      if (role !== 'attack' || !phases.includes(phase) || !sharesGame(strat, view.units)) continue
+      if (!admits(strat, view.units) || used.has(strat.stratagem.name)) continue
+      used.add(strat.stratagem.name)
+      const { rule, extra } = extraPicks
+      const more = extra === 1 ? 'one more pick' : `${extra} more picks`
+      const toggle = { ...stratagemToggle(strat), assumes: [`${more} from ${rule} this phase`] }
+      picks.push({ toggle, at: toggles.length, rule, extra })
+      continue
+    }
+    for (const { toggle, offered } of stratagemOffers(strat, asked)) {
+      if (used.has(toggle.name)) continue
+      used.add(toggle.name)
+      toggles.push(toggle)
+      if (offered) effects.push(offered)
+    }
+  }
+
+  const gathered = gatheredEffects(view.force)
+  const inForce = new Set<string>()
+  for (const effect of gathered) {
+    const { fx, from } = effect
+    if (!applies(effect, asked)) continue
+    const byCharge = role === 'attack' && from !== 'detachment' && !fx.auto && followsCharge(fx)
+    // Of detachment rules the first of a label counts, of all others each.
+    if (from !== 'detachment' || !inForce.has(fx.label)) {
+      const specs = withUnitTests(
+        fx.specs.filter((spec) => spec.side === role),
+        held,
+      )
+      effects.push({ name: fx.label, from, specs, auto: fx.auto, byCharge, fx, gathered: effect })
+      inForce.add(fx.label)
+    }
+    const toggle = byCharge || used.has(fx.label) ? undefined : effectToggle(effect, asked)
+    if (!toggle) continue
+    used.add(toggle.name)
+    toggles.push(toggle)
+    if (from === 'detachment') ruleOf.set(toggle.name, fx.ruleName)
+  }
+
+  const known = gathered.filter(({ from }) => from === 'detachment').map(({ fx }) => lowerKey(fx.ruleName))
+  const printed = detachmentsOf(view.force).flatMap(({ rules = [] }) => rules)
+  for (const { name, description } of distinctBy(printed, (rule) => rule.name)) {
+    if (known.includes(lowerKey(name)) || used.has(name)) continue
+    const shown = { name, cost: 0, effect: description, mathable: false, active: false, assumes: [] }
+    toggles.push({ ...shown, rule: true })
+  }
+  return { toggles, effects, picks, ruleOf }
+}
+
+const offersOfView = memoByRecord((_view: SideView) => new WeakMap<SideView, Map<string, Offers>>())
+
+/** What a side may use. The same views give the same record. */
+export function offersOf(view: SideView, phase: ThreatPhase, role: Role, others: SideView): Offers {
+  const ofOthers = offersOfView(view)
+  const known = ofOthers.get(others) ?? new Map<string, Offers>()
+  ofOthers.set(others, known)
+  const key = `${phase}|${role}`
+  const offers =
+    known.get(key) ?? makeOffers({ view, phase, role, others, held: vocabularyOf(view.force, view.units) })
+  known.set(key, offers)
+  return offers
+}
+
+// ---- What is on ----
+
+/** The toggles as they stand with these names on. */
+export function togglesWith({ toggles, picks, ruleOf }: Offers, active: readonly string[]): EffectToggle[] {
+  const on = new Set(active)
+  const shown: EffectToggle[] = toggles.map((toggle) => ({
+    ...toggle,
+    active: toggle.mathable && on.has(toggle.name),
+  }))
+  for (const { toggle, at, rule, extra } of [...picks].reverse()) {
+    const ofRule = shown.filter(
+      ({ name, exclusiveKey }) => exclusiveKey && sameRule(ruleOf.get(name) ?? '', rule),
+    )
+    if (!ofRule.length) continue
+    const isOn = on.has(toggle.name)
+    if (isOn) for (const pick of ofRule) pick.exclusiveMax = 1 + extra
+    shown.splice(at, 0, { ...toggle, active: isOn })
+  }
+  return shown
+}
+
+/** Leaves the newest names of each exclusive group; the very same list where nothing has to go. */
+export function trimExclusive(
+  active: readonly string[],
+  toggles: readonly EffectToggle[],
+): readonly string[] {
+  const groups = new Map<string, { names: Set<string>; most: number }>()
+  for (const { name, exclusiveKey, exclusiveMax = 1 } of toggles) {
+    if (!exclusiveKey) continue
+    const group = groups.get(exclusiveKey) ?? { names: new Set(), most: 1 }
+    group.names.add(name)
+    groups.set(exclusiveKey, { ...group, most: Math.max(group.most, exclusiveMax) })
+  }
+  const dropped = new Set<string>()
+  for (const { names, most } of groups.values()) {
+    const on = active.filter((name) => names.has(name))
+    for (const name of on.slice(0, Math.max(0, on.length - most))) dropped.add(name)
+  }
+  return dropped.size ? active.filter((name) => !dropped.has(name)) : active
+}
+
+/** The active names after a tap on a toggle: one that comes on takes the place of the oldest of its group. */
+export function tapStratToggle(
+  active: readonly string[],
+  { name, exclusiveKey, exclusiveMax = 1 }: EffectToggle,
+  toggles: readonly EffectToggle[],
+): readonly string[] {
+  const trimmed = trimExclusive(active, toggles)
+  if (trimmed.includes(name)) return trimmed.filter((on) => on !== name)
+  if (!exclusiveKey) return [...trimmed, name]
+  const group = new Set(
+    toggles.filter((toggle) => toggle.exclusiveKey === exclusiveKey).map((toggle) => toggle.name),
+  )
+  const on = trimmed.filter((other) => group.has(other))
+  const dropped = on.slice(0, Math.max(0, on.length - exclusiveMax + 1))
+  return [...trimmed.filter((other) => !dropped.includes(other)), name]
+}

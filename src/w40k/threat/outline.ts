@@ -1,0 +1,94 @@
+import type { WeaponKind } from '@/w40k/data/records'
+import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
+import { invulnNote } from './defenders'
+import { firingRules, type Meeting, profilesOf, type ReadyProfile, withEnabled } from './firing'
+import { type Attack, sidesInForce, WAIVERS, waiverOf } from './inForce'
+import { kindOf } from './offers'
+import { imposed, imposingOf, targetOf } from './target'
+
+/**
+ * From two sides to what the engine reads of them, short of the single weapons. Each switch that a screen shows is
+ * tried this way at every tap, so a similar attack hands on all that the switch leaves as it is.
+ */
+export interface Outline extends Meeting {
+  attack: Attack
+  kind: WeaponKind
+  /** What keeps the attacker eligible to shoot. */
+  waivers: Partial<Record<keyof typeof WAIVERS, string>>
+  notes: readonly string[]
+  rules: readonly FiringRules[]
+  plain: readonly AttackProfile[]
+  profiles: readonly ReadyProfile[]
+}
+
+const sameTexts = (a: readonly string[], b: readonly string[]) =>
+  a.length === b.length && a.every((text, at) => text === b[at])
+
+const sameRules = (a: readonly FiringRules[], b: readonly FiringRules[]) =>
+  a.length === b.length &&
+  a.every(
+    ({ granted, whileEngaged }, at) =>
+      sameTexts(granted, b[at]!.granted) && sameTexts(whileEngaged, b[at]!.whileEngaged),
+  )
+
+const sameSituation = (a: AttackSituation, b: AttackSituation) =>
+  [...Object.keys(a), ...Object.keys(b)].every((flag) => a[flag as 'engaged'] === b[flag as 'engaged'])
+
+export function outlineOf(attack: Attack, before?: Outline): Outline {
+  const { phase } = attack
+  const kind = kindOf(phase)
+  const { attacker, defender } = sidesInForce(attack, before)
+  const { defenderInCover: inCover = false, ...moves } = attack.situation
+  const situation: AttackSituation = { ...moves, charged: phase === 'fight' && Boolean(moves.charged) }
+  const waivers: Outline['waivers'] = {}
+  for (const move of Object.keys(WAIVERS) as (keyof typeof WAIVERS)[]) {
+    if (!situation[move]) continue
+    waivers[move] = waiverOf(attacker, move)
+    if (waivers[move]) situation[move] = false
+  }
+
+  const sameTarget =
+    before?.defender === defender && Boolean(before.attack.situation.defenderInCover) === inCover
+  const target = sameTarget ? before.target : targetOf(defender, kind, inCover)
+  const imposing = imposingOf(attacker, kind)
+  const general = imposing.filter(({ spec }) => !spec.weaponIf)
+  const input = general.reduce(imposed, target.input)
+
+  const rules = firingRules(attacker, kind)
+  const sameWeapons =
+    before?.attacker.view === attacker.view &&
+    before.defender.view === defender.view &&
+    sameRules(before.rules, rules) &&
+    sameSituation(before.situation, situation)
+  const models = target.profile.models.length
+  const plain = sameWeapons
+    ? before.plain
+    : profilesOf({ attacker, defender, phase, situation, rules, models })
+  const sameChoice =
+    sameWeapons &&
+    before.attacker.side.enabledWeapons === attacker.side.enabledWeapons &&
+    before.attacker.side.disabledWeapons === attacker.side.disabledWeapons
+  const profiles = sameChoice ? before.profiles : withEnabled(plain, attacker.side)
+
+  const { profile, defences } = target
+  const notes = [...profile.notes, ...defences.map(({ reach }) => reach.note), invulnNote(profile, kind)]
+  return {
+    attack,
+    attacker,
+    defender,
+    kind,
+    situation,
+    waivers,
+    target,
+    imposing,
+    input,
+    notes: [...new Set(notes.filter((note) => note !== undefined))],
+    rules,
+    plain,
+    profiles,
+  }
+}
+
+/** The profiles that fire. */
+export const firingProfiles = ({ profiles }: Outline): ReadyProfile[] =>
+  profiles.filter(({ enabled, computable }) => enabled && computable)

@@ -1,0 +1,309 @@
+import type { UnitScope, WeaponKind } from '@/w40k/data/records'
+
+/** What the simulator computes with. All records are plain and are never changed once they are handed on. */
+
+export type ThreatPhase = 'shooting' | 'fight'
+
+/** Whose numbers a change moves: the attacking weapon's or the defending unit's. */
+export type Role = 'attack' | 'defense'
+
+/** Probabilities by value: entry i is the chance that a number is i. Beyond its end they are 0. */
+export type Distribution = readonly number[]
+
+export type RollKind = 'hit' | 'wound' | 'damage'
+
+/** Strongest last. "noncrit" rolls successes again, too. */
+export type RerollMode = 'none' | 'ones' | 'failed' | 'noncrit'
+
+/** One re-roll for the whole unit, spent on the first roll that it can save. Weapons share it by its id. */
+export interface ReRollToken {
+  id: string
+  rolls: readonly RollKind[]
+}
+
+/** One weapon of a unit as the engine reads it. */
+export interface WeaponInput {
+  name: string
+  /** The models that attack with it, each with its own attacks. */
+  count: number
+  attacks: Distribution
+  /** Null where no hit roll is made: every attack hits, and none is critical. */
+  skill: number | null
+  /** Positive improves. */
+  skillDelta?: number
+  strength: number
+  /** 0 or negative. */
+  ap: number
+  damage: Distribution
+  kind: WeaponKind
+  hitMod?: number
+  woundMod?: number
+  /** 6 when absent. */
+  critHitOn?: number
+  /** 6 when absent. */
+  critWoundOn?: number
+  rerollHit?: RerollMode
+  rerollWound?: RerollMode
+  /** An unmodified hit roll of this or less misses, whatever else holds. */
+  missOnUnmodBelow?: number
+  /** The extra hits of a critical hit. */
+  sustained?: Distribution
+  lethal?: boolean
+  devastating?: boolean
+  /** How much better the AP is on a critical wound. */
+  apOnCritWound?: number
+  /** Drops what lowers the skill and the hit roll, cover included. */
+  ignoreDebuffs?: boolean
+  ignoreHitRollDebuffsOnly?: boolean
+  ignoreWoundDebuffs?: boolean
+  forcesCover?: boolean
+  ignoresCover?: boolean
+  /** What the target's armour saves gain against this weapon: for every model, or model by model. */
+  defSaveMod?: number | readonly number[]
+  /** A Feel No Pain against this weapon alone, likewise; 7 stands for none. A model uses its best. */
+  fnpAgainst?: number | readonly number[]
+  hazardous?: boolean
+  rerollOne?: readonly ReRollToken[]
+}
+
+/** The saves of one model. */
+export interface SlotProfile {
+  /** 7 stands for none. */
+  save: number
+  invuln: number | null
+  fnp: number | null
+  /** The `fnp` counts against mortal wounds alone. */
+  fnpMortalsOnly: boolean
+  /** Set only where it is better than the general one. */
+  fnpVsMortals: number | null
+}
+
+/** The defending unit as the engine reads it. */
+export interface DefenderInput {
+  toughness: number
+  save: number
+  invuln?: number | null
+  fnp?: number | null
+  fnpMortalsOnly?: boolean
+  fnpVsMortals?: number | null
+  /** The wounds of each model, in the order in which they are slain. */
+  woundTrack: readonly number[]
+  /** The saves of each model of the track; they replace those of the unit. */
+  perModel?: readonly SlotProfile[]
+  hitMod?: number
+  woundMod?: number
+  saveMod?: number
+  apWorsen?: number
+  cover?: boolean
+  damageHalve?: boolean
+  damageMinus?: number
+  damageCap?: number | null
+}
+
+/** One attacker's weapons with the target as that attacker meets it. */
+export interface AttackGroup {
+  weapons: readonly WeaponInput[]
+  defender: DefenderInput
+  /** The target as each weapon meets it, where effects ask for the weapon. */
+  defenders?: readonly DefenderInput[]
+}
+
+export interface WeaponResult {
+  name: string
+  /** What its attacks inflict when damage beyond a model's wounds counts, too. */
+  expRawDamage: number
+  /** The whole spread of it, worked out when asked for. */
+  rawDamage: () => Distribution
+  /** The wounds it removes, after the weapons before it. */
+  expDealt: number
+  /** Failed Hazardous tests, for a weapon that takes them. */
+  hazardFails: Distribution | null
+}
+
+export interface AttackResult {
+  /** By the wounds that the unit loses. */
+  effectiveDamage: Distribution
+  expEffectiveDamage: number
+  modelsSlain: Distribution
+  expModelsSlain: number
+  pUnitDestroyed: number
+  /** In the order in which they struck. */
+  perWeapon: readonly WeaponResult[]
+}
+
+/** Which weapons a change reaches: all tests that are given must pass. */
+export interface WeaponTest {
+  /** A printed keyword, with or without a number behind it. */
+  hasKeyword?: string
+  lacksKeywords?: readonly string[]
+  nameIncludes?: readonly string[]
+  nameExcludes?: readonly string[]
+  psychic?: true
+  /** Psychic by what an effect grants, not as printed. */
+  grantedPsychicOnly?: true
+  damageConstEquals?: number
+  /** Its Strength, after all that changes it, is above the target's Toughness. */
+  strengthGtToughness?: true
+}
+
+export interface UnitTest {
+  /** The condition as the rule words it: an assumption where a player's choice decides. */
+  text?: string
+  anyKeywords?: readonly string[]
+  allKeywords?: readonly string[]
+  noneKeywords?: readonly string[]
+}
+
+/** A set of changes for one side of an attack. What is absent changes nothing. */
+export interface EffectSpec {
+  side: Role
+  /** What is taken as given while this counts. */
+  assumes: readonly string[]
+  scopeKind?: WeaponKind
+  weaponIf?: WeaponTest
+  unitIf?: UnitTest
+  /** Only weapons of units of the family that have one of these keywords. */
+  memberAnyKeywords?: readonly string[]
+  memberNoneKeywords?: readonly string[]
+
+  hitMod?: number
+  woundMod?: number
+  skillImprove?: number
+  skillConst?: number
+  /** On the defence side: of each weapon that attacks the unit. */
+  strengthDelta?: number
+  strengthConst?: number
+  attacksDelta?: number
+  attacksConst?: number
+  damageDelta?: number
+  damageConst?: number
+  /** 1 makes AP -1 into -2. */
+  improveAp?: number
+  apOnCritWound?: number
+  critHitOn?: number
+  critWoundOn?: number
+  rerollHit?: RerollMode
+  rerollWound?: RerollMode
+  /** Rolls below the average are rolled again. */
+  rerollDamage?: true
+  rerollDamageOnes?: true
+  /** Single re-rolls for the whole unit, each for one roll of the kinds that it names. */
+  rerollOne?: readonly (readonly RollKind[])[]
+  /** What makes the single re-rolls of this rule the same on every weapon. */
+  rerollOneKey?: string
+  ignoreDebuffs?: true
+  ignoreHitRollDebuffsOnly?: true
+  ignoreWoundDebuffs?: true
+  countTimes?: number
+  /** As the rules write them: "LETHAL HITS", "sustained hits 1", "PSYCHIC". */
+  addKeywords?: readonly string[]
+  targetToughnessDelta?: number
+  targetSaveMod?: number
+  /** The weapons of `weaponIf` may fire while their unit is engaged. */
+  firesWhileEngaged?: true
+
+  defHitMod?: number
+  defWoundMod?: number
+  /** Against the weapons that `weaponIf` names, or all. */
+  defSaveMod?: number
+  fnp?: number
+  fnpMortalsOnly?: boolean
+  fnpVsPsychic?: number
+  invuln?: number
+  toughnessDelta?: number
+  damageReduce?: number
+  damageCap?: number
+  halveDamage?: true
+  cover?: true
+  apWorsen?: number
+  saveImprove?: number
+  /** `saveImprove` makes no save better than this. */
+  saveImproveFloor?: number
+}
+
+export interface KeywordTest {
+  anyKeywords?: readonly string[]
+}
+
+export interface OpponentTest extends KeywordTest {
+  noneKeywords?: readonly string[]
+  maxToughnessBelow?: number
+}
+
+/** Which units another unit's ability reaches. */
+export interface SupportScope {
+  /** One of them must be made up of keywords that the units have. */
+  phrases?: readonly string[]
+  excludeKeywords?: readonly string[]
+}
+
+/** What one rule changes: always, as a switch, or as one of several choices. */
+export interface RuleEffect {
+  /** The name of its switch. */
+  label: string
+  /** The rule's name as printed. */
+  ruleName: string
+  /** A phrase of the wording that this was written for. */
+  forText?: string
+  /** Always on where it applies; no switch. */
+  auto?: boolean
+  phases?: readonly ThreatPhase[]
+  /** Of the effects that share it, one is on at a time. */
+  exclusiveKey?: string
+  appliesTo?: UnitScope
+  defenderIf?: OpponentTest
+  /** Only while its owner leads a unit with one of these keywords. */
+  ledIf?: KeywordTest
+  /** Only while the owner carries this. */
+  wargear?: string
+  /** For the owner's own models alone. */
+  ownerScoped?: boolean
+  /** For the rest of the family, not for the owner. */
+  ownerExcluded?: boolean
+  waivesFallBack?: boolean
+  waivesAdvance?: boolean
+  /** Whether it follows a charge, where its assumptions don't tell. */
+  onCharge?: boolean
+  /** Further rules that this stands for. */
+  covers?: readonly string[]
+  /** Of another unit's support: whom it reaches, and the situation that it takes as given. */
+  scope?: SupportScope
+  note?: string
+  /** Of detachment rules: the defence reaches the models of those units alone that `appliesTo` admits. */
+  memberScoped?: boolean
+  /** Of detachment rules: the attacks of those units alone that have one of these keywords. */
+  memberIf?: KeywordTest
+  /** Of detachment rules: free to combine for units for which this doctrine always stands. */
+  doctrine?: string
+  specs: readonly EffectSpec[]
+}
+
+export interface StratagemOption {
+  label: string
+  specs: readonly EffectSpec[]
+}
+
+/** The keywords that a stratagem gives to its unit, or to one model that is picked. */
+export interface GrantedKeywords {
+  keywords: readonly string[]
+  /** Which units the picked model may be from. */
+  picked?: UnitScope
+  /** Beyond the phase. */
+  lasts: boolean
+}
+
+/** What a stratagem changes, as far as its text is understood. */
+export interface StratagemEffect {
+  specs: readonly EffectSpec[]
+  /** "nonmath": nothing that the simulator counts. */
+  coverage: 'full' | 'partial' | 'none' | 'nonmath'
+  unparsed: readonly string[]
+  /** Of which the player picks one. */
+  options?: readonly StratagemOption[]
+  /** The units that gain, where the stratagem names another as its target. */
+  beneficiary?: { keywords: readonly string[]; text: string }
+  phases: readonly ThreatPhase[]
+  /** More picks of a detachment rule, by the name that the text gives it. */
+  extraPicks?: { rule: string; extra: number }
+  grants?: GrantedKeywords
+}

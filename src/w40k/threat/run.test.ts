@@ -1,0 +1,358 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { seededRandom } from '@/basics/seededRandom'
+import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
+import type { Datasheet, Detachment, Stratagem } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { entry, list } from '@/w40k/lists/testing'
+import { compareAttackers, togetherView } from './compare'
+import { CUSTOM_FX, toggleCustomFx } from './customFx'
+import { tapStratToggle } from './offers'
+import type { EffectSpec, RuleEffect, StratagemEffect, ThreatPhase } from './records'
+import { fingerprint, offerOf, runThreat, type ThreatRun } from './run'
+import { resolveSide, type ThreatSide } from './sides'
+import { blankSide, blankThreatState } from './state'
+
+/** What the rules texts say, by unit and by stratagem; the sides of a test are made after it. */
+const said = vi.hoisted(() => ({
+  units: new Map<string, RuleEffect[]>(),
+  stratagems: new Map<string, Partial<StratagemEffect>>(),
+  detachments: [] as RuleEffect[],
+}))
+vi.mock('./effects/lookups', async (actual) => ({
+  ...(await actual<typeof import('./effects/lookups')>()),
+  unitFxFor: () => [],
+  parsedUnitFx: (_: string, { name }: Datasheet) => said.units.get(name) ?? [],
+  armyFxFor: () => [],
+  enhancementFx: () => [],
+  supportFxFor: () => [],
+  enhancementSupportFx: () => [],
+  detRulesFor: () => said.detachments,
+  stratagemFx: (_: string, { name }: Stratagem) => ({
+    specs: [],
+    coverage: 'full',
+    unparsed: [],
+    phases: ['shooting', 'fight'],
+    ...said.stratagems.get(name),
+  }),
+}))
+
+beforeEach(() => {
+  said.units.clear()
+  said.stratagems.clear()
+  said.detachments = []
+})
+
+const idOf = (faction: string, name: string) =>
+  getFactionData('11e', faction)!.units.find((unit) => unit.name === name)!.id
+
+const picked = (faction: string, name: string, more: Partial<SideSetup> = {}): SideSetup => ({
+  ...blankSide(),
+  factionId: faction,
+  unitId: idOf(faction, name),
+  ...more,
+})
+
+/** A side that nobody has remembered: another detachment list makes another force. */
+let fresh = 0
+const side = (faction: string, name: string, more: Partial<SideSetup> = {}): ThreatSide =>
+  resolveSide(picked(faction, name, { detachmentNames: [`none ${fresh++}`], ...more }), [], '11e')!.side
+
+const shoot = (attacker: ThreatSide, defender: ThreatSide, situation: ThreatSituation = {}) =>
+  runThreat(attacker, defender, 'shooting', situation)
+
+const attack = (change: Partial<EffectSpec>): EffectSpec => ({ side: 'attack', assumes: [], ...change })
+const defense = (change: Partial<EffectSpec>): EffectSpec => ({ side: 'defense', assumes: [], ...change })
+const rule = (label: string, specs: EffectSpec[], more: Partial<RuleEffect> = {}): RuleEffect => ({
+  label,
+  ruleName: label,
+  specs,
+  ...more,
+})
+const toggle = (run: ThreatRun, name: string) =>
+  [...run.attackerToggles, ...run.defenderToggles, ...run.attackerCustom, ...run.defenderCustom].find(
+    (row) => row.name === name,
+  )
+
+describe('units as they come', () => {
+  test('Necron Warriors shoot Intercessors, in the open and in cover', () => {
+    const warriors = side('necrons', 'Necron Warriors')
+    const target = side('space-marines', 'Intercessor Squad')
+    const open = shoot(warriors, target, { halfRange: true })
+    expect(open.result!.expEffectiveDamage).toBeCloseTo(2.22222, 6)
+    expect(open.trail[0]).toContain(
+      'hits on 4+ | wounds T4 on 4+ | save 3+ | average damage 1.0 | Lethal crits',
+    )
+    const covered = shoot(warriors, target, { halfRange: true, defenderInCover: true })
+    expect(covered.result!.expEffectiveDamage).toBeCloseTo(1.666667, 6)
+    expect(covered.trail[0]).toContain('hits on 5+ (BS 4+, cover -1 BS)')
+  })
+
+  test('Terminators fight Boyz, of whom the Nob is hit last', () => {
+    const run = runThreat(side('space-marines', 'Terminator Squad'), side('orks', 'Boyz'), 'fight', {})
+    expect(run.result!.expEffectiveDamage).toBeCloseTo(6.7078, 6)
+    expect(run.result!.expModelsSlain).toBeCloseTo(6.637034, 6)
+    expect(run.math[0]!.defender.woundTrack).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 1, 2])
+  })
+
+  test('Overwatch hits on sixes alone, without re-rolls', () => {
+    const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
+    const intercessors = side('space-marines', 'Intercessor Squad', squad)
+    const run = shoot(intercessors, side('space-marines', 'Intercessor Squad'), { overwatch: true })
+    expect(run.math.map(({ input }) => [input.count, input.skill])).toEqual([[10, 3]])
+    expect(run.result!.expEffectiveDamage).toBeCloseTo(0.833333, 6)
+  })
+
+  test('keywords of the faction count for what they name', () => {
+    const veterans = side('space-marines', 'Tyrannic War Veterans')
+    const critical = (target: ThreatSide) =>
+      shoot(veterans, target).math.map(({ input }) => input.critWoundOn ?? 6)
+    expect(critical(side('tyranids', 'Termagants'))).toContain(4)
+    expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(4)
+  })
+
+  test('an engaged vehicle: no Blast weapon, the others hit worse, pistols as ever', () => {
+    const target = side('necrons', 'Necron Warriors')
+    const rows = (situation: ThreatSituation) =>
+      new Map(
+        shoot(side('orks', 'Deffkoptas'), target, situation).profiles.map((row) => [
+          row.display.weapon.name,
+          row,
+        ]),
+      )
+    const engaged = [...rows({ engaged: true }).values()]
+    for (const { blocked, printedKeywords, input } of engaged) {
+      if (printedKeywords.includes('Blast')) expect(blocked).toBe('[BLAST] cannot target an engaged unit')
+      else expect(input.hitMod ?? 0).toBe(printedKeywords.includes('Pistol') ? 0 : -1)
+    }
+    expect(engaged.some(({ blocked }) => blocked)).toBe(true)
+    const moved = [...rows({ engaged: true, advanced: true }).values()].map(({ blocked }) => blocked)
+    expect(new Set(moved)).toEqual(new Set(['no shooting type allows firing while engaged after advancing']))
+  })
+})
+
+test('a chosen leader brings its squad, and is attacked last', () => {
+  const ids = { squad: idOf('genestealer-cults', 'Acolyte Hybrids with Autopistols') }
+  const leader = entry('leader', {
+    unitId: idOf('genestealer-cults', 'Clamavus'),
+    name: 'Clamavus',
+    attachedToUid: 'squad',
+  })
+  const squad = entry('squad', { unitId: ids.squad, name: 'Acolytes' })
+  const cult = list([leader, squad], { factionId: 'genestealer-cults' })
+  const chosen = { ...blankSide(), source: 'roster' as const, rosterId: cult.id, unitUid: 'leader' }
+  const resolved = resolveSide(chosen, [cult], '11e')!
+  expect(resolved.side.force.units.map(({ unit }) => unit.id)).toEqual([ids.squad, leader.unitId])
+  expect(resolved.label).toBe('Acolyte Hybrids with Autopistols + Clamavus')
+  const run = shoot(side('necrons', 'Necron Warriors'), resolved.side)
+  const { toughness, woundTrack } = run.math[0]!.defender
+  expect([toughness, woundTrack.at(-1), woundTrack[0]]).toEqual([4, 3, 1])
+  expect(run.defender.notes).toEqual(['Clamavus is T3: the Bodyguard T4 is used (attached-unit rule)'])
+})
+
+describe('effects', () => {
+  const warriors = 'Necron Warriors'
+  const target = () => side('space-marines', 'Intercessor Squad')
+
+  test('what the list already added counts once', () => {
+    const detachmentNames = ['Cursed Legion']
+    const destroyers = 'Skorpekh Destroyers'
+    const strengths = () =>
+      runThreat(side('necrons', destroyers, { detachmentNames }), target(), 'fight', {}).math.map(
+        ({ input }) => input.strength,
+      )
+    const before = strengths()
+    said.units.set(destroyers, [rule('Cold Fervour', [attack({ strengthDelta: 2 })], { auto: true })])
+    expect(getFactionData('11e', 'necrons')!.detachments!.map(({ name }) => name)).toContain('Cursed Legion')
+    expect(strengths()).toEqual(before)
+  })
+
+  test('a defence that asks for the weapon meets no other', () => {
+    const tough = defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } })
+    said.units.set('Intercessor Squad', [rule('Sturdy', [tough], { auto: true })])
+    const damage = (customFx: string[]) =>
+      shoot(side('necrons', warriors, { customFx }), target()).result!.expEffectiveDamage
+    const plain = damage([])
+    const stronger = damage(['str+1'])
+    said.units.clear()
+    expect(damage([])).toBeCloseTo(plain, 12)
+    expect(damage(['str+1'])).toBeGreaterThan(stronger)
+  })
+
+  test('Feel No Pain against psychic attacks makes no model worse off', () => {
+    said.units.set('Intercessor Squad', [
+      rule('Endure', [defense({ fnp: 4 }), defense({ fnpVsPsychic: 5 })], { auto: true }),
+    ])
+    const psyker = side('thousand-sons', 'Rubric Marines', { customFx: ['hit+1'] })
+    const guarded = shoot(psyker, target())
+    expect(guarded.math.some(({ psychic }) => psychic)).toBe(true)
+    said.units.set('Intercessor Squad', [rule('Endure', [defense({ fnp: 4 })], { auto: true })])
+    expect(shoot(psyker, target()).result!.expEffectiveDamage).toBeCloseTo(
+      guarded.result!.expEffectiveDamage,
+      12,
+    )
+  })
+
+  test('a second bonus to the roll changes nothing; more picks always open something', () => {
+    const faction = getFactionData('11e', 'necrons')!
+    const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
+    const detachment = faction.detachments!.find((row) => forAll(row).length > 1)!
+    const [more, fight] = forAll(detachment)
+    const detachmentRule = detachment.rules![0]!.name
+    said.stratagems.set(more!.name, { extraPicks: { rule: detachmentRule, extra: 1 } })
+    said.stratagems.set(fight!.name, { phases: ['fight'], specs: [attack({ woundMod: 1 })] })
+    said.detachments = ['One', 'Two'].map((label) => ({
+      ...rule(label, [attack({ hitMod: 1 })], { exclusiveKey: 'picks' }),
+      ruleName: detachmentRule,
+    }))
+    const setup = { detachmentNames: [detachment.name], customFx: ['hit+1'], activeStrats: [fight!.name] }
+    const sides = () => [side('necrons', warriors, setup), target()] as const
+    const shooting = runThreat(...sides(), 'shooting', {})
+    expect(toggle(shooting, 'hit+2')!.noEffect).toBe(true)
+    expect(toggle(shooting, 'One')!.noEffect).toBe(true)
+    expect(toggle(shooting, 'wound+1')!.noEffect).toBeUndefined()
+    expect(toggle(shooting, more!.name)).toMatchObject({ mathable: true })
+    expect(toggle(shooting, more!.name)!.noEffect).toBeUndefined()
+    // The stratagem of the other phase has neither a switch nor an effect, until its phase is back.
+    expect(toggle(shooting, fight!.name)).toBeUndefined()
+    expect(shooting.math[0]!.input.woundMod).toBeUndefined()
+    const fighting = runThreat(...sides(), 'fight', {})
+    expect(toggle(fighting, fight!.name)).toMatchObject({ active: true })
+    expect(fighting.math[0]!.input.woundMod).toBe(1)
+  })
+
+  test('of exclusive choices the newest stays, and further picks let two stand', () => {
+    const switches = ['One', 'Two', 'Three'].map((name) => ({
+      ...CUSTOM_FX[0]!,
+      name,
+      cost: 0,
+      effect: '',
+      mathable: true,
+      active: false,
+      assumes: [],
+      exclusiveKey: 'picks',
+    }))
+    expect(tapStratToggle(['One', 'other'], switches[1]!, switches)).toEqual(['other', 'Two'])
+    const two = switches.map((row) => ({ ...row, exclusiveMax: 2 }))
+    expect(tapStratToggle(['One', 'Two'], two[2]!, two)).toEqual(['Two', 'Three'])
+    expect(toggleCustomFx(['hit+1', 'wound+1'], 'hit-1')).toEqual(['wound+1', 'hit-1'])
+  })
+})
+
+/** The marks by repeating the whole run for each switch. */
+function repeated(
+  attacker: ThreatSide,
+  defender: ThreatSide,
+  phase: ThreatPhase,
+  situation: ThreatSituation,
+) {
+  const run = (a: ThreatSide, d: ThreatSide, how = situation) =>
+    runThreat(a, d, phase, how, { skipToggleProbe: true })
+  const look = ({ attackerToggles, defenderToggles, result }: ThreatRun) =>
+    `${offerOf(attackerToggles)}|${offerOf(defenderToggles)}|${fingerprint(result)}`
+  const base = run(attacker, defender)
+  const marks: string[] = []
+  const lists = [
+    [attacker, base.attackerToggles, base.attackerCustom],
+    [defender, base.defenderToggles, base.defenderCustom],
+  ] as const
+  for (const [own, toggles, custom] of lists) {
+    const tried = (row: (typeof toggles)[number], changed: Partial<ThreatSide>) => {
+      const other = { ...own, ...changed }
+      const after = own === attacker ? run(other, defender) : run(attacker, other)
+      if (!row.active && row.mathable && look(after) === look(base)) marks.push(row.name)
+    }
+    for (const row of toggles)
+      tried(row, { activeStratagems: tapStratToggle(own.activeStratagems, row, toggles) })
+    for (const row of custom) tried(row, { customFx: toggleCustomFx(own.customFx, row.name) })
+  }
+  const charged = run(attacker, defender, { ...situation, charged: !situation.charged })
+  return { marks: marks.sort(), charge: fingerprint(charged.result) !== fingerprint(base.result) }
+}
+
+test('the marks of a run are those of a plain repetition', () => {
+  const random = seededRandom(5)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)]!
+  const factions = ['space-marines', 'orks', 'necrons', 'thousand-sons', 'tyranids', 'astra-militarum']
+  const anySpec = (): EffectSpec =>
+    pick([
+      attack({ hitMod: 1, scopeKind: 'ranged' }),
+      attack({ addKeywords: ['Assault', 'Lethal Hits'] }),
+      attack({ rerollOne: [['hit'], ['damage']] }),
+      attack({ targetSaveMod: -1, weaponIf: { hasKeyword: 'Melta' } }),
+      defense({ damageReduce: 1 }),
+      defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } }),
+      defense({ fnpVsPsychic: 4 }),
+    ])
+  let marked = 0
+  for (let turn = 0; turn < 25; turn++) {
+    const anySide = (role: 'attack' | 'defense') => {
+      const faction = getFactionData('11e', pick(factions))!
+      const unit = pick(faction.units.filter(({ weapons }) => weapons.length > 1))
+      const labels = ['A', 'B', 'C'].map((name) => `${unit.name} ${name}`)
+      said.units.set(
+        unit.name,
+        labels.map((label) =>
+          rule(label, [anySpec(), anySpec()], { exclusiveKey: pick([undefined, 'one']) }),
+        ),
+      )
+      const customFx = [pick(CUSTOM_FX), pick(CUSTOM_FX)]
+        .filter((fx) => fx.side === role)
+        .map(({ key }) => key)
+      return side(faction.id, unit.name, { customFx, activeStrats: [pick(labels)] })
+    }
+    const [attacker, defender] = [anySide('attack'), anySide('defense')]
+    const phase = pick(['shooting', 'fight'] as const)
+    const situation = { [pick(['halfRange', 'advanced', 'engaged', 'charged', 'overwatch'])]: true }
+    const run = runThreat(attacker, defender, phase, situation)
+    if (!run.result) continue
+    const all = [...run.attackerToggles, ...run.defenderToggles, ...run.attackerCustom, ...run.defenderCustom]
+    const marks = all.filter(({ noEffect }) => noEffect).map(({ name }) => name)
+    const plain = repeated(attacker, defender, phase, situation)
+    expect(marks.sort(), `turn ${turn}`).toEqual(plain.marks)
+    if (phase === 'fight') expect(run.chargeAffects, `turn ${turn}`).toBe(plain.charge)
+    marked += marks.length
+  }
+  expect(marked).toBeGreaterThan(100)
+})
+
+describe('several attackers', () => {
+  const warriors = picked('necrons', 'Necron Warriors')
+  const marines = picked('space-marines', 'Intercessor Squad')
+  const target = resolveSide(picked('orks', 'Boyz'), [], '11e')!
+  const state = {
+    ...blankThreatState(),
+    attacker: warriors,
+    defender: picked('orks', 'Boyz'),
+    others: [
+      { ui: blankSide(), situation: {} },
+      { ui: marines, situation: {} },
+    ],
+  }
+  const current = () => {
+    const resolved = resolveSide(warriors, [], '11e')!
+    return { resolved, run: runThreat(resolved.side, target.side, 'shooting', {}) }
+  }
+
+  test('strike in turn; one without a unit is left out', () => {
+    const own = current()
+    const { rows, together } = compareAttackers('11e', state, [], target, own)
+    expect(rows.map(({ run }) => Boolean(run))).toEqual([true, false, true])
+    const labels = rows.map(({ resolved, run }) => ({ label: resolved?.label ?? '', run }))
+    const view = togetherView(own.run, together!, labels)
+    expect(view.result!.expEffectiveDamage).toBeGreaterThan(own.run.result!.expEffectiveDamage)
+    expect(view.result!.perWeapon.map((row) => (row as { by?: number }).by)).toEqual([1, 3, 3])
+    expect(view.trail.filter((line) => /^\d\. /.test(line))).toEqual([
+      '1. Necron Warriors',
+      '3. Intercessor Squad',
+    ])
+  })
+
+  test('run again only when something they meet has changed', () => {
+    const rosters: never[] = []
+    const third = (next: typeof state) =>
+      compareAttackers('11e', next, rosters, target, current()).rows[2]!.run
+    const before = third(state)
+    expect(third({ ...state, attacker: { ...warriors, customFx: ['hit+1'] } })).toBe(before)
+    expect(third({ ...state, situation: { defenderInCover: true } } as typeof state)).not.toBe(before)
+  })
+})

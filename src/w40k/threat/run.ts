@@ -1,0 +1,291 @@
+import type { ThreatSituation } from '@/prefs/threatMemory'
+import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
+import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
+import type { AttackProfile } from './attackers'
+import { customFxGroups, toggleCustomFx } from './customFx'
+import type { DefenderProfile } from './defenders'
+import { mean } from './dice/distributions'
+import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
+import { attackFigures, expectedRaw, sameFigures, tokensOf } from './dice/figures'
+import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './display'
+import { assumptionsOf, mathLine } from './explain'
+import { reachingSpecs, type Strike, strikeOf } from './firing'
+import type { Attack, SideInForce } from './inForce'
+import { type EffectToggle, fitsKind, tapStratToggle, togglesWith } from './offers'
+import { firingProfiles, type Outline, outlineOf } from './outline'
+import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
+import type { ThreatSide } from './sides'
+
+/** One unit against another: the figures, and all that the screen says about them. */
+
+export interface ShownProfile extends AttackProfile {
+  enabled: boolean
+  display: BuffedWeapon
+}
+
+export interface ThreatRun {
+  /** Null while no weapon fires. The weapons that deal most come first. */
+  result: AttackResult | null
+  profiles: readonly ShownProfile[]
+  defender: Pick<DefenderProfile, 'stealthCover' | 'notes'>
+  defenderModels: number
+  attackerStats: readonly StatBlock[]
+  defenderStats: readonly StatBlock[]
+  attackerToggles: readonly EffectToggle[]
+  defenderToggles: readonly EffectToggle[]
+  attackerCustom: readonly EffectToggle[]
+  defenderCustom: readonly EffectToggle[]
+  /** Whether cover matters to a weapon that fires, and the charge to the figures. */
+  coverAffects: boolean
+  chargeAffects: boolean
+  assumptions: readonly string[]
+  trail: readonly string[]
+  /** What the engine read of each weapon that fires. */
+  math: readonly { input: WeaponInput; psychic: boolean; defender: DefenderInput }[]
+  /** Of failed Hazardous tests. */
+  expSelfDamage: number
+}
+
+interface RunOptions {
+  /** Leaves out which switches would change nothing. */
+  skipToggleProbe?: boolean
+}
+
+// ---- Comparing runs ----
+
+const selfDamage = ({ perWeapon }: AttackResult): number =>
+  perWeapon.reduce((sum, { hazardFails }) => sum + (hazardFails ? 3 * mean(hazardFails) : 0), 0)
+
+const byDealt = (result: AttackResult): AttackResult => ({
+  ...result,
+  perWeapon: [...result.perWeapon].sort((a, b) => b.expDealt - a.expDealt),
+})
+
+const rounded = (value: number): string => value.toFixed(9)
+
+/** Two runs with the same one show the same figures. */
+export function fingerprint(result: AttackResult | null): string {
+  if (!result) return 'none'
+  const weapons = result.perWeapon.map(({ name, expRawDamage }) => `${name}:${rounded(expRawDamage)}`)
+  return [
+    rounded(result.expEffectiveDamage),
+    rounded(result.expModelsSlain),
+    rounded(result.pUnitDestroyed),
+    rounded(selfDamage(result)),
+    weapons.join(),
+  ].join('|')
+}
+
+/** What a side is offered: a switch can matter by what it opens. */
+export const offerOf = (toggles: readonly EffectToggle[]): string =>
+  toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
+
+const togglesOf = ({ offers, side }: SideInForce): EffectToggle[] =>
+  togglesWith(offers, side.activeStratagems)
+
+const resolved = (strikes: readonly Strike[], memory: AttackMemory): AttackResult | null => {
+  const [first] = strikes
+  if (!first) return null
+  const group = {
+    weapons: strikes.map(({ input }) => input),
+    defender: first.defender,
+    defenders: strikes.map(({ defender }) => defender),
+  }
+  return byDealt(resolveAttackGroups([group], memory))
+}
+
+interface Base {
+  outline: Outline
+  strikes: readonly Strike[]
+  result: AttackResult
+  memory: AttackMemory
+}
+
+/** Tells whether other switches give other figures, and computes no more for it than it must. */
+function comparison({ outline, strikes, result, memory }: Base) {
+  const tokens = tokensOf(strikes.map(({ input }) => input))
+  const figures = strikes.map(({ input, defender }) => attackFigures(input, defender, tokens))
+  const raw = [...averageDamages(figures, tokens.length)].map(rounded)
+  const print = fingerprint(result)
+  const sides = [outline.attacker, outline.defender]
+  const openPicks = ({ offers: { picks }, side }: SideInForce) =>
+    picks.filter(({ toggle }) => side.activeStratagems.includes(toggle.name)).length
+  const offerText = (own: readonly SideInForce[]) => own.map((side) => offerOf(togglesOf(side))).join('|')
+
+  /** With single re-rolls the weapons hang together: what one spends, the next lacks. */
+  function sameTogether(theirs: readonly Strike[]): boolean {
+    const shared = tokensOf(theirs.map(({ input }) => input))
+    const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))
+    if (own.every((each, place) => sameFigures(each, figures[place]!))) return true
+    let at = 0
+    for (const damage of averageDamages(own, shared.length)) if (rounded(damage) !== raw[at++]) return false
+    return fingerprint(resolved(theirs, memory)) === print
+  }
+
+  return {
+    sameFigures(other: Outline): boolean {
+      const firing = firingProfiles(other)
+      if (firing.length !== strikes.length) return false
+      if (firing.some(({ input }, at) => input.name !== strikes[at]!.input.name)) return false
+      const theirs: Strike[] = []
+      let alike = true
+      for (const profile of firing) {
+        const strike = strikeOf(profile, other)
+        const at = theirs.push(strike) - 1
+        if (tokens.length || strike.input.rerollOne?.length) {
+          return sameTogether([...theirs, ...firing.slice(at + 1).map((next) => strikeOf(next, other))])
+        }
+        const own = attackFigures(strike.input, strike.defender)
+        if (sameFigures(own, figures[at]!)) continue
+        if (rounded(expectedRaw(own)) !== raw[at]) return false
+        alike = false
+      }
+      return alike || fingerprint(resolved(theirs, memory)) === print
+    },
+    sameOffer(other: Outline): boolean {
+      const theirs = [other.attacker, other.defender]
+      const same = theirs.every(
+        (side, at) => side.offers === sides[at]!.offers && openPicks(side) === openPicks(sides[at]!),
+      )
+      return same || offerText(theirs) === offerText(sides)
+    },
+  }
+}
+
+// ---- The switches ----
+
+function customToggles(side: Role, { customFx }: ThreatSide): EffectToggle[] {
+  return customFxGroups(side).flatMap(({ group, defs }) =>
+    defs.map(({ key, label, exclusiveKey }) => ({
+      name: key,
+      cost: 0,
+      when: group,
+      effect: label,
+      mathable: true,
+      active: customFx.includes(key),
+      assumes: [],
+      rule: true as const,
+      ...(exclusiveKey && { exclusiveKey }),
+    })),
+  )
+}
+
+type Switches = Record<
+  'attackerToggles' | 'defenderToggles' | 'attackerCustom' | 'defenderCustom',
+  EffectToggle[]
+>
+
+/** The same attack with one more switch on. */
+function switchedOn(
+  attack: Attack,
+  list: keyof Switches,
+  toggle: EffectToggle,
+  toggles: EffectToggle[],
+): Attack {
+  const who = list.startsWith('attacker') ? 'attacker' : 'defender'
+  const side = attack[who]
+  const change = list.endsWith('Custom')
+    ? { customFx: toggleCustomFx(side.customFx, toggle.name) }
+    : { activeStratagems: tapStratToggle(side.activeStratagems, toggle, toggles) }
+  return { ...attack, [who]: { ...side, ...change } }
+}
+
+// ---- The run ----
+
+function shownProfiles({ attacker, profiles, target, kind }: Outline): ShownProfile[] {
+  const weakening = target.defences
+    .filter(({ spec }) => spec.strengthDelta)
+    .map(({ spec, effect }) => ({ spec, source: effect.name }))
+  const printed = attacker.effects.filter(({ from }) => from !== 'custom')
+  return profiles.map((profile) => {
+    const changes = printed.flatMap((effect) =>
+      reachingSpecs(effect, profile)
+        .filter((spec) => fitsKind(spec, kind))
+        .map((spec): SourcedSpec => ({ spec, source: effect.name })),
+    )
+    return { ...profile, display: displayWith(profile, changes, weakening, attacker.view.force.edition) }
+  })
+}
+
+export function runThreat(
+  attacker: ThreatSide,
+  defender: ThreatSide,
+  phase: ThreatPhase,
+  situation: ThreatSituation,
+  { skipToggleProbe = false }: RunOptions = {},
+): ThreatRun {
+  const memory: AttackMemory = []
+  const outline = outlineOf({ attacker, defender, phase, situation })
+  const strikes = firingProfiles(outline).map((profile) => strikeOf(profile, outline))
+  const result = resolved(strikes, memory)
+  const attack: Attack = {
+    attacker: outline.attacker.side,
+    defender: outline.defender.side,
+    phase,
+    situation,
+  }
+  const switches: Switches = {
+    attackerToggles: togglesOf(outline.attacker),
+    defenderToggles: togglesOf(outline.defender),
+    attackerCustom: customToggles('attack', attacker),
+    defenderCustom: customToggles('defense', defender),
+  }
+  let chargeAffects = phase === 'fight'
+  if (result && !skipToggleProbe) {
+    const base = comparison({ outline, strikes, result, memory })
+    for (const list of Object.keys(switches) as (keyof Switches)[]) {
+      for (const toggle of switches[list]) {
+        if (toggle.active || !toggle.mathable) continue
+        const other = outlineOf(switchedOn(attack, list, toggle, switches[list]), outline)
+        if (base.sameOffer(other) && base.sameFigures(other)) toggle.noEffect = true
+      }
+    }
+    if (chargeAffects) {
+      const other = { ...attack, situation: { ...situation, charged: !situation.charged } }
+      chargeAffects = !base.sameFigures(outlineOf(other, outline))
+    }
+  }
+  const coverAffects = strikes.some(
+    ({ input }) =>
+      input.kind === 'ranged' && input.skill !== null && !input.ignoresCover && !input.ignoreDebuffs,
+  )
+  const toggles = [...switches.attackerToggles, ...switches.defenderToggles]
+  return {
+    result,
+    profiles: shownProfiles(outline),
+    defender: { stealthCover: outline.target.profile.stealthCover, notes: outline.notes },
+    defenderModels: outline.target.profile.models.length,
+    attackerStats: sideStatBlocks(attacker),
+    defenderStats: defenderStats(outline),
+    ...switches,
+    coverAffects,
+    chargeAffects,
+    assumptions: assumptionsOf(situation, outline, coverAffects, toggles),
+    trail: strikes.map(mathLine),
+    math: strikes.map(({ input, profile, defender: met }) => ({
+      input,
+      psychic: profile.psychic,
+      defender: met,
+    })),
+    expSelfDamage: result ? selfDamage(result) : 0,
+  }
+}
+
+export type TogetherRun = Pick<ThreatRun, 'defenderModels' | 'expSelfDamage'> & { result: AttackResult }
+
+/** The attackers of several runs, one after another; null where they don't attack the same target. */
+export function runTogether(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
+  const firing = runs.filter((run): run is ThreatRun => Boolean(run?.result && run.math.length))
+  const groups = firing.map(({ math }) => ({
+    weapons: math.map(({ input }) => input),
+    defender: math[0]!.defender,
+    defenders: math.map(({ defender }) => defender),
+  }))
+  const [first] = groups
+  if (!first || groups.some(({ defender }) => !sameWoundTrack(defender, first.defender))) return null
+  return {
+    result: resolveAttackGroups(groups),
+    defenderModels: firing[0]!.defenderModels,
+    expSelfDamage: firing.reduce((sum, run) => sum + run.expSelfDamage, 0),
+  }
+}

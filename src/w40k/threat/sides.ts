@@ -1,0 +1,264 @@
+import { withFields } from '@/basics/fields'
+import type { SideSetup } from '@/prefs/threatMemory'
+import { familyKeywordGains } from '@/w40k/battle/rules/forces'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import type { Datasheet, EditionId } from '@/w40k/data/records'
+import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
+import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
+import { musteredKeywords } from '@/w40k/lists/rules/muster'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
+import { unitData } from '@/w40k/lists/unitData'
+import { NO_PICK } from './state'
+
+/** The units of a side, as they stand in their list. */
+
+export interface SideUnit {
+  factionId: string
+  /** With the keywords that it has in its list. */
+  unit: Datasheet
+  /** Its entry in the side's list, with the choices of the simulator. */
+  entry: RosterUnit
+  /** What its figures follow from. */
+  sheet: SheetUnit
+  /** Leads or supports the side's own unit, rather than joining it. */
+  character: boolean
+}
+
+export interface SideSupporter {
+  factionId: string
+  unit: Datasheet
+  enhancementName?: string
+  enhancementDetachment?: string
+}
+
+/**
+ * Who stands on a side, and with what: all but the switches. The same choices give the same record, so that what
+ * follows from it can be remembered with it.
+ */
+export interface SideForce {
+  edition: EditionId
+  factionId: string
+  /** With the choices of the simulator in the unit's entry. */
+  roster: Roster
+  /** The side's own unit, then those attached to it. */
+  units: readonly [SideUnit, ...SideUnit[]]
+  /** Other units of the list, each kind once; absent outside a list. */
+  supporters?: readonly SideSupporter[]
+}
+
+export interface ThreatSide {
+  force: SideForce
+  /** The names of what is switched on, the latest last. */
+  activeStratagems: readonly string[]
+  disabledWeapons: readonly string[]
+  enabledWeapons: readonly string[]
+  customFx: readonly string[]
+}
+
+export interface ResolvedSide {
+  unit: Datasheet
+  label: string
+  side: ThreatSide
+}
+
+type Pick3 = Pick<RosterUnit, 'enhancementName' | 'enhancementDetachment' | 'upgradeName'>
+
+/** The Enhancement or Upgrade that a unit carries: what the player picked for it, or else what its list gives. */
+function unitPick(
+  edition: EditionId,
+  factionId: string,
+  detachments: readonly string[] | undefined,
+  { enhancementName: name, enhancementDetachment: from }: SideSetup,
+  entry?: RosterUnit,
+): Pick3 {
+  if (name === undefined) {
+    const { enhancementName, enhancementDetachment, upgradeName } = entry ?? {}
+    return { enhancementName, enhancementDetachment, upgradeName }
+  }
+  const none = { enhancementName: undefined, enhancementDetachment: undefined, upgradeName: undefined }
+  if (name === NO_PICK) return none
+  const found = findEnhancementFor(getFactionData(edition, factionId), detachments, name, 'Enhancement', from)
+  const holder = getFactionData(edition, factionId)?.detachments?.find((row) => row.name === from)
+  const isUpgrade =
+    !holder?.enhancements?.some((item) => item.name === name) &&
+    (holder?.upgrades?.some((item) => item.name === name) || found?.kind === 'Upgrade')
+  if (isUpgrade) return { ...none, upgradeName: name }
+  return { ...none, enhancementName: name, enhancementDetachment: from }
+}
+
+/** The name of the Enhancement or Upgrade that the side's own unit carries. */
+export function pickShown(side: ThreatSide | undefined): string | undefined {
+  const entry = side?.force.units[0].entry
+  return entry?.enhancementName || entry?.upgradeName || undefined
+}
+
+/** The unit's datasheet with the keywords that its list gives and takes. */
+function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined {
+  const unit = unitData(roster, entry)
+  if (!unit) return undefined
+  const gains = familyKeywordGains(roster, entry)
+  const { keywords, gained, lost } = musteredKeywords(
+    roster,
+    entry,
+    rosterDatasheet(roster, entry) ?? unit,
+    gains,
+  )
+  return gained.length || lost.length ? { ...unit, keywords } : unit
+}
+
+const factionOf = (roster: Roster, entry: RosterUnit) => entry.alliedFactionId ?? roster.factionId
+
+/** The entry with the size, loadout and Enhancement that the player chose in the simulator. */
+const asSetUp = (entry: RosterUnit, { comp, tierIndex }: SideSetup, pick: Pick3): RosterUnit =>
+  withFields(entry, {
+    comp: comp ?? entry.comp,
+    tierIndex: tierIndex ?? entry.tierIndex,
+    enhancementName: pick.enhancementName,
+    enhancementDetachment: pick.enhancementDetachment,
+    upgradeName: pick.upgradeName,
+  })
+
+function sideUnit(roster: Roster, entry: RosterUnit, unit: Datasheet, character = false): SideUnit {
+  const sheet = { data: unit, roster, rosterUnit: entry, family: familyContextFor(roster, entry) }
+  return { factionId: factionOf(roster, entry), unit, entry, sheet, character }
+}
+
+function supportersOf(roster: Roster, family: ReadonlySet<string>): SideSupporter[] {
+  const met = new Set<string>()
+  return roster.units.flatMap((entry) => {
+    const { uid, unitId, enhancementName, enhancementDetachment } = entry
+    const factionId = factionOf(roster, entry)
+    const key = JSON.stringify([factionId, unitId, enhancementName, enhancementDetachment])
+    if (family.has(uid) || met.has(key)) return []
+    met.add(key)
+    const unit = unitData(roster, entry)
+    return unit ? [{ factionId, unit, enhancementName, enhancementDetachment }] : []
+  })
+}
+
+/** How many forces are kept of one list or datasheet: a player compares a few. */
+const KEPT = 12
+
+const known = memoByRecord((_from: Roster | Datasheet) => new Map<string, SideForce | undefined>())
+
+/** The force that these choices make of a list or datasheet; the same one for the same choices. */
+function forceOf(
+  from: Roster | Datasheet,
+  setup: SideSetup,
+  make: () => SideForce | undefined,
+): SideForce | undefined {
+  const { unitUid, factionId, tierIndex, comp, detachmentNames, enhancementName, enhancementDetachment } =
+    setup
+  const key = JSON.stringify([
+    [unitUid, factionId, tierIndex, comp],
+    [detachmentNames, enhancementName, enhancementDetachment],
+  ])
+  const forces = known(from)
+  if (!forces.has(key)) {
+    if (forces.size >= KEPT) forces.clear()
+    forces.set(key, make())
+  }
+  return forces.get(key)
+}
+
+function listForce(list: Roster, setup: SideSetup): SideForce | undefined {
+  const chosen = list.units.find((unit) => unit.uid === setup.unitUid)
+  if (!chosen) return undefined
+  const own = bodyguardOf(list, chosen) ?? chosen
+  const edition = rosterEdition(list)
+  const factionId = factionOf(list, own)
+  const detachmentNames = setup.detachmentNames ?? list.detachmentNames
+  const main = asSetUp(own, setup, unitPick(edition, factionId, detachmentNames, setup, own))
+  const units = list.units.map((unit) => (unit === own ? main : unit))
+  const roster = { ...list, detachmentNames, units }
+  const unit = musteredUnit(roster, main)
+  if (!unit) return undefined
+  const attached = attachersOf(roster, main.uid)
+  const members = attached.flatMap((entry): SideUnit[] => {
+    const datasheet = musteredUnit(roster, entry)
+    const character = attachRoleOf(roster, entry) !== 'Joined'
+    return datasheet ? [sideUnit(roster, entry, datasheet, character)] : []
+  })
+  return {
+    edition,
+    factionId,
+    roster,
+    units: [sideUnit(roster, main, unit), ...members],
+    supporters: supportersOf(roster, new Set([main.uid, ...attached.map(({ uid }) => uid)])),
+  }
+}
+
+function sheetForce(edition: EditionId, sheet: Datasheet, factionId: string, setup: SideSetup): SideForce {
+  const { detachmentNames = [] } = setup
+  const blank: RosterUnit = {
+    uid: 'threat-range',
+    unitId: sheet.id,
+    name: sheet.name,
+    tierIndex: 0,
+    points: 0,
+  }
+  const entry = asSetUp(blank, setup, unitPick(edition, factionId, detachmentNames, setup))
+  const roster: Roster = {
+    id: 'threat-range',
+    name: '',
+    edition,
+    factionId,
+    factionName: '',
+    detachmentNames,
+    dpLimit: 0,
+    pointsLimit: 0,
+    units: [entry],
+    createdAt: '',
+    updatedAt: '',
+  }
+  const unit = musteredUnit(roster, entry) ?? sheet
+  return { edition, factionId, roster, units: [sideUnit(roster, entry, unit)] }
+}
+
+function resolvedForce(
+  setup: SideSetup,
+  rosters: readonly Roster[],
+  edition: EditionId,
+): SideForce | undefined {
+  if (setup.source === 'roster') {
+    const list = rosters.find((roster) => roster.id === setup.rosterId)
+    return list && forceOf(list, setup, () => listForce(list, setup))
+  }
+  const { factionId, unitId } = setup
+  const sheet = factionId && unitId ? getUnit(edition, factionId, unitId) : undefined
+  return sheet && forceOf(sheet, setup, () => sheetForce(edition, sheet, factionId!, setup))
+}
+
+function labelOf(setup: SideSetup, { roster, units: [own, ...members] }: SideForce): string {
+  const { name } = own.unit
+  if (members.length) return [name, ...members.map(({ entry }) => entry.name)].join(' + ')
+  return setup.source === 'roster' ? `${name} (${roster.name})` : name
+}
+
+/** What the player set up as the simulator needs it; null while its unit is missing. */
+export function resolveSide(
+  setup: SideSetup,
+  rosters: readonly Roster[],
+  edition: EditionId,
+): ResolvedSide | null {
+  const force = resolvedForce(setup, rosters, edition)
+  if (!force) return null
+  const { activeStrats: activeStratagems, disabledWeapons, enabledWeapons, customFx } = setup
+  const side = { force, activeStratagems, disabledWeapons, enabledWeapons, customFx }
+  return { unit: force.units[0].unit, label: labelOf(setup, force), side }
+}
+
+export const BATTLE_OPPONENT_ROSTER_ID = 'battle-opponent'
+
+let opponent: Roster | undefined
+
+/** Hands the opponent's list of a running battle to the simulator. It is stored nowhere. */
+export function setBattleOpponentRoster(roster: Roster | undefined): void {
+  opponent = roster
+}
+
+export const battleOpponentRoster = (): Roster | undefined => opponent

@@ -1,0 +1,150 @@
+import { distinctBy } from '@/basics/grouping'
+import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
+import { enhancementCardKey } from '@/w40k/data/codex'
+import type { Detachment } from '@/w40k/data/records'
+
+/** What the player sets up for the simulator. An edit that doesn't apply gives back the very same record. */
+
+export const MAX_ATTACKERS = 10
+
+/** In place of an Enhancement: none, though the list gives one. */
+export const NO_PICK = ''
+
+export const blankSide = (): SideSetup => ({
+  source: 'build',
+  activeStrats: [],
+  disabledWeapons: [],
+  enabledWeapons: [],
+  customFx: [],
+  showLoadout: false,
+})
+
+export const blankThreatState = (): ThreatState => ({
+  attacker: blankSide(),
+  defender: blankSide(),
+  phase: 'shooting',
+  situation: {},
+  others: [],
+  attackerAt: 0,
+})
+
+/** The flags that belong to one attacker: all but the target's cover. */
+function movementOf({ defenderInCover, ...own }: ThreatSituation): ThreatSituation {
+  return own
+}
+
+/** The place of the edited attacker among all. */
+export const editedPlace = ({ others, attackerAt }: ThreatState): number =>
+  Math.max(0, Math.min(others.length, attackerAt))
+
+/** All attackers in their order, the edited one among them. */
+export function attackerSlots(state: ThreatState): AttackerSlot[] {
+  const { attacker, situation, others } = state
+  const at = editedPlace(state)
+  return [...others.slice(0, at), { ui: attacker, situation: movementOf(situation) }, ...others.slice(at)]
+}
+
+/** Takes one of the attackers up for editing. */
+function editing(state: ThreatState, slots: readonly AttackerSlot[], at: number): ThreatState {
+  const slot = slots[at]
+  if (!slot) return state
+  const { defenderInCover } = state.situation
+  return {
+    ...state,
+    attacker: slot.ui,
+    situation: { ...slot.situation, ...(defenderInCover !== undefined && { defenderInCover }) },
+    others: slots.filter((_, index) => index !== at),
+    attackerAt: at,
+  }
+}
+
+export const editAttacker = (state: ThreatState, at: number): ThreatState =>
+  at === state.attackerAt ? state : editing(state, attackerSlots(state), at)
+
+/** One more attacker, from the same list or faction, with its unit still to be chosen. */
+export function addAttacker(state: ThreatState): ThreatState {
+  const slots = attackerSlots(state)
+  if (slots.length >= MAX_ATTACKERS) return state
+  const { source, rosterId, factionId, detachmentNames } = state.attacker
+  const ui = { ...blankSide(), source, rosterId, factionId, detachmentNames }
+  return editing(state, [...slots, { ui, situation: movementOf(state.situation) }], slots.length)
+}
+
+export function removeAttacker(state: ThreatState, at: number): ThreatState {
+  const slots = attackerSlots(state)
+  if (slots.length < 2 || !slots[at]) return state
+  const left = slots.filter((_, index) => index !== at)
+  const { attackerAt: edited } = state
+  const next = at < edited ? edited - 1 : at === edited ? Math.min(at, left.length - 1) : edited
+  return editing(state, left, next)
+}
+
+export const soleAttacker = (state: ThreatState, attacker: SideSetup): ThreatState => ({
+  ...state,
+  attacker,
+  others: [],
+  attackerAt: 0,
+})
+
+interface Switched {
+  /** The name of the profile, and of the weapon whose firing modes exclude each other. */
+  name: string
+  baseName: string
+  enabled: boolean
+}
+
+/** Switches a weapon profile by hand. Switching one on switches the weapon's other profiles off. */
+export function toggleWeaponProfile(
+  { disabledWeapons, enabledWeapons }: Pick<SideSetup, 'disabledWeapons' | 'enabledWeapons'>,
+  { name, baseName, enabled }: Switched,
+  profiles: readonly Switched[],
+): Pick<SideSetup, 'disabledWeapons' | 'enabledWeapons'> {
+  const others = enabled
+    ? []
+    : profiles.filter((profile) => profile.baseName === baseName && profile.name !== name)
+  const siblings = others.map((profile) => profile.name)
+  const without = (names: readonly string[]) => names.filter((own) => own !== name && !siblings.includes(own))
+  return enabled
+    ? { disabledWeapons: [...without(disabledWeapons), name], enabledWeapons: without(enabledWeapons) }
+    : {
+        disabledWeapons: [...without(disabledWeapons), ...siblings],
+        enabledWeapons: [...without(enabledWeapons), name],
+      }
+}
+
+export interface EnhancementOption {
+  key: string
+  name: string
+  /** The detachment. */
+  from: string
+  points?: number
+  pointsTbd?: boolean
+  /** Another option has the same name. */
+  twin: boolean
+}
+
+/** The Enhancements and Upgrades of these detachments. A card that two of them share is offered once. */
+export function enhancementOptions(detachments: readonly Detachment[]): EnhancementOption[] {
+  const cards = detachments.flatMap(({ name: from, enhancements = [], upgrades = [] }) =>
+    [...enhancements, ...upgrades].map((item) => ({ from, item })),
+  )
+  const options = distinctBy(cards, ({ item }) => enhancementCardKey(item))
+  return options.map(({ from, item: { name, points, pointsTbd } }) => ({
+    key: `${from}|${name}`,
+    name,
+    from,
+    points,
+    pointsTbd,
+    twin: options.filter(({ item }) => item.name === name).length > 1,
+  }))
+}
+
+export function enhancementOptionKey(
+  options: readonly EnhancementOption[],
+  name: string | undefined,
+  detachment?: string,
+): string | undefined {
+  if (!name) return undefined
+  const named = options.filter((option) => option.name === name)
+  return (named.find((option) => detachment && option.from === detachment) ?? named[0])?.key
+}

@@ -1,0 +1,136 @@
+import { lowerKey } from '@/basics/names'
+import type { StatKey, WeaponKind } from '@/w40k/data/records'
+import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { unitMods } from '@/w40k/lists/stats/unitMods'
+import { type DefenderProfile, defenderInput, defenderProfile } from './defenders'
+import { addFnp } from './dice/rolls'
+import { applyDefenseEffects } from './folds'
+import { type Brought, type SideInForce, withoutBrought } from './inForce'
+import { fitsKind, type Offered } from './offers'
+import type { DefenderInput, EffectSpec } from './records'
+import type { SideForce, SideUnit } from './sides'
+
+/** The unit under attack, with what its own effects and the attacker's change on it. */
+
+/** Which models a defence reaches; all when `slots` is absent. */
+interface Reach {
+  slots?: readonly boolean[]
+  /** Whether what isn't a save reaches the whole unit. */
+  whole: boolean
+  note?: string
+}
+
+export interface Defence {
+  effect: Offered
+  spec: EffectSpec
+  reach: Reach
+}
+
+/** A change that the attacker brings upon its target. */
+export interface Imposed {
+  effect: Offered
+  spec: EffectSpec
+}
+
+/** The target as its own side leaves it. */
+export interface Target {
+  profile: DefenderProfile
+  defences: readonly Defence[]
+  /** With all defences that name no weapon; the others wait until a weapon attacks. */
+  input: DefenderInput
+}
+
+const isSave = ({ invuln, fnp }: EffectSpec) => invuln !== undefined || fnp !== undefined
+
+function reachOf(
+  { fx, gathered }: Offered,
+  spec: EffectSpec,
+  { models }: DefenderProfile,
+  { units }: SideForce,
+): Reach {
+  const led = units.length > 1
+  if (fx?.memberScoped) {
+    const slots = models.map(({ owner }) => scopeApplies(fx.appliesTo, owner.unit))
+    return slots.every(Boolean) ? { whole: true } : { slots, whole: false }
+  }
+  const owner = gathered?.owner
+  if (fx?.ownerScoped && owner) {
+    const bearers = models.map((model) => model.owner === owner && model.bearer)
+    if (gathered.enhancement && bearers.some(Boolean)) {
+      const note = `${fx.label} is its bearer's alone; the whole unit is shown with it`
+      return { slots: bearers, whole: true, ...(!isSave(spec) && { note }) }
+    }
+    if (led) {
+      const slots = models.map((model) => model.owner === owner)
+      const whole = owner === units[0]
+      const note = `${fx.label} is not applied across the attached family`
+      return { slots, whole, ...(!whole && !isSave(spec) && { note }) }
+    }
+  }
+  if (fx?.ownerExcluded && led && spec.toughnessDelta) {
+    const note = `${fx.label} buffs the Bodyguard models' Toughness; the carrier's own T is shown buffed too`
+    return { whole: true, note }
+  }
+  return { whole: true }
+}
+
+/** Lays a defence over the target, on the models that it reaches. */
+export function defended(target: DefenderInput, { spec, reach: { slots, whole } }: Defence): DefenderInput {
+  if (!slots) return applyDefenseEffects(target, [spec])
+  const { invuln, fnp, fnpMortalsOnly, ...others } = spec
+  const after = whole ? applyDefenseEffects(target, [others]) : target
+  if (!isSave(spec)) return after
+  const perModel = after.perModel?.map((model, slot) => {
+    if (!slots[slot]) return model
+    const saved = invuln === undefined ? model : { ...model, invuln: Math.min(model.invuln ?? 7, invuln) }
+    return fnp === undefined ? saved : addFnp(saved, fnp, fnpMortalsOnly)
+  })
+  return { ...after, perModel }
+}
+
+export function imposed(target: DefenderInput, { spec }: Imposed): DefenderInput {
+  const { targetToughnessDelta = 0, targetSaveMod = 0 } = spec
+  const toughness = target.toughness + targetToughnessDelta
+  return { ...target, toughness, saveMod: (target.saveMod ?? 0) + targetSaveMod }
+}
+
+const broughtStats = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, Brought> => {
+  const brought = new Map<string, Brought>()
+  for (const { source, statDelta = {} } of unitMods(sheet)) {
+    if (!source) continue
+    const sum = { ...brought.get(lowerKey(source)) }
+    for (const [key, step] of Object.entries(statDelta) as [StatKey, number][])
+      sum[key] = (sum[key] ?? 0) + step
+    brought.set(lowerKey(source), sum)
+  }
+  return brought
+})
+
+const defencesOf = ({ effects, view: { force } }: SideInForce, kind: WeaponKind, profile: DefenderProfile) =>
+  effects.flatMap((effect): Defence[] => {
+    const fitting = effect.specs.filter((spec) => fitsKind(spec, kind))
+    const left = withoutBrought(fitting, effect, broughtStats(force.units[0]))
+    return left.map((spec) => ({ effect, spec, reach: reachOf(effect, spec, profile, force) }))
+  })
+
+export const imposingOf = ({ effects }: SideInForce, kind: WeaponKind): Imposed[] =>
+  effects.flatMap((effect) =>
+    effect.specs
+      .filter((spec) => (spec.targetToughnessDelta || spec.targetSaveMod) && fitsKind(spec, kind))
+      .map((spec) => ({ effect, spec })),
+  )
+
+const plainInputs = memoByRecord((profile: DefenderProfile) => ({
+  ranged: defenderInput(profile, 'ranged'),
+  melee: defenderInput(profile, 'melee'),
+}))
+
+export function targetOf(defender: SideInForce, kind: WeaponKind, inCover: boolean): Target {
+  const profile = defenderProfile(defender.side.force)
+  const defences = defencesOf(defender, kind, profile)
+  let input = plainInputs(profile)[kind]
+  for (const defence of defences) if (!defence.spec.weaponIf) input = defended(input, defence)
+  if (inCover || profile.stealthCover) input = { ...input, cover: true }
+  return { profile, defences, input }
+}

@@ -1,0 +1,56 @@
+import { norm } from '@/basics/names'
+import { codexBaseName } from '@/w40k/data/codex'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import type { EffectSpec } from './records'
+import type { SideForce } from './sides'
+
+/** Keywords that conditions name: which a side has, and which a player chooses, so that it may have them. */
+
+const fold = (keyword: string) => norm(codexBaseName(keyword.trim()))
+
+const wordsOf = (unit: Datasheet): string[] => [
+  unit.name,
+  ...cardKeywords(unit),
+  ...(unit.modelKeywords ?? []).map(({ keyword }) => keyword),
+]
+
+const printedBy = memoByRecord(
+  ({ name, units }: Faction): ReadonlySet<string> => new Set([name, ...units.flatMap(wordsOf)].map(fold)),
+)
+
+/** Asks the side's own faction first: reading the datasheets of all takes a while. */
+function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean {
+  const own = getFactionData(edition, factionId)
+  if (own && printedBy(own).has(keyword)) return true
+  return getEditionFactions(edition).some((faction) => printedBy(faction).has(keyword))
+}
+
+/** "elected": no datasheet prints the keyword, so that it comes from a choice that the player may have made. */
+export type Held = boolean | 'elected'
+
+export type Vocabulary = (keyword: string) => Held
+
+export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Vocabulary {
+  const factions = force.units.map(({ factionId }) => getFactionData(force.edition, factionId)?.name ?? '')
+  const own = new Set([...factions, ...units.flatMap(wordsOf)].map(fold))
+  return (keyword) => {
+    const wanted = fold(keyword)
+    return own.has(wanted) || (isPrinted(wanted, force) ? false : 'elected')
+  }
+}
+
+/** The effects whose conditions the side meets. What rests on a player's choice is added to what they assume. */
+export function withUnitTests(specs: readonly EffectSpec[], held: Vocabulary): EffectSpec[] {
+  return specs.flatMap((spec): EffectSpec[] => {
+    if (!spec.unitIf) return [spec]
+    const { text, anyKeywords = [], allKeywords = [], noneKeywords = [] } = spec.unitIf
+    const any = anyKeywords.map(held).find(Boolean)
+    const all = allKeywords.map(held)
+    if ((anyKeywords.length && !any) || all.includes(false) || noneKeywords.some(held)) return []
+    const elected = any === 'elected' || all.includes('elected')
+    return elected && text ? [{ ...spec, assumes: [...spec.assumes, text] }] : [spec]
+  })
+}
