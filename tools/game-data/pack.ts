@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CoreRulesChapter } from '../../src/w40k/data/coreRules.ts'
-import type { Datasheet, Edition, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
+import type { Datasheet, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
 import type { CombatPatrol } from '../../src/w40k/lists/formats/patrols.ts'
 
 /** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
@@ -12,7 +12,8 @@ const ascii = (value: unknown) =>
     (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
   )
 
-const line = (value: unknown) => ascii(ascii(value))
+/** A record as one text, parsed when it is needed. */
+export const line = (value: unknown) => ascii(ascii(value))
 
 /** A datasheet in which models name their weapons by their place on it. */
 function packed(sheet: Datasheet): unknown {
@@ -89,24 +90,30 @@ ${rows.join('\n')}
 ]
 `,
   )
-  const files = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible'].map(
-    (id) => `  ['${id}', () => require('./${id}.json')],`,
-  )
+  const ids = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible']
   writeFileSync(
     join(dir, 'records.ts'),
     `// Written by tools/game-data. Each file is read when it is first asked for.
 
 export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
-${files.join('\n')}
+${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}
+])
+`,
+  )
+  writeFileSync(
+    join(dir, 'fetches.ts'),
+    `// Written by tools/game-data. In a browser each file is fetched when it is first needed.
+
+export const FETCHES: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
+${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
 ])
 `,
   )
 }
 
 /** Writes an edition as one file, the form in which it is served, and the manifest that announces it. */
-export function writePack(dir: string, edition: Edition): void {
+export function writePack<T extends { id: string }>(dir: string, edition: T, schemaVersion = 1): void {
   mkdirSync(dir, { recursive: true })
-  const schemaVersion = 1
   const text = ascii({ schemaVersion, ...edition })
   writeFileSync(join(dir, `${edition.id}.json`), text)
   const manifest = {

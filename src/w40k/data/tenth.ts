@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
-import { downloadProblem, ShownError } from '@/backend/errors'
-import type { OnProgress } from '@/backend/timeLimits'
+import { ShownError } from '@/backend/errors'
+import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
 import type { Edition, EditionId } from './records'
 import { comesWithApp, editionReady, installEdition, subscribeEditions } from './registry'
@@ -29,29 +29,20 @@ const PACK: DataPack<Edition> = {
   onNewer: installEdition,
 }
 
-const isReady = () => editionReady('10e')
-let loading: Promise<void> | undefined
+const load = oneLoad(
+  () => editionReady('10e'),
+  (onProgress) => loadDataPack(PACK, onProgress).then(installEdition),
+)
 
-/** Installs the 10th edition. Whoever asks while it loads waits for the same load. */
-export async function ensureTenth(onProgress?: OnProgress): Promise<void> {
-  if (isReady()) return
-  loading ??= loadDataPack(PACK, onProgress)
-    .then(installEdition)
-    .finally(() => {
-      loading = undefined
-    })
-  return loading
-}
+/** Installs the 10th edition. */
+export const ensureTenth = load.ensure
 
-export interface TenthData {
+export interface TenthData extends LoadState {
   ready: boolean
-  loading: boolean
-  /** The text to show after a failed load. */
-  error: string | null
-  retry: () => void
 }
 
-export const useTenthReady = (): boolean => useSyncExternalStore(subscribeEditions, isReady, isReady)
+export const useTenthReady = (): boolean =>
+  useSyncExternalStore(subscribeEditions, load.isReady, load.isReady)
 
 /**
  * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
@@ -63,25 +54,10 @@ export function useDatasheetsOf(edition: EditionId | undefined): void {
   }, [edition])
 }
 
+const failed = () => tr('The 10th Edition data could not be loaded.')
+
 /** Loads the 10th-edition datasheets when a screen first needs them. */
 export function useTenthData(): TenthData {
   const ready = useTenthReady()
-  const [state, setState] = useState<{ loading: boolean; error: string | null }>({
-    loading: !ready,
-    error: null,
-  })
-  const retry = useCallback(() => {
-    if (isReady()) return
-    setState({ loading: true, error: null })
-    ensureTenth().then(
-      () => setState({ loading: false, error: null }),
-      (error) =>
-        setState({
-          loading: false,
-          error: downloadProblem(error, tr('The 10th Edition data could not be loaded.')),
-        }),
-    )
-  }, [])
-  useEffect(retry, [retry])
-  return { ready, loading: state.loading && !ready, error: state.error, retry }
+  return { ready, ...useLoad(load, ready, failed) }
 }

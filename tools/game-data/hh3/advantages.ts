@@ -1,0 +1,430 @@
+import type { HH3PrimeAdvantage } from '@/hh3/data/records'
+import { LEGIONS } from './lists.ts'
+
+/**
+ * The prime advantages. The catalogues tell of them in conditions of their program and in sentences; here stands who may
+ * take one, and what it does.
+ */
+
+const NO_COMMAND = ['High Command', 'Command', 'Warlord', 'Lord of War']
+
+const EVERY_OTHER_ROLE = [
+  ...NO_COMMAND,
+  'Retinue',
+  'Elites',
+  'War-engine',
+  'Troops',
+  'Support',
+  'Heavy Assault',
+  'Armour',
+  'Recon',
+  'Fast Attack',
+]
+
+const KNIGHTS = { legionGate: ['questoris-familia'], subTypeGate: 'Knight' }
+const CENTURIONS = ['Centurion', 'Centurion in Terminator Armour']
+const TERMINATORS = [
+  'Centurion in Terminator Armour',
+  'Cataphractii Terminator Command Squad',
+  'Tartaros Terminator Command Squad',
+  'Cataphractii Terminator Squad',
+  'Tartaros Terminator Squad',
+]
+
+export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
+  {
+    name: 'Combat Veterans',
+    description: 'All models: +1 Leadership, Cool, Willpower and Intelligence, to 10 at most.',
+    ruleText:
+      'The models of this unit have +1 Leadership, Cool, Willpower and Intelligence, to a maximum of 10. Models that join the unit later gain nothing.',
+    statMods: ['LD', 'CL', 'WP', 'IN'].map((stat) => ({ stat, scope: 'all', add: 1, max: 10 })),
+  },
+  {
+    name: 'Master Sergeant',
+    description: 'One Sergeant: +1 Attacks, Weapon Skill and Leadership, and the Champion sub-type.',
+    ruleText:
+      'One model with the Sergeant sub-type has +1 Attacks, Weapon Skill and Leadership and becomes a Champion. A Sergeant who is a Champion already has +1 Leadership more instead. Once for each detachment.',
+    subTypeGate: 'Sergeant',
+    oncePerDetachment: true,
+    statMods: ['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
+  },
+  {
+    name: 'Paragon of Battle',
+    description: 'One Command model: +1 Attacks, Weapon Skill and Ballistic Skill.',
+    ruleText: 'One model with the Command sub-type has +1 Attacks, Weapon Skill and Ballistic Skill.',
+    subTypeGate: 'Command',
+    statMods: ['A', 'WS', 'BS'].map((stat) => ({ stat, scope: 'command', add: 1 })),
+  },
+  {
+    name: 'Special Assignment',
+    description:
+      'A High Command unit holds this Command slot. The slot earns no detachment, whatever rules the unit has.',
+    slotRole: 'Command',
+  },
+  {
+    name: 'Logistical Benefit',
+    description:
+      'This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War. Once for each detachment.',
+    oncePerDetachment: true,
+    grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND },
+  },
+  {
+    name: 'Clade Operative',
+    description:
+      'This detachment has three more Support slots, for assassins of the Divisio Assassinorum. Only for one slot of the primary detachment.',
+    allegiance: 'loyalist',
+    primaryOnly: true,
+    oncePerArmy: true,
+    grantsSlots: { count: 3, role: 'Support', factionOnly: 'divisio-assassinorum' },
+  },
+  {
+    name: 'True Believers',
+    description: 'All models gain the Malefic sub-type.',
+    ruleText: 'The models of this unit have the Malefic sub-type.',
+    allegiance: 'traitor',
+    legionGate: [...LEGIONS, 'blackshields', 'shattered-legions'],
+    oathBan: 'In Disgrace all are Equal',
+  },
+  {
+    name: 'Interdiction Cadres',
+    description: 'The unit can wait in Reserves and ambush an enemy who moves past.',
+    unitGate: ['Tactical Squad', 'Despoiler Squad'],
+    grants: [{ name: 'Concealed Positions' }, { name: 'Expendable (1)' }],
+    oathBan: 'In Disgrace all are Equal',
+  },
+  {
+    name: 'Petty Warlord',
+    description:
+      'One Sergeant: +1 Attacks, Weapon Skill and Leadership, and the Champion sub-type. In a primary or allied detachment the unit earns an auxiliary one, as a Command choice does.',
+    ruleText:
+      'One model with the Sergeant sub-type has +1 Attacks, Weapon Skill and Leadership and becomes a Champion; one who is a Champion already has +1 Leadership more instead.',
+    legionGate: ['blackshields'],
+    oathGate: 'In Disgrace all are Equal',
+    modelTypeBan: ['Vehicle'],
+    subTypeGate: 'Sergeant',
+    statMods: ['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
+  },
+  {
+    name: 'Paladin of the Hekatonystika',
+    description:
+      'A Centurion of the Order: +1 Weapon Skill and a Terranic greatsword in place of the bolter.',
+    ruleText:
+      'One model has +1 Weapon Skill, carries a Terranic greatsword in place of its bolter and belongs to an Order of the Hekatonystika. Once for each army.',
+    legionGate: ['dark-angels'],
+    unitGate: CENTURIONS,
+    oncePerArmy: true,
+    statMods: [{ stat: 'WS', scope: 'command', add: 1 }],
+    grants: [{ name: 'Order Exemplars' }],
+    grantsWeaponSwap: { from: 'Bolter', to: ['Terranic greatsword'], inPlaceOfUsual: true },
+  },
+  {
+    name: 'Phoenix Warden',
+    description:
+      'In Tartaros armour: a Phoenix power spear in place of the combi-bolter and the power weapon.',
+    legionGate: ['emperors-children'],
+    unitGate: ['Centurion in Terminator Armour'],
+    optionGate: 'Tartaros',
+    grants: [{ name: 'Skill Unmatched' }],
+  },
+  {
+    name: 'The Unfavoured',
+    description: 'The unit gains Expendable (1).',
+    legionGate: ['iron-warriors'],
+    modelTypeGate: ['Infantry'],
+    grants: [{ name: 'Expendable (1)' }],
+  },
+  {
+    name: 'Sagyar Mazan',
+    description: 'The unit gains Expendable (2).',
+    legionGate: ['white-scars'],
+    modelTypeGate: ['Infantry', 'Cavalry'],
+    grants: [{ name: 'Expendable (2)' }],
+  },
+  {
+    name: 'Pack Thegn',
+    description: '+1 Attacks and Weapon Skill, and a frost weapon may take the place of the power sword.',
+    ruleText: 'This model has +1 Attacks and Weapon Skill.',
+    legionGate: ['space-wolves'],
+    unitGate: ['Optae'],
+    statMods: ['A', 'WS'].map((stat) => ({ stat, add: 1 })),
+  },
+  {
+    name: 'Castellan',
+    description: 'The Centurion also carries an augury scanner.',
+    legionGate: ['imperial-fists'],
+    unitGate: ['Centurion'],
+  },
+  {
+    name: 'Atramentar',
+    description: 'The unit gains Deep Strike and Impact (I).',
+    legionGate: ['night-lords'],
+    unitGate: TERMINATORS,
+    grants: [{ name: 'Deep Strike' }, { name: 'Impact (I)' }],
+  },
+  {
+    name: 'Revenants',
+    description: 'The unit gains Fear (1).',
+    legionGate: ['blood-angels'],
+    grants: [{ name: 'Fear (1)' }],
+  },
+  {
+    name: 'The Iron-clad',
+    description:
+      'This detachment has one more War-engine slot; the unit in it is a Champion. Once for each army.',
+    legionGate: ['iron-hands'],
+    slotRole: 'Command',
+    oncePerArmy: true,
+    grantsSlots: { count: 1, role: 'War-engine' },
+  },
+  {
+    name: 'Chain-bonded',
+    description:
+      'A model of this unit and one of another Command unit fight better side by side. Once for each army.',
+    ruleText:
+      'Pick another Command unit of World Eaters in the army. One model of it and one of this unit gain Chain-brothers.',
+    legionGate: ['world-eaters'],
+    slotRole: 'Command',
+    oncePerArmy: true,
+    grants: [{ name: 'Chain-brothers' }],
+  },
+  {
+    name: 'Butcher Surgeon',
+    description: 'The Apothecary drives his unit into a frenzy, and nobody else can join him.',
+    legionGate: ['world-eaters'],
+    unitGate: ['Apothecary'],
+    grants: [{ name: 'Ravening Madmen' }, { name: 'Exhortation of Butchery' }],
+  },
+  {
+    name: 'Logisticae',
+    description:
+      'This detachment has one more slot for a Transport or a Heavy Transport, whose capacity grows by 2.',
+    legionGate: ['ultramarines'],
+    slotRole: 'Command',
+    grantsSlotChoice: { count: 1, excludeRoles: EVERY_OTHER_ROLE },
+  },
+  {
+    name: 'Unnatural Resilience',
+    description: 'A Centurion: +1 Wounds and Eternal Warrior (2). Once for each detachment.',
+    ruleText: 'This model has +1 Wounds.',
+    legionGate: ['death-guard'],
+    unitGate: CENTURIONS,
+    oncePerDetachment: true,
+    statMods: [{ stat: 'W', add: 1 }],
+    grants: [{ name: 'Eternal Warrior (2)' }],
+  },
+  {
+    name: 'Telekine Shift',
+    description: 'When it rushes, the unit can try to glide over what lies in its way.',
+    legionGate: ['thousand-sons'],
+    slotRole: 'Troops',
+    ruleText:
+      'When this unit is to Rush, its player may make a Willpower Check for it. Passed: until the Movement phase ends it has the Antigrav sub-type and Move Through Cover. Failed: it stays where it is this phase.',
+  },
+  {
+    name: 'Martial Supremacy',
+    description: "One model becomes a Champion with Duellist's Edge (1).",
+    ruleText: 'One model of this unit has the Champion sub-type.',
+    legionGate: ['sons-of-horus'],
+    slotRole: 'Elites',
+    grants: [{ name: "Duellist's Edge (1)" }],
+  },
+  {
+    name: 'Zealous Assault',
+    description: 'The unit gains Impact (S).',
+    legionGate: ['word-bearers'],
+    slotRole: 'Troops',
+    grants: [{ name: 'Impact (S)' }],
+  },
+  {
+    name: 'Duty Before Death',
+    description: 'The unit gains Feel No Pain (6+). Only in the primary detachment.',
+    legionGate: ['salamanders'],
+    slotRole: 'Troops',
+    primaryOnly: true,
+    grants: [{ name: 'Feel No Pain (6+)' }],
+  },
+  {
+    name: 'Wraiths',
+    description: 'After a Rush the unit can try to fade from sight, so that charges at it go astray.',
+    legionGate: ['raven-guard'],
+    slotRole: 'Troops',
+    ruleText:
+      "After this unit has made a Rush, its player may make a Willpower Check for it. Passed: every charge at the unit in the next player turn's Assault phase is Disordered. Failed: the unit is Stunned.",
+  },
+  {
+    name: 'Rewards of Treachery',
+    description:
+      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for another Legion's unit without unique models.",
+    legionGate: ['alpha-legion'],
+    slotRole: 'Command',
+    grantsSlotChoice: {
+      count: 1,
+      excludeRoles: NO_COMMAND,
+      fillFactions: LEGIONS.filter((legion) => legion !== 'alpha-legion'),
+      noUnique: true,
+    },
+  },
+  {
+    name: 'Exemplars of the Legions',
+    description:
+      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a unit without unique models from this unit's own Legion.",
+    legionGate: ['shattered-legions'],
+    slotRole: 'Command',
+    grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND, fillFactions: [...LEGIONS], noUnique: true },
+  },
+  {
+    name: 'Prefect',
+    description: 'A Shield Captain: +1 Wounds and Officer of the Line (2).',
+    ruleText: 'This model has +1 Wounds.',
+    legionGate: ['legio-custodes'],
+    unitGate: ['Shield Captain'],
+    statMods: [{ stat: 'W', scope: 'all', add: 1 }],
+    grants: [{ name: 'Officer of the Line (2)' }],
+  },
+  {
+    name: 'Hetaeron Guard',
+    description:
+      'Eternal Warrior (2) in place of a lower value. Once for each army, and once more for each Golden Exemplar in it.',
+    ruleText:
+      'Infantry and Cavalry of the Legio Custodes in this unit that have the Eternal Warrior Special Rule have it with a value of 2.',
+    legionGate: ['legio-custodes'],
+    modelTypeGate: ['Infantry', 'Cavalry'],
+  },
+  {
+    name: 'Paragon of Metal',
+    description: 'One automaton leads the others, with a mind of its own.',
+    ruleText:
+      'One model of this unit has +4 Leadership, Intelligence and Willpower, +1 Initiative and Weapon Skill and the Sergeant sub-type.',
+    legionGate: ['mechanicum'],
+    allModelTypeGate: 'Automata',
+    ruleGate: 'Cybernetica',
+  },
+  {
+    name: 'Prime Specimens',
+    description: 'All models: +2 Strength and +1 Wounds.',
+    ruleText: 'The models of this unit have +2 Strength and +1 Wounds.',
+    legionGate: ['mechanicum'],
+    allModelTypeGate: 'Infantry',
+    ruleGate: 'Lacrymaerta',
+    statMods: [
+      { stat: 'S', scope: 'all', add: 2 },
+      { stat: 'W', scope: 'all', add: 1 },
+    ],
+  },
+  {
+    name: 'Prime Conveyor',
+    description:
+      '+1 Front and Side Armour, to 14 at most, and +2 Hull Points; a transport also carries two more.',
+    ruleText:
+      'This model has +1 Front and Side Armour, to a maximum of 14, and +2 Hull Points. A transport has room for two more models.',
+    legionGate: ['mechanicum'],
+    allModelTypeGate: 'Vehicle',
+    ruleGate: 'Macrotek',
+    singleModel: true,
+    subTypeBan: 'Super-heavy',
+    statMods: [
+      { stat: 'Front Armour', scope: 'all', add: 1, max: 14 },
+      { stat: 'Side Armour', scope: 'all', add: 1, max: 14 },
+      { stat: 'HP', scope: 'all', add: 2 },
+      { stat: 'Transport Capacity', scope: 'all', add: 2 },
+    ],
+  },
+  {
+    name: 'Thallaxi Principe',
+    description: 'All models: an invulnerable save of 5+ and +1 Leadership.',
+    ruleText: 'The models of this unit have an invulnerable save of 5+ and +1 Leadership.',
+    legionGate: ['mechanicum'],
+    unitGate: ['Thallax Cohort'],
+    statMods: [
+      { stat: 'INV', scope: 'all', set: '5+' },
+      { stat: 'LD', scope: 'all', add: 1 },
+    ],
+  },
+  {
+    name: 'Paragon of Malevolence',
+    description:
+      'This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a daemon engine of the Mechanicum. Once for each detachment, and never beside Logistical Benefit.',
+    legionGate: ['daemons-of-the-ruinstorm'],
+    optionGate: 'Malevolent Artifice',
+    oncePerDetachment: true,
+    grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND, fillFactions: ['mechanicum'] },
+  },
+  {
+    name: 'Seneschal',
+    description: 'Penetrating hits do 1 less damage. The knight counts as High Command for Slay the Warlord.',
+    ruleText:
+      'The damage of each penetrating hit on this unit is 1 lower, but at least 1. For Slay the Warlord the unit counts as a High Command choice.',
+    ...KNIGHTS,
+    oncePerArmy: true,
+  },
+  {
+    name: 'Lord Scion',
+    description: 'Two repair tests in each Statuses sub-phase. Brings a Yeomanry Mesnie.',
+    ruleText:
+      'In each of its own Statuses sub-phases, the player makes two repair tests for each model of this unit.',
+    ...KNIGHTS,
+    unlocksDetachment: 'Yeomanry Mesnie',
+  },
+  {
+    name: 'Scion Martial',
+    description: 'A knight as he stands in the list. Brings a Support Banner.',
+    ...KNIGHTS,
+    unlocksDetachment: 'Support Banner',
+  },
+  {
+    name: 'Preceptor',
+    description: 'Battlesmith (2), with an Intelligence of 8 for its checks. Brings an Automata Talon.',
+    ruleText: 'For the checks of the Battlesmith Special Rule this model has an Intelligence of 8.',
+    ...KNIGHTS,
+    unlocksDetachment: 'Automata Talon',
+    grants: [{ name: 'Battlesmith (2)' }],
+  },
+  {
+    name: 'Scion Aspirant',
+    description: 'Expendable (1), and Auto-repair is worse by 1. Brings an Armiger Talon.',
+    ruleText: "The value of this unit's Auto-repair Special Rule is worse by 1.",
+    legionGate: ['questoris-familia'],
+    unlocksDetachment: 'Armiger Talon',
+    grants: [{ name: 'Expendable (1)' }],
+  },
+  {
+    name: 'Scion Arbalester',
+    description: 'Heavy and Ordnance weapons keep their benefit after half a move.',
+    ruleText:
+      'After a move of up to half its Movement, this unit still has what the Heavy Special Rule and the Ordnance Special Rule give its weapons.',
+    ...KNIGHTS,
+    oncePerArmy: true,
+  },
+  {
+    name: 'Aucteller',
+    description: 'Melee weapons gain Precision (5+). No vow but that of Execution.',
+    ruleText:
+      "This unit's melee weapons have Precision (5+). It can make no other vow than the Vow of Execution.",
+    ...KNIGHTS,
+    oncePerArmy: true,
+  },
+  {
+    name: 'Scion Dolorous',
+    description: 'Fear (2). No vow but that of Slaying.',
+    ruleText: 'This unit can make no other vow than the Vow of Slaying.',
+    ...KNIGHTS,
+    oncePerArmy: true,
+    grants: [{ name: 'Fear (2)' }],
+  },
+  {
+    name: 'Scion Implacable',
+    description: 'Firestorm. No vow but that of Resolve.',
+    ruleText: 'This unit can make no other vow than the Vow of Resolve.',
+    ...KNIGHTS,
+    oncePerArmy: true,
+    grants: [{ name: 'Firestorm' }],
+  },
+  {
+    name: 'Scion Uhlan',
+    description: 'Fast (2) and Impact (A). No vow but that of Alacrity.',
+    ruleText: 'This unit can make no other vow than the Vow of Alacrity.',
+    ...KNIGHTS,
+    oncePerArmy: true,
+    grants: [{ name: 'Fast (2)' }, { name: 'Impact (A)' }],
+  },
+]

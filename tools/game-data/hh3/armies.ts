@@ -1,0 +1,64 @@
+import type { Node } from '../source/catalogue.ts'
+import type { Sources } from './catalogues.ts'
+import { LEGIONS, LISTS, type ListId } from './lists.ts'
+
+type Ids = [ListId, string[]][]
+
+/** By which ids the catalogues know what an army has chosen. */
+export interface ArmyIds {
+  catalogue: (list: ListId) => string
+  /** "Panoply of Old" with each Legion's armoury. */
+  panoplies: Ids
+  /** The Legions of a Shattered Legions force. */
+  shattered: Ids
+  /** "The Weapons of Desperation". */
+  desperation: string[]
+  causes: string[]
+  provenances: string[]
+  /** The oaths of a warband, each with its ids. */
+  oaths: [name: string, ids: string[]][]
+}
+
+/** Every node of the sources by its name, once for each id. */
+export function idsByName({ all }: Sources): Map<string, string[]> {
+  const out = new Map<string, string[]>()
+  const seen = new Set<string>()
+  const walk = (node: unknown): void => {
+    if (Array.isArray(node)) {
+      node.forEach(walk)
+      return
+    }
+    if (typeof node !== 'object' || node === null) return
+    const { id, name } = node as Partial<Node>
+    if (id && name && !seen.has(id)) {
+      seen.add(id)
+      const key = name.replace(/[’‘]/g, "'").replace(/\s+/g, ' ').trim()
+      out.set(key, [...(out.get(key) ?? []), id])
+    }
+    Object.values(node).forEach(walk)
+  }
+  for (const { files } of all) for (const root of files.values()) walk(root)
+  return out
+}
+
+/** Oaths that bring rules to units. */
+const OATHS = ['The Blade of the Just', 'The Spoils of Victory', 'Alone and Forgotten']
+
+export function armyIds(sources: Sources): ArmyIds {
+  const names = idsByName(sources)
+  const of = (prefix: string): Ids =>
+    LEGIONS.map((list) => [list, names.get(`${prefix}${LISTS.get(list)}`) ?? []])
+  const provenances = sources.roots.get('imperialis-militia')!
+  const provenance = (provenances.sharedSelectionEntryGroups ?? []).find(
+    ({ name }) => name === 'Provenances of War',
+  )
+  return {
+    catalogue: (list) => sources.roots.get(list)!.id,
+    panoplies: of('Panoply of Old - '),
+    shattered: of('SL - '),
+    desperation: names.get('The Weapons of Desperation') ?? [],
+    causes: [...(names.get('Traitor') ?? []), ...(names.get('Loyalist') ?? [])],
+    oaths: OATHS.map((name) => [name, names.get(name) ?? []]),
+    provenances: (provenance?.selectionEntries ?? []).map(({ id }) => id),
+  }
+}

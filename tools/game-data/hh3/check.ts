@@ -1,0 +1,115 @@
+import type { HH3Data, HH3Model, HH3Oath, HH3OptionGroup, HH3Unit, HH3UnitBody } from '@/hh3/data/records'
+import { validateConfig } from '@/hh3/lists/configChecks'
+
+/** Signs that the written lists of the app use between names. */
+const RESERVED = / [·—] /
+
+const twice = (names: readonly string[]): string[] =>
+  names.filter((name, place) => names.indexOf(name) < place)
+
+function groupBreaches(group: HH3OptionGroup): string[] {
+  const names = group.options.map(({ name }) => name)
+  return [
+    ...twice(names).map((name) => `${group.name} offers "${name}" twice`),
+    ...(group.default && !names.includes(group.default)
+      ? [`${group.name} has no option "${group.default}"`]
+      : []),
+    ...(names.length ? [] : [`${group.name} has no options`]),
+  ]
+}
+
+function modelBreaches(model: HH3Model): string[] {
+  const shapeless = !model.statline && !model.vehicle && !model.blocks
+  return [
+    ...((model.min ?? 0) > (model.max ?? Number.POSITIVE_INFINITY)
+      ? [`${model.name}: least above most`]
+      : []),
+    ...(shapeless ? [`${model.name} has no characteristics`] : []),
+    ...(model.weaponGroups ?? []).flatMap(groupBreaches).map((text) => `${model.name}: ${text}`),
+  ]
+}
+
+function bodyBreaches(body: HH3UnitBody): string[] {
+  const { models, subUnits = [], upgrades = [] } = body
+  const names = [
+    ...models.map(({ name }) => name),
+    ...subUnits.map(({ name }) => name),
+    ...upgrades.flatMap(({ name, group }) => [name, ...(group?.options ?? []).map((option) => option.name)]),
+    ...models.flatMap(({ weaponGroups = [] }) =>
+      weaponGroups.flatMap(({ name, options }) => [name, ...options.map((option) => option.name)]),
+    ),
+  ]
+  return [
+    ...(models.length || subUnits.length ? [] : ['it has no models']),
+    ...twice(models.map(({ name }) => name)).map((name) => `two models are called "${name}"`),
+    ...twice(upgrades.map(({ name }) => name)).map((name) => `two upgrades are called "${name}"`),
+    ...[...new Set(names)]
+      .filter((name) => RESERVED.test(name) || !name.trim())
+      .map((name) => `the name "${name}"`),
+    ...models.flatMap(modelBreaches),
+    ...upgrades.flatMap(({ group }) => (group ? groupBreaches(group) : [])),
+    ...subUnits.flatMap((sub) => bodyBreaches(sub).map((text) => `${sub.name}: ${text}`)),
+  ]
+}
+
+function unitBreaches(unit: HH3Unit): string[] {
+  return [
+    ...(unit.roles.length ? [] : ['it has no role']),
+    ...bodyBreaches(unit),
+    // A choice that has to be made is left to the player.
+    ...validateConfig(unit, {}, undefined).filter((text) => !/: choose /.test(text)),
+  ]
+}
+
+/** Slots that an oath closes or changes, but doesn't tell of. */
+function oathBreaches({ name, effect, bansChoices = [], onlyChoices = [], slotSwap }: HH3Oath): string[] {
+  const roles = [...bansChoices, ...onlyChoices, ...(slotSwap ? [slotSwap.from, slotSwap.to] : [])]
+  return roles.filter((role) => !effect.includes(role)).map((role) => `"${name}" doesn't tell of ${role}`)
+}
+
+/** Psychic powers, reactions and gambits that nobody can have. */
+function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
+  const advantages = new Set(forceSystem?.primeAdvantages.map(({ name }) => `${name} prime advantage`))
+  const known = new Set<string>()
+  const learn = (value: unknown) => {
+    if (Array.isArray(value)) for (const each of value) learn(each)
+    else if (value && typeof value === 'object') {
+      if ('name' in value && typeof value.name === 'string') known.add(value.name.replace(/\s*\(.*$/, ''))
+      for (const each of Object.values(value)) if (typeof each === 'object') learn(each)
+    }
+  }
+  learn(factions.map(({ units }) => units))
+  const reactions = new Set(battle?.reactions?.map(({ name }) => name))
+  const gambits = new Set(battle?.gambits?.map(({ name }) => name))
+  return [
+    ...[...(battle?.psychic ?? []), ...(battle?.gambits ?? []), ...(battle?.reactions ?? [])].flatMap(
+      (row) => {
+        const giver =
+          'source' in row ? row.source : (row.discipline ?? ('unit' in row ? row.unit : undefined))
+        return !giver || known.has(giver) || advantages.has(giver)
+          ? []
+          : [`${row.name}: nobody has "${giver}"`]
+      },
+    ),
+    ...(battle?.tacticas ?? []).flatMap(({ legion, advancedReaction = '', gambit = '' }) => [
+      ...(reactions.has(advancedReaction) ? [] : [`${legion}: no reaction "${advancedReaction}"`]),
+      ...(gambits.has(gambit) ? [] : [`${legion}: no gambit "${gambit}"`]),
+    ]),
+  ]
+}
+
+/** What in the pack breaks a rule that the app relies on. */
+export function packBreaches(data: HH3Data): string[] {
+  const { factions, forceSystem } = data
+  const defs = forceSystem?.detachments ?? []
+  return [
+    ...battleBreaches(data),
+    ...(forceSystem?.oaths ?? []).flatMap(({ options }) => options.flatMap(oathBreaches)),
+    ...factions.flatMap(({ id, units }) => [
+      ...twice(units.map((unit) => unit.id)).map((unit) => `${id}: two units have the id "${unit}"`),
+      ...units.flatMap((unit) => unitBreaches(unit).map((text) => `${id}/${unit.id}: ${text}`)),
+    ]),
+    ...twice(defs.map(({ id }) => id)).map((id) => `two detachments have the id "${id}"`),
+    ...defs.filter(({ slots }) => !slots.length).map(({ id }) => `the detachment "${id}" has no slots`),
+  ]
+}

@@ -1,0 +1,108 @@
+/**
+ * Holds our rules texts against the sources:
+ *
+ *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/hh3/checkTexts.ts SOURCES [NAME | --checked]
+ *
+ * Lists texts that share a run of words with a source, and rules that the sources word otherwise than when their text
+ * was last checked; with NAME, the wordings of that rule beside our text. `--checked` notes what it lists as right.
+ */
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { sharedRun, sourceRuns } from '../checkTexts.ts'
+import { wordingMark } from '../source/factions.ts'
+import { fold } from '../source/names.ts'
+import { readSources, type Sources } from './catalogues.ts'
+import { convert } from './convert.ts'
+import { ruleKey } from './texts.ts'
+
+const CHECKED = join(import.meta.dirname, 'texts/checked.txt')
+
+/** Fields of the pack in which our own sentences stand. */
+const TOLD = new Set(['description', 'text', 'ruleText', 'wargearText', 'effect', 'trigger', 'note'])
+
+interface Passage {
+  name: string
+  text: string
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Every text of the pack, once, with the name that it stands under. */
+export function passagesIn(value: unknown, found = new Map<string, Passage>()): Passage[] {
+  if (Array.isArray(value)) for (const each of value) passagesIn(each, found)
+  else if (isRecord(value)) {
+    const name = String(value.name ?? '')
+    for (const [key, inner] of Object.entries(value)) {
+      if (typeof inner !== 'string') passagesIn(inner, found)
+      else if (TOLD.has(key) && !found.has(inner)) found.set(inner, { name, text: inner })
+    }
+  }
+  return [...found.values()]
+}
+
+/** The wordings of the sources by name: of rules, of wargear, and of everything else that is told in sentences. */
+export function wordingsIn(value: unknown, found = new Map<string, Set<string>>()): Map<string, Set<string>> {
+  const add = (name: unknown, text: unknown) => {
+    if (typeof name !== 'string' || typeof text !== 'string' || text.split(' ').length < 5) return
+    const key = ruleKey(name)
+    found.set(key, (found.get(key) ?? new Set()).add(text))
+  }
+  if (Array.isArray(value)) for (const each of value) wordingsIn(each, found)
+  else if (isRecord(value)) {
+    add(value.name, value.description)
+    if (Array.isArray(value.characteristics))
+      for (const each of value.characteristics) if (isRecord(each)) add(value.name, each.$text)
+    for (const inner of Object.values(value)) if (typeof inner === 'object') wordingsIn(inner, found)
+  }
+  return found
+}
+
+const wordingsOf = ({ all }: Sources) => wordingsIn(all.flatMap(({ files }) => [...files.values()]))
+
+const markOf = (wordings: Iterable<string>): string => wordingMark([...wordings].map(fold).sort().join(' '))
+
+/** Names whose wording has another mark than the noted one. */
+export function changedNames(
+  wordings: ReadonlyMap<string, ReadonlySet<string>>,
+  noted: ReadonlyMap<string, string>,
+): string[] {
+  return [...wordings].filter(([key, texts]) => noted.get(key) !== markOf(texts)).map(([key]) => key)
+}
+
+function main(sourceDir: string, wanted?: string): void {
+  const sources = readSources(sourceDir)
+  const passages = passagesIn(convert(sources).data)
+  const wordings = wordingsOf(sources)
+  const told = new Set(passages.map(({ name }) => ruleKey(name)))
+  const ours = new Map([...wordings].filter(([key]) => told.has(key)))
+  const lines = existsSync(CHECKED) ? readFileSync(CHECKED, 'utf8').split('\n').filter(Boolean) : []
+  const noted = new Map(lines.map((line): [string, string] => [line.slice(9), line.slice(0, 8)]))
+  if (wanted === '--checked') {
+    const marks = [...ours].map(([key, texts]) => `${markOf(texts)} ${key}`)
+    writeFileSync(CHECKED, `${marks.sort((a, b) => (a.slice(9) < b.slice(9) ? -1 : 1)).join('\n')}\n`)
+    return
+  }
+  if (wanted) {
+    for (const text of wordings.get(ruleKey(wanted)) ?? []) console.log(`- ${text}\n`)
+    for (const { name, text } of passages) if (ruleKey(name) === ruleKey(wanted)) console.log(`= ${text}\n`)
+    return
+  }
+  const known = sourceRuns([...wordings.values()].flatMap((texts) => [...texts]))
+  let findings = 0
+  for (const { name, text } of passages) {
+    const run = sharedRun(text, known)
+    if (run) console.log(`${name}: shares a run of words with a source: "${run}"`)
+    if (run) findings++
+  }
+  const changed = changedNames(ours, noted)
+  for (const key of changed) console.log(`${key}: the sources word it otherwise than when it was checked`)
+  console.log(`${passages.length} texts, ${findings + changed.length} findings`)
+  process.exitCode = findings + changed.length ? 1 : 0
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const [sourceDir, wanted] = process.argv.slice(2)
+  if (!sourceDir) throw new Error('checkTexts.ts SOURCES [NAME | --checked]')
+  main(sourceDir, wanted)
+}

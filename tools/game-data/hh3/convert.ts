@@ -1,0 +1,60 @@
+import type { HH3Data, HH3Faction, HH3Unit } from '@/hh3/data/records'
+import { PRIME_ADVANTAGES } from './advantages.ts'
+import { armyIds } from './armies.ts'
+import { battleOf } from './battle.ts'
+import type { Sources } from './catalogues.ts'
+import { OATHS, SUB_FACTIONS } from './choices.ts'
+import { type Chart, chartOf } from './detachments.ts'
+import { unitIds } from './ids.ts'
+import { LIST_IDS, LISTS } from './lists.ts'
+import { readBooks, withTexts } from './texts.ts'
+import { type Entry, entriesOf, unitOf } from './units.ts'
+import { unlockingRoles } from './unlocks.ts'
+
+export const SCHEMA = 4
+
+export interface Converted {
+  data: HH3Data
+  ids: ReadonlyMap<string, string>
+  problems: string[]
+}
+
+export function convert(sources: Sources): Converted {
+  const armies = armyIds(sources)
+  const entries = LIST_IDS.flatMap((list) => entriesOf(sources, list))
+  const ids = unitIds(entries)
+  const chart = chartOf(sources, armies, entries)
+  const problems: string[] = []
+  const units = new Map<Entry, HH3Unit>()
+  for (const entry of entries) {
+    const tell = (text: string) => problems.push(`${entry.list}/${entry.node.name?.trim()}: ${text}`)
+    units.set(entry, unitOf(sources, armies, entry, ids.get(entry.node.id)!, tell))
+  }
+  const locked = unlockingRoles(sources, chart, units)
+  const factions = [...LISTS].map(
+    ([id, name]): HH3Faction => ({
+      id,
+      name,
+      units: entries.filter(({ list }) => list === id).map((entry) => units.get(entry)!),
+    }),
+  )
+  const books = readBooks()
+  const { data, open } = withTexts(
+    {
+      id: 'hh3',
+      schemaVersion: SCHEMA,
+      factions,
+      forceSystem: {
+        detachments: locked,
+        primeAdvantages: PRIME_ADVANTAGES,
+        subFactions: SUB_FACTIONS,
+        oaths: OATHS,
+      },
+      battle: battleOf(factions, books),
+    },
+    books,
+  )
+  return { data, ids, problems: [...problems, ...open.map((name) => `no text: ${name}`)] }
+}
+
+export type { Chart }

@@ -1,0 +1,229 @@
+import type { HH3DetachmentDef, HH3DetachmentGate, HH3DetachmentKind, HH3SlotDef } from '@/hh3/data/records'
+import { restrictionTest } from '@/hh3/lists/slots'
+import type { Condition, Node } from '../source/catalogue.ts'
+import { slug } from '../source/names.ts'
+import type { ArmyIds } from './armies.ts'
+import type { Sources } from './catalogues.ts'
+import { ASTARTES, LIST_IDS, type ListId, SHARED } from './lists.ts'
+import { spelled } from './names.ts'
+import type { Entry } from './units.ts'
+import { conditionsOf, isHidden, modifiersOf, most, worldOf } from './world.ts'
+
+interface Force extends Node {
+  forceEntries?: Force[]
+}
+
+/** What the roster program needs for its own books, and what only other kinds of games play. */
+const LEFT_OUT =
+  /^(?:Mech - Logistical Benefits|Auxiliary - Tank Commander|Example|Unrestricted|Cohorts Vagus|Primary - |Battlefield|Skitarii)/
+
+const NAMES: Record<string, string> = {
+  'Brotherhood of the Phoenix (Replaces Warlord)': 'Brotherhood of the Phoenix',
+}
+
+/** Restricted slots that are filled from another list than their detachment's. */
+const FOREIGN: Record<string, string[]> = {
+  'Heavy Assault - Ruinstorm Daemon Brutes Only': ['daemons-of-the-ruinstorm'],
+  'Heavy Assault - Castellax Destructor Maniple only': ['mechanicum'],
+  'Support - Castellax Battle Maniple or Thallax Cohort Unit only': ['mechanicum'],
+  'Troops - Tech-Priest unit only': ['mechanicum'],
+}
+
+/** Two detachments have this name; an unlock has to know them apart. */
+const OWN_NAMES: Record<string, string> = {
+  'imperialis-militia/Daemonic Manifestation': 'Militia Daemonic Manifestation',
+}
+
+const MORE: Record<string, Partial<HH3DetachmentDef>> = {
+  'Brotherhood of the Phoenix (Replaces Warlord)': { requiredWarlord: 'Fulgrim Transfigured' },
+  'Auxiliary - Primacy Wing': { riteGate: 'astartes' },
+  'Auxiliary - Berserker Cadre': { riteGate: 'astartes' },
+  'Auxiliary - Sons of Bodt': { riteGate: 'hereticus' },
+  'Apex - Leviathan Armoured Fist': { lowPool: true },
+}
+
+function kindOf(name: string): HH3DetachmentKind {
+  if (/^Brotherhood|^Warlord/.test(name)) return 'warlord'
+  if (/^Allied/.test(name)) return 'allied'
+  if (/^(?:Lord of War|Knight Lord)/.test(name)) return 'lord-of-war'
+  if (/Primary/.test(name)) return 'primary'
+  return /^Apex/.test(name) ? 'apex' : 'auxiliary'
+}
+
+/** The lists that see a detachment, as the gate that says the same. */
+function gateOf(open: readonly ListId[]): HH3DetachmentGate | undefined {
+  const all = LIST_IDS.filter((id) => id !== SHARED)
+  if (open.length === 1) return { legion: open[0]! }
+  const isAstartes = open.every((id) => ASTARTES.includes(id))
+  const among = isAstartes ? ASTARTES : all
+  const others = among.filter((id) => !open.includes(id))
+  return isAstartes || others.length
+    ? { ...(isAstartes && { astartes: true as const }), ...(others.length && { notArmies: others }) }
+    : undefined
+}
+
+interface Line {
+  role: string
+  max: number
+  category: string
+}
+
+const rolesOnly = (name: string) => name.split(' - ')[0]!
+
+/**
+ * The slots of a detachment. A prime unit keeps its plain category, so "Troops 4, Prime Troops 1" is four slots, one of
+ * them prime, and a prime limit without a line of its role gives nothing.
+ */
+function slotsOf(
+  force: Force,
+  restrictionOf: (category: string, printed: string) => string | undefined,
+): HH3SlotDef[] {
+  const world = worldOf('', { force: force.id })
+  const limit = ({ constraints = [], ...link }: Node) => {
+    const own = constraints.map((constraint) => ({ ...constraint, scope: 'parent' }))
+    const max = most({ ...link, constraints: own }, world)
+    return Number.isFinite(max) ? max : 0
+  }
+  const lines: Line[] = []
+  const primes = new Map<string, number>()
+  for (const link of force.categoryLinks ?? []) {
+    const name = spelled(link.name ?? '').replace(/^War[ -]Engine\b/i, 'War-engine')
+    if (!limit(link) || /^(?:Allegiance|Army Configuration|Required)/.test(name)) continue
+    // Only an oath brings these.
+    if (/^(?:Prime )?Command - Centurions Only$/.test(name)) continue
+    if (/^Prime /.test(name)) primes.set(name.slice(6), limit(link))
+    else lines.push({ role: name, max: limit(link), category: link.targetId ?? '' })
+  }
+  return lines.flatMap(({ role, max, category }): HH3SlotDef[] => {
+    const plain = rolesOnly(role)
+    const prime = Math.min(max, primes.get(role) ?? primes.get(plain) ?? 0)
+    primes.set(plain, (primes.get(plain) ?? 0) - prime)
+    const restriction = role === plain ? undefined : restrictionOf(category, role.slice(plain.length + 3))
+    const lists = FOREIGN[role]
+    const line = { role, ...(restriction && { restriction }), ...(lists && { fillFactions: lists }) }
+    return [
+      ...(max > prime ? [{ ...line, max: max - prime }] : []),
+      ...(prime ? [{ ...line, max: prime, prime: true as const }] : []),
+    ]
+  })
+}
+
+/** What has to be in the army before a detachment may be taken: "none, and one more for each of these". */
+function unlockersOf(force: Force): string[] {
+  const closed = (force.constraints ?? []).filter(
+    ({ type, value, field }) => type === 'max' && value === 0 && field === 'forces',
+  )
+  const ids = new Set(closed.map(({ id }) => id))
+  return modifiersOf(force)
+    .filter(({ modifier }) => ids.has(modifier.field) && modifier.type === 'increment')
+    .flatMap(({ modifier, holders }): Condition[] =>
+      modifier.repeats?.length
+        ? modifier.repeats
+        : holders.flatMap(conditionsOf).filter(({ type }) => type === 'atLeast'),
+    )
+    .map(({ childId }) => childId)
+}
+
+export interface Chart {
+  detachments: HH3DetachmentDef[]
+  /** The ids that unlock detachments, with the names of those. */
+  unlocks: ReadonlyMap<string, string[]>
+}
+
+/** Every detachment of the sources, with the forces of their lists' own files. */
+function forcesOf({ all }: Sources): Force[] {
+  const roots = all.flatMap(({ files }) => [...files.values()] as Force[])
+  return roots
+    .flatMap((root) => root.forceEntries ?? [])
+    .filter(({ name = '' }) => !/^(?:Zone Mortalis|Skitarii|Battlefield|Cohorts|Unrestricted)/.test(name))
+    .flatMap((force) => (force.forceEntries?.length ? force.forceEntries : [force]))
+    .filter(({ name = '' }) => !LEFT_OUT.test(name))
+}
+
+const ORDER: HH3DetachmentKind[] = ['primary', 'warlord', 'auxiliary', 'apex', 'allied', 'lord-of-war']
+
+const costOf = ({ costs = [] }: Node, name: string): number => {
+  const cost = costs.find((each) => (each as { name?: string }).name === name)
+  return Number(cost?.value ?? 0)
+}
+
+export function chartOf(sources: Sources, armies: ArmyIds, entries: readonly Entry[]): Chart {
+  const unlocks = new Map<string, string[]>()
+  const seen = new Set<string>()
+  const defs = forcesOf(sources).flatMap((force): HH3DetachmentDef[] => {
+    const own = homeOf(sources, force)
+    const isKnights = own === 'questoris-familia' && /^Lord of War/.test(force.name ?? '')
+    const source = isKnights ? 'Knight Lord of War Detachment' : (force.name?.trim() ?? '')
+    const open = own
+      ? [own]
+      : LIST_IDS.filter(
+          (id) => id !== SHARED && !isHidden(force, worldOf(armies.catalogue(id), { force: force.id })),
+        )
+    const gate = gateOf(open)
+    const plain = NAMES[source] ?? spelled(source.replace(/^(?:Auxiliary|Apex|Additional) - /, ''))
+    const name = OWN_NAMES[`${gate?.legion}/${plain}`] ?? plain
+    const id = slug(name.replace(/ Detachment$/, ''))
+    if (seen.has(id)) return []
+    seen.add(id)
+    const kind = kindOf(source)
+    const unlockers = unlockersOf(force)
+    for (const each of unlockers) unlocks.set(each, [...(unlocks.get(each) ?? []), name])
+    const [auxCost, apexCost] = [
+      costOf(force, 'Auxiliary Detachment(s)'),
+      costOf(force, 'Apex Detachment(s)'),
+    ]
+    return [
+      {
+        id,
+        name,
+        kind,
+        slots: slotsOf(force, (category, printed) => restrictionOf(category, printed, entries)),
+        ...(auxCost && { auxCost }),
+        ...(apexCost && { apexCost }),
+        ...(kind === 'lord-of-war' && { maxPerArmy: 1 }),
+        ...(gate && { gate }),
+        ...(unlockers.length && { disabledByDefault: true as const }),
+        ...MORE[source],
+      },
+    ]
+  })
+  const detachments = ORDER.flatMap((kind) => defs.filter((def) => def.kind === kind))
+  return { detachments, unlocks }
+}
+
+/** The list in whose own file a detachment stands. */
+const homeOf = ({ roots }: Sources, force: Force): ListId | undefined =>
+  [...roots].find(([, root]) =>
+    ((root as Force).forceEntries ?? []).some(
+      (each) => each.id === force.id || each.forceEntries?.some(({ id }) => id === force.id),
+    ),
+  )?.[0]
+
+/**
+ * The units that a restricted category takes, where the printed restriction doesn't say so itself: those that it is the
+ * main category of, for one detachment or always.
+ */
+export function restrictionOf(
+  category: string,
+  printed: string,
+  entries: readonly Entry[],
+): string | undefined {
+  const names = entries
+    .filter(({ node, links }) =>
+      [node, ...links].some(
+        (each) =>
+          (each.categoryLinks ?? []).some(({ targetId, primary }) => primary && targetId === category) ||
+          modifiersOf(each).some(
+            ({ modifier }) => modifier.type === 'set-primary' && modifier.value === category,
+          ),
+      ),
+    )
+    .map(({ node }) => spelled(node.name ?? ''))
+  const admits = (restriction: string, name: string) =>
+    restrictionTest(restriction)({ name, roles: [] } as never)
+  if (names.every((name) => admits(printed, name))) return undefined
+  const sorted = [...new Set(names)].sort((a, b) => a.length - b.length)
+  // A name that holds another one is admitted by it.
+  const needed = sorted.filter((name, place) => !sorted.slice(0, place).some((other) => admits(other, name)))
+  return needed.join(' or ')
+}

@@ -1,0 +1,45 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { slug } from '../source/names.ts'
+import { LISTS } from './lists.ts'
+import { spelled } from './names.ts'
+import type { Entry } from './units.ts'
+
+/**
+ * Every unit id that was ever given out, with the id by which the sources know the unit. Saved forces hold them, so a
+ * unit keeps its id when its name changes, and one that two lists field has the same in both.
+ */
+const FILE = join(import.meta.dirname, 'ids.txt')
+
+const given = (): [source: string, id: string][] =>
+  existsSync(FILE)
+    ? readFileSync(FILE, 'utf8')
+        .split('\n')
+        .filter(Boolean)
+        .map((line) => line.split(' ') as [string, string])
+    : []
+
+export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> {
+  const ids = new Map(given())
+  const taken = new Set(ids.values())
+  const names = new Map<string, Set<string>>()
+  for (const { node } of entries) {
+    const name = slug(spelled(node.name ?? ''))
+    names.set(name, (names.get(name) ?? new Set()).add(node.id))
+  }
+  for (const { node, list } of entries) {
+    if (ids.has(node.id)) continue
+    const name = slug(spelled(node.name ?? ''))
+    // "Inductii Squad" is another unit in each Legion.
+    const isShared = names.get(name)!.size > 1 && LISTS.has(list)
+    const id = isShared || taken.has(name) ? `${list}-${name}` : name
+    ids.set(node.id, id)
+    taken.add(id)
+  }
+  return ids
+}
+
+export function rememberIds(ids: ReadonlyMap<string, string>): void {
+  const lines = [...ids].sort(([, a], [, b]) => (a < b ? -1 : 1)).map((line) => line.join(' '))
+  writeFileSync(FILE, `${lines.join('\n')}\n`)
+}

@@ -1,0 +1,48 @@
+/** The army lists of the pack, in its order: id, name, catalogue. Catalogues that aren't named here have no list. */
+const ROWS = [
+  ['legiones-astartes', 'Legiones Astartes'],
+  ['dark-angels', 'Dark Angels'],
+  ['emperors-children', "Emperor's Children"],
+  ['iron-warriors', 'Iron Warriors'],
+  ['white-scars', 'White Scars'],
+  ['space-wolves', 'Space Wolves'],
+  ['imperial-fists', 'Imperial Fists'],
+  ['night-lords', 'Night Lords'],
+  ['blood-angels', 'Blood Angels'],
+  ['iron-hands', 'Iron Hands'],
+  ['world-eaters', 'World Eaters'],
+  ['ultramarines', 'Ultramarines'],
+  ['death-guard', 'Death Guard'],
+  ['thousand-sons', 'Thousand Sons'],
+  ['sons-of-horus', 'Sons of Horus'],
+  ['word-bearers', 'Word Bearers'],
+  ['salamanders', 'Salamanders'],
+  ['raven-guard', 'Raven Guard'],
+  ['alpha-legion', 'Alpha Legion'],
+  ['blackshields', 'Blackshields'],
+  ['shattered-legions', 'Shattered Legions'],
+  ['knights-errant', 'Knights-Errant'],
+  ['solar-auxilia', 'Solar Auxilia'],
+  ['imperialis-militia', 'Imperialis Militia'],
+  ['mechanicum', 'Mechanicum'],
+  ['questoris-familia', 'Questoris Familia'],
+  ['legio-titanicus', 'Legio Titanicus'],
+  ['legio-custodes', 'Legio Custodes'],
+  ['anathema-psykana', 'Anathema Psykana'],
+  ['divisio-assassinorum', 'Divisio Assassinorum'],
+  ['daemons-of-the-ruinstorm', 'Daemons of the Ruinstorm'],
+] as const
+
+export type ListId = (typeof ROWS)[number][0]
+
+export const LISTS: ReadonlyMap<ListId, string> = new Map(ROWS)
+export const LIST_IDS: readonly ListId[] = ROWS.map(([id]) => id)
+
+/** The shared list of the Legions. */
+export const SHARED = 'legiones-astartes'
+
+/** The eighteen Legions, in the order of their numbers. */
+export const LEGIONS: readonly ListId[] = LIST_IDS.slice(1, 19)
+
+/** Armies that draw the shared list. */
+export const ASTARTES: readonly ListId[] = LIST_IDS.slice(1, 21)

@@ -1,0 +1,37 @@
+import { straight } from '../source/names.ts'
+
+/** What the sources spell in more than one way, or wrongly. */
+const SPELT: [RegExp, string][] = [
+  [/\bMartial Supremecy\b/g, 'Martial Supremacy'],
+  [/\bSupremecy\b/g, 'Supremacy'],
+  [/\bUrsurax\b/g, 'Ursarax'],
+  [/\bMagesterium\b/g, 'Magisterium'],
+  [/\bArtilleryTercio\b/g, 'Artillery Tercio'],
+  [/^Mechanicum - Sub-faction$/, 'Faction Trait'],
+  [/\bSenoris\b/g, 'Senioris'],
+  [/\bChainglave\b/g, 'Chainglaive'],
+  [/\bQuestoris Mendecant\b/g, 'Questoris Mendicant'],
+  [/\blaster blaster/g, 'laser blaster'],
+  [/\bDuell?ists?'?s? Edge\b/g, "Duellist's Edge"],
+  [/\bCritical Hits?\s*\(/g, 'Critical Hit ('],
+  [/\bPoison \(/g, 'Poisoned ('],
+  [/\bOrdinance\b/g, 'Ordnance'],
+  [/\bMacros-auspex\b/g, 'Macro-auspex'],
+  [/ - Sergeant only$/, ''],
+]
+
+export function spelled(text: string): string {
+  let out = straight(text)
+  for (const [wrong, right] of SPELT) out = out.replace(wrong, right)
+  return out
+}
+
+/** "May exchange it's bolter for;" is "May exchange its bolter for:". */
+export function groupName(text: string): string {
+  const name = spelled(text)
+    .replace(/^\d\)\s*/, '')
+    .replace(/\bit's\b/g, 'its')
+    .replace(/[;:.,\s]+$/, '')
+    .trim()
+  return /\b(?:for|following|of|from|take|may have|options?)$/i.test(name) ? `${name}:` : name
+}

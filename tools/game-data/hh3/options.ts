@@ -1,0 +1,562 @@
+import type { HH3ConditionalRule, HH3Gates, HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
+import type { Modifier, Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import type { ArmyIds } from './armies.ts'
+import type { ListId } from './lists.ts'
+import { groupName, spelled } from './names.ts'
+import { infoOf, isWeapon, weaponOf } from './profiles.ts'
+import {
+  type Child,
+  changes,
+  childrenOf,
+  conditionsOf,
+  isHidden,
+  isOpen,
+  least,
+  modifiersOf,
+  most,
+  nameOf,
+  pointsOf,
+  type World,
+  withArmy,
+  withTaken,
+} from './world.ts'
+
+/** Where options are read: the world of the unit's own list, and those of all lists that field it. */
+export interface Place {
+  tree: Tree
+  world: World
+  home: ListId
+  /** The lists that field the unit, each as an army of its own. */
+  lists: readonly ListId[]
+  armies: ArmyIds
+  /** Names of prime advantages, which the app keeps apart from the options. */
+  advantages: ReadonlySet<string>
+  /** The model that carries what is read. */
+  bearer?: string
+  /** Categories that a pick gives to the unit, each with that pick. */
+  kinds?: ReadonlyMap<string, string>
+  tell: (problem: string) => void
+  /** Told of rules that only an option of the unit brings. */
+  learn: (rule: HH3ConditionalRule) => void
+}
+
+/** Choices that the roster program keeps with a unit, and that an army or a slot makes here. */
+const BOOKKEEPING =
+  /^(?:Common Prime Benefits|Prime (?:Unit|Benefits?|Advantages?)|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenances?(?: of War)?|Skitarii Sub Factions|Cult Arcana|Household Ranks?.*|Arcana Benefice:?|Not Yet Implemented.*|New Entry)$/
+
+export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
+
+/** Something that a bearer can carry, with everything on the way to it: all of that has to be open. */
+export interface Item {
+  way: Child[]
+  node: Child
+}
+
+const open = (way: Child[], world: World) => way.every((node) => isOpen(node, world))
+
+const inList = (place: Place, list: ListId, ...army: string[]): World =>
+  withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
+
+/** A world in which the thing can be had, to read its name and its price there. */
+function openWorld(way: Child[], place: Place): World | undefined {
+  const { armies, world, lists } = place
+  const worlds = [
+    world,
+    ...lists.map((list) => inList(place, list)),
+    inList(place, 'blackshields', ...armies.desperation),
+    ...armies.causes.map((cause) => withArmy(world, cause)),
+    ...picksAsked(way, place).map((id) => withPick(place, world, id)),
+    ...armies.provenances.map((id) => withArmy(world, id)),
+  ]
+  return worlds.find((each) => open(way, each))
+}
+
+/** A world in which the unit has picked something, with the categories that it has by that. */
+export function withPick(place: Place, world: World, id: string): World {
+  const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
+  const taken = withTaken(world, id)
+  if (!gained.length) return taken
+  return {
+    ...taken,
+    unit: new Set([...world.unit, ...gained]),
+    within: new Set([...world.within, ...gained]),
+  }
+}
+
+/** What else of the unit the conditions on the way ask for. */
+function picksAsked(way: Child[], { world, tree, kinds }: Place): string[] {
+  const ids = way.flatMap((node) => {
+    const bounds = new Set((node.constraints ?? []).map(({ id }) => id))
+    return modifiersOf(node)
+      .filter(({ modifier }) => modifier.field === 'hidden' || bounds.has(modifier.field))
+      .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+      .filter(({ field, scope }) => field === 'selections' && !WIDE.has(scope))
+      .flatMap(({ childId, type }) => (/instanceOf/i.test(type) ? (kinds?.get(childId) ?? []) : childId))
+  })
+  return [...new Set(ids)].filter(
+    (id) => id !== 'model' && !world.within.has(id) && tree.target(id)?.type === 'upgrade',
+  )
+}
+
+const WIDE = new Set(['roster', 'force', 'primary-catalogue'])
+
+interface Gated extends HH3Gates {
+  zeroedBy?: string[]
+  /** Options of which one has to be picked first. */
+  requires?: string[]
+  /** A provenance or a cause that the army must have, which no gate can ask for. */
+  under?: string
+}
+
+/** Which armies can have it, and what closes it; nothing for what nobody can have. */
+export function gatesOf(way: Child[], place: Place): Gated | undefined {
+  const { armies, world, lists, tree } = place
+  const gated: Gated = {}
+  const everywhere = lists.filter((list) => open(way, inList(place, list)))
+  const here = open(way, world)
+  const asked = picksAsked(way, place)
+  const nameOfPick = (id: string) => spelled(nameOf(tree.target(id)!, world))
+  if (everywhere.length < lists.length && lists.length > 1) {
+    const panoply = armies.panoplies.filter(([, ids]) => open(way, inList(place, 'blackshields', ...ids)))
+    const shattered = armies.shattered.some(([, ids]) =>
+      open(way, withTaken(inList(place, 'shattered-legions', ...ids), ...ids)),
+    )
+    const legions = [...everywhere]
+    if (shattered && !legions.includes('shattered-legions') && lists.includes('shattered-legions'))
+      legions.push('shattered-legions')
+    if (legions.length) {
+      gated.legionGate = legions
+      if (panoply.length && !everywhere.includes('blackshields'))
+        gated.panoplyGate = panoply.map(([list]) => list)
+    } else if (open(way, inList(place, 'blackshields', ...armies.desperation))) {
+      gated.legionGate = ['blackshields']
+      gated.oathGate = 'The Weapons of Desperation'
+    }
+  }
+  const reached = Boolean(everywhere.length || here || gated.legionGate)
+  if (!reached) {
+    const openers = asked.filter((id) => open(way, withPick(place, world, id)))
+    const army = [...armies.provenances, ...armies.causes].find((id) => open(way, withArmy(world, id)))
+    if (openers.length) gated.requires = [...new Set(openers.map(nameOfPick))]
+    else if (army) gated.under = nameOfPick(army)
+    else return undefined
+  }
+  const inside = here ? world : inList(place, everywhere[0] ?? place.home)
+  if (open(way, inside)) {
+    const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, inside, id)))
+    if (closers.length) gated.zeroedBy = [...new Set(closers.map(nameOfPick))]
+  }
+  return gated
+}
+
+interface Cap {
+  max?: number
+  per?: number
+  perAdd?: number
+}
+
+/** "One in five" is a limit of 0 with a repeat: so many for every so many models of the unit. */
+export function unitCapOf(node: Node, world: World): Cap | undefined {
+  const caps = (node.constraints ?? []).filter(
+    ({ type, field, scope }) =>
+      type === 'max' && field === 'selections' && /^(?:unit|root-entry|ancestor)$/.test(scope),
+  )
+  for (const { id, value } of caps) {
+    const steps = changes(node, id, world)
+    const growth = steps.find(({ repeats, type }) => type === 'increment' && repeats?.length)
+    const set = steps.filter(({ type }) => type === 'set').at(-1)
+    const base = Number(set?.value ?? value) + plainSteps(steps)
+    if (growth) {
+      const [repeat] = growth.repeats!
+      const perAdd = Number(growth.value) * (repeat!.repeats ?? 1)
+      return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
+    }
+    if (base >= 0) return { max: base }
+  }
+  return undefined
+}
+
+const plainSteps = (steps: Modifier[]) =>
+  steps
+    .filter(({ type, repeats }) => type === 'increment' && !repeats?.length)
+    .reduce((sum, { value }) => sum + Number(value), 0)
+
+const isPartOf = (part: string, whole: string): boolean => {
+  const [a, b] = [part.trim().toLowerCase(), whole.trim().toLowerCase()]
+  return a !== b && a !== '' && b.includes(a)
+}
+
+/** What an item always brings with it: "One volkite serpenta and one plasma pistol" holds both. */
+function contentsOf(way: Child[], place: Place, world: World): { way: Child[]; count: number }[] {
+  const item = way.at(-1)!
+  // Its contents can ask whether they stand below it.
+  const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
+  return childrenOf(place.tree, item).flatMap((child) => {
+    if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
+    // What an item is named after comes with it, also where nothing says so.
+    const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
+    const count = least(child, had) || (isNamed ? 1 : 0)
+    return count ? [{ way: [...way, child], count }] : []
+  })
+}
+
+const fullPrice = (way: Child[], place: Place, world: World): number =>
+  contentsOf(way, place, world).reduce(
+    (sum, inner) => sum + inner.count * fullPrice(inner.way, place, world),
+    pointsOf(way.at(-1)!, world),
+  )
+
+/** What something costs in an army that can have it; a price for every model of the unit says so. */
+export function priceOf(way: Child[], place: Place): { points?: number; perModel?: true } {
+  const node = way.at(-1)!
+  const world = openWorld(way, place) ?? place.world
+  const [one, three] = [1, 3].map((size) => fullPrice(way, place, { ...world, size })) as [number, number]
+  if (three !== one && one > 0) return { points: one, perModel: true }
+  const prices = new Set(
+    place.lists
+      .map((list) => inList(place, list))
+      .filter((each) => open(way, each))
+      .map((each) => fullPrice(way, place, each)),
+  )
+  if (prices.size > 1) place.tell(`${nameOf(node, world)} costs ${[...prices].join(' or ')}`)
+  return one ? { points: one } : {}
+}
+
+/** The weapon of an item; wargear and upgrades have none. */
+export function weaponAt(way: Child[], name: string, place: Place): HH3Weapon | undefined {
+  const world = openWorld(way, place) ?? place.world
+  const own = weaponOf(place.tree, way.at(-1)!, name, world)
+  if (own) return own
+  const modes = contentsOf(way, place, world).flatMap((inner) => {
+    const label = itemName(inner.way, place)
+    const weapon = weaponAt(inner.way, label, place)
+    return (weapon?.modes ?? []).map((mode) => ({
+      ...mode,
+      mode: mode.mode ? `${label} (${mode.mode})` : label,
+    }))
+  })
+  return modes.length ? { name, modes } : undefined
+}
+
+/** An entry that only says "may have melta bombs" goes by the name of what it holds. */
+export function itemName(way: Child[], place: Place): string {
+  const world = openWorld(way, place) ?? place.world
+  const name = spelled(nameOf(way.at(-1)!, world)).replace(/\s*\(default\)$|[:.]$/i, '')
+  const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
+  return inside.length === 1 ? itemName(inside[0]!.way, place) : name
+}
+
+interface Draft extends HH3Option {
+  requires?: string[]
+  under?: string
+  /** Choices that come with it. */
+  further?: HH3OptionGroup[]
+}
+
+/** What a rule or a trait is called in a world; traits in brackets stand for a choice and keep their names. */
+export function ruleName(info: Node, world: World): string {
+  const raw = info.name?.trim() ?? ''
+  const name = nameOf(info, world)
+  // Some say the value alone.
+  const whole = /^\d+$/.test(name) ? raw.replace('X', name) : name
+  return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
+}
+
+/** Disciplines, by the trait that they give. */
+const DISCIPLINE =
+  /^(?:Biomancer|Pyromancer|Telekine|Diviner|Telepath|Thaumaturge|Anathemata|Diabolist|Stormseer|Corvidae|Athanaean|Pavoni|Pyrae|Raptora|Osiraean)$/
+
+/** An option without a weapon can bring rules to its unit. */
+function learnRules(way: Child[], name: string, place: Place): void {
+  const node = way.at(-1)!
+  const world = openWorld(way, place) ?? place.world
+  const when = { option: name }
+  for (const info of infoOf(place.tree, node)) {
+    const isTrait = info.typeName === 'Traits'
+    if ((!info.isRule && !isTrait) || isHidden(info, world)) continue
+    place.learn({ name: ruleName(info, world), when, ...(isTrait && { kind: 'trait' }) })
+  }
+  for (const { name: category = '' } of node.categoryLinks ?? [])
+    if (DISCIPLINE.test(category)) place.learn({ name: category, kind: 'trait', when })
+}
+
+function optionOf(
+  way: Child[],
+  place: Place,
+  shared: (Cap & { key: string }) | undefined,
+): Draft | undefined {
+  const gated = gatesOf(way, place)
+  if (!gated) return undefined
+  const node = way.at(-1)!
+  const name = itemName(way, place)
+  const own = unitCapOf(node, place.world)
+  const max = most(node, openWorld(way, place) ?? place.world)
+  const weapon = weaponAt(way, name, place)
+  if (!infoOf(place.tree, node).some(isWeapon)) learnRules(way, name, place)
+  const further = furtherChoices(way, name, place)
+  return {
+    name,
+    ...priceOf(way, place),
+    ...(Number.isFinite(max) && { max }),
+    ...(own?.max !== undefined && { unitMax: own.max }),
+    ...(own?.per && { unitPer: own.per, ...(own.perAdd && { unitPerAdd: own.perAdd }) }),
+    ...(shared && {
+      capKey: shared.key,
+      ...(shared.max !== undefined && { capMax: shared.max }),
+      ...(shared.per && { capPer: shared.per, ...(shared.perAdd && { capPerAdd: shared.perAdd }) }),
+    }),
+    ...gated,
+    ...(weapon && { weapon }),
+    ...(further.length && { further }),
+  }
+}
+
+/** A group that holds nothing but some entries. */
+export const wrapper = (entries: Child[]): Child => ({
+  id: `alone-${entries[0]!.id}`,
+  name: 'May take:',
+  group: true,
+  selectionEntries: entries,
+})
+
+/** The choices inside an option, such as the disciplines of a daemon that can be a Psyker. */
+function furtherChoices(way: Child[], name: string, place: Place): HH3OptionGroup[] {
+  const world = openWorld(way, place) ?? place.world
+  const contents = new Set(contentsOf(way, place, world).map((inner) => inner.way.at(-1)!.id))
+  const inside = childrenOf(place.tree, way.at(-1)!).filter(
+    (child) => !isBookkeeping(child) && !contents.has(child.id) && child.name?.trim() !== name,
+  )
+  const loose = inside.filter((child) => !child.group)
+  const groups = [...inside.filter((child) => child.group), ...(loose.length ? [wrapper(loose)] : [])]
+  return groups
+    .flatMap((group) => groupsOf([...way, group], place))
+    .map((group) => ({
+      ...group,
+      name: `${group.name.replace(/:$/, '')} (${name})`,
+      requiresOption: name,
+    }))
+}
+
+/** The options of a group with those of all groups inside it. */
+function flattened(way: Child[], place: Place, shared?: Cap & { key: string }, depth = 0): Draft[] {
+  const group = way.at(-1)!
+  return childrenOf(place.tree, group).flatMap((child): Draft[] => {
+    if (isBookkeeping(child) || child.type === 'model' || child.type === 'unit') return []
+    const inner = [...way, child]
+    if (!child.group) return [optionOf(inner, place, shared)].filter((option) => option !== undefined)
+    const cap = unitCapOf(child, place.world)
+    const key = `${groupName(nameOf(child, place.world)).replace(/:$/, '')}#${child.id}`
+    return flattened(inner, place, cap ? { ...cap, key } : shared, depth + 1)
+  })
+}
+
+export const isPreset = (child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
+  wanted !== undefined && (child.id === wanted || child.linkId === wanted)
+
+/** What a group gives from the start: so many as it asks for, its own first, then those of groups inside it. */
+function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
+  const group = way.at(-1)!
+  const children = childrenOf(place.tree, group)
+  const world = openWorld(way, place) ?? place.world
+  const amount = (child: Child) =>
+    Number(
+      changes(child, 'defaultAmount', world).at(-1)?.value ??
+        (child as { defaultAmount?: string }).defaultAmount ??
+        0,
+    )
+  const own = children
+    .filter((child) => !child.group && !isHidden(child, world))
+    .flatMap((child) => {
+      const times = Math.max(amount(child), isPreset(child, group) ? 1 : 0)
+      return Array.from({ length: times }, () => itemName([...way, child], place))
+    })
+  for (const child of children) {
+    if (own.length >= wanted) break
+    if (child.group && isOpen(child, world))
+      own.push(...defaultsOf([...way, child], place, wanted - own.length))
+  }
+  return own.slice(0, wanted)
+}
+
+/** Some groups that have to be filled don't say with what: "May exchange bolt pistol for" does so by its name. */
+function namedDefault(
+  group: Child,
+  name: string,
+  options: readonly Draft[],
+  bearer: string,
+): string | undefined {
+  const folded = `${name} ${bearer} `.toLowerCase()
+  const told = options.find((option) => !option.points && folded.includes(` ${option.name.toLowerCase()} `))
+  const free = options.find(
+    (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
+  )
+  return (told ?? (group.defaultSelectionEntryId ? free : undefined))?.name
+}
+
+/** Of two options with one name the first stands; what differs only by its army keeps both gates. */
+function unique(options: Draft[]): Draft[] {
+  const out = new Map<string, Draft>()
+  for (const option of options) {
+    const known = out.get(option.name)
+    if (!known) {
+      out.set(option.name, option)
+      continue
+    }
+    if (!known.legionGate) continue
+    if (!option.legionGate) out.set(option.name, option)
+    else {
+      known.legionGate = [...new Set([...known.legionGate, ...option.legionGate])]
+      const panoply = [...new Set([...(known.panoplyGate ?? []), ...(option.panoplyGate ?? [])])]
+      if (panoply.length) known.panoplyGate = panoply
+    }
+  }
+  return [...out.values()]
+}
+
+const DESPERATION = 'The Weapons of Desperation'
+
+/** The groups that one printed choice makes: one, or more where options stand only beside others. */
+export function groupsOf(way: Child[], place: Place): HH3OptionGroup[] {
+  const group = way.at(-1)!
+  const gated = gatesOf(way, place)
+  if (!gated) return []
+  const world = openWorld(way, place) ?? place.world
+  const options = unique(flattened(way, place))
+  if (!options.length) return []
+  const [min, max] = [least(group, world), most(group, world)]
+  const cap = unitCapOf(group, place.world)
+  const { requires, under, ...gates } = gated
+  const name = groupName(nameOf(group, world)) || 'Options'
+  const label = name.replace(/:$/, '')
+  if (under) for (const option of options) option.under ??= under
+  const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : min ? defaultsOf(way, place, min) : []
+  if (min && !presets.length)
+    presets.push(
+      ...[namedDefault(group, name, options, place.bearer ?? '')].filter((each) => each !== undefined),
+    )
+  // What costs something is no default: it has to be chosen, and paid.
+  const preset = presets.map((each) => options.find((option) => option.name === each && !option.points)?.name)
+  const bearer = Number.isFinite(max) ? max : undefined
+  const head: Omit<HH3OptionGroup, 'options'> = {
+    name,
+    ...(bearer === undefined ? { open: true as const } : { max: bearer }),
+    ...(cap?.max !== undefined && { unitMax: cap.max }),
+    ...(cap?.per && { unitPer: cap.per, ...(cap.perAdd && { unitPerAdd: cap.perAdd }) }),
+    ...gates,
+    ...(requires && { requiresOption: requires[0] }),
+  }
+  const start = (place: number) => {
+    const given = preset[place] ?? preset[0]
+    return given ? { default: given } : min ? { min } : {}
+  }
+  const isDesperate = (option: Draft) => option.oathGate === DESPERATION && head.oathGate !== DESPERATION
+  // "Both its bolters, each" are two choices of one.
+  const isSeveral = preset[0] && max > 1 && max <= 4 && (min === max || preset.length === max)
+  const times = isSeveral ? max : 1
+  const plain = options.filter((option) => !option.requires && !option.under && !isDesperate(option))
+  // "A pair of lightning claws" takes the place of both: it closes the other choices.
+  const closers = times > 1 ? closersOf(plain) : []
+  const made: HH3OptionGroup[] = []
+  if (plain.some((option) => option.name !== preset[0])) {
+    for (let place = 0; place < times; place++) {
+      const zeroedBy = [...new Set([...(head.zeroedBy ?? []), ...(place ? closers : [])])]
+      made.push({
+        ...head,
+        ...(times > 1 && { name: `${label} (${place + 1} of ${times})`, max: 1 }),
+        ...start(place),
+        ...(zeroedBy.length && { zeroedBy }),
+        options: plain
+          .filter((option) => !place || !closers.includes(option.name))
+          .map((option) => finished(option, { ...head, zeroedBy: [...zeroedBy, ...closers] }, times)),
+      })
+    }
+  }
+  const reclaimed = options.filter(isDesperate)
+  const armament = { legionGate: ['blackshields'], oathGate: DESPERATION }
+  if (reclaimed.length)
+    made.push({
+      name: `Weapons of Desperation - ${preset[0] ?? label}`,
+      ...(preset[0] && { default: preset[0] }),
+      max: 1,
+      ...armament,
+      options: [
+        ...options
+          .filter((option) => option.name === preset[0])
+          .map(({ name, weapon }) => ({ name, ...(weapon && { weapon }) })),
+        ...reclaimed.map((option) => finished(option, armament, 1)),
+      ],
+    })
+  for (const need of new Set(options.flatMap((option) => option.requires ?? []))) {
+    if (place.advantages.has(need)) continue
+    made.push({
+      ...head,
+      name: `${label} (${need})`,
+      requiresOption: need,
+      options: options
+        .filter((option) => option.requires?.includes(need))
+        .map((option) => finished(option, head, 1)),
+    })
+  }
+  const armies = new Set(options.flatMap((option) => option.under ?? []))
+  const [first] = made
+  if (armies.size && first?.default) Object.assign(first, { exchangeSlot: label, exchangeOwner: true })
+  for (const army of armies) {
+    made.push({
+      ...head,
+      name: `${label} (${army})`,
+      ...(first?.default && { exchangeSlot: label }),
+      options: options.filter((option) => option.under === army).map((option) => finished(option, head, 1)),
+    })
+  }
+  return [...made, ...options.flatMap(({ further = [] }) => further)].map(withoutOwnClosers)
+}
+
+/** A group isn't closed by what is picked in it: its own cap sees to that. */
+function withoutOwnClosers({ zeroedBy, ...group }: HH3OptionGroup): HH3OptionGroup {
+  const others = zeroedBy?.filter((name) => !group.options.some((option) => option.name === name))
+  return others?.length ? { ...group, zeroedBy: others } : group
+}
+
+/** Options that close most others of their group. */
+const closersOf = (options: readonly Draft[]): string[] =>
+  options
+    .map(({ name }) => name)
+    .filter((name) => options.filter(({ zeroedBy }) => zeroedBy?.includes(name)).length > options.length / 2)
+
+/** An option without what its group says already. */
+function finished(
+  { requires, under, further, ...option }: Draft,
+  head: Partial<HH3OptionGroup>,
+  times: number,
+): HH3Option {
+  const out = { ...option }
+  if (times > 1 || (head.max !== undefined && out.max !== undefined && out.max >= head.max)) delete out.max
+  if (head.open && out.max === 1) delete out.max
+  if (same(out.legionGate, head.legionGate)) {
+    delete out.legionGate
+    delete out.panoplyGate
+  }
+  if (out.oathGate === head.oathGate) delete out.oathGate
+  const closers = out.zeroedBy?.filter((name) => !head.zeroedBy?.includes(name))
+  if (closers?.length) out.zeroedBy = closers
+  else delete out.zeroedBy
+  return out
+}
+
+const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** Whether a group is a choice itself, and not only a heading over several. */
+export function isChoice(group: Child, place: Place): boolean {
+  const children = childrenOf(place.tree, group)
+  // "Two of these" over groups that ask for one each only sums up.
+  const complete = children.filter((child) => child.group && least(child, place.world))
+  if (complete.length && children.every((child) => child.group)) return false
+  const bounded = (group.constraints ?? []).some(
+    ({ scope, field }) => field === 'selections' && scope === 'parent',
+  )
+  return bounded || Boolean(group.defaultSelectionEntryId) || !children.some((child) => child.group)
+}
+
+export const isWargear = (tree: Tree, node: Node): boolean =>
+  infoOf(tree, node).some((info) => isWeapon(info) || info.typeName === 'Wargear')

@@ -1,0 +1,65 @@
+import type { HH3Data, HH3OptionGroup, HH3UnitBody, HH3Upgrade } from '@/hh3/data/records'
+
+/** "May take:" can stand there twice. */
+const keyed = <T extends { name: string }>(rows: readonly T[]): Map<string, T> => {
+  const out = new Map<string, T>()
+  for (const row of rows) {
+    let key = row.name
+    while (out.has(key)) key += '+'
+    out.set(key, row)
+  }
+  return out
+}
+
+// What the sources have no more stays in its place, closed for good.
+const closedGroup = ({ name, options }: HH3OptionGroup): HH3OptionGroup => ({
+  name,
+  gateUnresolved: true,
+  options: options.map((option) => ({ name: option.name })),
+})
+const closedUpgrade = ({ name }: HH3Upgrade): HH3Upgrade => ({ name, gateUnresolved: true })
+
+function inPlace<T extends { name: string }>(
+  before: readonly T[] = [],
+  now: readonly T[] = [],
+  close: (row: T) => T,
+): T[] {
+  const [old, fresh] = [keyed(before), keyed(now)]
+  return [
+    ...[...old].map(([key, row]) => fresh.get(key) ?? close(row)),
+    ...[...fresh].filter(([key]) => !old.has(key)).map(([, row]) => row),
+  ]
+}
+
+function bodyInPlace<T extends HH3UnitBody>(before: HH3UnitBody | undefined, now: T): T {
+  if (!before) return now
+  const models = keyed(before.models)
+  const subUnits = keyed(before.subUnits ?? [])
+  const upgrades = inPlace(before.upgrades, now.upgrades, closedUpgrade)
+  return {
+    ...now,
+    models: now.models.map((model) => {
+      const groups = inPlace(models.get(model.name)?.weaponGroups, model.weaponGroups, closedGroup)
+      return groups.length ? { ...model, weaponGroups: groups } : model
+    }),
+    ...(upgrades.length && { upgrades }),
+    ...(now.subUnits && { subUnits: now.subUnits.map((sub) => bodyInPlace(subUnits.get(sub.name), sub)) }),
+  }
+}
+
+/**
+ * A pack in which every option group and upgrade stands where it stood in the one before: saved forces name them by
+ * their places, so new ones come last.
+ */
+export function keepPlaces(before: HH3Data, now: HH3Data): HH3Data {
+  const known = new Map(
+    before.factions.flatMap(({ id, units }) => units.map((unit) => [`${id}/${unit.id}`, unit] as const)),
+  )
+  return {
+    ...now,
+    factions: now.factions.map((faction) => ({
+      ...faction,
+      units: faction.units.map((unit) => bodyInPlace(known.get(`${faction.id}/${unit.id}`), unit)),
+    })),
+  }
+}

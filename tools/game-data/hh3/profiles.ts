@@ -1,0 +1,161 @@
+import type { HH3Cells, HH3Model, HH3Weapon, HH3WeaponMode } from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import { spelled } from './names.ts'
+import { changes, isHidden, nameOf, type World } from './world.ts'
+
+/** The profiles and rules that a node carries, links followed. */
+export interface Info extends Node {
+  isRule: boolean
+  /** Its own hidden state and name changes are read in a world. */
+}
+
+export function infoOf(tree: Tree, node: Node): Info[] {
+  const own = [
+    ...(node.profiles ?? []).map((profile) => ({ ...profile, isRule: false })),
+    ...(node.rules ?? []).map((rule) => ({ ...rule, isRule: true })),
+    ...(node.infoGroups ?? []).flatMap((group) => infoOf(tree, group)),
+  ]
+  const linked = (node.infoLinks ?? []).flatMap((link): Info[] => {
+    const found = tree.resolve(link)
+    if (!found) return []
+    return link.type === 'infoGroup' ? infoOf(tree, found) : [{ ...found, isRule: link.type === 'rule' }]
+  })
+  return [...own, ...linked]
+}
+
+const EMPTY = /^[-–]?$/
+
+const clean = (value: unknown): string =>
+  spelled(
+    String(value ?? '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  )
+
+/** The characteristics of a profile as they stand in a world. */
+export function cellsOf(profile: Node, world: World): HH3Cells {
+  return Object.fromEntries(
+    (profile.characteristics ?? []).map(({ name, typeId = '', $text }) => {
+      let text = clean($text)
+      for (const { type, value } of changes(profile, typeId, world)) {
+        const step = type === 'increment' ? Number(value) : type === 'decrement' ? -Number(value) : 0
+        if (type === 'set') text = clean(value)
+        if (step) text = text.replace(/\d+/, (number) => String(Number(number) + step))
+      }
+      return [name, text]
+    }),
+  )
+}
+
+const WEAPON_KEYS: Record<string, keyof HH3WeaponMode> = {
+  R: 'r',
+  FP: 'fp',
+  RS: 'rs',
+  IM: 'im',
+  AM: 'am',
+  SM: 'sm',
+  AP: 'ap',
+  D: 'd',
+  'Special Rules': 'special',
+  Traits: 'traits',
+}
+
+/** No comma inside brackets. */
+const CUT = /,\s*(?![^(]*\))/
+
+/** Missing commas and brackets, and traits among the special rules or the other way round. */
+function sorted({ special = '', traits = '', ...mode }: HH3WeaponMode): HH3WeaponMode {
+  const listed = (cell: string) =>
+    cell
+      .replace(/\)\.? (?=[A-Z])/g, '), ')
+      .replace(/\([^()]*$/, '$&)')
+      .split(CUT)
+      .filter(Boolean)
+  const isTrait = (word: string) => word === 'Assault'
+  const isRule = (word: string) => word.endsWith(')')
+  const [rules, kinds] = [listed(special), listed(traits)]
+  const both = {
+    special: [...rules.filter((word) => !isTrait(word)), ...kinds.filter(isRule)].join(', '),
+    traits: [...new Set([...kinds.filter((word) => !isRule(word)), ...rules.filter(isTrait)])].join(', '),
+  }
+  return {
+    ...mode,
+    ...(both.special && { special: both.special }),
+    ...(both.traits && { traits: both.traits }),
+  }
+}
+
+export const isWeapon = ({ typeName = '' }: Node): boolean => /(?:Ranged|Melee) Weapon$/.test(typeName)
+
+/** "Combi-plasma - Maximal" and "Plasma gun (Maximal)" are the mode "Maximal". */
+const modeName = (profile: string, weapon: string): string =>
+  profile.match(/\(([^()]+)\)$/)?.[1] ??
+  profile.match(/ [-–] (.+)$/)?.[1] ??
+  (profile === weapon ? '' : profile)
+
+/** The weapon that an entry is; without modes it is wargear. */
+export function weaponOf(tree: Tree, entry: Node, name: string, world: World): HH3Weapon | undefined {
+  const profiles = infoOf(tree, entry).filter((info) => isWeapon(info) && !isHidden(info, world))
+  if (!profiles.length) return undefined
+  const modes = profiles.map((profile): HH3WeaponMode => {
+    const mode: HH3WeaponMode = { kind: /Melee/.test(profile.typeName ?? '') ? 'melee' : 'ranged' }
+    const label = clean(modeName(clean(nameOf(profile, world)), name))
+    if (profiles.length > 1 && label) mode.mode = label
+    for (const [key, text] of Object.entries(cellsOf(profile, world))) {
+      const field = WEAPON_KEYS[key]
+      if (field && !EMPTY.test(text)) Object.assign(mode, { [field]: text })
+    }
+    return sorted(mode)
+  })
+  return { name, modes }
+}
+
+const STATS = ['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A', 'LD', 'CL', 'WP', 'IN', 'SAV', 'INV', 'Type']
+
+const CELL_NAMES: Record<string, string> = {
+  Front: 'Front Armour',
+  Rear: 'Rear Armour',
+  'Primary Armour': 'Primary',
+  'Exposed Armour': 'Exposed',
+}
+
+const told = (cells: HH3Cells): HH3Cells =>
+  Object.fromEntries(
+    Object.entries(cells)
+      .filter(([, text]) => text && text !== 'undefined')
+      .map(([key, text]) => [CELL_NAMES[key] ?? key, text]),
+  )
+
+type Shape = Pick<HH3Model, 'statline' | 'vehicle' | 'gun' | 'blocks'>
+
+const isShape = ({ typeName = '' }: Node) =>
+  /^(?:Profile|Vehicle|Knight|Ordinatus (?:Carriage|Gun)|Titan (?:Head|Carapace|Arms|Legs))$/.test(typeName)
+
+/** The characteristics of a model, in whichever of the printed forms it has. */
+export function shapeOf(tree: Tree, nodes: Node[], world: World): Shape {
+  const profiles = nodes
+    .flatMap((node) => infoOf(tree, node))
+    .filter((info) => isShape(info) && !isHidden(info, world))
+  const first = (type: RegExp) => profiles.find(({ typeName = '' }) => type.test(typeName))
+  const line = first(/^Profile$/)
+  if (line) {
+    const cells = cellsOf(line, world)
+    return { statline: Object.fromEntries(STATS.map((key) => [key, cells[key] || '-'])) }
+  }
+  const parts = profiles.filter(({ typeName = '' }) => /^Titan /.test(typeName))
+  if (parts.length) {
+    return {
+      blocks: parts.map((part) => ({
+        label: part.typeName!.replace('Titan ', ''),
+        cells: told(cellsOf(part, world)),
+      })),
+    }
+  }
+  const body = first(/^(?:Vehicle|Knight|Ordinatus Carriage)$/)
+  const gun = first(/^Ordinatus Gun$/)
+  return {
+    ...(body && { vehicle: told(cellsOf(body, world)) }),
+    ...(gun && { gun: told(cellsOf(gun, world)) }),
+  }
+}

@@ -1,0 +1,49 @@
+import type { HH3Gates, HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
+
+const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
+  ...body.models.flatMap(({ weaponGroups = [] }) => weaponGroups),
+  ...(body.upgrades ?? []).flatMap(({ group }) => group ?? []),
+  ...(body.subUnits ?? []).flatMap(groupsIn),
+]
+
+const namesIn = (body: HH3UnitBody): string[] => [
+  ...body.models.map(({ name }) => name),
+  ...(body.upgrades ?? []).map(({ name }) => name),
+  ...groupsIn(body).flatMap(({ name, options }) => [name, ...options.map((option) => option.name)]),
+  ...(body.subUnits ?? []).flatMap(namesIn),
+]
+
+type Closable = HH3Gates & { zeroedBy?: string[] }
+
+function withKnownClosers<T extends Closable>({ zeroedBy, ...rest }: T, known: ReadonlySet<string>): T {
+  const closers = zeroedBy?.filter((name) => known.has(name))
+  return { ...rest, ...(closers?.length && { zeroedBy: closers }) } as T
+}
+
+/**
+ * A unit without conditions on what it can't pick: groups that wait for such a thing are gone, and nothing is closed
+ * by it. The sources share their lists among units that offer more.
+ */
+export function swept<T extends HH3UnitBody>(unit: T): T {
+  const known = new Set(namesIn(unit))
+  const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
+  const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
+    ...withKnownClosers(group, known),
+    options: group.options.map((option) => withKnownClosers(option, known)),
+  })
+  const inside = <B extends HH3UnitBody>(body: B): B => ({
+    ...body,
+    models: body.models.map((model) => {
+      const groups = model.weaponGroups?.filter(isReachable).map(cleaned)
+      const { weaponGroups: _, ...rest } = model
+      return { ...rest, ...(groups?.length && { weaponGroups: groups }) }
+    }),
+    ...(body.upgrades && {
+      upgrades: body.upgrades
+        .filter(({ group }) => !group || isReachable(group))
+        .map((upgrade) => (upgrade.group ? { ...upgrade, group: cleaned(upgrade.group) } : upgrade)),
+    }),
+    ...(body.subUnits && { subUnits: body.subUnits.map(inside) }),
+  })
+  return inside(unit)
+}

@@ -1,0 +1,183 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type {
+  HH3Data,
+  HH3Option,
+  HH3OptionGroup,
+  HH3PrimeAdvantage,
+  HH3Rule,
+  HH3Unit,
+  HH3UnitBody,
+  HH3Weapon,
+  HH3WeaponRule,
+} from '@/hh3/data/records'
+import { fold } from '../source/names.ts'
+import { spelled } from './names.ts'
+
+const DIR = join(import.meta.dirname, 'texts')
+
+/** "Breaching (5+)", "Breaching (X)" and "breaching" are one rule. */
+export const ruleKey = (name: string): string => fold(spelled(name).replace(/(?:\s*\([^()]*\))+$/, ''))
+
+/** The key of a text that only one unit has, where a rule means something else there. */
+const ownKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`
+
+interface Told {
+  /** The first of its names, without a value. */
+  name: string
+  text: string
+}
+
+export type TextBook = ReadonlyMap<string, Told>
+
+/** Reads texts of the form "## Name; Other Name", or "## Name @ Unit", and what follows, up to the next name. */
+export function parseTexts(source: string): TextBook {
+  const book = new Map<string, Told>()
+  for (const part of source.split(/^## /m).slice(1)) {
+    const [heading = '', ...lines] = part.split('\n')
+    const text = lines.join('\n').trim()
+    const names = heading.split(';').map((name) => name.trim())
+    if (!text) throw new Error(`"${heading}" has no text`)
+    for (const each of names) {
+      const [name = '', unit] = each.split(' @ ')
+      const key = unit ? ownKey(name, unit) : ruleKey(name)
+      if (book.has(key)) throw new Error(`"${each}" has two texts`)
+      book.set(key, { name, text })
+    }
+  }
+  return book
+}
+
+export interface Books {
+  /** What special rules of weapons mean. */
+  weapons: TextBook
+  /** Rules of units; several stand on weapons, too. */
+  units: TextBook
+  wargear: TextBook
+}
+
+export function readBooks(): Books {
+  const read = (kind: string) =>
+    parseTexts(
+      readdirSync(DIR)
+        .filter((file) => file.startsWith(kind))
+        .sort()
+        .map((file) => readFileSync(join(DIR, file), 'utf8'))
+        .join('\n'),
+    )
+  return { weapons: read('rules-weapons'), units: read('rules-units'), wargear: read('wargear') }
+}
+
+/** No comma inside brackets. */
+const CUT = /,\s*(?![^(]*\))/
+
+const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
+  const offered = (group?: HH3OptionGroup) => (group?.options ?? []).flatMap(({ weapon }) => weapon ?? [])
+  return [
+    ...body.models.flatMap((model) => [
+      ...(model.fixedWeapons ?? []),
+      ...(model.weaponGroups ?? []).flatMap(offered),
+    ]),
+    ...(body.upgrades ?? []).flatMap(({ weapon, group }) => [...(weapon ? [weapon] : []), ...offered(group)]),
+    ...(body.subUnits ?? []).flatMap(weaponsIn),
+  ]
+}
+
+/** The special rules printed on weapons, each once, without their values. */
+export function weaponRuleNames({ factions }: HH3Data): string[] {
+  const names = new Map<string, string>()
+  for (const { modes } of factions.flatMap(({ units }) => units).flatMap(weaponsIn))
+    for (const cell of modes.flatMap(({ special = '' }) => special.split(CUT)))
+      if (cell && !names.has(ruleKey(cell))) names.set(ruleKey(cell), cell.replace(/(?:\s*\([^()]*\))+$/, ''))
+  return [...names.values()]
+}
+
+/** A pack with our texts in it, and the names of rules that still have none. */
+export function withTexts(
+  data: HH3Data,
+  { weapons, units, wargear }: Books,
+): { data: HH3Data; open: string[] } {
+  const open = new Set<string>()
+  const reactions = reactionsOf(data)
+
+  const ruleText = (name: string) => (units.get(ruleKey(name)) ?? weapons.get(ruleKey(name)))?.text
+  const wargearText = (name: string) => wargear.get(ruleKey(name))?.text
+
+  const toldRule =
+    (unit = '') =>
+    <T extends HH3Rule>(rule: T): T => {
+      if (rule.kind === 'trait') return rule
+      const description = units.get(ownKey(rule.name, unit))?.text ?? ruleText(rule.name)
+      if (!description) open.add(rule.name)
+      return description ? { ...rule, description } : rule
+    }
+  const toldWeapon = (weapon: HH3Weapon): HH3Weapon => {
+    const text = wargearText(weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
+    return text ? { ...weapon, wargearText: text } : weapon
+  }
+  // The app finds powers, rites and rules by the name of an option itself.
+  const toldOption = (option: HH3Option): HH3Option => {
+    const text = wargearText(option.name) ?? reactions.get(fold(option.name))
+    return text ? { ...option, wargearText: text } : option
+  }
+  const toldGroup = (group: HH3OptionGroup): HH3OptionGroup => ({
+    ...group,
+    options: group.options.map(toldOption),
+  })
+  const toldBody = <T extends HH3UnitBody>(body: T): T => ({
+    ...body,
+    models: body.models.map((model) => ({
+      ...model,
+      ...(model.fixedWeapons && { fixedWeapons: model.fixedWeapons.map(toldWeapon) }),
+      ...(model.weaponGroups && { weaponGroups: model.weaponGroups.map(toldGroup) }),
+    })),
+    ...(body.upgrades && {
+      upgrades: body.upgrades.map((upgrade) => {
+        const { name, group } = upgrade
+        const text = group ? undefined : wargearText(name)
+        const weapon = upgrade.weapon ?? (text ? { name, modes: [] } : undefined)
+        return {
+          ...upgrade,
+          ...(weapon && { weapon: toldWeapon(weapon) }),
+          ...(group && { group: toldGroup(group) }),
+        }
+      }),
+    }),
+    ...(body.subUnits && { subUnits: body.subUnits.map(toldBody) }),
+  })
+  const toldUnit = (unit: HH3Unit): HH3Unit => ({
+    ...toldBody(unit),
+    rules: unit.rules.map(toldRule(unit.name)),
+    ...(unit.conditionalRules && { conditionalRules: unit.conditionalRules.map(toldRule(unit.name)) }),
+  })
+  const toldAdvantage = (advantage: HH3PrimeAdvantage): HH3PrimeAdvantage => ({
+    ...advantage,
+    ...(advantage.grants && { grants: advantage.grants.map(toldRule()) }),
+  })
+
+  const weaponRules = weaponRuleNames(data).flatMap((name): HH3WeaponRule[] => {
+    const told = weapons.get(ruleKey(name)) ?? units.get(ruleKey(name))
+    if (!told) open.add(`${name} (on weapons)`)
+    return told ? [{ name, kind: 'special', text: told.text }] : []
+  })
+  const { forceSystem } = data
+  return {
+    data: {
+      ...data,
+      factions: data.factions.map((faction) => ({ ...faction, units: faction.units.map(toldUnit) })),
+      weaponRules,
+      ...(forceSystem && {
+        forceSystem: { ...forceSystem, primeAdvantages: forceSystem.primeAdvantages.map(toldAdvantage) },
+      }),
+    },
+    open: [...open],
+  }
+}
+
+/** The reactions that psychic disciplines bring, by their names. */
+const reactionsOf = ({ battle }: HH3Data): ReadonlyMap<string, string> =>
+  new Map(
+    (battle?.reactions ?? []).flatMap(({ name, discipline, trigger, effect }) =>
+      discipline ? [[fold(discipline), `Reaction ${name}: ${trigger} ${effect}`] as const] : [],
+    ),
+  )

@@ -1,0 +1,555 @@
+import type {
+  HH3ConditionalRule,
+  HH3Model,
+  HH3ModelPool,
+  HH3OptionGroup,
+  HH3Rule,
+  HH3RuleWhen,
+  HH3SizeCap,
+  HH3SubUnit,
+  HH3Unit,
+  HH3UnitBody,
+  HH3Upgrade,
+  HH3Weapon,
+} from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import { PRIME_ADVANTAGES } from './advantages.ts'
+import type { ArmyIds } from './armies.ts'
+import type { Sources } from './catalogues.ts'
+import { ASTARTES, LEGIONS, type ListId, SHARED } from './lists.ts'
+import { spelled } from './names.ts'
+import { oathRules } from './oathRules.ts'
+import {
+  gatesOf,
+  groupsOf,
+  isBookkeeping,
+  isChoice,
+  isPreset,
+  itemName,
+  type Place,
+  priceOf,
+  ruleName,
+  unitCapOf,
+  weaponAt,
+  wrapper,
+} from './options.ts'
+import { infoOf, shapeOf } from './profiles.ts'
+import { swept } from './swept.ts'
+import {
+  type Child,
+  changes,
+  childrenOf,
+  conditionsOf,
+  isHidden,
+  isOpen,
+  least,
+  modifiersOf,
+  most,
+  nameOf,
+  pointsOf,
+  type World,
+  withArmy,
+  withTaken,
+  worldOf,
+} from './world.ts'
+
+/** Categories under which a list shows units that only a rule or a single detachment brings. */
+const GUESTS =
+  /^(?:Rewards of Treachery|Exemplars of the Legion|Paragon of Malevolence|Master of Automata|Lord of Automata|Legiones Thallaxes)| - .*(?:only|Logisticae|Iron-clad)$/i
+
+export interface Entry {
+  list: ListId
+  /** The unit as its list links to it. */
+  node: Node
+  /** The categories under which lists show it, with restrictions. */
+  links: Node[]
+}
+
+/** The units of an army list, each once, with all links that lead to it. */
+export function entriesOf({ tree, roots }: Sources, list: ListId): Entry[] {
+  const root = roots.get(list)!
+  const entries = new Map<string, Entry>()
+  for (const link of root.entryLinks ?? []) {
+    const node = tree.resolve(link)
+    if (!node || !['unit', 'model'].includes(node.type ?? '')) continue
+    const primary = (link.categoryLinks ?? []).find((category) => category.primary)
+    const known = entries.get(node.id)
+    if (known) known.links.push(link)
+    else if (!GUESTS.test(primary?.name ?? '')) entries.set(node.id, { list, node, links: [link] })
+  }
+  return [...entries.values()]
+}
+
+/** Assassins fill the Support slots that their advantage brings. */
+const roleOf = (category: string) =>
+  category
+    .split(' - ')[0]!
+    .trim()
+    .replace(/^Clade Operative$/, 'Support')
+
+function rolesOf(node: Node, links: Node[]): string[] {
+  const names = [...links.flatMap((link) => link.categoryLinks ?? []), ...(node.categoryLinks ?? [])]
+    .filter(({ primary }) => primary)
+    .map(({ name = '' }) => name)
+  return [...new Set(names.filter((name) => !GUESTS.test(name)).map(roleOf))]
+}
+
+const categoriesOf = (node: Node, place: Place): string[] => [
+  node.id,
+  ...(node.linkId ? [node.linkId] : []),
+  ...(node.categoryLinks ?? []).flatMap(({ targetId = '' }) => targetId),
+  ...changes(node, 'category', place.world)
+    .filter(({ type }) => type === 'add')
+    .map(({ value }) => String(value)),
+]
+
+/** Categories that the unit has only with one of its options, each with that option. */
+const kindsOf = (node: Node): ReadonlyMap<string, string> =>
+  new Map(
+    modifiersOf(node)
+      .filter(({ modifier }) => modifier.field === 'category' && modifier.type === 'add')
+      .flatMap(({ modifier, holders }) =>
+        holders
+          .flatMap(conditionsOf)
+          .filter(({ type, field }) => type === 'atLeast' && field === 'selections')
+          .map(({ childId }): [string, string] => [String(modifier.value), childId]),
+      ),
+  )
+
+interface Models {
+  way: Child[]
+  pool?: Child
+}
+
+/** The models of a unit or sub-unit, also where groups hold them. */
+function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
+  return childrenOf(tree, node).flatMap((child): Models[] => {
+    if (isBookkeeping(child)) return []
+    const inner = [...way, child]
+    if (child.type === 'model') return [{ way: inner }]
+    if (!child.group) return []
+    return modelsOf(tree, child, inner).map((model) => ({ pool: child, ...model }))
+  })
+}
+
+/** What a model or a unit has from the start. */
+function startingKit(tree: Tree, node: Node, place: Place): string[] {
+  return childrenOf(tree, node).flatMap((child): string[] => {
+    if (isBookkeeping(child) || child.type === 'model' || !isOpen(child, place.world)) return []
+    if (child.group) {
+      const kit = startingKit(tree, child, place)
+      const children = childrenOf(tree, child)
+      const preset = children.find((each) => isPreset(each, child))
+      return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
+    }
+    return least(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
+  })
+}
+
+interface Kit {
+  fixed: { way: Child[]; count: number }[]
+  loose: Child[][]
+  choices: Child[][]
+}
+
+/** What stands below a model or a unit: what it carries, what it may carry, and its choices. */
+function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
+  const kit: Kit = { fixed: [], loose: [], choices: [] }
+  const take = (more: Kit) => {
+    kit.fixed.push(...more.fixed)
+    kit.loose.push(...more.loose)
+    kit.choices.push(...more.choices)
+  }
+  for (const child of childrenOf(place.tree, node)) {
+    if (isBookkeeping(child) || child.type === 'model' || child.type === 'unit') continue
+    const inner = [...way, child]
+    if (child.group) {
+      if (modelsOf(place.tree, child).length) continue
+      if (isChoice(child, place)) kit.choices.push(inner)
+      else take(kitOf(place, child, inner))
+      continue
+    }
+    const count = isHidden(child, place.world) ? 0 : least(child, place.world)
+    if (count) kit.fixed.push({ way: inner, count })
+    else kit.loose.push(inner)
+    // A weapon with choices of its own.
+    if (count) take(choicesOnly(kitOf(place, child, inner)))
+  }
+  return kit
+}
+
+const choicesOnly = (kit: Kit): Kit => ({ fixed: [], loose: [], choices: kit.choices })
+
+const wargear = (way: Child[], place: Place): HH3Weapon => {
+  const name = itemName(way, place)
+  return weaponAt(way, name, place) ?? { name, modes: [] }
+}
+
+/** Whether an entry only says that the unit has a rule or belongs to something. */
+function isRuleOnly(place: Place, node: Node): boolean {
+  const info = infoOf(place.tree, node)
+  return !info.some(({ typeName = '' }) => /Weapon|Wargear/.test(typeName)) && info.length > 0
+}
+
+/** The options that stand alone under a model, as one group of theirs. */
+function looseGroup(ways: Child[][], place: Place): HH3OptionGroup[] {
+  const groups = new Map<string, HH3OptionGroup>()
+  for (const way of ways) {
+    for (const group of groupsOf([wrapper([way.at(-1)!])], place)) {
+      const known = groups.get(group.name)
+      const isNew = (name: string) => !known?.options.some((option) => option.name === name)
+      if (known) known.options = [...known.options, ...group.options.filter(({ name }) => isNew(name))]
+      else groups.set(group.name, group)
+    }
+  }
+  return [...groups.values()]
+}
+
+function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined): HH3Model {
+  const node = way.at(-1)!
+  const kinds = new Set(categoriesOf(node, place))
+  const own: Place = {
+    ...place,
+    bearer: ` ${node.name ?? ''}`,
+    world: {
+      ...place.world,
+      model: kinds,
+      taken: new Set([...place.world.taken, ...startingKit(place.tree, node, place)]),
+    },
+  }
+  const parts = [kitOf(own, node), ...(unitWide ? [unitWide] : [])]
+  const fixed = parts.flatMap((part) => part.fixed).filter(({ way }) => !isRuleOnly(own, way.at(-1)!))
+  const groups = [
+    ...parts.flatMap((part) => part.choices).flatMap((choice) => groupsOf(choice, own)),
+    ...looseGroup(
+      parts.flatMap((part) => part.loose),
+      own,
+    ),
+  ]
+  const max = most(node, place.world)
+  const min = least(node, place.world) || (unitWide ? 1 : 0)
+  const points = pointsOf(node, place.world)
+  return {
+    name: spelled(nameOf(node, place.world)),
+    ...(min && { min }),
+    ...(Number.isFinite(max) && { max }),
+    ...(points && { points }),
+    ...shapeOf(place.tree, [node], own.world),
+    ...(fixed.length && { fixedWeapons: fixed.map(({ way }) => wargear(way, own)) }),
+    ...(groups.length && { weaponGroups: reachable(groups) }),
+  }
+}
+
+/** What something else carried from the start asks for is there from the start. */
+function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
+  const given = new Set(groups.map((group) => group.default))
+  return groups.map(({ requiresOption, ...group }) => {
+    if (!requiresOption) return group
+    if (!given.has(requiresOption)) return { ...group, requiresOption }
+    return { ...group, name: `${group.name.replace(` (${requiresOption})`, '')}:` }
+  })
+}
+
+interface Crew {
+  models: HH3Model[]
+  pools: HH3ModelPool[]
+}
+
+/** The size from which on a model may be there: "one, while the unit has five models". */
+function sizeFor(node: Child, world: World): number | undefined {
+  if (isOpen(node, world)) return undefined
+  return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
+}
+
+/** How the number of a model grows with the unit. */
+function growthOf(node: Child, world: World): HH3SizeCap | undefined {
+  const model = spelled(nameOf(node, world))
+  const per = unitCapOf(node, world)?.per
+  if (per) return { model, every: per }
+  const from = sizeFor(node, world)
+  return from ? { model, atLeast: from } : undefined
+}
+
+/** The models of a unit with the bounds that they share. */
+function crewOf(place: Place, found: Models[], unitWide: Kit | undefined): Crew {
+  const { world } = place
+  const nodes = found.map(({ way }) => way.at(-1)!)
+  const growths = new Map(nodes.map((node) => [node.id, growthOf(node, world)]))
+  const there = found.filter(({ way }) => isOpen(way.at(-1)!, world) || growths.get(way.at(-1)!.id))
+  const pools = new Map<string, HH3ModelPool>()
+  const models = there.map((each): HH3Model => {
+    const node = each.way.at(-1)!
+    const growth = growths.get(node.id)
+    const model = modelOf(place, each, unitWide)
+    if (growth) return { ...model, max: growth.atLeast ? 1 : Math.max(1, Math.floor(20 / growth.every!)) }
+    if (each.pool) {
+      const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
+      pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
+      // "At least one, unless another of these is there" is the least number of the pool.
+      const others = nodes.filter((other) => other !== node).map(({ id }) => id)
+      const min = known.min ? least(node, withTaken(world, ...others)) : model.min
+      const { min: _, ...rest } = model
+      const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
+      return { ...rest, ...(min && { min }), ...(max !== undefined && { max }) }
+    }
+    // "At least ten, one less for a sergeant": both together are ten.
+    const partners = there.filter(({ way }) => {
+      const other = way.at(-1)!
+      const beside = withTaken(world, other.id)
+      return (
+        other !== node && (least(node, beside) < least(node, world) || most(node, beside) < most(node, world))
+      )
+    })
+    const names = partners.map(({ way }) => spelled(nameOf(way.at(-1)!, world)))
+    const sizeCaps = [...growths.values()].filter((cap) => cap !== undefined)
+    const isLead =
+      (model.max ?? 0) > 1 && sizeCaps.length && ![...pools.values()].some((pool) => pool.sizeCaps)
+    if (!names.length && !isLead) return model
+    const { min = 0, max } = model
+    pools.set(node.id, {
+      models: [...new Set([model.name, ...names, ...sizeCaps.map((cap) => cap.model)])],
+      ...(min && { min }),
+      ...(names.length && max !== undefined && { max }),
+      ...(sizeCaps.length && { sizeCaps }),
+    })
+    const lowest = Math.min(min, ...partners.map(({ way }) => least(node, withTaken(world, way.at(-1)!.id))))
+    return { ...model, min: lowest }
+  })
+  return { models, pools: [...pools.values()].filter((pool) => pool.models.length > 1 || pool.perModelOf) }
+}
+
+/** The bounds of a group of models: numbers, or one for each model of another kind. */
+function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
+  const [min, max] = [least(group, place.world), most(group, place.world)]
+  const growth = (group.constraints ?? [])
+    .filter(({ type }) => type === 'max')
+    .flatMap(({ id }) => changes(group, id, place.world))
+    .flatMap(({ repeats = [] }) => repeats)
+  const partner = found
+    .find(({ way }) => growth.some(({ childId }) => childId === way.at(-1)!.id))
+    ?.way.at(-1)
+  if (partner) return { models: [], perModelOf: spelled(nameOf(partner, place.world)) }
+  const needed = min || (group.defaultSelectionEntryId ? 1 : 0)
+  return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
+}
+
+/** Of what there is one for every model of another kind, there are no more than of those. */
+function mostOfPartner({ world }: Place, { perModelOf }: HH3ModelPool, nodes: Child[]): number | undefined {
+  const partner = nodes.find((node) => spelled(nameOf(node, world)) === perModelOf)
+  const max = partner && most(partner, world)
+  return max !== undefined && Number.isFinite(max) ? max : undefined
+}
+
+function upgradesOf(place: Place, kit: Kit): HH3Upgrade[] {
+  const groups = kit.choices.flatMap((way) => groupsOf(way, place))
+  const fixed = kit.fixed
+    .filter(({ way }) => !isRuleOnly(place, way.at(-1)!))
+    .map(({ way }): HH3Upgrade => {
+      const weapon = wargear(way, place)
+      return { name: weapon.name, fixed: true, weapon }
+    })
+  const loose = kit.loose.flatMap((way): HH3Upgrade[] => {
+    const gated = gatesOf(way, place)
+    if (!gated) return []
+    const { requires: _, zeroedBy: __, ...gates } = gated
+    const name = itemName(way, place)
+    const weapon = weaponAt(way, name, place)
+    return [{ name, ...priceOf(way, place), ...gates, ...(weapon && { weapon }) }]
+  })
+  const all = [...fixed, ...loose, ...groups.map((group) => ({ name: group.name, group }))]
+  const names = new Map<string, number>()
+  return all.map((upgrade) => {
+    const times = (names.get(upgrade.name) ?? 0) + 1
+    names.set(upgrade.name, times)
+    return times > 1 ? { ...upgrade, name: `${upgrade.name} (${times})` } : upgrade
+  })
+}
+
+function bodyOf(place: Place, node: Node): HH3UnitBody {
+  const found = modelsOf(place.tree, node)
+  const kit = kitOf(place, node)
+  const alone = found.length === 1
+  const { models, pools } = crewOf(place, found, alone ? kit : undefined)
+  const upgrades = alone ? [] : upgradesOf(place, kit)
+  const points = pointsOf(node, place.world)
+  const subUnits = childrenOf(place.tree, node)
+    .filter((child) => child.type === 'unit' && isOpen(child, place.world))
+    .map((child) => subUnitOf(place, child))
+  return {
+    name: spelled(nameOf(node, place.world)),
+    ...(points && { points }),
+    models: models.length || subUnits.length ? models : [unitAsModel(place, node)],
+    ...(pools.length && { modelPools: pools }),
+    ...(subUnits.length && { subUnits }),
+    ...(upgrades.length && { upgrades }),
+  }
+}
+
+/** A unit that has its profile itself. */
+const unitAsModel = (place: Place, node: Node): HH3Model => ({
+  ...modelOf(
+    place,
+    { way: [{ ...node, name: node.name ?? '', group: false, constraints: [], costs: [] }] },
+    undefined,
+  ),
+  min: 1,
+  max: 1,
+})
+
+function subUnitOf(place: Place, node: Child): HH3SubUnit {
+  const [min, max] = [least(node, place.world), most(node, place.world)]
+  const cap = unitCapOf(node, place.world)
+  const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
+  return {
+    ...bodyOf(place, node),
+    ...(min && { min }),
+    ...(Number.isFinite(top) && { max: top }),
+  }
+}
+
+/** Rules that are the faction traits of the Mechanicum. */
+const TRAITS =
+  /^(?:Archimandrite|Cybernetica|Lacrymaerta|Macrotek|Malagra|Myrmidax|Reductor|Bonded (?:Automata|Reductor))$/
+
+/** The army, the pick or the advantage that changes whether a rule is there. */
+function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undefined {
+  const { armies, world, tree } = place
+  const changes = (other: World) => isHidden(info, other) === isThere
+  const warband = { ...world, list: armies.catalogue('blackshields') }
+  const oath = !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
+  if (oath) return { oath: oath[0] }
+  const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
+  if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
+  const legion = place.lists.find((list) => changes({ ...world, list: armies.catalogue(list) }))
+  if (legion) return { primary: legion }
+  const pick = modifiersOf(info)
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .map(({ childId }) => childId)
+    .find((id) => tree.target(id)?.type === 'upgrade' && changes(withTaken(world, id)))
+  const name = pick && spelled(tree.target(pick)?.name ?? '')
+  // An oath has the army choose between these two.
+  if (!name || name === 'Clone' || name === 'Aberrant') return undefined
+  return place.advantages.has(name) ? { advantage: name } : { option: name }
+}
+
+interface Rules {
+  rules: HH3Rule[]
+  conditional: HH3ConditionalRule[]
+}
+
+/** The rules and traits of a unit, those of its models and of what it always has. */
+export function rulesOf(place: Place, node: Node): Rules {
+  const kit = kitOf(place, node)
+  const carriers = [
+    node,
+    ...modelsOf(place.tree, node).map(({ way }) => way.at(-1)!),
+    ...kit.fixed.map(({ way }) => way.at(-1)!).filter((each) => isRuleOnly(place, each)),
+  ]
+  const isOfLegions = ASTARTES.includes(place.home) || place.home === SHARED
+  const rules = new Map<string, HH3Rule>()
+  const conditional: HH3ConditionalRule[] = []
+  for (const info of carriers.flatMap((carrier) => infoOf(place.tree, carrier))) {
+    const isTrait = info.typeName === 'Traits'
+    if (!info.isRule && !isTrait) continue
+    // This trait opens the Legions' common list to an army.
+    if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
+    const name = ruleName(info, place.world)
+    const rule = { name, ...((isTrait || TRAITS.test(name)) && { kind: 'trait' }) }
+    const isThere = !isHidden(info, place.world)
+    if (isThere && !rules.has(name)) rules.set(name, rule)
+    const when = whenOf(info, place, isThere)
+    if (when) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
+  }
+  return { rules: [...rules.values()], conditional }
+}
+
+const sameRule = (a: HH3ConditionalRule, b: HH3ConditionalRule) =>
+  a.name === b.name && JSON.stringify(a.when) === JSON.stringify(b.when)
+
+function causeOf(place: Place, node: Node, links: Node[]): HH3Unit['allegiance'] {
+  const names = [...(node.categoryLinks ?? []), ...links.flatMap((link) => link.categoryLinks ?? [])].map(
+    ({ name }) => name,
+  )
+  const [loyalist, traitor] = ['Loyalist', 'Traitor'].map((cause) => names.includes(cause))
+  if (loyalist !== traitor) return loyalist ? 'loyalist' : 'traitor'
+  const [withTraitor, withLoyalist] = place.armies.causes.map((cause) =>
+    isHidden(node, withArmy(place.world, cause)),
+  )
+  if (withTraitor !== withLoyalist) return withTraitor ? 'loyalist' : 'traitor'
+  return undefined
+}
+
+const ADVANTAGES = new Set(PRIME_ADVANTAGES.map(({ name }) => name))
+
+/** The lists that field the units of a list. */
+const fieldedBy = (list: ListId): readonly ListId[] => {
+  if (list === SHARED) return ASTARTES
+  return LEGIONS.includes(list) ? [list, 'alpha-legion', 'shattered-legions'] : [list]
+}
+
+export function unitOf(
+  sources: Sources,
+  armies: ArmyIds,
+  { list, node, links }: Entry,
+  id: string,
+  tell: (problem: string) => void,
+): HH3Unit {
+  const learnt: HH3ConditionalRule[] = []
+  const base: Place = {
+    tree: sources.tree,
+    world: worldOf(armies.catalogue(list)),
+    home: list,
+    lists: [...new Set(fieldedBy(list))],
+    armies,
+    advantages: ADVANTAGES,
+    kinds: kindsOf(node),
+    tell,
+    learn: (rule) => {
+      if (!learnt.some((known) => sameRule(known, rule))) learnt.push(rule)
+    },
+  }
+  const unit = new Set([
+    ...categoriesOf(node, base),
+    ...links.flatMap(({ id, categoryLinks = [] }) => [
+      id,
+      ...categoryLinks.map(({ targetId = '' }) => targetId),
+    ]),
+  ])
+  const within = new Set([
+    ...unit,
+    ...modelsOf(sources.tree, node).flatMap(({ way }) => {
+      const model = way.at(-1)!
+      const [, ...categories] = categoriesOf({ ...model, linkId: undefined }, base)
+      return least(model, base.world) ? [model.id, ...categories] : categories
+    }),
+  ])
+  const place: Place = { ...base, world: { ...base.world, unit, within } }
+  const taken = new Set(startingKit(sources.tree, node, place))
+  const ready: Place = { ...place, world: { ...place.world, taken } }
+  const limit = (node.constraints ?? [])
+    .filter(({ type, field, scope }) => type === 'max' && field === 'selections' && scope === 'roster')
+    .map(({ value }) => Number(value))
+    .filter((value) => value >= 0)
+  const allegiance = causeOf(ready, node, links)
+  const { name, points, ...body } = swept(bodyOf(ready, node))
+  const { rules, conditional } = rulesOf(ready, node)
+  for (const rule of conditional) base.learn(rule)
+  if (ready.lists.includes('blackshields')) {
+    const types = body.models.map(({ statline, vehicle }) => statline?.Type ?? vehicle?.Type ?? '')
+    for (const rule of oathRules(rules, types)) base.learn(rule)
+  }
+  return {
+    id,
+    name,
+    roles: rolesOf(node, links),
+    ...(allegiance && { allegiance }),
+    ...(limit.length && { maxPerArmy: Math.min(...limit) }),
+    ...(points !== undefined && { points }),
+    ...body,
+    rules: rules.map((rule) => (TRAITS.test(rule.name) ? { ...rule, kind: 'trait' } : rule)),
+    ...(learnt.length && {
+      conditionalRules: learnt.map((rule) => (TRAITS.test(rule.name) ? { ...rule, kind: 'trait' } : rule)),
+    }),
+  }
+}

@@ -1,0 +1,49 @@
+import type { HH3DetachmentDef, HH3Unit } from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import type { Sources } from './catalogues.ts'
+import type { Chart } from './detachments.ts'
+import { spelled } from './names.ts'
+import { isBookkeeping } from './options.ts'
+import type { Entry } from './units.ts'
+import { childrenOf, modifiersOf } from './world.ts'
+
+/** Whether a unit belongs to a category, always or through something it can pick. */
+function belongsTo(sources: Sources, node: Node, id: string, depth = 0): boolean {
+  if (node.id === id || node.linkId === id) return true
+  if ((node.categoryLinks ?? []).some(({ targetId }) => targetId === id)) return true
+  if (modifiersOf(node).some(({ modifier }) => modifier.field === 'category' && modifier.value === id))
+    return true
+  return (
+    depth < 4 &&
+    childrenOf(sources.tree, node).some(
+      (child) => !/^Prime /.test(child.name ?? '') && belongsTo(sources, child, id, depth + 1),
+    )
+  )
+}
+
+/**
+ * Some units open a detachment to their army. They get a role of that name beside their own, since a detachment asks for
+ * roles.
+ */
+export function unlockingRoles(
+  sources: Sources,
+  { detachments, unlocks }: Chart,
+  units: ReadonlyMap<Entry, HH3Unit>,
+): HH3DetachmentDef[] {
+  const roles = new Map<string, Set<string>>()
+  for (const [id, names] of unlocks) {
+    const holders = [...units].filter(([{ node, links }]) =>
+      [node, ...links].some((each) => belongsTo(sources, each, id)),
+    )
+    if (!holders.length) continue
+    const role = spelled(sources.tree.target(id)?.name ?? id)
+    for (const [, unit] of holders) if (!unit.roles.includes(role)) unit.roles.push(role)
+    for (const name of names) roles.set(name, (roles.get(name) ?? new Set()).add(role))
+  }
+  return detachments.map((def) => {
+    const needed = roles.get(def.name)
+    return needed && def.disabledByDefault ? { ...def, requiresRole: [...needed] } : def
+  })
+}
+
+export { isBookkeeping }

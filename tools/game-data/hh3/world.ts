@@ -1,0 +1,225 @@
+import type {
+  Condition,
+  Conditional,
+  Constraint,
+  Modifier,
+  ModifierGroup,
+  Node,
+} from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+
+/** What a catalogue's conditions are asked about: an army, a unit in it, and what that unit has picked. */
+export interface World {
+  /** The root of the army list's catalogue. */
+  list: string
+  /** What the army holds: oaths, provenances, its cause. */
+  army: ReadonlySet<string>
+  /** What the unit and the model at hand hold. */
+  taken: ReadonlySet<string>
+  /** The unit, the model and their categories. */
+  unit: ReadonlySet<string>
+  model: ReadonlySet<string>
+  /** The categories of all models of the unit. */
+  within: ReadonlySet<string>
+  /** The detachment it stands in. */
+  force: string
+  size: number
+}
+
+/** The primary detachment of an ordinary army. */
+export const PRIMARY = '8f12-c30a-6c20-6296'
+
+export const POINTS = '9893-c379-920b-8982'
+
+const EMPTY: ReadonlySet<string> = new Set()
+
+export const worldOf = (list: string, more: Partial<World> = {}): World => ({
+  list,
+  army: EMPTY,
+  taken: EMPTY,
+  unit: EMPTY,
+  model: EMPTY,
+  within: EMPTY,
+  force: PRIMARY,
+  size: 1,
+  ...more,
+})
+
+export const withArmy = (world: World, ...ids: string[]): World => ({
+  ...world,
+  army: new Set([...world.army, ...ids]),
+})
+export const withTaken = (world: World, ...ids: string[]): World => ({
+  ...world,
+  taken: new Set([...world.taken, ...ids]),
+})
+
+const isArmyWide = (scope: string) => scope === 'roster' || scope === 'force' || scope === 'primary-catalogue'
+
+export const conditionsOf = (holder: Conditional): Condition[] => [
+  ...(holder.conditions ?? []),
+  ...(holder.conditionGroups ?? []).flatMap(conditionsOf),
+]
+
+/** How much there is of what a condition counts. */
+function count({ field, scope, childId }: Condition, world: World): number {
+  if (field === 'forces') return [world.force, world.list, 'any'].includes(childId) ? 1 : 0
+  // A points limit: an army large enough for everything.
+  if (field !== 'selections') return field.startsWith('limit') || field === POINTS ? 3000 : 0
+  if (childId === 'any' || childId === 'model') return world.size
+  if (isArmyWide(scope)) return world.army.has(childId) ? 1 : 0
+  if (world.taken.has(childId)) return 1
+  return (scope === 'model' ? world.model : world.within).has(childId) ? 1 : 0
+}
+
+function isKind({ scope, childId }: Condition, { list, force, unit, model }: World): boolean {
+  if (isArmyWide(scope)) return childId === list || childId === force
+  if (scope === 'model') return model.has(childId)
+  return (
+    unit.has(childId) || (scope !== 'unit' && model.has(childId)) || childId === list || childId === force
+  )
+}
+
+function test(condition: Condition, world: World): boolean {
+  const { type, value } = condition
+  if (type === 'instanceOf') return isKind(condition, world)
+  if (type === 'notInstanceOf') return !isKind(condition, world)
+  const held = count(condition, world)
+  if (type === 'atLeast') return held >= value
+  if (type === 'greaterThan') return held > value
+  if (type === 'atMost') return held <= value
+  if (type === 'lessThan') return held < value
+  if (type === 'equalTo') return held === value
+  return type === 'notEqualTo' && held !== value
+}
+
+export function holds(holder: Conditional, world: World): boolean {
+  if (holder.localConditionGroups?.length) return false
+  return (
+    (holder.conditions ?? []).every((condition) => test(condition, world)) &&
+    (holder.conditionGroups ?? []).every((group) => {
+      const parts = [
+        ...(group.conditions ?? []).map((condition) => test(condition, world)),
+        ...(group.conditionGroups ?? []).map((inner) =>
+          inner.type === 'or' ? holds({ conditionGroups: [inner] }, world) : holds(inner, world),
+        ),
+      ]
+      return group.type === 'or' && parts.length ? parts.some(Boolean) : parts.every(Boolean)
+    })
+  )
+}
+
+/** Every modifier of a node with the groups around it, whose conditions hold for it too. */
+export function modifiersOf(
+  node: Node | ModifierGroup,
+  around: Conditional[] = [],
+): { modifier: Modifier; holders: Conditional[] }[] {
+  return [
+    ...(node.modifiers ?? []).map((modifier) => ({ modifier, holders: [...around, modifier] })),
+    ...(node.modifierGroups ?? []).flatMap((group) => modifiersOf(group, [...around, group])),
+  ]
+}
+
+export const changes = (node: Node, field: string, world: World): Modifier[] =>
+  modifiersOf(node)
+    .filter(({ modifier }) => modifier.field === field && !modifier.affects)
+    .filter(({ holders }) => holders.every((holder) => holds(holder, world)))
+    .map(({ modifier }) => modifier)
+
+export function isHidden(node: Node, world: World): boolean {
+  const last = changes(node, 'hidden', world).at(-1)
+  return last ? String(last.value) === 'true' : Boolean(node.hidden)
+}
+
+const timesOf = (modifier: Modifier, world: World): number =>
+  (modifier.repeats ?? []).reduce((times, repeat) => {
+    const parts = count(repeat, world) / repeat.value
+    return times * (repeat.roundUp ? Math.ceil(parts) : Math.floor(parts)) * (repeat.repeats ?? 1)
+  }, 1)
+
+export function amountOf(node: Node, field: string, first: number, world: World): number {
+  let value = first
+  for (const modifier of changes(node, field, world)) {
+    const by = Number(modifier.value)
+    const times = timesOf(modifier, world)
+    if (modifier.type === 'set') value = by
+    if (modifier.type === 'increment') value += by * times
+    if (modifier.type === 'decrement') value -= by * times
+    if (modifier.type === 'multiply') value *= by
+  }
+  return value
+}
+
+/** What a single one of it costs. Its link and what the link leads to can both have a price. */
+export function pointsOf(node: Node, world: World): number {
+  const own = (node.costs ?? []).filter(({ typeId }) => typeId === POINTS)
+  return amountOf(
+    node,
+    POINTS,
+    own.reduce((sum, { value }) => sum + Number(value), 0),
+    world,
+  )
+}
+
+/** Models are also counted over their unit. */
+const isOwn = ({ scope, field }: Constraint, { type }: Node) =>
+  field === 'selections' && (scope === 'parent' || scope === 'self' || (scope === 'unit' && type === 'model'))
+
+const bounds = (node: Node, type: 'min' | 'max', world: World): number[] =>
+  (node.constraints ?? [])
+    .filter((constraint) => constraint.type === type && isOwn(constraint, node))
+    .map((constraint) => amountOf(node, constraint.id, Number(constraint.value), world))
+    .filter((value) => type === 'min' || value >= 0)
+
+/** The bounds of a node under its parent. */
+export const least = (node: Node, world: World): number => Math.max(0, ...bounds(node, 'min', world))
+export const most = (node: Node, world: World): number =>
+  Math.min(Number.POSITIVE_INFINITY, ...bounds(node, 'max', world))
+
+export const isOpen = (node: Node, world: World): boolean => !isHidden(node, world) && most(node, world) > 0
+
+/** Hints of the roster program that stand before or behind a name. */
+const HINT = /^(?:\d+ in \d+ may take)/i
+
+export function nameOf(node: Node, world: World): string {
+  let name = node.name ?? ''
+  for (const { type, value, join = ' ' } of changes(node, 'name', world)) {
+    const text = String(value)
+    if (HINT.test(text)) continue
+    if (type === 'set') name = text
+    if (type === 'append') name += join + text
+    if (type === 'prepend') name = text + join + name
+    if (type === 'replace') name = name.replace(/\bX\b/, text)
+  }
+  return name.replace(/\s+/g, ' ').trim()
+}
+
+export interface Child extends Node {
+  /** A group holds choices; everything else is a thing. */
+  group: boolean
+}
+
+/** What stands below a node, links followed, hidden or not, in printed order. */
+export function childrenOf(tree: Tree, node: Node): Child[] {
+  const links = (node.entryLinks ?? []).flatMap((link): Child[] => {
+    const found = tree.resolve(link)
+    if (!found) return []
+    const name = found.name ?? link.name
+    // A link that bounds what it leads to stands for both: their prices add up.
+    return [
+      {
+        ...found,
+        name,
+        group: link.type === 'selectionEntryGroup',
+        costs: [...(found.costs ?? []), ...(link.costs ?? [])],
+        defaultSelectionEntryId: link.defaultSelectionEntryId ?? found.defaultSelectionEntryId,
+      },
+    ]
+  })
+  const place = ({ sortIndex }: Node) => Number(sortIndex ?? 1e6)
+  return [
+    ...(node.selectionEntries ?? []).map((child) => ({ ...child, group: false })),
+    ...(node.selectionEntryGroups ?? []).map((child) => ({ ...child, group: true })),
+    ...links,
+  ].sort((a, b) => place(a) - place(b))
+}
