@@ -1,1 +1,1 @@
-export { SectionLayout as default } from '@/shell/SectionLayout'
+export { KillTeamLayout as default } from '@/shell/KillTeamLayout'

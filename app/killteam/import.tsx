@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function KillTeamImport() {
-  return <ComingLater title={tr('Import a Roster')} />
-}
+export default parts.killteam.page('ImportScreen')

@@ -7,7 +7,7 @@ import { getFactionData } from '../../src/w40k/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
 const RUNS = 3
-const webDir = fileURLToPath(new URL('../../dist/test', import.meta.url))
+const webDir = fileURLToPath(new URL(`../../dist/${process.env.TEST_BUILD || 'test'}`, import.meta.url))
 
 /** Notes when an event reaches the page and when the frame with its effect is painted. */
 function watchPage() {

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function KillTeamRosters() {
-  return <ComingLater title={tr('Rosters')} />
-}
+export default parts.killteam.page('RostersScreen')

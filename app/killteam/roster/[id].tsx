@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function KillTeamRosterScreen() {
-  return <ComingLater title={tr('Roster')} />
-}
+export default parts.killteam.page('RosterScreen')

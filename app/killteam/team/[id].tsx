@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function KillTeamTeamScreen() {
-  return <ComingLater title={tr('Team')} />
-}
+export default parts.killteam.page('TeamScreen')

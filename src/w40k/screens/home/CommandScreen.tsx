@@ -1,20 +1,17 @@
 import { useRouter } from 'expo-router'
-import { Fragment, useState } from 'react'
-import { View } from 'react-native'
+import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
-import { GAME_SYSTEMS, hh3Visible, lastSystem, offeredSystem } from '@/prefs/gameSystems'
+import { hh3Visible, lastSystem } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, themedSheet } from '@/theme/tokens'
+import { themedSheet } from '@/theme/tokens'
 import { useFactionArt } from '@/ui/factionArt'
 import { HQBrandRow } from '@/ui/home/BrandRow'
-import { useEnterSystem } from '@/ui/home/enterSystem'
-import { SystemCard } from '@/ui/home/SystemCard'
-import { SystemPicker, systemArt, useSystemTints } from '@/ui/home/SystemPicker'
+import { SystemPicker } from '@/ui/home/SystemPicker'
+import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import { ICON_CREDIT } from '@/ui/Icon'
-import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -68,32 +65,9 @@ function GameSystems() {
   const { faction } = useFactionTheme()
   const activeFactionId = useRosters((state) => state.activeRoster?.factionId)
   const forceArt = useFactionArt(activeFactionId ?? faction.id).image
-  const enter = useEnterSystem({ atHQ: true })
-  const tintsOf = useSystemTints()
-  const offered = GAME_SYSTEMS.filter((system) => offeredSystem(system.id))
-  const current = offered.filter((system) => system.edition === edition)
-  const others = offered.filter((system) => system.edition !== edition)
-  return (
-    <Panel accent padded={false} title={tr('Game System')}>
-      {[...current, ...others].map((system, index) => (
-        <Fragment key={system.id}>
-          {index > 0 ? <View style={styles.divider} /> : null}
-          <SystemCard
-            title={tr(system.title)}
-            sub={tr(system.sub)}
-            image={systemArt(system.id) ?? (current.includes(system) ? forceArt : undefined)}
-            {...tintsOf(system)}
-            {...(current.includes(system)
-              ? { chip: tr('ACTIVE'), chipDot: true }
-              : { onPress: () => enter(system.id) })}
-          />
-        </Fragment>
-      ))}
-    </Panel>
-  )
+  return <SystemsPanel atHQ art={forceArt} isCurrent={(system) => system.edition === edition} />
 }
 
 const styles = themedSheet(() => ({
-  divider: { height: 1, backgroundColor: Palette.lineStrong },
   foot: { textAlign: 'center' },
 }))

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { button, PHONE, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+test('from the HQ a player opens Kill Team, finds a team by an operative, and reads its datacard', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  await seed(SETTLED)
+  await open()
+  await button(page, 'Switch to Kill Team').click()
+  await page.waitForURL(/\/killteam$/)
+  await page.getByRole('tab', { name: 'Rosters' }).click()
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.fill('  SAPPER ')
+  await page.getByText('Showing 3 of 48').waitFor()
+  expect(await page.getByRole('button', { name: /datacard/ }).allTextContents()).toEqual([
+    expect.stringContaining('Death Korps'),
+    expect.stringContaining('Inquisitorial Agents'),
+    expect.stringContaining('Brood Brothers'),
+  ])
+  await shot('killteam/search')
+  await field.fill(' Xyz ')
+  await page.getByText('No kill team or operative matches “Xyz”.').waitFor()
+  await field.fill('angels')
+  await page.getByRole('button', { name: /^Angels of Death/ }).click()
+  await page.getByText('Operatives', { exact: true }).first().waitFor()
+  await shot('killteam/team')
+  await page.getByRole('button', { name: /^Space Marine Captain/ }).click()
+  await page.getByText('Plasma pistol (supercharge)').waitFor()
+  // Two entries of one rule share a row of the glossary.
+  await page.getByText('Range 8"', { exact: true }).last().waitFor()
+  await shot('killteam/operative')
+  await button(page, 'Back').last().click()
+  await page.getByText('Composition').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('an address that names nothing says so, and its back button leads home', async () => {
+  const { page, seed, open, errors } = await product.device()
+  await seed(SETTLED)
+  await open('/killteam/operative?team=kommandos&op=constructor')
+  await page.getByText('This operative is not in Quorvel’s list.').waitFor()
+  await open('/killteam/team/constructor')
+  await page.getByText('This kill team is not in Quorvel’s list.').waitFor()
+  await button(page, 'Back').click()
+  await page.waitForURL(/\/killteam$/)
+  expect(errors).toEqual([])
+})
+
+test.each([
+  ['phone', PHONE, 'dark'],
+  ['tablet', TABLET, 'light'],
+])('the rules page unfolds with the largest text: %s', async (size, viewport, mode) => {
+  const { page, seed, open, shot, errors } = await product.device(viewport)
+  await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
+  await open('/killteam/rules')
+  await page.getByText('A battle is 4 turning points. Each player starts with 2CP.').waitFor()
+  expect(await page.getByText('Kill Grades').count()).toBe(0)
+  for (const name of ['The Turning Point', 'Scoring', 'Weapon Rules', 'Actions'])
+    await button(page, name).click()
+  await page.getByText('Kill Grades').waitFor()
+  await shot(`killteam/rules-${size}`)
+  const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+  expect(wide).toBeLessThanOrEqual(0)
+  expect(errors).toEqual([])
+})

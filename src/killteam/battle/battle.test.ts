@@ -1,0 +1,170 @@
+import { expect, test } from 'vitest'
+import { ktTeamRules } from '../data/rules'
+import { ktTeam } from '../data/teams'
+import { addOperative, newRoster, pickOption } from '../lists/roster'
+import { testBattle } from '../testing'
+import {
+  activate,
+  allExpended,
+  changeWounds,
+  endActivation,
+  firefightDone,
+  setEnemyStart,
+  setOrder,
+  theyActivated,
+  toggleCounteract,
+  toggleOut,
+  undoTheyActivated,
+} from './firefight'
+import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
+import { reach } from './moments'
+import { rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
+import { changeCp, gameOf, scoredNow, scores, scoreTurningPoint } from './scoring'
+import { startBattle } from './startBattle'
+import { endTurningPoint, startFirefight } from './steps'
+
+const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
+
+test('the initiative brings points and, to the other side, a card; chosen anew, both move', () => {
+  const ours = setInitiative(testBattle(2), 'us')
+  expect([cpOf(ours), ours.cards?.them]).toEqual([[3, 3], ['reroll']])
+  const theirs = setInitiative(ours, 'them')
+  expect([cpOf(theirs), theirs.cards?.us, theirs.cards?.them]).toEqual([[3, 3], ['reroll'], []])
+
+  const second = endTurningPoint(ours)
+  expect(cpOf(setInitiative(second, 'us'))).toEqual([4, 5])
+  const lost = setRollOff(setInitiative(second, 'us'), 'them')
+  expect([cpOf(lost), lost.initiative, lost.cards?.us]).toEqual([[5, 4], 'them', ['mod2']])
+  expect(cpOf(setInitiative(changeCp(setInitiative(second, 'us'), 'us', -3), 'them'))).toEqual([2, 4])
+})
+
+test('a card is played from the hand and can be taken back in the same turning point only', () => {
+  const won = setRollOff(endTurningPoint(setInitiative(testBattle(1), 'them')), 'them')
+  expect(won.cards?.us).toEqual(['reroll', 'mod2'])
+  const played = playCard(won, 'us', 'reroll')
+  expect([played.cards?.us, played.cardsPlayed?.us]).toEqual([['mod2'], ['reroll']])
+  expect(playCard(played, 'us', 'reroll')).toBe(played)
+  expect(unplayCard(played, 'us', 'reroll').cards?.us).toEqual(['mod2', 'reroll'])
+  const later = endTurningPoint(played)
+  expect(unplayCard(later, 'us', 'reroll')).toBe(later)
+})
+
+test('activations pass between the sides until nobody is left', () => {
+  let battle = startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us'))
+  battle = endActivation(activate(battle, 'op0'))
+  expect(battle.turn).toBe('them')
+  battle = theyActivated(battle)
+  expect([battle.turn, theyActivated(battle).theirActivations]).toEqual(['us', 1])
+  expect(undoTheyActivated(battle)).toMatchObject({ turn: 'them', theirActivations: 0 })
+  battle = endActivation(activate(battle, 'op1'))
+  expect([battle.turn, firefightDone(battle)]).toEqual([undefined, true])
+})
+
+test('who is expended and on Engage counteracts while only the enemy has somebody left', () => {
+  const spent = { expended: true, order: 'engage' } as const
+  const battle = testBattle(2, { enemyStart: 1 })
+  const both = { ...battle, ops: battle.ops.map((op) => ({ ...op, ...spent })) }
+  expect(allExpended(both)).toBe(true)
+  const once = toggleCounteract(both, 'op0')
+  expect(once.ops[0]!.counteracted).toBe(true)
+  expect(toggleCounteract(theyActivated(once), 'op1').ops[1]!.counteracted).toBe(false)
+  expect(toggleCounteract(setOrder(both, 'op1', 'conceal'), 'op1').ops[1]!.counteracted).toBe(false)
+  expect(toggleCounteract(theyActivated(once), 'op0').ops[0]!.counteracted).toBe(false)
+})
+
+test('without wounds an operative is out, and comes back with one', () => {
+  const fallen = changeWounds(changeWounds(testBattle(1), 'op0', -4), 'op0', -5)
+  expect(fallen.ops[0]).toMatchObject({ wounds: 0, out: true })
+  expect(toggleOut(fallen, 'op0').ops[0]).toMatchObject({ wounds: 1, out: false })
+  expect(setEnemyStart(testBattle(9, { enemyDown: 5 }), 3)).toMatchObject({ enemyStart: 3, enemyDown: 3 })
+})
+
+test('kill grades count themselves; the end adds the higher one and half of the primary op', () => {
+  const battle = testBattle(10, { enemyDown: 6 })
+  const halved = { ...battle, ops: battle.ops.map((op, at) => ({ ...op, out: at < 5 })) }
+  expect(scores(halved)).toMatchObject({ us: { grade: 3, kill: 3 }, them: { grade: 2, kill: 2 } })
+  expect(scores(halved, true).us.kill).toBe(4)
+
+  const best = testBattle(5, { enemyDown: 5, us: { cp: 0, crit: 6, tac: 6, primary: 'crit' } })
+  expect([scores(best).us.total, scores(best, true).us.total]).toEqual([17, 21])
+  expect(gameOf(best, 'now')).toMatchObject({
+    id: 'battle-1',
+    us: 21,
+    them: 0,
+    result: 'win',
+    split: { us: [6, 6, 6, 3] },
+  })
+})
+
+test('a turning point is scored once, and shows what was scored', () => {
+  const first = scoreTurningPoint(testBattle(1), { us: [3, 1], them: [0, 2] })
+  const again = scoreTurningPoint(first, { us: [4, 1], them: [0, 2] })
+  const second = scoreTurningPoint({ ...again, tp: 2 }, { us: [5, 0], them: [0, 0] })
+  expect([second.us, second.them]).toMatchObject([
+    { crit: 6, tac: 1 },
+    { crit: 0, tac: 2 },
+  ])
+  expect([scoredNow(second).us, scoredNow({ ...second, tp: 3 }).us]).toEqual([
+    [5, 0],
+    [0, 0],
+  ])
+})
+
+test('the re-roll is used as often as there are points, any other ploy once', () => {
+  const rich = testBattle(1, { us: { cp: 3, crit: 0, tac: 0 } })
+  const REROLL = 'Command Re-roll'
+  const three = [1, 2, 3, 4].reduce((battle) => usePloy(battle, REROLL), rich)
+  expect([three.us.cp, rerollCount(three), rerollCount({ ...three, tp: 2 })]).toEqual([0, 3, 0])
+  expect(unusePloy(three, REROLL).us.cp).toBe(1)
+  const once = usePloy(rich, 'Rush')
+  expect(usePloy(once, 'Rush')).toBe(once)
+  expect(unusePloy(once, 'Rush').us.cp).toBe(3)
+  expect(usePloy(endTurningPoint(once), 'Rush').us.cp).toBe(1)
+})
+
+test('what is used for a turning point is free in the next one, what is used for the battle is not', () => {
+  const marked = toggleSpent(toggleSpent(testBattle(1), 'a', 'tp'), 'b', 'battle')
+  expect([spentNow(marked), spentNow({ ...marked, tp: 2 })]).toEqual([
+    { a: 'tp', b: 'battle' },
+    { b: 'battle' },
+  ])
+  expect(spentNow(toggleSpent(marked, 'b', 'battle'))).toEqual({ a: 'tp' })
+})
+
+const korps = ktTeam('death-korps')!
+
+test('a moment comes up once a turning point, also for two operatives of one datacard, and never by hand', () => {
+  const trooper = korps.operatives.find(({ name }) => name.endsWith('Trooper'))!
+  let roster = newRoster('a', korps, 'Siege', '')
+  for (const uid of ['x', 'y']) roster = addOperative(roster, trooper, uid)
+  const plan = { id: 'b', startedAt: '', opponent: 'Ann', enemyStart: 10, rules: ktTeamRules(korps.id) }
+  const battle = startBattle(roster, korps, plan)
+  const first = reach(activate(battle, 'x'), 'activation', trooper.id)
+  expect(first.reminders?.length).toBeGreaterThan(0)
+  expect(reach(activate(first.battle, 'y'), 'activation', trooper.id).reminders).toBeUndefined()
+  expect(reach(endTurningPoint(first.battle), 'activation', trooper.id).reminders).toBeDefined()
+  const manual = startBattle(roster, korps, { ...plan, tracking: 'manual' })
+  expect([manual.step, reach(manual, 'activation', trooper.id).reminders]).toEqual([undefined, undefined])
+})
+
+test('a battle takes along what the roster carries', () => {
+  const gunner = korps.operatives.find(({ name }) => name.endsWith('Gunner'))!
+  const { id, options } = gunner.choices![0]!
+  const roster = pickOption(
+    addOperative(newRoster('a', korps, 'Siege', ''), gunner, 'g'),
+    'g',
+    id,
+    options[1]!.id,
+  )
+  const battle = startBattle({ ...roster, ops: [...roster.ops, { uid: 'z', opId: 'unknown' }] }, korps, {
+    id: 'b',
+    startedAt: '',
+    opponent: 'Ann',
+    enemyStart: 0,
+  })
+  expect(battle).toMatchObject({ tp: 1, step: 'setup', enemyStart: 1, us: { cp: 2 }, them: { cp: 2 } })
+  expect(battle.ops.map(({ uid, picks }) => [uid, picks?.[id]])).toEqual([
+    ['a-0', undefined],
+    ['g', options[1]!.id],
+  ])
+})

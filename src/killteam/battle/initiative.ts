@@ -1,0 +1,86 @@
+import { cpGain } from '../data/game'
+import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
+
+/** The strategy phase: who begins, the ready step, and the cards of who does not. */
+
+export const otherSide = (side: KTSideName): KTSideName => (side === 'us' ? 'them' : 'us')
+
+const NO_HANDS: KTHands = { us: [], them: [] }
+
+function without(cards: readonly KTCard[], card: KTCard): KTCard[] {
+  const at = cards.indexOf(card)
+  return cards.filter((_, place) => place !== at)
+}
+
+/** The last card dealt in a turning point takes the place of the one before. */
+function dealCard(battle: KTBattle, card: KTCard, to: KTSideName): KTBattle {
+  const { tp, cards } = battle
+  const { us, them, dealt } = cards ?? NO_DEAL
+  const hands: KTHands = { us, them }
+  if (dealt?.tp === tp) hands[dealt.to] = without(hands[dealt.to], dealt.card)
+  hands[to] = [...hands[to], card]
+  return { ...battle, cards: { ...hands, dealt: { tp, card, to } } }
+}
+
+const NO_DEAL: NonNullable<KTBattle['cards']> = NO_HANDS
+
+/** Readies everybody. Chosen again, the command points of this turning point move instead of growing. */
+export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
+  const { tp } = battle
+  const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0 }
+  const gain = { us: cpGain(tp, side === 'us'), them: cpGain(tp, side === 'them') }
+  const refreshed = (name: KTSideName) => ({
+    ...battle[name],
+    cp: Math.max(0, battle[name].cp - before[name]) + gain[name],
+  })
+  const next: KTBattle = {
+    ...battle,
+    initiative: side,
+    ready: { tp, ...gain },
+    us: refreshed('us'),
+    them: refreshed('them'),
+    ops: battle.ops.map((op) =>
+      op.expended || op.counteracted ? { ...op, expended: false, counteracted: false } : op,
+    ),
+  }
+  return tp === 1 ? dealCard(next, 'reroll', otherSide(side)) : next
+}
+
+const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
+  [2, 'mod2'],
+  [3, 'mod3'],
+])
+
+/** The winner takes the initiative, the loser a card. */
+export function setRollOff(battle: KTBattle, winner: KTSideName): KTBattle {
+  const next = setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)
+  const card = CARD_FOR_TP.get(battle.tp)
+  return card ? dealCard(next, card, otherSide(winner)) : next
+}
+
+export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTHands =>
+  cardsPlayed?.tp === tp ? cardsPlayed : NO_HANDS
+
+export function playCard(battle: KTBattle, side: KTSideName, card: KTCard): KTBattle {
+  const { tp, cards } = battle
+  if (!cards?.[side].includes(card)) return battle
+  const { us, them } = cardsPlayedNow(battle)
+  const played = { tp, us, them }
+  return {
+    ...battle,
+    cards: { ...cards, [side]: without(cards[side], card) },
+    cardsPlayed: { ...played, [side]: [...played[side], card] },
+  }
+}
+
+export function unplayCard(battle: KTBattle, side: KTSideName, card: KTCard): KTBattle {
+  const { tp, cards = NO_DEAL } = battle
+  const { us, them } = cardsPlayedNow(battle)
+  const played = { tp, us, them }
+  if (!played[side].includes(card)) return battle
+  return {
+    ...battle,
+    cards: { ...cards, [side]: [...cards[side], card] },
+    cardsPlayed: { ...played, [side]: without(played[side], card) },
+  }
+}

@@ -1,0 +1,63 @@
+import { remember } from '@/basics/remember'
+import { wasSeen, withSeen } from '@/battle/seenMoments'
+import { trk } from '@/i18n/tr'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { ktRulesData, ktTeamRules } from '../data/rules'
+import { ktTeam } from '../data/teams'
+import type { KTBattle } from '../lists/records'
+import { type KTMoment, type KTReminder, type KTReminderContext, remindersAt } from './reminders'
+import { ploysUsed, spentNow } from './ruleState'
+
+/** The moments that a battle passes through, with the titles of their reminders. */
+export const MOMENT_TITLES = {
+  setup: trk('Before the Battle'),
+  initiative: trk('Initiative'),
+  ready: trk('Ready Step'),
+  gambits: trk('Gambits'),
+  'firefight-start': trk('Start of the Firefight Phase'),
+  activation: trk('Activation'),
+  enemy: trk('Their Activation'),
+  counteract: trk('Counteract'),
+  incapacitated: trk('Incapacitated'),
+  'firefight-end': trk('End of the Firefight Phase'),
+  'tp-end': trk('End of the Turning Point'),
+} satisfies Partial<Record<KTMoment, string>>
+
+export type BattleMoment = keyof typeof MOMENT_TITLES
+
+const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => {
+  const team = ktTeam(battle.teamId)
+  return (
+    team && {
+      team,
+      rules: ktTeamRules(team.id),
+      standing: battle.ops.filter(({ out }) => !out),
+      equipment: battle.equipment,
+      universal: ktRulesData().universal,
+      spent: spentNow(battle),
+      ploysUsed: ploysUsed(battle),
+      choices: battle.choices ?? {},
+    }
+  )
+})
+
+/** What comes into play at a moment of the battle; with a datacard's id, of the datacards only that one's. */
+export function remindersNow(battle: KTBattle, moment: BattleMoment, opId?: string): KTReminder[] {
+  const context = contextOf(battle)
+  return context ? remindersAt(moment, context, opId) : []
+}
+
+export interface ReachedMoment {
+  battle: KTBattle
+  /** What comes up by itself; nothing when it has before, or when the battle is tracked by hand. */
+  reminders?: KTReminder[]
+}
+
+/** The battle once it has reached a moment, and the reminders that this brings up. */
+export function reach(battle: KTBattle, moment: BattleMoment, opId?: string): ReachedMoment {
+  const key = opId === undefined ? moment : `${moment}:${opId}`
+  if (isManualTracking(battle) || wasSeen(battle.seen, battle.tp, key)) return { battle }
+  const reminders = remindersNow(battle, moment, opId)
+  if (!reminders.length) return { battle }
+  return { battle: { ...battle, seen: withSeen(battle.seen, battle.tp, key) }, reminders }
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { KTOperative, KTRule, KTTeam, KTTeamRules } from '../data/records'
+import { ktRulesData, ktTeamRules } from '../data/rules'
+import { ktTeams } from '../data/teams'
+import { KT_MOMENTS, type KTMoment, type KTReminderContext, remindersAt, stillOpen } from './reminders'
+
+const rule = (name: string, ...when: KTRule['when']): KTRule => ({ name, when, line: `${name}.` })
+const card = (id: string, abilities: string[], actions: string[] = []) =>
+  ({ id, abilities, actions: actions.map((name) => ({ name })) }) as unknown as KTOperative
+const tactics = { ...rule('Tactics', 'select'), options: ['Hardy', 'Mobile'].map((name) => rule(name)) }
+const rules: KTTeamRules = {
+  archetypes: [],
+  rules: [tactics, { ...rule('Oath', 'gambit'), limit: 'tp' }],
+  strategy: [rule('Rush', 'always')],
+  firefight: [rule('Duck', 'enemy'), rule('Dive', 'activation')],
+  equipment: [rule('Rope', 'activation')],
+  abilities: {
+    Hardy: rule('Hardy', 'enemy'),
+    Mobile: rule('Mobile', 'activation'),
+    Calm: rule('Hardy', 'enemy'),
+  },
+  actions: { Heal: { ...rule('Heal', 'always'), ap: 1 } },
+}
+const context: KTReminderContext = {
+  team: { operatives: [card('a', ['Hardy', 'Mobile'], ['Heal']), card('b', ['Calm'])] } as unknown as KTTeam,
+  rules,
+  standing: [
+    { opId: 'a', name: 'Ann' },
+    { opId: 'b', name: 'Bob' },
+  ],
+  equipment: ['Mines'],
+  universal: { firefight: [rule('Command Re-roll', 'attack')], equipment: [rule('Mines', 'enemy')] },
+  spent: {},
+  ploysUsed: [],
+  choices: {},
+}
+const at = (moment: KTMoment, change: Partial<KTReminderContext> = {}, opId?: string) =>
+  remindersAt(moment, { ...context, ...change }, opId).map(({ key }) => key)
+
+test('each moment brings up its rules, ploys, equipment and what the standing operatives have', () => {
+  expect(at('setup')).toEqual(['faction:Tactics'])
+  expect(at('gambits')).toEqual(['faction:Oath', 'strategy:Rush'])
+  expect(at('activation', { ploysUsed: ['Rush'] })).toEqual([
+    'strategy:Rush',
+    'ability:Mobile',
+    'action:Heal',
+  ])
+  expect(at('enemy')).toEqual([
+    'firefight:Duck',
+    'universal:Command Re-roll',
+    'equipment:Mines',
+    'ability:Hardy',
+  ])
+  expect(at('activation', { equipment: ['Rope'] }, 'b')).toEqual(['equipment:Rope'])
+  expect(at('setup', { rules: undefined })).toEqual([])
+})
+
+test('one row names everybody with the rule, without those who fell or whose option was not picked', () => {
+  const who = (change: Partial<KTReminderContext> = {}) =>
+    remindersAt('enemy', { ...context, ...change }).find(({ name }) => name === 'Hardy')?.who
+  expect(who()).toEqual(['Ann', 'Bob'])
+  expect(who({ standing: context.standing.slice(1) })).toEqual(['Bob'])
+  expect(who({ choices: { Tactics: ['Mobile'] } })).toEqual(['Bob'])
+})
+
+test('used rules and ploys are no longer open; a mark alone uses up no ploy', () => {
+  const open = (change: Partial<KTReminderContext>) =>
+    stillOpen(remindersAt('gambits', { ...context, ...change })).map(({ name }) => name)
+  expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush'])
+  expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath'])
+})
+
+test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s', (_, team) => {
+  const own = ktTeamRules(team.id)!
+  const battle: KTReminderContext = {
+    ...context,
+    team,
+    rules: own,
+    standing: team.operatives.map(({ id, name }) => ({ opId: id, name })),
+    equipment: team.equipment,
+    universal: ktRulesData().universal,
+  }
+  const shown = (Object.keys(KT_MOMENTS) as KTMoment[]).flatMap((moment) => remindersAt(moment, battle))
+  const names = (source: string) =>
+    new Set(shown.filter((row) => row.source === source).map(({ name }) => name))
+  const named = (list: readonly KTRule[]) => list.filter(({ when }) => when.join() !== 'always')
+  expect(names('strategy')).toEqual(new Set(own.strategy.map(({ name }) => name)))
+  expect(names('ability')).toEqual(new Set(named(Object.values(own.abilities)).map(({ name }) => name)))
+  expect(names('action')).toEqual(new Set(Object.values(own.actions).map(({ name }) => name)))
+  expect(names('equipment')).toEqual(new Set(named(own.equipment).map(({ name }) => name)))
+  expect(remindersAt('enemy', battle).length).toBeGreaterThan(1)
+})

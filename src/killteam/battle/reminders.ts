@@ -1,0 +1,144 @@
+import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/records'
+import { COMMAND_REROLL, type KTChoices, PLOY_COST, ruleNamed, unpickedOptions } from '../data/rules'
+import { ktOperative } from '../data/teams'
+
+/** The moments of a battle at which a team's rules are brought up, and the tags that each of them wakes. */
+export const KT_MOMENTS = {
+  setup: ['select', 'setup'],
+  initiative: ['tp-start', 'initiative'],
+  ready: ['ready'],
+  gambits: ['gambit'],
+  'firefight-start': ['firefight-start'],
+  activation: ['activation', 'shoot', 'fight', 'attack', 'action', 'activation-end'],
+  enemy: ['enemy', 'defend'],
+  counteract: ['counteract'],
+  incapacitated: ['incapacitated'],
+  'firefight-end': ['firefight-end'],
+  'tp-end': ['tp-end'],
+  'battle-end': ['battle-end'],
+} satisfies Record<string, KTTag[]>
+
+export type KTMoment = keyof typeof KT_MOMENTS
+
+export interface KTReminderContext {
+  team: KTTeam
+  rules?: KTTeamRules
+  /** Our operatives in play, with their names in the battle. */
+  standing: readonly { opId: string; name: string }[]
+  equipment: readonly string[]
+  universal: { firefight: readonly KTRule[]; equipment: readonly KTRule[] }
+  /** Used up, by the keys of the reminders. */
+  spent: Readonly<Record<string, 'tp' | 'battle'>>
+  /** In this turning point. */
+  ploysUsed: readonly string[]
+  choices: KTChoices
+}
+
+export type KTReminderSource =
+  'faction' | 'strategy' | 'firefight' | 'universal' | 'equipment' | 'ability' | 'action'
+
+export interface KTReminder {
+  /** Under it a battle notes that the rule was used. */
+  key: string
+  name: string
+  line: string
+  more?: string
+  source: KTReminderSource
+  limit?: 'tp' | 'battle'
+  spent?: true
+  ap?: number
+  options?: KTRuleOption[]
+  /** Of a ploy, in command points. */
+  cost?: number
+  /** A strategy ploy of this turning point, shown while operatives are activated. */
+  inEffect?: true
+  /** The standing operatives that have the ability or action. */
+  who?: string[]
+}
+
+export function reminderOf(
+  source: KTReminderSource,
+  { name, line, more, limit, ap, options }: KTRule,
+  { spent }: Pick<KTReminderContext, 'spent'>,
+  extra: Partial<KTReminder> = {},
+): KTReminder {
+  const key = `${source}:${name}`
+  return {
+    key,
+    name,
+    line,
+    ...(more && { more }),
+    source,
+    ...(limit && { limit }),
+    ...(ap !== undefined && { ap }),
+    ...(options && { options }),
+    ...(Object.hasOwn(spent, key) && { spent: true }),
+    ...extra,
+  }
+}
+
+/** What comes up at a moment; with an operative's id, of the datacards only that one's. */
+export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?: string): KTReminder[] {
+  const { team, rules, universal, ploysUsed } = context
+  if (!rules) return []
+  const tags: readonly KTTag[] = KT_MOMENTS[moment]
+  const hits = ({ when }: KTRule) => when.some((tag) => tags.includes(tag))
+  const rows = (source: KTReminderSource, found: readonly KTRule[], extra?: Partial<KTReminder>) =>
+    found.map((rule) => reminderOf(source, rule, context, extra))
+  const ploys = (source: KTReminderSource, found: readonly KTRule[]) =>
+    found.map((ploy) =>
+      // A ploy is used up when it was paid for, whatever was marked.
+      reminderOf(source, ploy, context, {
+        cost: PLOY_COST,
+        spent: ploysUsed.includes(ploy.name) ? true : undefined,
+      }),
+    )
+
+  const unpicked = unpickedOptions(rules, context.choices)
+  const standing = context.standing.filter((each) => opId === undefined || each.opId === opId)
+  /** One row for a rule, whoever of the standing operatives has it. */
+  function onCards(source: 'ability' | 'action'): KTReminder[] {
+    const groups = new Map<string, { rule: KTRule; who: Set<string> }>()
+    for (const { opId: id, name: bearer } of standing) {
+      const card = ktOperative(team, id)
+      const names = source === 'ability' ? card?.abilities : card?.actions?.map(({ name }) => name)
+      for (const name of names ?? []) {
+        const rule = ruleNamed(source === 'ability' ? rules!.abilities : rules!.actions, name)
+        if (!rule || unpicked.has(name) || (source === 'ability' && !hits(rule))) continue
+        const group = groups.get(rule.name) ?? { rule, who: new Set() }
+        groups.set(rule.name, group)
+        group.who.add(bearer)
+      }
+    }
+    return [...groups.values()].map(({ rule, who }) => reminderOf(source, rule, context, { who: [...who] }))
+  }
+
+  const activation = moment === 'activation'
+  const carried = [...rules.equipment, ...universal.equipment].filter(({ name }) =>
+    context.equipment.includes(name),
+  )
+  return [
+    ...rows('faction', rules.rules.filter(hits)),
+    ...(moment === 'gambits' ? ploys('strategy', rules.strategy) : []),
+    ...(activation
+      ? rows(
+          'strategy',
+          rules.strategy.filter(({ name }) => ploysUsed.includes(name)),
+          { inEffect: true },
+        )
+      : ploys('firefight', rules.firefight.filter(hits))),
+    ...(moment === 'enemy'
+      ? rows(
+          'universal',
+          universal.firefight.filter(({ name }) => name === COMMAND_REROLL),
+          { cost: PLOY_COST },
+        )
+      : []),
+    ...rows('equipment', carried.filter(hits)),
+    ...onCards('ability'),
+    ...(activation ? onCards('action') : []),
+  ]
+}
+
+export const stillOpen = (reminders: readonly KTReminder[]): KTReminder[] =>
+  reminders.filter(({ spent }) => !spent)

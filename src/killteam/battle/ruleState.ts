@@ -1,0 +1,68 @@
+import { ownValue } from '@/basics/ownValue'
+import { COMMAND_REROLL, PLOY_COST } from '../data/rules'
+import type { KTBattle } from '../lists/records'
+
+/** Which ploys and rules are used, which options are picked, and what the team counts. */
+
+const ploysNow = ({ tp, ploys }: KTBattle) => (ploys?.tp === tp ? ploys : { tp, used: [], rerolls: 0 })
+
+export const ploysUsed = (battle: KTBattle): readonly string[] => ploysNow(battle).used
+
+export const rerollCount = (battle: KTBattle): number => ploysNow(battle).rerolls
+
+const withCp = (battle: KTBattle, by: number) => ({ ...battle.us, cp: battle.us.cp + by })
+
+/** Once a turning point, but for the re-roll. Without the points nothing happens. */
+export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBattle {
+  const now = ploysNow(battle)
+  const again = name === COMMAND_REROLL
+  if (battle.us.cp < cost || (!again && now.used.includes(name))) return battle
+  return {
+    ...battle,
+    us: withCp(battle, -cost),
+    ploys: again ? { ...now, rerolls: now.rerolls + 1 } : { ...now, used: [...now.used, name] },
+    log: [...battle.log, { tp: battle.tp, text: `${name} (${cost}CP)` }],
+  }
+}
+
+export function unusePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBattle {
+  const now = ploysNow(battle)
+  const again = name === COMMAND_REROLL
+  if (again ? now.rerolls < 1 : !now.used.includes(name)) return battle
+  return {
+    ...battle,
+    us: withCp(battle, cost),
+    ploys: again
+      ? { ...now, rerolls: now.rerolls - 1 }
+      : { ...now, used: now.used.filter((used) => used !== name) },
+  }
+}
+
+/** The rules that are used up now, by the keys of their reminders. */
+export const spentNow = ({ tp, spent = {} }: KTBattle): Record<string, 'tp' | 'battle'> =>
+  Object.fromEntries(
+    Object.entries(spent)
+      .filter(([, until]) => until === 'battle' || until === tp)
+      .map(([key, until]) => [key, until === 'battle' ? until : 'tp']),
+  )
+
+export function toggleSpent(battle: KTBattle, key: string, limit: 'tp' | 'battle'): KTBattle {
+  const { [key]: until, ...others } = battle.spent ?? {}
+  const isSpent = until === 'battle' || until === battle.tp
+  return {
+    ...battle,
+    spent: isSpent ? others : { ...others, [key]: limit === 'battle' ? limit : battle.tp },
+  }
+}
+
+export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBattle => ({
+  ...battle,
+  choices: { ...battle.choices, [rule]: names },
+})
+
+export const poolValue = ({ pools }: KTBattle, name: string): number => ownValue(pools, name) ?? 0
+
+export const changePool = (battle: KTBattle, name: string, by: number): KTBattle => ({
+  ...battle,
+  pools: { ...battle.pools, [name]: Math.max(0, poolValue(battle, name) + by) },
+})

@@ -1,0 +1,112 @@
+import { withFields } from '@/basics/fields'
+import { capOp, killGrade, killOpVp, primaryBonus } from '../data/game'
+import type { KTOperative, KTTeamRules } from '../data/records'
+import { ktTeamRules, ruleNamed } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
+import { resultOf } from '../lists/games'
+import type {
+  KTBattle,
+  KTBattleOp,
+  KTGameRecord,
+  KTOpId,
+  KTScorePair,
+  KTSideName,
+  KTSplit,
+} from '../lists/records'
+
+export interface KTSideScore {
+  crit: number
+  tac: number
+  kill: number
+  grade: number
+  /** Half of the primary op once more, at the end. */
+  bonus: number
+  total: number
+}
+
+/** Whether an operative's fall brings the enemy anything. */
+function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undefined): boolean {
+  if (!op || !rules) return true
+  const byAbility = op.abilities?.some((name) => ruleNamed(rules.abilities, name)?.killOp === 'out')
+  const byCategory = rules.rules.some(
+    ({ killOp, killOpCat }) => killOp === 'out' && killOpCat !== undefined && op.cats.includes(killOpCat),
+  )
+  return !byAbility && !byCategory
+}
+
+const downForKillOp = ({ out, marks }: KTBattleOp, rules: KTTeamRules | undefined): boolean =>
+  out || Boolean(rules?.marks?.some(({ name, killOp }) => killOp === 'down' && marks?.[name] !== undefined))
+
+/** At the end, the higher kill grade and the primary ops add to what counted so far. */
+export function scores(battle: KTBattle, final = false): Record<KTSideName, KTSideScore> {
+  const team = ktTeam(battle.teamId)
+  const rules = ktTeamRules(battle.teamId)
+  const counted = battle.ops.filter(({ opId }) => countsForKillOp(ktOperative(team, opId), rules))
+  const fallen = counted.filter((op) => downForKillOp(op, rules)).length
+  const ours = killGrade(battle.enemyDown, battle.enemyStart)
+  const theirs = killGrade(fallen, Math.max(1, counted.length))
+
+  function scoreOf(side: KTSideName, grade: number, other: number): KTSideScore {
+    const { primary, ...points } = battle[side]
+    const ops = { crit: capOp(points.crit), tac: capOp(points.tac), kill: killOpVp(grade, other, final) }
+    const bonus = final && primary ? primaryBonus(ops[primary]) : 0
+    return { ...ops, grade, bonus, total: ops.crit + ops.tac + ops.kill + bonus }
+  }
+  return { us: scoreOf('us', ours, theirs), them: scoreOf('them', theirs, ours) }
+}
+
+export const changeCp = (battle: KTBattle, side: KTSideName, by: number): KTBattle => ({
+  ...battle,
+  [side]: { ...battle[side], cp: Math.max(0, battle[side].cp + by) },
+})
+
+export const changeOpScore = (
+  battle: KTBattle,
+  side: KTSideName,
+  op: 'crit' | 'tac',
+  by: number,
+): KTBattle => ({ ...battle, [side]: { ...battle[side], [op]: capOp(battle[side][op] + by) } })
+
+/** The primary op chosen again is taken back. */
+export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): KTBattle => ({
+  ...battle,
+  [side]: withFields(battle[side], { primary: battle[side].primary === op ? undefined : op }),
+})
+
+export type ScoreEntry = Record<KTSideName, KTScorePair>
+
+/** What was scored in the present turning point. */
+export function scoredNow({ tp, byTp = [] }: KTBattle): ScoreEntry {
+  const { us = [0, 0], them = [0, 0] } = byTp.find((entry) => entry.tp === tp) ?? {}
+  return { us, them } as ScoreEntry
+}
+
+/** A turning point has one entry; the totals become the sums of them all. */
+export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): KTBattle {
+  const { tp } = battle
+  const byTp = [...(battle.byTp ?? []).filter((entry) => entry.tp !== tp), { tp, us, them }]
+  const summed = (side: KTSideName) => {
+    const sum = (at: 0 | 1) => capOp(byTp.reduce((total, entry) => total + entry[side][at], 0))
+    return { ...battle[side], crit: sum(0), tac: sum(1) }
+  }
+  return { ...battle, byTp, us: summed('us'), them: summed('them') }
+}
+
+/** The finished battle, as the roster remembers it. */
+export function gameOf(battle: KTBattle, at: string): KTGameRecord {
+  const { id, opponent, opponentTeamId, critOp, killzone } = battle
+  const { us, them } = scores(battle, true)
+  const split = ({ crit, tac, kill, bonus }: KTSideScore): KTSplit => [crit, tac, kill, bonus]
+  return {
+    id,
+    at,
+    opponent,
+    us: us.total,
+    them: them.total,
+    result: resultOf(us.total, them.total),
+    ...(opponentTeamId && { opponentTeamId }),
+    ...(critOp && { critOp }),
+    ...(killzone && { killzone }),
+    split: { us: split(us), them: split(them) },
+  }
+}

@@ -1,0 +1,69 @@
+import { STARTING_CP } from '../data/game'
+import type { KTOperative, KTTeam, KTTeamRules, KTWeapon } from '../data/records'
+import { ktOperative } from '../data/teams'
+import { loadoutOf, saveOf } from '../lists/loadout'
+import type { KTBattle, KTBattleOp, KTRoster, KTRosterOp } from '../lists/records'
+
+export interface BattlePlan
+  extends Pick<KTBattle, 'tracking' | 'opponentTeamId' | 'critOp' | 'killzone' | 'tacArchetype' | 'choices'> {
+  id: string
+  startedAt: string
+  opponent: string
+  enemyStart: number
+  rules?: KTTeamRules
+}
+
+/** A new battle of a roster. What the plan leaves open, the battle lacks. */
+export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
+  const { tracking, opponentTeamId, critOp, killzone, tacArchetype, choices = {} } = plan
+  const starting = (plan.rules?.marks ?? []).flatMap(({ name, start }) => (start ? [[name, start]] : []))
+  const side = () => ({ cp: STARTING_CP, crit: 0, tac: 0 })
+  return {
+    id: plan.id,
+    rosterId: roster.id,
+    teamId: team.id,
+    opponent: plan.opponent,
+    ...(opponentTeamId && { opponentTeamId }),
+    ...(critOp && { critOp }),
+    ...(killzone && { killzone }),
+    ...(tacArchetype && { tacArchetype }),
+    ...(Object.keys(choices).length && { choices }),
+    equipment: [...roster.equipment],
+    ...(tracking === 'manual' ? { tracking } : { step: 'setup' }),
+    tp: 1,
+    phase: 'strategy',
+    initiative: null,
+    us: side(),
+    them: side(),
+    enemyStart: Math.max(1, plan.enemyStart),
+    enemyDown: 0,
+    ops: roster.ops.flatMap((entry) => {
+      const op = ktOperative(team, entry.opId)
+      return op ? battleOp(op, entry, starting.length ? Object.fromEntries(starting) : undefined) : []
+    }),
+    log: [],
+    startedAt: plan.startedAt,
+  }
+}
+
+function battleOp(op: KTOperative, entry: KTRosterOp, marks?: Record<string, string>): KTBattleOp {
+  const save = saveOf(op, entry.picks)
+  return {
+    uid: entry.uid,
+    opId: op.id,
+    name: entry.name?.trim() || op.name,
+    maxWounds: op.wounds,
+    wounds: op.wounds,
+    order: 'conceal',
+    expended: false,
+    counteracted: false,
+    out: false,
+    ...(save !== op.save && { save }),
+    ...(op.choices?.length && { picks: { ...entry.picks } }),
+    ...(marks && { marks }),
+  }
+}
+
+/** What an operative carries in its battle. Without known picks it may be any of its weapons. */
+export const battleKit = (op: KTOperative, { picks }: KTBattleOp, hidden: ReadonlySet<string>): KTWeapon[] =>
+  picks || !op.choices?.length ? loadoutOf(op, picks, hidden) : op.weapons

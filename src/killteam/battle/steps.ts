@@ -1,0 +1,43 @@
+import { withFields } from '@/basics/fields'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { TURNING_POINTS } from '../data/game'
+import type { KTBattle, KTStep } from '../lists/records'
+
+/** The way through a turning point, and from one to the next. */
+
+export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_POINTS
+
+/** Where the battle stands under automatic tracking. */
+export const stepOf = ({ step, phase }: KTBattle): KTStep =>
+  step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
+
+export const setStep = (battle: KTBattle, step: KTStep): KTBattle => ({ ...battle, step })
+
+/** Needs somebody with the initiative. */
+export function startFirefight(battle: KTBattle): KTBattle {
+  if (!battle.initiative) return battle
+  if (isManualTracking(battle)) return { ...battle, phase: 'firefight' }
+  return withFields(battle, {
+    phase: 'firefight',
+    step: 'firefight',
+    turn: battle.initiative,
+    activeUid: undefined,
+    theirActivations: 0,
+  })
+}
+
+/** Operatives stay expended until the next ready step. */
+export function endTurningPoint(battle: KTBattle): KTBattle {
+  if (isLastTurningPoint(battle)) return battle
+  return withFields(battle, {
+    tp: battle.tp + 1,
+    phase: 'strategy',
+    lastInitiative: battle.initiative ?? battle.lastInitiative,
+    initiative: null,
+    step: isManualTracking(battle) ? battle.step : 'initiative',
+    turn: undefined,
+    activeUid: undefined,
+    theirActivations: 0,
+    seen: [],
+  })
+}

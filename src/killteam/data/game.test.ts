@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import {
+  cpGain,
+  isInjured,
+  killGrade,
+  killGradeRow,
+  killOpVp,
+  limitName,
+  limitWords,
+  primaryBonus,
+  toNextGrade,
+  weaponRuleEntries,
+  weaponRuleOf,
+} from './game'
+
+test('kill grades: the number that fell against the number that started', () => {
+  expect(killGradeRow(10)).toEqual([2, 4, 6, 8, 10])
+  expect([0, 3, 10].map((fallen) => killGrade(fallen, 10))).toEqual([0, 1, 5])
+  expect([killGradeRow(3), killGradeRow(20)]).toEqual([killGradeRow(5), killGradeRow(14)])
+  expect([toNextGrade(2, 10), toNextGrade(10, 10)]).toEqual([2, undefined])
+})
+
+test('points: the better kill grade counts at the end alone, and no op passes its cap', () => {
+  expect([killOpVp(5, 3, false), killOpVp(5, 3, true), killOpVp(3, 3, true)]).toEqual([5, 6, 3])
+  expect([0, 1, 5, 9].map(primaryBonus)).toEqual([0, 1, 3, 3])
+  expect([cpGain(1, false), cpGain(2, true), cpGain(2, false)]).toEqual([1, 1, 2])
+})
+
+test.each([
+  [7, 15, true],
+  [8, 16, false],
+  [0, 16, false],
+])('%i of %i wounds is injured: %s', (wounds, start, injured) => {
+  expect(isInjured(wounds, start)).toBe(injured)
+})
+
+test('weapon rules are found behind a distance, in any variant, and only if the game has them', () => {
+  const names = ['1" Devastating 3', 'Piercing Crits 1', 'Seek Light', 'heavy (Dash only)', 'Poison']
+  expect(names.map((entry) => weaponRuleOf(entry)?.prefix)).toEqual([
+    'Devastating',
+    'Piercing',
+    'Seek',
+    'Heavy',
+    undefined,
+  ])
+  expect(weaponRuleEntries("Hot, Poison*, Wreathed', -")).toEqual(['Hot', 'Poison', 'Wreathed'])
+})
+
+test('limits in words', () => {
+  expect(['Three of:', 'Operative', 'Leader'].map(limitName)).toEqual(['Three more', 'Operatives', 'Leader'])
+  const ranges = [{ min: 5, max: 5 }, { min: 7, max: 10 }, { max: 3 }, { min: 1 }, {}]
+  expect(ranges.map(limitWords)).toEqual(['5', '7 to 10', 'up to 3', 'at least 1', ''])
+})

@@ -1,0 +1,228 @@
+/**
+ * The records of the Kill Team data. Nobody writes to them. Rosters, battles and codes hold the ids of teams,
+ * datacards, choices and options, and the names of rules and equipment: none of them ever changes.
+ */
+
+export type KTAlliance = 'imperium' | 'chaos' | 'xenos'
+
+export interface KTTeam {
+  id: string
+  name: string
+  alliance: KTAlliance
+  /** Names alone, for a team that the rules data lacks. */
+  rules: string[]
+  equipment: string[]
+  operatives: KTOperative[]
+  limits: KTLimit[]
+  checks?: KTCheck[]
+}
+
+export interface KTOperative {
+  id: string
+  name: string
+  keywords: string[]
+  apl: number
+  /** Whole inches with their mark. */
+  move: string
+  save: string
+  wounds: number
+  weapons: KTWeapon[]
+  abilities?: string[]
+  actions?: KTAction[]
+  /** What the limits count it as. */
+  cats: string[]
+  choices?: KTChoice[]
+  min?: number
+  max?: number
+  catRules?: KTCatRule[]
+  /** Limits of which it fills one: the first with room. */
+  slots?: string[]
+  rules?: KTAdjustRule[]
+}
+
+export interface KTAction {
+  name: string
+  ap?: number
+}
+
+export interface KTWeapon {
+  /** Unique within its datacard; elsewhere the same id can have other figures. */
+  id: string
+  name: string
+  melee: boolean
+  atk: string
+  hit: string
+  /** Normal and critical damage, as "3/5". */
+  dmg: string
+  /** Its rules joined by ", ", or nothing. */
+  wr: string
+  /** The choice whose options bring it. */
+  group?: string
+}
+
+export interface KTChoice {
+  id: string
+  name: string
+  min: number
+  max: number
+  options: KTChoiceOption[]
+  default?: string
+}
+
+export interface KTChoiceOption {
+  id: string
+  name: string
+  weapons: string[]
+  teamMax?: number
+  /** Takes the place of the datacard's save. */
+  save?: string
+  rules?: KTAdjustRule[]
+}
+
+export interface KTLimit {
+  category: string
+  min?: number
+  max?: number
+  rules?: KTAdjustRule[]
+}
+
+/** Counts by the first of `ops`, `options` and `cat` that it has. */
+export interface KTCounted {
+  ops?: string[]
+  options?: string[]
+  cat?: string
+}
+
+export interface KTCountCondition extends KTCounted {
+  atLeast?: number
+  atMost?: number
+}
+
+export interface KTPer extends KTCounted {
+  each?: number
+  times?: number
+}
+
+export interface KTAdjustRule {
+  when?: KTCountCondition[]
+  anyOf?: KTCountCondition[]
+  per?: KTPer[]
+  field: 'min' | 'max'
+  set?: number
+  by?: number
+}
+
+export interface KTCatRule {
+  when?: KTCountCondition[]
+  anyOf?: KTCountCondition[]
+  remove?: string[]
+  add?: string[]
+}
+
+export interface KTCheck extends KTCounted {
+  label: string
+  kind?: 'max'
+  max?: number
+  min?: number
+  /** The datacard that needs the others. */
+  op?: string
+}
+
+/** The moments at which a rule is brought up; "select" also makes the options of a rule a pick for the roster. */
+export type KTTag =
+  | 'select'
+  | 'setup'
+  | 'tp-start'
+  | 'initiative'
+  | 'ready'
+  | 'gambit'
+  | 'firefight-start'
+  | 'activation'
+  | 'shoot'
+  | 'fight'
+  | 'attack'
+  | 'action'
+  | 'activation-end'
+  | 'enemy'
+  | 'defend'
+  | 'counteract'
+  | 'incapacitated'
+  | 'firefight-end'
+  | 'tp-end'
+  | 'battle-end'
+  | 'always'
+
+export interface KTRule {
+  /** Its identity too: rosters and battles store it. */
+  name: string
+  when: KTTag[]
+  line: string
+  more?: string
+  fx?: KTEffect[]
+  options?: KTRuleOption[]
+  picks?: number
+  limit?: 'tp' | 'battle'
+  ap?: number
+  /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
+  killOp?: 'out'
+  killOpCat?: string
+}
+
+export interface KTRuleOption {
+  name: string
+  line: string
+  fx?: KTEffect[]
+}
+
+export interface KTPool {
+  name: string
+}
+
+export interface KTMark {
+  name: string
+  levels?: string[]
+  start?: string
+  killOp?: 'down'
+}
+
+export interface KTTeamRules {
+  archetypes: string[]
+  rules: KTRule[]
+  strategy: KTRule[]
+  firefight: KTRule[]
+  equipment: KTRule[]
+  abilities: Record<string, KTRule>
+  actions: Record<string, KTRule>
+  pools?: KTPool[]
+  marks?: KTMark[]
+}
+
+/** What a rule changes on a datacard or in the simulation. */
+export interface KTEffect {
+  on?: 'ranged' | 'melee'
+  match?: string
+  not?: string
+  /** A condition in words: the player judges it. */
+  if?: string
+  wr?: string
+  atk?: number
+  hit?: number
+  dmg?: number
+  normal?: number
+  /** Beside `dr`, `true` lets it reduce critical damage too. */
+  crit?: number | true
+  max?: number
+  apl?: number
+  move?: number
+  save?: number
+  reroll?: 'attack' | 'defence'
+  how?: 'one' | 'any' | 'ceaseless' | 'relentless' | 'ones'
+  dr?: number
+  min?: number
+  first?: true
+  cover?: number
+  dcrit?: number
+  ignoreWr?: string
+  noInjury?: true
+  weapon?: Omit<KTWeapon, 'id' | 'group'>
+}

@@ -1,0 +1,34 @@
+import { trk } from '@/i18n/tr'
+
+/** The rules page: one line a thought. */
+
+export const KT_SEQUENCE: readonly string[] = [
+  trk('Initiative: settle who has it. From the second turning point on, both players roll for it.'),
+  trk('The one without it gets a card, which changes a later roll.'),
+  trk('Ready: gain command points and make every operative ready.'),
+  trk(
+    'Gambits: starting with the initiative, use strategy ploys and other strategic gambits by turns, or pass.',
+  ),
+  trk('Firefight: by turns, activate one ready operative. Choose its order, then spend its action points.'),
+  trk('Once every operative is expended, score the turning point and begin the next one.'),
+]
+
+export const KT_STATES: readonly string[] = [
+  trk('Wounded: it has lost at least one wound.'),
+  trk('Injured: fewer than half its wounds are left. It has 2" less Move and hits 1 worse.'),
+  trk('Incapacitated: no wounds are left. It is removed.'),
+  trk('Ready until it was activated this turning point, then expended.'),
+  trk(
+    'Counteract: all of yours are expended and the enemy has some left. Instead of an activation, one of yours on an Engage order takes an action of 1AP for free and moves 2" at most.',
+  ),
+  trk('Each operative counteracts once a turning point.'),
+]
+
+export const KT_SCORING: readonly string[] = [
+  trk('Crit Op: what the mission says, for markers and mission actions.'),
+  trk('Kill Op: a point for each kill grade, and one more at the end for the higher grade.'),
+  trk('Tac Op: what the one that you chose in secret asks for.'),
+  trk(
+    'In the first turning point, each player picks a primary op. At the end it gives half its points again, rounded up.',
+  ),
+]

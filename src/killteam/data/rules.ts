@@ -1,0 +1,101 @@
+import { trk } from '@/i18n/tr'
+import type { KTRule, KTTeam, KTTeamRules } from './records'
+
+interface KillTeamRules {
+  universal: { firefight: KTRule[]; equipment: KTRule[] }
+  teams: ReadonlyMap<string, KTTeamRules>
+}
+
+let read: KillTeamRules | undefined
+
+/** The rules of every team in our words; they are read when they are first asked for. */
+export function ktRulesData(): KillTeamRules {
+  if (!read) {
+    const [universal, ...teams]: string[] = require('./rules.json')
+    read = { universal: JSON.parse(universal!), teams: new Map(teams.map((team) => JSON.parse(team))) }
+  }
+  return read
+}
+
+export const ktTeamRules = (id: string | undefined): KTTeamRules | undefined =>
+  id ? ktRulesData().teams.get(id) : undefined
+
+export const ktUniversalPloys = (): readonly KTRule[] => ktRulesData().universal.firefight
+
+export const ktUniversalEquipmentRules = (): readonly KTRule[] => ktRulesData().universal.equipment
+
+/** A rule's own entry in a map that is keyed by names. */
+export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: string): KTRule | undefined =>
+  rules && Object.hasOwn(rules, name) ? rules[name] : undefined
+
+/** What a roster or a battle has picked: option names by the name of their rule. */
+export type KTChoices = Readonly<Record<string, readonly string[]>>
+
+export const picksOf = (choices: KTChoices | undefined, rule: string): readonly string[] =>
+  choices && Object.hasOwn(choices, rule) ? (choices[rule] ?? []) : []
+
+/** The rules whose options are picked before a battle. */
+export const selectionRules = (rules: KTTeamRules | undefined): KTRule[] =>
+  (rules?.rules ?? []).filter((rule) => rule.options?.length && rule.when.includes('select'))
+
+const optionNames = (rules: KTRule[]): string[] =>
+  rules.flatMap(({ options = [] }) => options.map(({ name }) => name))
+
+export const pickRuleOptions = (rules: KTTeamRules | undefined): ReadonlySet<string> =>
+  new Set(optionNames(selectionRules(rules)))
+
+/** The options that a rule's pick has left out. A rule without a pick leaves out none. */
+export function unpickedOptions(
+  rules: KTTeamRules | undefined,
+  choices: KTChoices | undefined,
+): ReadonlySet<string> {
+  const settled = selectionRules(rules).filter((rule) => picksOf(choices, rule.name).length)
+  const left = settled.flatMap((rule) => {
+    const picked = picksOf(choices, rule.name)
+    return optionNames([rule]).filter((name) => !picked.includes(name))
+  })
+  return new Set(left)
+}
+
+const namesOr = (rules: readonly KTRule[] | undefined, fallback: readonly string[]): string[] =>
+  rules?.length ? rules.map(({ name }) => name) : [...fallback]
+
+export const teamRuleNames = (team: KTTeam): string[] => namesOr(ktTeamRules(team.id)?.rules, team.rules)
+
+export const teamEquipmentNames = (team: KTTeam): string[] =>
+  namesOr(ktTeamRules(team.id)?.equipment, team.equipment)
+
+export const COMMAND_REROLL = 'Command Re-roll'
+
+export const PLOY_COST = 1
+
+export const KT_ARCHETYPES: readonly { id: string; name: string }[] = [
+  { id: 'security', name: trk('Security') },
+  { id: 'seek-destroy', name: trk('Seek & Destroy') },
+  { id: 'infiltration', name: trk('Infiltration') },
+  { id: 'recon', name: trk('Recon') },
+  { id: 'any', name: trk('Any archetype') },
+]
+
+export const archetypeName = (id: string): string => KT_ARCHETYPES.find((row) => row.id === id)?.name ?? id
+
+export const KT_CRIT_OPS: readonly string[] = [
+  trk('Secure'),
+  trk('Loot'),
+  trk('Transmission'),
+  trk('Orb'),
+  trk('Stake Claim'),
+  trk('Energy Cells'),
+  trk('Download'),
+  trk('Data'),
+  trk('Reboot'),
+]
+
+export const KT_KILLZONES: readonly string[] = [
+  trk('Volkus'),
+  trk('Gallowdark'),
+  trk('Bheta-Decima'),
+  trk('Tomb World'),
+  trk('Octarius'),
+  trk('Open killzone'),
+]

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest'
+import type { KTEffect, KTOperative, KTTeamRules } from '../data/records'
+import { addRule, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
+
+const rifle = {
+  id: 'a',
+  name: 'Bolt rifle',
+  melee: false,
+  atk: '4',
+  hit: '3+',
+  dmg: '3/5',
+  wr: 'Accurate 1, Hot',
+}
+const fist = { id: 'b', name: 'Power fist', melee: true, atk: '3', hit: '6+', dmg: '5/7', wr: '' }
+const card: KTOperative = {
+  id: 'sergeant',
+  name: 'Sergeant',
+  keywords: ['Leader'],
+  cats: ['Leader'],
+  apl: 3,
+  move: '6"',
+  save: '3+',
+  wounds: 15,
+  weapons: [rifle, fist],
+  abilities: ['Stealthy', 'Mobile'],
+}
+const after = (fx: KTEffect[], state = {}) => effectiveCard(card, [{ name: 'Rule', fx }], state)
+
+test('Accurate grows in its place, other rules stand once', () => {
+  expect(addRule(rifle.wr, 'Accurate 1')).toBe('Accurate 2, Hot')
+  expect(addRule(rifle.wr, 'hot')).toBe(rifle.wr)
+  expect(addRule('', 'Rending')).toBe('Rending')
+})
+
+test.each<[string, KTEffect, Partial<typeof rifle>]>([
+  ['critical and normal damage apart', { crit: 2, dmg: 1 }, { dmg: '4/7' }],
+  ['normal damage alone', { normal: 1 }, { dmg: '4/5' }],
+  ['no more attacks than the most', { atk: 1, max: 4 }, { atk: '4' }],
+  ['a better hit', { hit: 1 }, { hit: '2+' }],
+])('a weapon effect: %s', (_, fx, changed) => {
+  expect(applyWeaponFx(rifle, fx)).toEqual({ ...rifle, ...changed })
+})
+
+test('targets stay between their best value and 6+', () => {
+  expect([improveTarget('2+', 1), improveTarget('6+', -1), improveTarget('-', 1)]).toEqual(['2+', '6+', '-'])
+})
+
+test('an injured operative is slower and hits worse, unless a rule ignores it', () => {
+  const injured = after([], { wounds: 7 })
+  expect([injured.move, ...injured.weapons.map(({ hit }) => hit)]).toEqual(['4"', '4+', '6+'])
+  const ignoring = after([{ noInjury: true }], { wounds: 7 })
+  expect([ignoring.move, ...ignoring.weapons.map(({ hit }) => hit)]).toEqual(['6"', '3+', '6+'])
+  expect([ignoring.injured, ignoring.ignoresInjury]).toEqual([true, true])
+})
+
+test('conditions and defence are listed apart and change nothing', () => {
+  const { weapons, conditional, defence, changedBy } = after([
+    { wr: 'Rending', if: 'In cover' },
+    { dr: 1, min: 3, wr: 'Rending' },
+    { reroll: 'attack', how: 'one' },
+    { wr: 'Rending', match: 'melta' },
+  ])
+  expect(weapons).toEqual(card.weapons)
+  expect([conditional.length, defence.length, changedBy]).toEqual([2, 1, []])
+})
+
+test('APL: never below 0, and a cap never lowers the own one', () => {
+  expect(after([], { aplDelta: -4 }).apl).toBe(0)
+  expect(after([{ apl: 1, max: 2 }]).apl).toBe(3)
+})
+
+const fx: KTEffect[] = [{ move: 1 }]
+const rules: KTTeamRules = {
+  archetypes: [],
+  rules: [
+    {
+      name: 'Tactics',
+      when: ['select'],
+      line: 'Pick two.',
+      picks: 2,
+      options: [
+        { name: 'Stealthy', line: 'Hides.' },
+        { name: 'Mobile', line: 'Moves.', fx },
+      ],
+    },
+  ],
+  strategy: [{ name: 'Haste', when: ['gambit'], line: 'Fast.', fx }],
+  firefight: [],
+  equipment: [{ name: 'Boots', when: ['always'], line: 'Fast.', fx }],
+  abilities: { Stealthy: { name: 'Stealthy', when: ['defend'], line: 'Hides.', fx } },
+  actions: {},
+}
+
+test('in force: picked options, ploys used, equipment carried, abilities that no pick left out', () => {
+  const names = (force: Parameters<typeof sourcesFor>[2]) =>
+    sourcesFor(rules, card, force).map(({ name }) => name)
+  expect(names({})).toEqual(['Stealthy'])
+  expect(names({ choices: { Tactics: ['Mobile'] }, ploys: ['Haste'], equipment: ['Boots'] })).toEqual([
+    'Tactics: Mobile',
+    'Haste',
+    'Boots',
+  ])
+  expect(sourcesFor(undefined, card, {})).toEqual([])
+})
+
+test.each<[KTEffect, string]>([
+  [{ atk: 1, max: 4 }, '+1 Atk'],
+  [{ hit: -1 }, 'Hit 1 worse'],
+  [{ move: -2 }, '-2" Move'],
+  [{ dr: 1, min: 3 }, '1 less damage from 3 or more'],
+  [{ reroll: 'defence', how: 'ceaseless' }, 'Re-roll defence dice of one result'],
+  [{ weapon: fist }, 'Power fist'],
+])('%o in words: %s', (effect, words) => {
+  expect(fxWords(effect)).toBe(words)
+})

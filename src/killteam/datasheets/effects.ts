@@ -1,0 +1,223 @@
+import { tr } from '@/i18n/tr'
+import { isInjured } from '../data/game'
+import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
+import { type KTChoices, picksOf, ruleNamed, unpickedOptions } from '../data/rules'
+
+/** What rules change on a datacard, and the card after them. */
+
+export interface KTEffectSource {
+  name: string
+  fx: KTEffect[]
+}
+
+export interface KTInForce {
+  choices?: KTChoices
+  /** Used this turning point. */
+  ploys?: readonly string[]
+  equipment?: readonly string[]
+}
+
+/** One effect that isn't part of the card's figures, and the rule that it comes from. */
+export interface KTListedEffect {
+  source: string
+  fx: KTEffect
+}
+
+export interface KTEffectiveCard {
+  apl: number
+  move: string
+  save: string
+  wounds: number
+  weapons: KTWeapon[]
+  injured: boolean
+  ignoresInjury: boolean
+  /** Those that need a condition, and re-rolls of attack dice. */
+  conditional: KTListedEffect[]
+  defence: KTListedEffect[]
+  changedBy: string[]
+}
+
+const own = (name: string, fx: KTEffect[] | undefined): KTEffectSource[] => (fx?.length ? [{ name, fx }] : [])
+
+/** Of a rule with options only those count that are picked. */
+const withOptions = (rule: KTRule, choices: KTChoices | undefined): KTEffectSource[] => {
+  if (!rule.options) return own(rule.name, rule.fx)
+  const picked = picksOf(choices, rule.name)
+  return rule.options
+    .filter(({ name }) => picked.includes(name))
+    .flatMap((option) => own(`${rule.name}: ${option.name}`, option.fx))
+}
+
+export function sourcesFor(
+  rules: KTTeamRules | undefined,
+  op: KTOperative,
+  { choices, ploys = [], equipment = [] }: KTInForce,
+  moreEquipment: readonly KTRule[] = [],
+): KTEffectSource[] {
+  if (!rules) return []
+  const hidden = unpickedOptions(rules, choices)
+  return [
+    ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
+    ...rules.strategy
+      .filter(({ name }) => ploys.includes(name))
+      .flatMap((rule) => withOptions(rule, choices)),
+    ...[...rules.equipment, ...moreEquipment]
+      .filter(({ name }) => equipment.includes(name))
+      .flatMap((rule) => own(rule.name, rule.fx)),
+    ...(op.abilities ?? [])
+      .filter((name) => !hidden.has(name))
+      .flatMap((name) => ruleNamed(rules.abilities, name) ?? [])
+      .flatMap((rule) => own(rule.name, rule.fx)),
+  ]
+}
+
+const isWeaponFx = ({ wr, atk, hit, dmg, normal }: KTEffect): boolean =>
+  [wr, atk, hit, dmg, normal].some((value) => value !== undefined)
+
+export function fxFitsWeapon({ on, match, not }: KTEffect, { name, melee }: Omit<KTWeapon, 'id'>): boolean {
+  if (on && (on === 'melee') !== melee) return false
+  const holds = (word: string) => name.toLowerCase().includes(word.toLowerCase())
+  return (match === undefined || holds(match)) && (not === undefined || !holds(not))
+}
+
+const leading = (text: string): number => Number.parseInt(text, 10) || 0
+
+/** Moves a target such as "3+" by steps; more steps make it better. */
+export function improveTarget(target: string, steps: number, best = 2): string {
+  const now = leading(target)
+  return now ? `${Math.min(6, Math.max(best, now - steps))}+` : target
+}
+
+const ACCURATE = /^accurate (\d+)$/i
+
+export function addRule(text: string, rule: string): string {
+  const entries = text ? text.split(/,\s*/) : []
+  const more = ACCURATE.exec(rule.trim())
+  const place = more ? entries.findIndex((entry) => ACCURATE.test(entry.trim())) : -1
+  if (more && place >= 0) {
+    const had = Number(ACCURATE.exec(entries[place]!.trim())![1])
+    const joined = `Accurate ${Math.max(2, had, Number(more[1]))}`
+    return entries.map((entry, at) => (at === place ? joined : entry)).join(', ')
+  }
+  const same = (entry: string) => entry.trim().toLowerCase() === rule.trim().toLowerCase()
+  return entries.some(same) ? text : [...entries, rule].join(', ')
+}
+
+export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTEffect): W {
+  const changed: Partial<KTWeapon> = {}
+  if (fx.wr) changed.wr = addRule(weapon.wr, fx.wr)
+  if (fx.atk !== undefined) {
+    changed.atk = String(Math.min(leading(weapon.atk) + fx.atk, fx.max ?? Number.POSITIVE_INFINITY))
+  }
+  if (fx.hit !== undefined) changed.hit = improveTarget(weapon.hit, fx.hit, fx.max ?? 2)
+  const crit = typeof fx.crit === 'number' ? fx.crit : undefined
+  if ([fx.dmg, fx.normal, crit].some((value) => value !== undefined)) {
+    const [normal = 0, critical = 0] = weapon.dmg.split('/').map(leading)
+    const steps = [fx.normal ?? fx.dmg ?? 0, crit ?? fx.dmg ?? 0]
+    changed.dmg = [normal + steps[0]!, critical + steps[1]!].map((value) => Math.max(0, value)).join('/')
+  }
+  return Object.keys(changed).length ? { ...weapon, ...changed } : weapon
+}
+
+const isDefence = ({ reroll, dr, cover, dcrit, ignoreWr }: KTEffect): boolean =>
+  reroll === 'defence' || [dr, cover, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
+
+/**
+ * The datacard after the rules in force. Its weapons are those that the operative carries, and its save that of the
+ * option picked.
+ */
+export function effectiveCard(
+  card: KTOperative,
+  sources: readonly KTEffectSource[],
+  { wounds = card.wounds, aplDelta = 0 }: { wounds?: number; aplDelta?: number } = {},
+): KTEffectiveCard {
+  let { apl, save, weapons } = card
+  let move = leading(card.move)
+  let aplCap: number | undefined
+  let ignoresInjury = false
+  const conditional: KTListedEffect[] = []
+  const defence: KTListedEffect[] = []
+  const changedBy = new Set<string>()
+
+  /** Applies what changes a figure, and tells whether anything did. */
+  function changes(fx: KTEffect): boolean {
+    let changed = Boolean(fx.apl || fx.move || fx.save)
+    if (fx.apl) {
+      apl += fx.apl
+      aplCap = fx.max ?? aplCap
+    }
+    move += fx.move ?? 0
+    if (fx.save) save = improveTarget(save, fx.save)
+    if (isWeaponFx(fx) && weapons.some((weapon) => fxFitsWeapon(fx, weapon))) {
+      weapons = weapons.map((weapon) => (fxFitsWeapon(fx, weapon) ? applyWeaponFx(weapon, fx) : weapon))
+      changed = true
+    }
+    return changed
+  }
+
+  for (const { name: source, fx: effects } of sources) {
+    for (const fx of effects) {
+      if (fx.if) conditional.push({ source, fx })
+      else if (isDefence(fx)) defence.push({ source, fx })
+      else if (fx.reroll) conditional.push({ source, fx })
+      else if (fx.weapon) {
+        weapons = [...weapons, { ...fx.weapon, id: `fx-${fx.weapon.name}` }]
+        changedBy.add(source)
+      } else if (fx.noInjury) {
+        ignoresInjury = true
+        changedBy.add(source)
+      } else if (changes(fx)) changedBy.add(source)
+    }
+  }
+
+  const injured = isInjured(wounds, card.wounds)
+  if (injured && !ignoresInjury) {
+    move -= 2
+    weapons = weapons.map((weapon) => ({ ...weapon, hit: improveTarget(weapon.hit, -1) }))
+  }
+  apl += aplDelta
+  if (aplCap !== undefined) apl = Math.min(apl, Math.max(aplCap, card.apl))
+  return {
+    apl: Math.max(0, apl),
+    move: `${Math.max(0, move)}"`,
+    save,
+    wounds: card.wounds,
+    weapons: weapons === card.weapons ? [...weapons] : weapons,
+    injured,
+    ignoresInjury,
+    conditional,
+    defence,
+    changedBy: [...changedBy],
+  }
+}
+
+const signed = (value: number, unit = ''): string => `${value > 0 ? '+' : ''}${value}${unit}`
+
+const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
+  if (how === 'one') return attack ? tr('Re-roll one attack dice') : tr('Re-roll one defence dice')
+  if (how === 'any') return attack ? tr('Re-roll any attack dice') : tr('Re-roll any defence dice')
+  return attack ? tr('Re-roll attack dice of one result') : tr('Re-roll defence dice of one result')
+}
+
+/** One effect in a few words: those of the first thing that it changes. */
+export function fxWords(fx: KTEffect): string {
+  const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
+  if (fx.wr) return fx.wr
+  if (fx.atk) return tr('{n} Atk', { n: signed(fx.atk) })
+  if (fx.hit) {
+    return fx.hit > 0 ? tr('Hit {n} better', { n: fx.hit }) : tr('Hit {n} worse', { n: -fx.hit })
+  }
+  if (damage !== undefined) return tr('{n} Dmg', { n: signed(damage) })
+  if (fx.apl) return tr('{n} APL', { n: signed(fx.apl) })
+  if (fx.move) return tr('{n} Move', { n: signed(fx.move, '"') })
+  if (fx.save) {
+    return fx.save > 0 ? tr('Save {n} better', { n: fx.save }) : tr('Save {n} worse', { n: -fx.save })
+  }
+  if (fx.reroll) return rerollWords(fx.reroll === 'attack', fx.how)
+  if (fx.dr) return tr('{n} less damage from {min} or more', { n: fx.dr, min: fx.min ?? 1 })
+  if (fx.cover) return tr('One more cover save')
+  if (fx.dcrit) return tr('Defence {n}+ are critical', { n: fx.dcrit })
+  if (fx.ignoreWr) return tr('Ignores {rule}', { rule: fx.ignoreWr })
+  if (fx.noInjury) return tr('Ignores being injured')
+  return fx.weapon?.name ?? ''
+}

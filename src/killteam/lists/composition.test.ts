@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { KTLimit } from '../data/records'
+import { ktTeam, ktTeams } from '../data/teams'
+import { testCard, testRoster, testTeam } from '../testing'
+import { canAddMore, composition, teamFieldedCount } from './composition'
+import type { KTRoster } from './records'
+import { addOperative, newRoster, toggleEquipment } from './roster'
+
+const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), opId }))
+const linesOf = (team: ReturnType<typeof testTeam>, ...ids: string[]) =>
+  composition(team, opsOf(...ids)).lines.map(({ count, max, min }) => [count, max ?? min])
+
+test('who may fill one of several lines takes the first with room, else the first', () => {
+  const team = testTeam({
+    operatives: [testCard('gunner', { slots: ['A', 'B'] })],
+    limits: ['A', 'B'].map((category) => ({ category, max: 1 })),
+  })
+  expect(linesOf(team, 'gunner', 'gunner')).toEqual([
+    [1, 1],
+    [1, 1],
+  ])
+  expect(linesOf(team, 'gunner', 'gunner', 'gunner', 'unknown')).toEqual([
+    [2, 1],
+    [1, 1],
+  ])
+})
+
+const perTwo: KTLimit = {
+  category: 'A',
+  max: 3,
+  rules: [{ field: 'max', by: -1, per: [{ cat: 'Big', each: 2 }] }],
+}
+
+test.each([
+  [1, 3],
+  [2, 2],
+  [3, 2],
+  [8, 0],
+])('a limit that falls by one for every two: with %i it is %i', (count, max) => {
+  const team = testTeam({ operatives: [testCard('ogryn', { cats: ['Big'] })], limits: [perTwo] })
+  expect(linesOf(team, ...Array(count).fill('ogryn'))).toEqual([[0, max]])
+})
+
+test('one more fills a line that is short, and is refused where it takes a good one over its maximum', () => {
+  const [leader, trooper] = [
+    testCard('leader', { cats: ['Leader'], max: 1 }),
+    testCard('t', { cats: ['Team'] }),
+  ]
+  const team = testTeam({
+    operatives: [leader, trooper],
+    limits: [
+      { category: 'Leader', min: 1, max: 1 },
+      { category: 'Team', min: 2, max: 2 },
+    ],
+  })
+  const may = (...ids: string[]) => [leader, trooper].map((op) => canAddMore(team, opsOf(...ids), op))
+  expect([may(), may('leader', 't'), may('leader', 't', 't')]).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ])
+})
+
+test('a fifth piece of equipment changes nothing', () => {
+  const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
+  expect(toggleEquipment(roster, 'e')).toBe(roster)
+  expect(toggleEquipment(roster, 'b').equipment).toEqual(['a', 'c', 'd'])
+})
+
+test.each([
+  ['death-korps', ['watchmaster', 'trooper'], 10],
+  ['imperial-navy-breachers', ['navis-c-a-t-unit'], 11],
+])('%s', (id, ops, size) => {
+  const team = ktTeam(id)!
+  expect(teamFieldedCount(team)).toBe(size)
+  const { checks, ok } = composition(team, opsOf(...ops))
+  expect(ok).toBe(false)
+  expect(checks.filter((check) => !check.ok).map(({ label, op }) => [label, op])).toEqual(
+    id === 'death-korps' ? [] : [['Navis Surveyor', 'Navis C.A.T. Unit']],
+  )
+})
+
+test('from its first roster on, every team can be filled up until its limits hold', () => {
+  const short = ktTeams().filter((team) => {
+    let roster = newRoster('a', team, team.name, '')
+    for (let size = 0; size < 20 && !composition(team, roster.ops).ok; size++) {
+      const fits = ({ ops }: KTRoster) =>
+        composition(team, ops).lines.every(({ count, max = count }) => count <= max)
+      const next = team.operatives
+        .filter((op) => canAddMore(team, roster.ops, op))
+        .map((op) => addOperative(roster, op, `${size}`))
+        .find(fits)
+      roster = next ?? roster
+    }
+    return !composition(team, roster.ops).lines.every(({ ok }) => ok)
+  })
+  expect(short.map(({ id }) => id)).toEqual([])
+})

@@ -1,0 +1,201 @@
+import { rememberPair } from '@/basics/remember'
+import type {
+  KTAdjustRule,
+  KTChoiceOption,
+  KTCountCondition,
+  KTCounted,
+  KTOperative,
+  KTTeam,
+} from '../data/records'
+import { ktOperative } from '../data/teams'
+import { pickOf } from './loadout'
+import type { KTRosterOp } from './records'
+
+/** Whether a roster is a kill team that the rules allow. */
+
+export interface KTComposition {
+  /** Operatives whose datacards are known. */
+  total: number
+  lines: KTCompositionLine[]
+  overOperative: { name: string; count: number; max: number }[]
+  underOperative: { name: string; count: number; min: number }[]
+  overOption: { name: string; count: number; max: number }[]
+  checks: KTCheckResult[]
+  /** Whether the team's data says anything about its composition. */
+  known: boolean
+  ok: boolean
+}
+
+interface Range {
+  min?: number
+  max?: number
+}
+
+export interface KTCompositionLine extends Range {
+  label: string
+  count: number
+  ok: boolean
+}
+
+export interface KTCheckResult extends Range {
+  label: string
+  count: number
+  /** Who needs the others. */
+  op?: string
+  ok: boolean
+}
+
+interface Fielded {
+  op: KTOperative
+  options: KTChoiceOption[]
+}
+
+type Count = (counted: KTCounted) => number
+
+const countIn =
+  (fielded: readonly Fielded[], catsOf: (op: KTOperative) => readonly string[]): Count =>
+  ({ ops, options, cat }) => {
+    if (ops) return fielded.filter(({ op }) => ops.includes(op.id)).length
+    if (options)
+      return fielded.flatMap((each) => each.options).filter(({ id }) => options.includes(id)).length
+    return cat === undefined ? 0 : fielded.filter(({ op }) => catsOf(op).includes(cat)).length
+  }
+
+function applies(
+  { when = [], anyOf = [] }: { when?: KTCountCondition[]; anyOf?: KTCountCondition[] },
+  count: Count,
+): boolean {
+  const holds = (condition: KTCountCondition) =>
+    inRange(count(condition), condition.atLeast, condition.atMost)
+  return when.every(holds) && (!anyOf.length || anyOf.some(holds))
+}
+
+const inRange = (count: number, min = 0, max = Number.POSITIVE_INFINITY): boolean =>
+  count >= min && count <= max
+
+/** What a datacard counts as, after the rules that follow from who else is there. */
+function categoriesOf({ cats, catRules = [] }: KTOperative, count: Count): readonly string[] {
+  let now = cats
+  for (const rule of catRules) {
+    if (!applies(rule, count)) continue
+    const left = now.filter((cat) => !rule.remove?.includes(cat))
+    now = [...new Set([...left, ...(rule.add ?? [])])]
+  }
+  return now
+}
+
+/** A range after its rules, each of which sees what those before it have left. */
+function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], count: Count): Range {
+  const range: Range = { min, max }
+  for (const rule of rules) {
+    if (!applies(rule, count)) continue
+    const times = rule.per
+      ? rule.per.reduce((sum, per) => sum + Math.floor(count(per) / (per.each ?? 1)) * (per.times ?? 1), 0)
+      : 1
+    const now = range[rule.field]
+    if (times <= 0) continue
+    if (rule.set !== undefined) range[rule.field] = rule.set
+    else if (rule.by !== undefined && now !== undefined)
+      range[rule.field] = Math.max(0, now + rule.by * times)
+  }
+  return range
+}
+
+function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition {
+  const fielded = ops.flatMap<Fielded>(({ opId, picks }) => {
+    const op = ktOperative(team, opId)
+    return op ? { op, options: (op.choices ?? []).flatMap((choice) => pickOf(choice, picks) ?? []) } : []
+  })
+  const byPrintedCats = countIn(fielded, ({ cats }) => cats)
+  const cats = new Map(team.operatives.map((op) => [op, categoriesOf(op, byPrintedCats)]))
+  const count = countIn(fielded, (op) => cats.get(op)!)
+
+  const limits = team.limits.map(({ category, rules, ...range }) => ({
+    label: category,
+    count: 0,
+    ...adjusted(range, rules, count),
+  }))
+  const limitOf = (label: string) => limits.find((limit) => limit.label === label)
+  for (const { op } of fielded) {
+    for (const cat of cats.get(op)!) {
+      const limit = limitOf(cat)
+      if (limit) limit.count++
+    }
+  }
+  for (const { op } of fielded) {
+    const open = op.slots?.flatMap((slot) => limitOf(slot) ?? [])
+    const free = open?.find((limit) => limit.max === undefined || limit.count < limit.max)
+    const taken = free ?? (op.slots?.length ? limitOf(op.slots[0]!) : undefined)
+    if (taken) taken.count++
+  }
+  const lines = limits.map((limit) => ({ ...limit, ok: inRange(limit.count, limit.min, limit.max) }))
+
+  const ofEach = team.operatives.map((op) => ({
+    name: op.name,
+    count: count({ ops: [op.id] }),
+    ...adjusted(op, op.rules, count),
+  }))
+  const overOperative = ofEach.flatMap(({ name, count, max }) =>
+    max !== undefined && count > max ? { name, count, max } : [],
+  )
+  const underOperative = ofEach.flatMap(({ name, count, min }) =>
+    min !== undefined && count < min ? { name, count, min } : [],
+  )
+
+  const taken = new Map<string, { name: string; count: number; max: number }>()
+  for (const { id, name, teamMax, rules } of fielded.flatMap(({ options }) => options)) {
+    const { max } = adjusted({ max: teamMax }, rules, count)
+    if (max !== undefined) taken.set(id, { name, count: (taken.get(id)?.count ?? 0) + 1, max })
+  }
+  const overOption = [...taken.values()].filter((option) => option.count > option.max)
+
+  const checks = (team.checks ?? []).map<KTCheckResult>((check) => {
+    const { label, kind, max = 0, min = 0, op = '' } = check
+    const found = count(check)
+    if (kind === 'max') return { label, count: found, max, ok: found <= max }
+    const needed = fielded.some((each) => each.op.id === op)
+    return { label, count: found, min, op: ktOperative(team, op)?.name ?? op, ok: !needed || found >= min }
+  })
+
+  return {
+    total: fielded.length,
+    lines,
+    overOperative,
+    underOperative,
+    overOption,
+    checks,
+    known:
+      team.limits.length > 0 ||
+      team.operatives.some(({ min, max }) => min !== undefined || max !== undefined),
+    ok:
+      [...lines, ...checks].every(({ ok }) => ok) &&
+      !overOperative.length &&
+      !underOperative.length &&
+      !overOption.length,
+  }
+}
+
+export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
+  rememberPair(compositionOf)
+
+/** Whether one more of an operative may come. A line that is short already doesn't keep anybody out. */
+export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOperative): boolean {
+  const before = composition(team, ops)
+  const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
+  if (after.overOperative.some(({ name }) => name === op.name)) return false
+  const counted = [...op.cats, ...(op.slots ?? [])]
+  return !after.lines.some(
+    ({ label, ok }) =>
+      !ok && counted.includes(label) && before.lines.find((line) => line.label === label)?.ok !== false,
+  )
+}
+
+/** How many operatives a team takes to a battle. */
+export function teamFieldedCount({ limits, operatives }: KTTeam): number {
+  const sum = (...categories: string[]) =>
+    limits
+      .filter(({ category }) => categories.includes(category.toLowerCase()))
+      .reduce((total, { min = 0, max = min }) => total + max, 0)
+  const others = sum('operative', 'operatives')
+  return others ? others + sum('leader') : operatives.length
+}

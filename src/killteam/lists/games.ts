@@ -1,0 +1,38 @@
+import type { KTGameRecord, KTRoster } from './records'
+
+/** As many games as a roster remembers. */
+export const GAMES_MAX = 30
+
+/** The game in front, in the place of an older record of it. */
+export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
+  ...roster,
+  games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),
+})
+
+/** The roster with those games that only its other version has. */
+export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
+  const own = roster.games ?? []
+  const ids = new Set(own.map(({ id }) => id))
+  const more = (other.games ?? []).filter(({ id }) => !ids.has(id))
+  if (!more.length) return roster
+  const games = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0)).slice(0, GAMES_MAX)
+  return { ...roster, games }
+}
+
+export interface GameTally {
+  played: number
+  wins: number
+  draws: number
+  losses: number
+}
+
+export function tallyOf(games: readonly Pick<KTGameRecord, 'result'>[] = []): GameTally {
+  const count = (result: KTGameRecord['result']) => games.filter((game) => game.result === result).length
+  return { played: games.length, wins: count('win'), draws: count('draw'), losses: count('loss') }
+}
+
+/** Wins, draws and losses, as "3-1-2". */
+export const tallyText = ({ wins, draws, losses }: GameTally): string => `${wins}-${draws}-${losses}`
+
+export const resultOf = (us: number, them: number): KTGameRecord['result'] =>
+  us > them ? 'win' : us < them ? 'loss' : 'draw'

@@ -1,0 +1,136 @@
+/** The player's own records. Never changed in place; optional fields without a value are absent. */
+
+export interface KTRoster {
+  id: string
+  name: string
+  teamId: string
+  /** In the order in which they were added. */
+  ops: KTRosterOp[]
+  /** Names, at most `EQUIPMENT_MAX`. */
+  equipment: string[]
+  /** What the team's rules ask to pick: names of options by the name of their rule. */
+  choices?: Record<string, string[]>
+  notes?: string
+  /** The newest first, at most `GAMES_MAX`. */
+  games?: KTGameRecord[]
+  createdAt: string
+  updatedAt: string
+}
+
+export interface KTRosterOp {
+  uid: string
+  opId: string
+  /** The player's own name for it. */
+  name?: string
+  picks?: KTPicks
+}
+
+/** Ids of options by the id of their choice. */
+export type KTPicks = Record<string, string>
+
+export type KTSideName = 'us' | 'them'
+
+export type KTOpId = 'crit' | 'kill' | 'tac'
+
+/** Victory points of one side: crit op, tac op, kill op, half of the primary op. */
+export type KTSplit = [crit: number, tac: number, kill: number, primary: number]
+
+/** A finished game, as its roster remembers it. */
+export interface KTGameRecord {
+  id: string
+  at: string
+  opponent: string
+  us: number
+  them: number
+  result: 'win' | 'loss' | 'draw'
+  opponentTeamId?: string
+  critOp?: string
+  killzone?: string
+  split?: Record<KTSideName, KTSplit>
+  /** Entered by hand. */
+  logged?: true
+}
+
+/** The running battle, seen from the player's side: the opponent is a number of operatives. */
+export interface KTBattle extends Record<KTSideName, KTSide> {
+  id: string
+  rosterId: string
+  teamId: string
+  opponent: string
+  opponentTeamId?: string
+  critOp?: string
+  killzone?: string
+  tacArchetype?: string
+  choices?: Record<string, string[]>
+  equipment: string[]
+  /** Absent for automatic tracking, which alone has steps. */
+  tracking?: 'manual'
+  step?: KTStep
+  /** The turning point. */
+  tp: number
+  phase: 'strategy' | 'firefight'
+  initiative: KTSideName | null
+  lastInitiative?: KTSideName
+  /** The command points that each side gained in the turning point `tp`. */
+  ready?: { tp: number } & Record<KTSideName, number>
+  enemyStart: number
+  enemyDown: number
+  ops: KTBattleOp[]
+  cards?: KTHands & { dealt?: { tp: number; card: KTCard; to: KTSideName } }
+  cardsPlayed?: { tp: number } & KTHands
+  rollOff?: { tp: number; winner: KTSideName }
+  ploys?: { tp: number; used: string[]; rerolls: number }
+  /** Rules that are used up, by the key of their reminder: for the battle or for one turning point. */
+  spent?: Record<string, 'battle' | number>
+  pools?: Record<string, number>
+  /** Reminders that have been shown: the turning point, "|" and a key. */
+  seen?: string[]
+  byTp?: KTScored[]
+  /** Whose activation it is; absent when neither side has one left. */
+  turn?: KTSideName
+  activeUid?: string
+  theirActivations?: number
+  log: { tp: number; text: string }[]
+  startedAt: string
+}
+
+export type KTStep = 'setup' | 'initiative' | 'gambits' | 'firefight' | 'scoring'
+
+export type KTCard = 'reroll' | 'mod2' | 'mod3'
+
+export type KTHands = Record<KTSideName, KTCard[]>
+
+export type KTScorePair = [crit: number, tac: number]
+
+/** What was scored at the end of a turning point. */
+export type KTScored = { tp: number } & Record<KTSideName, KTScorePair>
+
+export interface KTSide {
+  /** Command points. */
+  cp: number
+  crit: number
+  tac: number
+  primary?: KTOpId
+}
+
+export interface KTBattleOp {
+  /** That of the roster's operative. */
+  uid: string
+  opId: string
+  name: string
+  maxWounds: number
+  wounds: number
+  order: KTOrder
+  /** Has been activated this turning point. */
+  expended: boolean
+  counteracted: boolean
+  /** Incapacitated. */
+  out: boolean
+  /** Where its loadout brings another one than its datacard has. */
+  save?: string
+  picks?: KTPicks
+  marks?: Record<string, string>
+  aplDelta?: number
+}
+
+export type KTOrder = 'engage' | 'conceal'

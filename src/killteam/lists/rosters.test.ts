@@ -1,0 +1,185 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createSystemShelf } from '@/lists/systemShelf'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import { testBattle, testGame, testRoster } from '../testing'
+import { recordGame } from './games'
+import { ROSTERS, readBattle, readRoster } from './savedRosters'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from(table: string) {
+      if (!session.online) throw new TypeError('offline')
+      return session.client.from(table)
+    },
+    get auth() {
+      return session.client.auth
+    },
+  },
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+
+const ITEMS = 'quorvel.killteam.rosters.v1'
+const BATTLE = 'quorvel.killteam.battle.v1'
+const ACTIVE = 'quorvel.killteam.active.v1'
+
+const battle = (rosterId: string) => testBattle(0, { rosterId, enemyStart: 5 })
+
+const stops: (() => void)[] = []
+beforeEach(() => {
+  session.online = false
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+})
+
+async function open(texts: Record<string, unknown> = {}, identity = 'anon', userId: string | null = null) {
+  const stored = Object.entries(texts).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  const storage = createMemoryStore(Object.fromEntries(stored))
+  const shelf = createSystemShelf(storage, ROSTERS)
+  stops.push(shelf.stop)
+  const enter = async (user: string, signedIn = userId) => {
+    shelf.follow(user, signedIn)
+    await vi.waitFor(() => {
+      if (shelf.data.getState().identity !== user || !shelf.view().loaded) throw new Error('loading')
+    })
+    await shelf.saved()
+  }
+  await enter(identity)
+  return { ...shelf, storage, enter, ids: () => shelf.view().items.map(({ id }) => id) }
+}
+
+test('a new roster stands first and is in use; its battle ends when it is deleted', async () => {
+  const shelf = await open({ [ITEMS]: [testRoster('old')] })
+  shelf.add(testRoster('new', { createdAt: '2026-02-01T00:00:00.000Z' }))
+  shelf.setBattle(battle('new'))
+  expect([shelf.ids(), shelf.view().active?.id]).toEqual([['new', 'old'], 'new'])
+  shelf.editBattle((now) => ({ ...now, tp: now.tp + 1 }))
+  shelf.editBattle((now) => ({ ...now, tp: now.tp + 1 }))
+  expect(shelf.view().battle?.tp).toBe(3)
+  shelf.remove('old')
+  expect(shelf.view().battle).not.toBeNull()
+  shelf.remove('new')
+  await shelf.saved()
+  expect([...shelf.storage.texts.keys()]).toEqual([ITEMS])
+})
+
+test('an edit that changes nothing is none', async () => {
+  const shelf = await open({ [ITEMS]: [testRoster('a')] })
+  const { writes } = shelf.storage
+  shelf.edit('a', (roster) => roster)
+  shelf.edit('gone', (roster) => ({ ...roster, name: 'x' }))
+  await shelf.saved()
+  expect([shelf.get('a')!.updatedAt, shelf.storage.writes]).toEqual(['2026-01-01T00:00:00.000Z', writes])
+})
+
+test('a damaged list gives what is sound, and is neither taken over nor offered', async () => {
+  const text = JSON.stringify([testRoster('a'), { id: 'b' }, testRoster('c')])
+  const shelf = await open({ [ITEMS]: text })
+  expect(shelf.ids()).toEqual(['a', 'c'])
+  expect(shelf.storage.texts.get(`${ITEMS}.unreadable`)).toBe(text)
+
+  const account = await open({ [`${ITEMS}:ann`]: text, [ITEMS]: [testRoster('d')] }, 'ann')
+  expect([account.ids(), account.view().offer]).toEqual([['a', 'c'], null])
+  const empty = await open({ [ITEMS]: text }, 'ann')
+  expect([empty.ids(), empty.storage.texts.get(`${ITEMS}.unreadable`)]).toEqual([[], text])
+})
+
+test('what stays signed out keeps its battle; once nothing does, the battle goes along', async () => {
+  const signedOut = { [ITEMS]: [testRoster('a'), testRoster('b')], [BATTLE]: battle('b'), [ACTIVE]: 'b' }
+  const declined = await open({ ...signedOut, [`${ITEMS}.declined:ann`]: ['b'] }, 'ann')
+  expect([declined.ids(), declined.view().battle]).toEqual([['a'], null])
+  await declined.enter('anon')
+  expect([declined.ids(), declined.view().battle?.rosterId]).toEqual([['b'], 'b'])
+
+  const adopted = await open(signedOut, 'ann')
+  expect([adopted.ids(), adopted.view().battle?.rosterId]).toEqual([['a', 'b'], 'b'])
+  const asked = await open({ ...signedOut, [`${ITEMS}:ann`]: [testRoster('own')] }, 'ann')
+  expect(asked.view()).toMatchObject({ offer: { count: 2, names: ['a', 'b'] }, battle: null })
+  asked.answerOffer(true)
+  await vi.waitFor(() => expect(asked.view().battle?.rosterId).toBe('b'))
+  await asked.saved()
+  expect([...asked.storage.texts.keys()].filter((key) => !key.includes(':'))).toEqual([])
+})
+
+test('what is damaged in a stored record goes, the rest stays', () => {
+  const half = `${'x'.repeat(59)}💀`
+  const damaged = {
+    id: 'a',
+    teamId: 't',
+    name: half,
+    createdAt: '2026-01-01',
+    ops: [
+      { uid: 'u', opId: 'o', name: 7, picks: { c: 'x', d: 1 } },
+      { uid: 7, opId: 'o' },
+      { uid: 'v' },
+      null,
+    ],
+    equipment: ['Mines', 1],
+    choices: JSON.parse('{"Doctrine":["Siege",2],"Other":"Siege","__proto__":["x"]}'),
+    games: [{ id: 'g', us: 'many' }, 7],
+  }
+  expect(readRoster(damaged)).toEqual({
+    id: 'a',
+    teamId: 't',
+    name: 'x'.repeat(59),
+    ops: [{ uid: 'u', opId: 'o', picks: { c: 'x' } }],
+    equipment: ['Mines'],
+    choices: { Doctrine: ['Siege'] },
+    games: [{ id: 'g', at: '', opponent: '', us: 0, them: 0, result: 'draw' }],
+    createdAt: '2026-01-01',
+    updatedAt: '2026-01-01',
+  })
+  const sound = testRoster('a', { ops: [{ uid: 'u', opId: 'o', picks: { c: 'x' } }], choices: { r: ['x'] } })
+  expect(readRoster(sound)).toBe(sound)
+  expect([{ id: '', teamId: 't', ops: [] }, { id: 'a', teamId: 't' }, 7].map(readRoster)).toEqual(Array(3))
+  const running = battle('a')
+  expect(readBattle(running)).toBe(running)
+  expect(readBattle({ ...running, ops: undefined })).toBeUndefined()
+  expect(readBattle({ ...running, seen: 7, turn: 'x' })).toEqual(running)
+})
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+test('one phone changes a roster, the other plays with it, both offline: both have both', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'two@example.com')
+  session.online = true
+  const [a, b] = [await open({}, user, user), await open({}, user, user)]
+  /** Lets both phones read the account until they hold what is expected. */
+  const synced = (expected: () => void) =>
+    vi.waitFor(
+      async () => {
+        for (const phone of [a, b]) {
+          phone.follow(user, null)
+          phone.follow(user, user)
+        }
+        await new Promise((resolve) => setTimeout(resolve, 100))
+        expected()
+      },
+      { timeout: 10_000 },
+    )
+  a.add(testRoster('r', { games: [testGame('first')] }))
+  await synced(() => expect(b.ids()).toEqual(['r']))
+  session.online = false
+  b.edit('r', (now) => recordGame(now, testGame('second', { at: '2026-02-01T00:00:00.000Z' })))
+  a.edit('r', (now) => ({ ...now, ops: [{ uid: 'u', opId: 'o' }] }))
+  session.online = true
+  await synced(() => {
+    for (const phone of [a, b]) {
+      expect(phone.get('r')!.ops).toHaveLength(1)
+      expect(phone.get('r')!.games!.map(({ id }) => id)).toEqual(['second', 'first'])
+    }
+  })
+})

@@ -1,0 +1,173 @@
+import {
+  asRecord,
+  asText,
+  type Check,
+  type Fields,
+  isMapOf,
+  isNumber,
+  isRecord,
+  isRecords,
+  isText,
+  isTexts,
+  keepOnly,
+  optional,
+  rowOf,
+} from '@/basics/readers'
+import {
+  entriesOf,
+  type FieldRule,
+  having,
+  mapOf,
+  may,
+  must,
+  oneOf,
+  repaired,
+  timesOf,
+} from '@/basics/repaired'
+import { cutText } from '@/i18n/cutText'
+import { LIST_NAME_MAX } from '@/lists/listNames'
+import type { ShelfForm } from '@/lists/systemShelf'
+import { withGamesOf } from './games'
+import type { KTBattle, KTRoster } from './records'
+
+/** The one door for rosters and battles, from the device, the account and codes. */
+
+export const OPERATIVE_NAME_MAX = 40
+
+const nameIn = (value: unknown, longest: number): string | undefined => {
+  const text = asText(value)
+  return text && (text.length > longest ? cutText(text, longest) : text)
+}
+
+/** A map without an entry counts as none. */
+function filledMap(value: unknown, is: Check): Fields | undefined {
+  const map = value === undefined ? {} : mapOf(value, is)
+  return Object.keys(map).length ? map : undefined
+}
+
+const readOp = (op: Fields): Fields | undefined =>
+  asText(op.opId)
+    ? having(op, { name: nameIn(op.name, OPERATIVE_NAME_MAX), picks: filledMap(op.picks, isText) })
+    : undefined
+
+const isResult = oneOf('win', 'loss', 'draw')
+const isSide = oneOf('us', 'them')
+const isSplit: Check = (value) => Array.isArray(value) && value.length === 4 && value.every(isNumber)
+
+const GAME: Record<string, FieldRule> = {
+  at: must(isText, ''),
+  opponent: must(isText, ''),
+  us: must(isNumber, 0),
+  them: must(isNumber, 0),
+  result: must(isResult, 'draw'),
+  opponentTeamId: may(isText),
+  critOp: may(isText),
+  killzone: may(isText),
+  split: may(rowOf({ us: isSplit, them: isSplit })),
+  logged: may(oneOf(true)),
+}
+
+export function readRoster(value: unknown): KTRoster | undefined {
+  const record = asRecord(value)
+  if (!record || !asText(record.id) || !isText(record.teamId) || !Array.isArray(record.ops)) return
+  const choices = filledMap(record.choices, Array.isArray)
+  const sound = choices && Object.entries(choices).every(([, names]) => isTexts(names))
+  const games = record.games && entriesOf(record.games, 'id', (game) => repaired(game, GAME))
+  const roster = having(record, {
+    name: nameIn(record.name, LIST_NAME_MAX) ?? '',
+    ops: entriesOf(record.ops, 'uid', readOp),
+    equipment: keepOnly(record.equipment, isText),
+    choices:
+      choices && !sound
+        ? Object.fromEntries(Object.entries(choices).map(([rule, names]) => [rule, keepOnly(names, isText)]))
+        : choices,
+    notes: asText(record.notes),
+    games: Array.isArray(games) && games.length ? games : undefined,
+    ...timesOf(record),
+  })
+  return roster as unknown as KTRoster
+}
+
+const isFlag = (value: unknown) => typeof value === 'boolean'
+const isOrder = oneOf('engage', 'conceal')
+const isPair: Check = (value) => Array.isArray(value) && value.length === 2 && value.every(isNumber)
+const isSideState = rowOf({
+  cp: isNumber,
+  crit: isNumber,
+  tac: isNumber,
+  primary: optional(oneOf('crit', 'kill', 'tac')),
+})
+const isMap = (is: Check): Check => isMapOf((entry): entry is unknown => is(entry))
+
+const isBattleOp = rowOf({
+  uid: isText,
+  opId: isText,
+  name: isText,
+  maxWounds: isNumber,
+  wounds: isNumber,
+  order: isOrder,
+  expended: isFlag,
+  counteracted: isFlag,
+  out: isFlag,
+  save: optional(isText),
+  picks: optional(isMap(isText)),
+  marks: optional(isMap(isText)),
+  aplDelta: optional(isNumber),
+})
+
+const isBattle = rowOf({
+  id: isText,
+  rosterId: isText,
+  teamId: isText,
+  opponent: isText,
+  equipment: isTexts,
+  tp: isNumber,
+  phase: oneOf('strategy', 'firefight'),
+  initiative: optional(isSide),
+  us: isSideState,
+  them: isSideState,
+  enemyStart: isNumber,
+  enemyDown: isNumber,
+  ops: (ops) => Array.isArray(ops) && ops.every(isBattleOp),
+  log: isRecords,
+  startedAt: isText,
+})
+
+const isHands = { us: isTexts, them: isTexts }
+
+/** What a battle may do without: where it is damaged, it goes. */
+const OPTIONAL: Record<string, FieldRule> = {
+  opponentTeamId: may(isText),
+  critOp: may(isText),
+  killzone: may(isText),
+  tacArchetype: may(isText),
+  choices: may(isMap(isTexts)),
+  tracking: may(oneOf('manual')),
+  step: may(oneOf('setup', 'initiative', 'gambits', 'firefight', 'scoring')),
+  lastInitiative: may(isSide),
+  ready: may(rowOf({ tp: isNumber, us: isNumber, them: isNumber })),
+  cards: may(rowOf({ ...isHands, dealt: optional(isRecord) })),
+  cardsPlayed: may(rowOf({ tp: isNumber, ...isHands })),
+  rollOff: may(rowOf({ tp: isNumber, winner: isSide })),
+  ploys: may(rowOf({ tp: isNumber, used: isTexts, rerolls: isNumber })),
+  spent: may(isRecord),
+  pools: may(isMap(isNumber)),
+  seen: may(isTexts),
+  byTp: may((rows) => Array.isArray(rows) && rows.every(rowOf({ tp: isNumber, us: isPair, them: isPair }))),
+  turn: may(isSide),
+  activeUid: may(isText),
+  theirActivations: may(isNumber),
+}
+
+export const readBattle = (value: unknown): KTBattle | undefined =>
+  isBattle(value) ? (repaired(value as Fields, OPTIONAL) as unknown as KTBattle) : undefined
+
+/** Of two versions that knew nothing of each other the newer one stays, with the games of both. */
+export const ROSTERS: ShelfForm<KTRoster, KTBattle> = {
+  system: 'killteam',
+  items: 'rosters',
+  read: readRoster,
+  withRest: withGamesOf,
+  readBattle,
+  playedWith: (battle) => battle.rosterId,
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { testGame, testRoster } from '../testing'
+import { recordGame } from './games'
+import { groupGames, meanPoints, playedGames, winRate } from './statistics'
+
+const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
+
+test('halves count up', () => {
+  const eight = Array.from({ length: 8 }, (_, at) => testGame(`${at}`, { result: at ? 'loss' : 'win' }))
+  expect(winRate(gamesOf(...eight))).toBe(13)
+  expect(meanPoints(gamesOf(...[2, 1, 1, 1].map((us) => testGame(`${us}`, { us }))), 'us')).toBe('1.3')
+  expect([winRate([]), meanPoints([], 'us')]).toEqual([0, '0.0'])
+})
+
+test('the largest group comes first, then the alphabet; games without a label are left out', () => {
+  const games = gamesOf(
+    ...['Zeta', 'Alpha', undefined, 'Beta', 'Beta'].map((critOp, at) => testGame(`${at}`, { critOp })),
+  )
+  expect(groupGames(games, ({ game }) => game.critOp).map(({ label }) => label)).toEqual([
+    'Beta',
+    'Alpha',
+    'Zeta',
+  ])
+})
+
+test('a game saved twice is one, and the oldest of 31 goes', () => {
+  let roster = testRoster('r')
+  for (let game = 0; game < 31; game++) roster = recordGame(roster, testGame(`${game}`))
+  roster = recordGame(roster, testGame('30', { us: 5 }))
+  expect([roster.games!.length, roster.games![0]!.us, roster.games!.at(-1)!.id]).toEqual([30, 5, '1'])
+})

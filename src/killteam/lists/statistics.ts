@@ -1,0 +1,48 @@
+import { tallyOf } from './games'
+import type { KTGameRecord, KTRoster } from './records'
+
+/** What all games of all rosters add up to. */
+
+export interface PlayedGame {
+  game: KTGameRecord
+  /** The name of the roster. */
+  roster: string
+}
+
+/** The newest first. */
+export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
+  rosters
+    .flatMap(({ name, games = [] }) => games.map((game) => ({ game, roster: name })))
+    .sort((a, b) => (a.game.at < b.game.at ? 1 : a.game.at > b.game.at ? -1 : 0))
+
+/** In percent; a half counts up. */
+export const winRate = (games: readonly PlayedGame[]): number => {
+  const { wins, played } = tallyOf(games.map(({ game }) => game))
+  return Math.floor((wins / Math.max(1, played)) * 100 + 0.5)
+}
+
+/** The mean of a side's points with one decimal place; a half counts up. */
+export function meanPoints(games: readonly PlayedGame[], side: 'us' | 'them'): string {
+  const sum = games.reduce((total, { game }) => total + game[side], 0)
+  return (Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1)
+}
+
+export interface GameGroup {
+  label: string
+  games: PlayedGame[]
+}
+
+/** Games with the same label; those without one are left out. The largest group comes first. */
+export function groupGames(
+  games: readonly PlayedGame[],
+  labelOf: (game: PlayedGame) => string | undefined,
+): GameGroup[] {
+  const groups = new Map<string, PlayedGame[]>()
+  for (const game of games) {
+    const label = labelOf(game)
+    if (label) groups.set(label, [...(groups.get(label) ?? []), game])
+  }
+  return [...groups]
+    .map(([label, members]) => ({ label, games: members }))
+    .sort((a, b) => b.games.length - a.games.length || a.label.localeCompare(b.label))
+}

@@ -1,0 +1,12 @@
+/** The pages of Kill Team, as their routes name them. They come with a script of their own. */
+export { BattleScreen } from './screens/battle/BattleScreen'
+export { HomeScreen } from './screens/home/HomeScreen'
+export { ImportScreen } from './screens/ImportScreen'
+export { LogScreen } from './screens/LogScreen'
+export { OperativeScreen } from './screens/OperativeScreen'
+export { RostersScreen } from './screens/RostersScreen'
+export { RulesScreen } from './screens/RulesScreen'
+export { RosterScreen } from './screens/roster/RosterScreen'
+export { StatsScreen } from './screens/StatsScreen'
+export { KillTeamSection } from './screens/section/KillTeamSection'
+export { TeamScreen } from './screens/TeamScreen'

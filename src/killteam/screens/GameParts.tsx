@@ -1,0 +1,152 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { LIST_NAME_MAX } from '@/lists/listNames'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { Text } from '@/ui/Text'
+import { KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
+import { ktTeam } from '../data/teams'
+import type { KTRoster } from '../lists/records'
+import { rowStyles } from './rowStyles'
+import { TeamPicker } from './TeamPicker'
+import { rosterCaption } from './words'
+
+/** What is asked about a game, whether it is about to begin or was played elsewhere. */
+
+export interface Opponent {
+  name: string
+  teamId?: string
+}
+
+/** The typed name, else that of the kill team. */
+export const opponentName = ({ name, teamId }: Opponent): string =>
+  name.trim() || (ktTeam(teamId)?.name ?? tr('Opponent'))
+
+interface OpponentPanelProps {
+  opponent: Opponent
+  onChange: (opponent: Opponent) => void
+  children?: ReactNode
+}
+
+export function OpponentPanel({ opponent, onChange, children }: OpponentPanelProps) {
+  const [picking, setPicking] = useState(false)
+  const team = ktTeam(opponent.teamId)
+  return (
+    <Panel title={tr('Opponent')}>
+      <View style={rowStyles.roomy}>
+        <Field
+          label={tr('Opponent')}
+          placeholder={tr('Their name')}
+          value={opponent.name}
+          onChangeText={(name) => onChange({ ...opponent, name: cutText(name, LIST_NAME_MAX) })}
+        />
+        <ChoiceRow onPress={() => setPicking(true)}>
+          <View style={rowStyles.name}>
+            <Text variant="caption" tone="muted">
+              {tr('Their Kill Team')}
+            </Text>
+            <Text numberOfLines={1}>{team?.name ?? tr('Not picked')}</Text>
+          </View>
+          <Text variant="label" tone="accent">
+            {tr('CHANGE')}
+          </Text>
+        </ChoiceRow>
+        {children}
+      </View>
+      <TeamPicker
+        visible={picking}
+        picked={opponent.teamId}
+        onClose={() => setPicking(false)}
+        onPick={(teamId) => {
+          onChange({ ...opponent, teamId })
+          setPicking(false)
+        }}
+      />
+    </Panel>
+  )
+}
+
+export interface Mission {
+  critOp?: string
+  killzone?: string
+}
+
+interface ChoicePillsProps {
+  label: string
+  options: readonly { id: string; label: string }[]
+  chosen: string | undefined
+  onChoose: (id: string | undefined) => void
+}
+
+/** At most one of them; pressed again, it is taken back. */
+export const ChoicePills = ({ label, options, chosen, onChoose }: ChoicePillsProps) => (
+  <Labelled tone="muted" label={label}>
+    <View style={rowStyles.pills}>
+      {options.map((option) => (
+        <Pill
+          key={option.id}
+          label={option.label}
+          on={option.id === chosen}
+          onPress={() => onChoose(option.id === chosen ? undefined : option.id)}
+        />
+      ))}
+    </View>
+  </Labelled>
+)
+
+interface MissionPanelProps {
+  mission: Mission
+  onChange: (mission: Mission) => void
+  children?: ReactNode
+}
+
+export const MissionPanel = ({ mission, onChange, children }: MissionPanelProps) => (
+  <Panel title={tr('Mission')}>
+    <View style={rowStyles.roomy}>
+      <ChoicePills
+        label={tr('Crit Op')}
+        options={KT_CRIT_OPS.map((id, at) => ({ id, label: `${at + 1}. ${tr(id)}` }))}
+        chosen={mission.critOp}
+        onChoose={(critOp) => onChange({ ...mission, critOp })}
+      />
+      <ChoicePills
+        label={tr('Killzone')}
+        options={KT_KILLZONES.map((id) => ({ id, label: tr(id) }))}
+        chosen={mission.killzone}
+        onChoose={(killzone) => onChange({ ...mission, killzone })}
+      />
+      {children}
+    </View>
+  </Panel>
+)
+
+interface RosterPanelProps {
+  rosters: readonly KTRoster[]
+  chosen: KTRoster | undefined
+  onChoose: (id: string) => void
+}
+
+export const RosterPanel = ({ rosters, chosen, onChoose }: RosterPanelProps) => (
+  <Panel title={tr('Roster')}>
+    <View style={rowStyles.column}>
+      {rosters.map((roster) => (
+        <ChoiceRow key={roster.id} radio selected={roster === chosen} onPress={() => onChoose(roster.id)}>
+          <View style={rowStyles.name}>
+            <Text variant="subheading" numberOfLines={1}>
+              {roster.name}
+            </Text>
+            <Text variant="caption" tone="muted" numberOfLines={1}>
+              {rosterCaption(roster)}
+            </Text>
+          </View>
+          <ChoiceCheck on={roster === chosen} />
+        </ChoiceRow>
+      ))}
+    </View>
+  </Panel>
+)

@@ -1,0 +1,117 @@
+import { useRef, useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { recordGame, resultOf } from '../lists/games'
+import type { KTRoster } from '../lists/records'
+import { rosters, useKillTeam } from '../lists/rosters'
+import {
+  type Mission,
+  MissionPanel,
+  type Opponent,
+  OpponentPanel,
+  opponentName,
+  RosterPanel,
+} from './GameParts'
+import { rowStyles } from './rowStyles'
+
+const MOST_POINTS = 30
+
+/** Writes a game that was played without the tracker into a roster's record. */
+export function LogScreen() {
+  const { items, active, loaded } = useKillTeam((state) => ({
+    items: state.items,
+    active: state.active,
+    loaded: state.loaded,
+  }))
+  const [picked, setPicked] = useState<string>()
+  const roster = items.find(({ id }) => id === picked) ?? active
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Log a Game')} overline={tr('Kill Team')} />
+      {roster ? (
+        <>
+          <RosterPanel rosters={items} chosen={roster} onChoose={setPicked} />
+          <Game roster={roster} />
+        </>
+      ) : (
+        <Panel accent>
+          <Text>
+            {loaded ? tr('Build a roster first: a logged game is written into its record.') : tr('Loading…')}
+          </Text>
+        </Panel>
+      )}
+    </Screen>
+  )
+}
+
+function Game({ roster }: { roster: KTRoster }) {
+  const goBack = useGoBack()
+  // One for the whole visit: pressed twice, the game is logged once.
+  const id = useRef(newId('game'))
+  const [opponent, setOpponent] = useState<Opponent>({ name: '' })
+  const [mission, setMission] = useState<Mission>({})
+  const [us, setUs] = useState(0)
+  const [them, setThem] = useState(0)
+  const name = opponentName(opponent)
+
+  const save = () => {
+    const { teamId } = opponent
+    const { critOp, killzone } = mission
+    rosters.edit(roster.id, (now) =>
+      recordGame(now, {
+        id: id.current,
+        at: new Date().toISOString(),
+        opponent: name,
+        us,
+        them,
+        result: resultOf(us, them),
+        ...(teamId && { opponentTeamId: teamId }),
+        ...(critOp && { critOp }),
+        ...(killzone && { killzone }),
+        logged: true,
+      }),
+    )
+    goBack()
+  }
+  return (
+    <>
+      <OpponentPanel opponent={opponent} onChange={setOpponent} />
+      <MissionPanel mission={mission} onChange={setMission} />
+      <Panel title={tr('Final Score')}>
+        <View style={rowStyles.column}>
+          <Score label={tr('You')} value={us} onChange={setUs} />
+          <Score label={name} value={them} onChange={setThem} />
+        </View>
+      </Panel>
+      <AccentButton fullWidth title={tr('Save to Roster')} onPress={save} />
+    </>
+  )
+}
+
+interface ScoreProps {
+  label: string
+  value: number
+  onChange: (change: (value: number) => number) => void
+}
+
+const Score = ({ label, value, onChange }: ScoreProps) => (
+  <View style={rowStyles.row}>
+    <Text numberOfLines={1} style={rowStyles.name}>
+      {label}
+    </Text>
+    <StepControl
+      compact
+      label={label}
+      value={value}
+      onMinus={value > 0 ? () => onChange((now) => Math.max(0, now - 1)) : undefined}
+      onPlus={value < MOST_POINTS ? () => onChange((now) => Math.min(MOST_POINTS, now + 1)) : undefined}
+    />
+  </View>
+)

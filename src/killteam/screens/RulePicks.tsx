@@ -1,0 +1,57 @@
+import { View } from 'react-native'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Pill } from '@/ui/Pill'
+import { Text } from '@/ui/Text'
+import type { KTRule } from '../data/records'
+
+interface RulePicksProps {
+  rule: KTRule
+  picked: readonly string[]
+  /** How many options can be picked: the oldest pick makes room for a new one. */
+  count?: number
+  onChange: (picked: string[]) => void
+}
+
+/** The options of a rule that asks for a pick. */
+export function RulePicks({ rule, picked, count = 1, onChange }: RulePicksProps) {
+  const { accent } = useFactionTheme().faction
+  const { name, line, options = [] } = rule
+  const press = (option: string) =>
+    onChange(
+      picked.includes(option) ? picked.filter((each) => each !== option) : [...picked, option].slice(-count),
+    )
+  return (
+    <View style={styles.column}>
+      <View>
+        <Text variant="subheading">{name}</Text>
+        <Text variant="caption" tone="muted">
+          {line}
+        </Text>
+      </View>
+      <View style={styles.pills}>
+        {options.map((option) => (
+          <Pill
+            key={option.name}
+            label={option.name}
+            on={picked.includes(option.name)}
+            onPress={() => press(option.name)}
+          />
+        ))}
+      </View>
+      {options
+        .filter((option) => picked.includes(option.name))
+        .map((option) => (
+          <Text key={option.name} variant="bodySm" tone="secondary">
+            <Text variant="bodySm" color={accent}>{`${option.name}: `}</Text>
+            {option.line}
+          </Text>
+        ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.two },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

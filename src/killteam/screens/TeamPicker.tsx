@@ -1,0 +1,37 @@
+import { tr } from '@/i18n/tr'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Text } from '@/ui/Text'
+import { ktTeams } from '../data/teams'
+import { rowStyles } from './rowStyles'
+
+interface TeamPickerProps {
+  visible: boolean
+  picked: string | undefined
+  onClose: () => void
+  /** Gets nothing for "Not picked". */
+  onPick: (id: string | undefined) => void
+}
+
+/** Asks for the opponent's kill team. */
+export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps) => (
+  <CrusadeSheet
+    visible={visible}
+    onClose={onClose}
+    eyebrow={tr('KILL TEAM')}
+    icon="rosters"
+    title={tr('Their Kill Team')}
+  >
+    <Teams picked={picked} onPick={onPick} />
+  </CrusadeSheet>
+)
+
+const Teams = ({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) =>
+  [{ id: undefined, name: tr('Not picked') }, ...ktTeams()].map(({ id, name }) => (
+    <ChoiceRow key={id ?? ''} radio selected={id === picked} onPress={() => onPick(id)}>
+      <Text numberOfLines={1} style={rowStyles.name}>
+        {name}
+      </Text>
+      <ChoiceCheck on={id === picked} />
+    </ChoiceRow>
+  ))

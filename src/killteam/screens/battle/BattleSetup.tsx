@@ -1,0 +1,216 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
+import { battleTracking } from '@/prefs/commonPrefs'
+import { TRACKING_LABEL, type TrackingMode, trackingForSession, trackingToOffer } from '@/prefs/trackingMode'
+import { usePref } from '@/prefs/usePref'
+import { AccentButton } from '@/ui/AccentButton'
+import { EmptyState } from '@/ui/EmptyState'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Segments } from '@/ui/Segments'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { ENEMIES_MAX } from '../../battle/firefight'
+import { startBattle } from '../../battle/startBattle'
+import { KILL_GRADE_MAX, KILL_GRADE_MIN } from '../../data/game'
+import type { KTTeamRules } from '../../data/records'
+import { archetypeName, KT_ARCHETYPES, ktTeamRules, picksOf, selectionRules } from '../../data/rules'
+import { ktTeam } from '../../data/teams'
+import { teamFieldedCount } from '../../lists/composition'
+import type { KTRoster } from '../../lists/records'
+import { rosters, useKillTeam } from '../../lists/rosters'
+import {
+  ChoicePills,
+  type Mission,
+  MissionPanel,
+  type Opponent,
+  OpponentPanel,
+  opponentName,
+  RosterPanel,
+} from '../GameParts'
+import { RulePicks } from '../RulePicks'
+import { rowStyles } from '../rowStyles'
+
+/** Everything that is settled before a battle. */
+export function BattleSetup() {
+  const { items, active } = useKillTeam((state) => ({ items: state.items, active: state.active }))
+  const usable = items.filter(({ ops }) => ops.length > 0)
+  const roster = usable.find(({ id }) => id === active?.id) ?? usable[0]
+  return (
+    <Screen>
+      <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Kill Team')} />
+      {roster ? <Setup usable={usable} roster={roster} /> : <NoRoster />}
+    </Screen>
+  )
+}
+
+function NoRoster() {
+  const router = useRouter()
+  return (
+    <EmptyState
+      accent
+      title={tr('No Roster Yet')}
+      text={tr('Build a roster with its operatives first: they are the ones Quorvel tracks.')}
+    >
+      <AccentButton
+        fullWidth
+        title={tr('Build a Roster')}
+        onPress={() => router.navigate({ pathname: '/killteam/rosters', params: { pick: '1' } })}
+      />
+    </EmptyState>
+  )
+}
+
+type Choices = Record<string, string[]>
+
+/** The picks of the roster until the player makes others; another roster, or a change of its own, brings back its own. */
+function useChoices({ id, choices: own = {} }: KTRoster): [Choices, (choices: Choices) => void] {
+  const source = JSON.stringify([id, own])
+  const [made, setMade] = useState({ source, choices: own })
+  return [made.source === source ? made.choices : own, (choices) => setMade({ source, choices })]
+}
+
+/** With how many operatives the opponent begins, as far as that can be told. */
+function usualEnemies(roster: KTRoster, opponentTeamId: string | undefined): number {
+  const team = ktTeam(opponentTeamId)
+  const count = team ? teamFieldedCount(team) : roster.ops.length
+  return Math.min(KILL_GRADE_MAX, Math.max(KILL_GRADE_MIN, count))
+}
+
+function Setup({ usable, roster }: { usable: readonly KTRoster[]; roster: KTRoster }) {
+  const [preferred, setPreferred] = usePref(battleTracking)
+  const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
+  const [opponent, setOpponent] = useState<Opponent>({ name: '' })
+  const [stepped, setStepped] = useState<number>()
+  const [mission, setMission] = useState<Mission>({})
+  const [archetype, setArchetype] = useState<string>()
+  const [choices, setChoices] = useChoices(roster)
+  const team = ktTeam(roster.teamId)
+  const rules = ktTeamRules(roster.teamId)
+  const enemies = stepped ?? usualEnemies(roster, opponent.teamId)
+  const archetypes = archetypesOf(rules)
+
+  const begin = () => {
+    if (!team) return
+    setPreferred(tracking)
+    rosters.setBattle(
+      startBattle(roster, team, {
+        id: newId('battle'),
+        startedAt: new Date().toISOString(),
+        tracking: trackingForSession(tracking),
+        opponent: opponentName(opponent),
+        opponentTeamId: opponent.teamId,
+        enemyStart: enemies,
+        ...mission,
+        tacArchetype: archetypes.find((id) => id === archetype),
+        choices,
+        rules,
+      }),
+    )
+  }
+  return (
+    <>
+      <TrackingPanel tracking={tracking} onChange={setTracking} />
+      <RosterPanel rosters={usable} chosen={roster} onChoose={rosters.setActive} />
+      <OpponentPanel opponent={opponent} onChange={setOpponent}>
+        <View style={rowStyles.row}>
+          <View style={rowStyles.name}>
+            <Text>{tr('Their Operatives')}</Text>
+            <Text variant="caption" tone="muted">
+              {tr('How many they start with: the kill op counts from it.')}
+            </Text>
+          </View>
+          <StepControl
+            compact
+            label={tr('Their Operatives')}
+            value={enemies}
+            onMinus={enemies > 1 ? () => setStepped(enemies - 1) : undefined}
+            onPlus={enemies < ENEMIES_MAX ? () => setStepped(enemies + 1) : undefined}
+          />
+        </View>
+      </OpponentPanel>
+      <MissionPanel mission={mission} onChange={setMission}>
+        {archetypes.length > 0 && (
+          <ChoicePills
+            label={tr('Your Tac Op Archetype')}
+            options={archetypes.map((id) => ({ id, label: tr(archetypeName(id)) }))}
+            chosen={archetype}
+            onChoose={setArchetype}
+          />
+        )}
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Each op scores 6 at most; the crit op and your tac op score as their cards say, and you enter them as you go.',
+          )}
+        </Text>
+      </MissionPanel>
+      <BeforeTheBattle rules={rules} choices={choices} onChange={setChoices} />
+      <AccentButton fullWidth title={tr('Start Battle')} onPress={begin} />
+    </>
+  )
+}
+
+/** Those that the team may choose from; "any" stands for all of them. */
+function archetypesOf(rules: KTTeamRules | undefined): string[] {
+  const own = rules?.archetypes ?? []
+  return own.includes(ANY) ? KT_ARCHETYPES.map(({ id }) => id).filter((id) => id !== ANY) : own
+}
+
+const ANY = 'any'
+
+const MODES: readonly TrackingMode[] = ['automatic', 'manual']
+
+interface TrackingPanelProps {
+  tracking: TrackingMode
+  onChange: (tracking: TrackingMode) => void
+}
+
+const TrackingPanel = ({ tracking, onChange }: TrackingPanelProps) => (
+  <Panel accent title={tr('Tracking')}>
+    <View style={rowStyles.column}>
+      <Segments
+        options={MODES.map((value) => ({ value, label: tr(TRACKING_LABEL[value]) }))}
+        value={tracking}
+        onChange={onChange}
+      />
+      <Text variant="caption" tone="muted">
+        {tracking === 'manual'
+          ? tr('The scoreboard, the operatives and the ploys, all a tap away, with no steps and no pop-ups.')
+          : tr(
+              'Each turning point step by step, with your kill team’s rules, ploys and abilities brought up as they come into play.',
+            )}
+      </Text>
+    </View>
+  </Panel>
+)
+
+interface BeforeTheBattleProps {
+  rules: KTTeamRules | undefined
+  choices: Choices
+  onChange: (choices: Choices) => void
+}
+
+/** The picks that the team's rules ask for; they are the battle's, and leave the roster as it is. */
+function BeforeTheBattle({ rules, choices, onChange }: BeforeTheBattleProps) {
+  const asking = selectionRules(rules)
+  if (!asking.length) return null
+  return (
+    <Panel title={tr('Before the Battle')}>
+      <View style={rowStyles.roomy}>
+        {asking.map((rule) => (
+          <RulePicks
+            key={rule.name}
+            rule={rule}
+            picked={picksOf(choices, rule.name)}
+            count={rule.picks}
+            onChange={(names) => onChange({ ...choices, [rule.name]: names })}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}

@@ -1,0 +1,64 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { ENEMIES_MAX, setEnemyDown, setEnemyStart } from '../../battle/firefight'
+import { scores } from '../../battle/scoring'
+import { toNextGrade } from '../../data/game'
+import { ktTeam } from '../../data/teams'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+
+/** How many of them there were, and how many have fallen. */
+export function EnemyPanel({ battle }: { battle: KTBattle }) {
+  const router = useRouter()
+  const { enemyDown, enemyStart, opponentTeamId } = battle
+  const { grade } = scores(battle).us
+  const next = toNextGrade(enemyDown, enemyStart)
+  const team = ktTeam(opponentTeamId)
+  const down = (by: number) => () => rosters.editBattle((now) => setEnemyDown(now, now.enemyDown + by))
+  const start = (by: number) => () => rosters.editBattle((now) => setEnemyStart(now, now.enemyStart + by))
+  return (
+    <Panel title={tr('Enemy Operatives')}>
+      <View style={rowStyles.column}>
+        <View style={rowStyles.row}>
+          <Text style={rowStyles.name}>{tr('Incapacitated')}</Text>
+          <StepControl
+            compact
+            label={tr('Incapacitated')}
+            value={enemyDown}
+            onMinus={enemyDown > 0 ? down(-1) : undefined}
+            onPlus={enemyDown < enemyStart ? down(1) : undefined}
+          />
+        </View>
+        <View style={rowStyles.row}>
+          <Text style={rowStyles.name}>{tr('Started With')}</Text>
+          <StepControl
+            compact
+            label={tr('Started With')}
+            value={enemyStart}
+            onMinus={enemyStart > 1 ? start(-1) : undefined}
+            onPlus={enemyStart < ENEMIES_MAX ? start(1) : undefined}
+          />
+        </View>
+        <Text variant="caption" tone="muted">
+          {next === undefined
+            ? tr('Kill grade {g}, the highest.', { g: grade })
+            : tr('Kill grade {g}. {n} more for the next.', { g: grade, n: next })}
+        </Text>
+        {team && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('{team} Datacards', { team: team.name })}
+            onPress={() => router.push({ pathname: '/killteam/team/[id]', params: { id: team.id } })}
+          />
+        )}
+      </View>
+    </Panel>
+  )
+}

@@ -1,0 +1,75 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { allExpended } from '../../battle/firefight'
+import { endTurningPoint, isLastTurningPoint, startFirefight } from '../../battle/steps'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
+
+interface ManualPanelProps {
+  battle: KTBattle
+  onEnd: () => void
+}
+
+/** The two phases of a turning point, for a battle tracked by hand. */
+export function ManualPanel({ battle, onEnd }: ManualPanelProps) {
+  if (battle.phase === 'strategy') return <StrategyPhase battle={battle} />
+  const standing = battle.ops.filter(({ out }) => !out)
+  const expended = standing.filter((op) => op.expended)
+  const last = isLastTurningPoint(battle)
+  return (
+    <Panel
+      accent
+      title={tr('Firefight Phase')}
+      headerRight={tr('{n} of {total} activated', { n: expended.length, total: standing.length })}
+    >
+      <View style={rowStyles.roomy}>
+        <Text variant="caption" tone="muted">
+          {allExpended(battle)
+            ? tr(
+                'All yours are expended: while your opponent still has operatives to activate, one of yours on Engage can counteract, once this turning point.',
+              )
+            : tr(
+                'Players take turns activating one operative at a time, and whoever holds the initiative goes first. Give each operative its order when it activates.',
+              )}
+        </Text>
+        <View style={rowStyles.row}>
+          {!last && (
+            <AccentButton
+              title={tr('End Turning Point')}
+              style={rowStyles.half}
+              onPress={() => rosters.editBattle(endTurningPoint)}
+            />
+          )}
+          <AccentButton
+            variant={last ? 'solid' : 'outline'}
+            title={tr('End Battle')}
+            style={rowStyles.half}
+            onPress={onEnd}
+          />
+        </View>
+      </View>
+    </Panel>
+  )
+}
+
+const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
+  <Panel accent title={tr('Strategy Phase')}>
+    <View style={rowStyles.roomy}>
+      <InitiativeCards battle={battle} />
+      <InitiativePills battle={battle} />
+      <ReadyReport battle={battle} />
+      {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
+      <AccentButton
+        fullWidth
+        title={tr('Start Firefight')}
+        disabled={!battle.initiative}
+        onPress={() => rosters.editBattle(startFirefight)}
+      />
+    </View>
+  </Panel>
+)

@@ -1,0 +1,37 @@
+import { useRef } from 'react'
+import { type ReminderRow, RemindersSheet } from '@/battle/ReminderList'
+import { tr } from '@/i18n/tr'
+import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
+import type { KTReminder } from '../../battle/reminders'
+import type { KTBattle } from '../../lists/records'
+import { nothingNow, reminderRows } from './reminderRows'
+import type { Popup } from './useMoments'
+
+interface MomentSheetProps {
+  battle: KTBattle
+  popup: Popup | undefined
+  isOpen: boolean
+  onClose: () => void
+}
+
+/** The reminders as they are by now: marked, paid for, or as they came up. */
+function present({ moment, reminders }: Popup, battle: KTBattle): KTReminder[] {
+  const now = new Map(remindersNow(battle, moment).map((reminder) => [reminder.key, reminder]))
+  return reminders.map((reminder) => now.get(reminder.key) ?? reminder)
+}
+
+/** What a moment of the battle brings up. */
+export function MomentSheet({ battle, popup, isOpen, onClose }: MomentSheetProps) {
+  // Closed, it goes on showing them while it fades.
+  const rows = useRef<ReminderRow[]>([])
+  if (popup && isOpen) rows.current = reminderRows(present(popup, battle), battle.us.cp)
+  return (
+    <RemindersSheet
+      visible={isOpen}
+      title={popup ? tr(MOMENT_TITLES[popup.moment]) : ''}
+      rows={rows.current}
+      empty={nothingNow()}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,191 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr, trc } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { Pill } from '@/ui/Pill'
+import { StepControl } from '@/ui/StepControl'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import {
+  activate,
+  changeWounds,
+  setOrder,
+  toggleCounteract,
+  toggleExpended,
+  toggleOut,
+} from '../../battle/firefight'
+import { isInjured, isWounded, KT_ORDERS } from '../../data/game'
+import type { KTMark } from '../../data/records'
+import type { KTBattleOp } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+import type { Reach } from './useMoments'
+
+interface OpCardProps {
+  op: KTBattleOp
+  marks?: readonly KTMark[]
+  /** Whether the firefight phase runs. */
+  fighting: boolean
+  active: boolean
+  mayActivate: boolean
+  mayCounteract: boolean
+  reach: Reach
+  onOpen: (uid: string) => void
+}
+
+const LONG_STEP = 5
+
+/** One of our operatives: its state, order and wounds. */
+export const OpCard = memo(function OpCard(props: OpCardProps) {
+  const { op, marks, fighting, active, mayActivate, mayCounteract, reach, onOpen } = props
+  const { accent } = useFactionTheme().faction
+  const { uid, opId, name, wounds, maxWounds, out, expended, counteracted } = op
+
+  /** Who falls brings up what then comes into play. */
+  const fall = (change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) => {
+    const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
+    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid))
+    else rosters.editBattle((battle) => change(battle, uid))
+  }
+  const step = (by: number) => () =>
+    fall(
+      (battle) => changeWounds(battle, uid, by),
+      (now) => now.wounds + by <= 0,
+    )
+
+  const frame = active ? accent : expended || out ? Palette.lineStrong : hexToRgba(accent, 0.5)
+  return (
+    <View
+      style={[
+        styles.card,
+        { borderColor: frame },
+        active && { backgroundColor: hexToRgba(accent, 0.08) },
+        out && styles.out,
+      ]}
+    >
+      <View style={rowStyles.row}>
+        <Pressable accessibilityRole="button" onPress={() => onOpen(uid)} style={styles.head}>
+          <Text variant="subheading" numberOfLines={1}>
+            {name}
+          </Text>
+          <States op={op} marks={marks} />
+        </Pressable>
+        {fighting && !out && mayActivate && (
+          <AccentButton
+            size="sm"
+            title={tr('Activate')}
+            accessibilityLabel={`${tr('Activate')}: ${name}`}
+            onPress={() => reach('activation', (battle) => activate(battle, uid), opId)}
+          />
+        )}
+        {fighting && !out && !mayActivate && !active && (
+          <Chip
+            small
+            role="switch"
+            label={expended ? tr('EXPENDED') : tr('READY')}
+            on={!expended}
+            onPress={() => rosters.editBattle((battle) => toggleExpended(battle, uid))}
+          />
+        )}
+      </View>
+      <View style={styles.controls}>
+        {!out && <OrderPills op={op} />}
+        <View style={styles.wounds}>
+          <Text variant="caption" tone="muted">
+            {trc('stat', 'Wounds')}
+          </Text>
+          <StepControl
+            compact
+            bare
+            label={`${name}: ${trc('stat', 'Wounds')}`}
+            value={wounds}
+            onMinus={wounds > 0 ? step(-1) : undefined}
+            onLongMinus={wounds > 0 ? step(-LONG_STEP) : undefined}
+            onPlus={wounds < maxWounds ? step(1) : undefined}
+          />
+          <Text variant="caption" tone="muted">{`/ ${maxWounds}`}</Text>
+        </View>
+      </View>
+      <View style={rowStyles.pills}>
+        {fighting && !out && mayCounteract && (
+          <Pill
+            label={tr('Counteract')}
+            on={counteracted}
+            onPress={() => rosters.editBattle((battle) => toggleCounteract(battle, uid))}
+          />
+        )}
+        <Pill label={tr('Incapacitated')} on={out} onPress={() => fall(toggleOut, () => true)} />
+      </View>
+    </View>
+  )
+})
+
+function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
+  const { faction } = useFactionTheme()
+  const { out, wounds, maxWounds, counteracted, aplDelta = 0 } = op
+  const injured = isInjured(wounds, maxWounds)
+  const states: { label: string; color: string }[] = []
+  if (out) states.push({ label: tr('INCAPACITATED'), color: Palette.danger })
+  else if (injured) states.push({ label: tr('INJURED'), color: Palette.warning })
+  else if (isWounded(wounds, maxWounds)) states.push({ label: tr('WOUNDED'), color: Palette.textMuted })
+  if (counteracted) states.push({ label: tr('COUNTERACTED'), color: faction.accent })
+  if (aplDelta) {
+    const n = aplDelta > 0 ? `+${aplDelta}` : aplDelta
+    states.push({ label: tr('{n} APL', { n }), color: faction.accent })
+  }
+  for (const { name, levels } of marks) {
+    const value = op.marks?.[name]
+    if (value !== undefined)
+      states.push({ label: levels ? `${name}: ${value}` : name, color: faction.accent })
+  }
+  if (!states.length) return null
+  return (
+    <View style={styles.tags}>
+      {states.map((state) => (
+        <Tag key={state.label} small {...state} />
+      ))}
+    </View>
+  )
+}
+
+export const OrderPills = ({ op }: { op: KTBattleOp }) => (
+  <View style={styles.orders}>
+    {KT_ORDERS.map(({ id, name }) => (
+      <Chip
+        key={id}
+        small
+        role="radio"
+        label={tr(name).toUpperCase()}
+        on={op.order === id}
+        onPress={() => rosters.editBattle((battle) => setOrder(battle, op.uid, id))}
+      />
+    ))}
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  card: {
+    gap: Spacing.two,
+    padding: Spacing.three,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+    backgroundColor: Palette.surface,
+  },
+  out: { opacity: 0.55 },
+  head: { flex: 1, minWidth: 0, gap: Spacing.one },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  controls: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: Spacing.two,
+  },
+  orders: { flexDirection: 'row', gap: Spacing.one },
+  wounds: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+}))

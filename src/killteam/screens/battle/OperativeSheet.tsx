@@ -1,0 +1,183 @@
+import { useRef } from 'react'
+import { View } from 'react-native'
+import { ownValue } from '@/basics/ownValue'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
+import { ploysUsed } from '../../battle/ruleState'
+import { battleKit } from '../../battle/startBattle'
+import type { KTMark, KTOperative, KTTeam } from '../../data/records'
+import { ktTeamRules, ktUniversalEquipmentRules, ruleNamed, unpickedOptions } from '../../data/rules'
+import { ktOperative, ktTeam } from '../../data/teams'
+import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../../datasheets/cardParts'
+import {
+  effectiveCard,
+  fxWords,
+  type KTEffectiveCard,
+  type KTListedEffect,
+  sourcesFor,
+} from '../../datasheets/effects'
+import type { KTBattle, KTBattleOp } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+
+interface OperativeSheetProps {
+  battle: KTBattle
+  /** Of the operative; closed without one. */
+  uid: string | undefined
+  onClose: () => void
+}
+
+/** An operative's datacard as it stands in the battle. */
+export function OperativeSheet({ battle, uid, onClose }: OperativeSheetProps) {
+  const team = ktTeam(battle.teamId)
+  const entry = battle.ops.find((op) => op.uid === uid)
+  const op = ktOperative(team, entry?.opId)
+  // While the sheet goes away it still shows whose it was.
+  const last = useRef<{ entry: KTBattleOp; op: KTOperative }>(undefined)
+  if (entry && op) last.current = { entry, op }
+  if (!team || !last.current) return null
+  const shown = last.current
+  const { name } = shown.entry
+  return (
+    <CrusadeSheet
+      visible={entry !== undefined && op !== undefined}
+      onClose={onClose}
+      eyebrow={team.name.toUpperCase()}
+      icon="battle"
+      title={name}
+      caption={name === shown.op.name ? undefined : shown.op.name}
+    >
+      <Card battle={battle} team={team} {...shown} />
+    </CrusadeSheet>
+  )
+}
+
+interface CardProps {
+  battle: KTBattle
+  team: KTTeam
+  entry: KTBattleOp
+  op: KTOperative
+}
+
+function Card({ battle, team, entry, op }: CardProps) {
+  const { accent } = useFactionTheme().faction
+  const { uid, aplDelta = 0, wounds } = entry
+  const rules = ktTeamRules(team.id)
+  const { choices, equipment } = battle
+  const hidden = unpickedOptions(rules, choices)
+  const card = effectiveCard(
+    { ...op, weapons: battleKit(op, entry, hidden), save: entry.save ?? op.save },
+    sourcesFor(rules, op, { choices, equipment, ploys: ploysUsed(battle) }, ktUniversalEquipmentRules()),
+    { wounds, aplDelta },
+  )
+  const change = (by: number) => () => rosters.editBattle((now) => changeApl(now, uid, by))
+  const notes = notesOf(card)
+  const abilities = [
+    ...(op.abilities ?? []).map((name) => ({ name, rule: ruleNamed(rules?.abilities, name) })),
+    ...(op.actions ?? []).map(({ name }) => ({ name, rule: ruleNamed(rules?.actions, name) })),
+  ].flatMap(({ name, rule }) => (rule && !hidden.has(name) ? rule : []))
+  return (
+    <View style={rowStyles.roomy}>
+      <KTStats op={card} wounds={wounds} accent={accent} />
+      {notes ? (
+        <Text variant="caption" tone="muted">
+          {notes}
+        </Text>
+      ) : null}
+      <View style={rowStyles.row}>
+        <Text style={rowStyles.name}>{tr('APL Change')}</Text>
+        <StepControl
+          compact
+          label={tr('APL Change')}
+          value={aplDelta}
+          onMinus={aplDelta > -APL_DELTA_MAX ? change(-1) : undefined}
+          onPlus={aplDelta < APL_DELTA_MAX ? change(1) : undefined}
+        />
+      </View>
+      <View style={rowStyles.column}>
+        {card.weapons.map((weapon) => (
+          <KTWeaponRow key={weapon.id} w={weapon} accent={accent} />
+        ))}
+      </View>
+      <KTWeaponRulesUsed weapons={card.weapons} accent={accent} />
+      <Effects title={tr('When It Applies')} list={card.conditional} />
+      <Effects title={tr('Defence')} list={card.defence} />
+      {rules?.marks && (
+        <Labelled tone="muted" label={tr('Marks')}>
+          {rules.marks.map((mark) => (
+            <MarkRow key={mark.name} uid={uid} mark={mark} value={ownValue(entry.marks, mark.name)} />
+          ))}
+        </Labelled>
+      )}
+      {abilities.length > 0 && (
+        <Labelled tone="muted" label={tr('Abilities')}>
+          {abilities.map(({ name, ap, line }) => (
+            <View key={name}>
+              <Text variant="subheading" tone="accent">
+                {ap === undefined ? name : `${name} (${tr('{n}AP', { n: ap })})`}
+              </Text>
+              <Text variant="bodySm" tone="secondary">
+                {line}
+              </Text>
+            </View>
+          ))}
+        </Labelled>
+      )}
+    </View>
+  )
+}
+
+const notesOf = ({ injured, ignoresInjury, changedBy }: KTEffectiveCard): string =>
+  [
+    injured &&
+      (ignoresInjury
+        ? tr('Injured, but a rule in force ignores it.')
+        : tr('Injured: 2" less Move and Hit 1 worse.')),
+    changedBy.length > 0 && tr('Changed by {rules}.', { rules: changedBy.join(', ') }),
+  ]
+    .filter(Boolean)
+    .join(' ')
+
+const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect[] }) =>
+  list.length > 0 && (
+    <Labelled tone="muted" label={title}>
+      {list.map(({ source, fx }, at) => (
+        <Text key={at} variant="bodySm" tone="secondary">
+          <Text variant="bodySm" tone="accent">{`${fxWords(fx)}: `}</Text>
+          {fx.if ? `${fx.if} (${source})` : source}
+        </Text>
+      ))}
+    </Labelled>
+  )
+
+/** A mark is on or off, or has one of its levels. */
+function MarkRow({ uid, mark, value }: { uid: string; mark: KTMark; value: string | undefined }) {
+  const { name, levels } = mark
+  const set = (next: string | undefined) => rosters.editBattle((now) => setMark(now, uid, name, next))
+  const options = levels ?? [ON]
+  return (
+    <View style={rowStyles.row}>
+      <Text numberOfLines={1} style={rowStyles.name}>
+        {name}
+      </Text>
+      <View style={rowStyles.pills}>
+        {options.map((option) => (
+          <Pill
+            key={option}
+            label={levels ? option : value ? tr('Yes') : tr('No')}
+            on={levels ? value === option : Boolean(value)}
+            onPress={() => set((levels ? value === option : value) ? undefined : option)}
+          />
+        ))}
+      </View>
+    </View>
+  )
+}
+
+const ON = 'on'

@@ -1,0 +1,34 @@
+import { isManualTracking } from '@/prefs/trackingMode'
+import { canCounteract } from '../../battle/firefight'
+import { stepOf } from '../../battle/steps'
+import type { KTMark } from '../../data/records'
+import type { KTBattle } from '../../lists/records'
+import { OpCard } from './OpCard'
+import type { Reach } from './useMoments'
+
+interface OperativesProps {
+  battle: KTBattle
+  marks?: readonly KTMark[]
+  /** These two have to stay the same functions: every card is drawn anew otherwise. */
+  reach: Reach
+  onOpen: (uid: string) => void
+}
+
+export function Operatives({ battle, marks, reach, onOpen }: OperativesProps) {
+  const { activeUid, turn, phase } = battle
+  const isManual = isManualTracking(battle)
+  const ourTurn = !isManual && stepOf(battle) === 'firefight' && turn === 'us' && activeUid === undefined
+  return battle.ops.map((op) => (
+    <OpCard
+      key={op.uid}
+      op={op}
+      marks={marks}
+      fighting={phase === 'firefight'}
+      active={!isManual && op.uid === activeUid}
+      mayActivate={ourTurn && !op.out && !op.expended}
+      mayCounteract={op.counteracted || canCounteract(battle, op)}
+      reach={reach}
+      onOpen={onOpen}
+    />
+  ))
+}

@@ -1,0 +1,152 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { ReminderList } from '@/battle/ReminderList'
+import { tr, trn } from '@/i18n/tr'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { type BattleMoment, MOMENT_TITLES, remindersNow } from '../../battle/moments'
+import { type KTReminder, type KTReminderSource, reminderOf } from '../../battle/reminders'
+import { changePool, ploysUsed, poolValue, rerollCount, setChoice, spentNow } from '../../battle/ruleState'
+import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
+import { ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { RulePicks } from '../RulePicks'
+import { rowStyles } from '../rowStyles'
+import { nothingNow, reminderRows } from './reminderRows'
+
+interface RulesProps {
+  battle: KTBattle
+  rules: KTTeamRules | undefined
+}
+
+/** Rules whose options are picked as the battle goes on. */
+export function PicksPanel({ battle, rules }: RulesProps) {
+  const used = ploysUsed(battle)
+  const asking = [
+    ...(rules?.rules ?? []).filter(({ when }) => when.includes('gambit')),
+    ...(rules?.strategy ?? []).filter(({ name }) => used.includes(name)),
+  ].filter(({ options }) => options?.length)
+  if (!asking.length) return null
+  return (
+    <Panel title={tr('Picked This Turning Point')}>
+      <View style={rowStyles.roomy}>
+        {asking.map((rule) => (
+          <RulePicks
+            key={rule.name}
+            rule={rule}
+            picked={picksOf(battle.choices, rule.name)}
+            onChange={(names) => rosters.editBattle((now) => setChoice(now, rule.name, names))}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+/** What the team counts for the whole battle. */
+export function CountersPanel({ battle, pools = [] }: { battle: KTBattle; pools?: readonly KTPool[] }) {
+  if (!pools.length) return null
+  return (
+    <Panel title={tr('Counters')}>
+      <View style={rowStyles.column}>
+        {pools.map(({ name }) => {
+          const value = poolValue(battle, name)
+          const step = (by: number) => () => rosters.editBattle((now) => changePool(now, name, by))
+          return (
+            <View key={name} style={rowStyles.row}>
+              <Text numberOfLines={2} style={rowStyles.name}>
+                {name}
+              </Text>
+              <StepControl
+                compact
+                label={name}
+                value={value}
+                onMinus={value > 0 ? step(-1) : undefined}
+                onPlus={step(1)}
+              />
+            </View>
+          )
+        })}
+      </View>
+    </Panel>
+  )
+}
+
+/** All ploys, whatever the moment. */
+export function PloysPanel({ battle, rules }: RulesProps) {
+  const { cp } = battle.us
+  const used = ploysUsed(battle)
+  const rerolls = rerollCount(battle)
+  const ploys = (source: KTReminderSource, found: readonly KTRule[]): KTReminder[] =>
+    found.map((ploy) =>
+      reminderOf(
+        source,
+        ploy,
+        { spent: spentNow(battle) },
+        {
+          cost: PLOY_COST,
+          spent: used.includes(ploy.name) ? true : undefined,
+        },
+      ),
+    )
+  const groups = [
+    { title: tr('Strategy Ploys'), list: ploys('strategy', rules?.strategy ?? []) },
+    {
+      title: tr('Firefight Ploys'),
+      list: [...ploys('firefight', rules?.firefight ?? []), ...ploys('universal', ktUniversalPloys())],
+    },
+  ]
+  return (
+    <Panel title={tr('Ploys')} headerRight={tr('{n}CP left', { n: cp })}>
+      <View style={rowStyles.roomy}>
+        {groups.map(
+          ({ title, list }) =>
+            list.length > 0 && (
+              <Labelled key={title} tone="muted" label={title}>
+                <ReminderList rows={reminderRows(list, cp)} empty="" />
+              </Labelled>
+            ),
+        )}
+        {rerolls > 0 && (
+          <Text variant="caption" tone="muted">
+            {trn(
+              rerolls,
+              '{n} Command Re-roll this turning point.',
+              '{n} Command Re-rolls this turning point.',
+            )}
+          </Text>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+/** Tracked by hand, the player looks up what comes into play. */
+export function RememberPanel({ battle }: { battle: KTBattle }) {
+  const [moment, setMoment] = useState<BattleMoment>('gambits')
+  return (
+    <Panel title={tr('Remember')}>
+      <View style={rowStyles.roomy}>
+        <View style={rowStyles.pills}>
+          {(Object.keys(MOMENT_TITLES) as BattleMoment[]).map((each) => (
+            <Pill
+              key={each}
+              label={tr(MOMENT_TITLES[each])}
+              on={each === moment}
+              onPress={() => setMoment(each)}
+            />
+          ))}
+        </View>
+        <ReminderList
+          key={moment}
+          rows={reminderRows(remindersNow(battle, moment), battle.us.cp)}
+          empty={nothingNow()}
+        />
+      </View>
+    </Panel>
+  )
+}

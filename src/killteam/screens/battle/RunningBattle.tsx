@@ -1,0 +1,91 @@
+import { useEffect, useState } from 'react'
+import { Abandon } from '@/battle/Abandon'
+import { tr } from '@/i18n/tr'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { themedSheet } from '@/theme/tokens'
+import { confirm } from '@/ui/confirm'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { ktTeamRules } from '../../data/rules'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { EndSheet } from './EndSheet'
+import { EnemyPanel } from './EnemyPanel'
+import { ManualPanel } from './ManualPanel'
+import { MomentSheet } from './MomentSheet'
+import { OperativeSheet } from './OperativeSheet'
+import { Operatives } from './Operatives'
+import { CountersPanel, PicksPanel, PloysPanel, RememberPanel } from './RulePanels'
+import { ScorePanel, VictoryPanel } from './ScorePanels'
+import { StepPanel } from './StepPanel'
+import { useMoments } from './useMoments'
+
+/** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
+export function RunningBattle({ battle, rosterName }: { battle: KTBattle; rosterName: string }) {
+  const { popup, isOpen, reach, close } = useMoments()
+  const [opened, setOpened] = useState<string>()
+  const [ending, setEnding] = useState(false)
+  const rules = ktTeamRules(battle.teamId)
+  const isManual = isManualTracking(battle)
+  const endBattle = () => setEnding(true)
+
+  useEffect(() => {
+    // What is to be done before the battle comes up as it begins.
+    if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now)
+  }, [reach])
+
+  return (
+    <Screen
+      overlays={
+        <>
+          <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />
+          <OperativeSheet battle={battle} uid={opened} onClose={() => setOpened(undefined)} />
+          <EndSheet visible={ending} battle={battle} onClose={() => setEnding(false)} />
+        </>
+      }
+    >
+      <ScreenHeader
+        showBack={false}
+        title={tr('Turning Point {n}', { n: battle.tp })}
+        overline={
+          isManual
+            ? tr('Manual Tracking')
+            : tr('{roster} vs {opponent}', { roster: rosterName, opponent: battle.opponent })
+        }
+        right={<Abandon onPress={askToAbandon} />}
+      />
+      <ScorePanel battle={battle} />
+      {isManual ? (
+        <ManualPanel battle={battle} onEnd={endBattle} />
+      ) : (
+        <StepPanel battle={battle} reach={reach} onEnd={endBattle} onOpen={setOpened} />
+      )}
+      <PicksPanel battle={battle} rules={rules} />
+      <CountersPanel battle={battle} pools={rules?.pools} />
+      <PloysPanel battle={battle} rules={rules} />
+      {isManual && <RememberPanel battle={battle} />}
+      <EnemyPanel battle={battle} />
+      <Operatives battle={battle} marks={rules?.marks} reach={reach} onOpen={setOpened} />
+      <VictoryPanel battle={battle} />
+      <Text variant="caption" tone="muted" style={styles.foot}>
+        {tr(
+          'Injured is below half its starting wounds: 2" less Move and 1 worse Hit. Each turning point the player with initiative gains 1CP and the other 2CP (1 each in the first).',
+        )}
+      </Text>
+    </Screen>
+  )
+}
+
+const askToAbandon = () =>
+  confirm({
+    eyebrow: tr('KILL TEAM'),
+    title: tr('Abandon this battle?'),
+    message: tr('Nothing is written into the roster.'),
+    buttons: [
+      { text: tr('Keep Playing'), style: 'cancel' },
+      { text: tr('Abandon'), style: 'destructive', onPress: () => rosters.setBattle(null) },
+    ],
+  })
+
+const styles = themedSheet(() => ({ foot: { textAlign: 'center' } }))

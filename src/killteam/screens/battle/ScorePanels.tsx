@@ -1,0 +1,195 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { changeCp, changeOpScore, scores } from '../../battle/scoring'
+import { OP_CAP } from '../../data/game'
+import { archetypeName } from '../../data/rules'
+import type { KTBattle, KTSideName } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+
+export const SIDES: readonly KTSideName[] = ['us', 'them']
+
+export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): string =>
+  side === 'us' ? tr('You') : battle.opponent
+
+/** How both sides stand. */
+export function ScorePanel({ battle }: { battle: KTBattle }) {
+  const { initiative, critOp, killzone, tacArchetype } = battle
+  const score = scores(battle)
+  const mission = [
+    critOp && tr('Crit op: {name}', { name: tr(critOp) }),
+    killzone && tr(killzone),
+    tacArchetype && tr('Tac op: {name}', { name: tr(archetypeName(tacArchetype)) }),
+  ].filter(Boolean)
+  return (
+    <Panel accent>
+      <View style={rowStyles.column}>
+        <View style={styles.sides}>
+          {SIDES.map((side) => (
+            <SideBox
+              key={side}
+              label={sideName(battle, side)}
+              vp={score[side].total}
+              cp={battle[side].cp}
+              initiative={initiative === side}
+              onCp={(by) => rosters.editBattle((now) => changeCp(now, side, by))}
+            />
+          ))}
+        </View>
+        {initiative && (
+          <Text variant="bodySm" tone="secondary">
+            {`${tr('Initiative')}: `}
+            <Text variant="bodySm" tone="accent">
+              {sideName(battle, initiative)}
+            </Text>
+          </Text>
+        )}
+        {mission.length > 0 && (
+          <Text variant="caption" tone="muted" numberOfLines={2}>
+            {mission.join(' · ')}
+          </Text>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+interface SideBoxProps {
+  label: string
+  vp: number
+  cp: number
+  initiative: boolean
+  onCp: (by: number) => void
+}
+
+function SideBox({ label, vp, cp, initiative, onCp }: SideBoxProps) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <View
+      style={[styles.side, initiative && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.06) }]}
+    >
+      <Text variant="label" tone={initiative ? 'accent' : 'muted'} numberOfLines={1}>
+        {label.toUpperCase()}
+      </Text>
+      <Text variant="statLg" numberOfLines={1} adjustsFontSizeToFit>
+        {tr('{n} VP', { n: vp })}
+      </Text>
+      <View style={styles.cp}>
+        <Text variant="label" tone="muted">
+          {tr('CP')}
+        </Text>
+        <StepControl
+          compact
+          bare
+          label={`${label}: ${tr('CP')}`}
+          value={cp}
+          onMinus={cp > 0 ? () => onCp(-1) : undefined}
+          onPlus={() => onCp(1)}
+        />
+      </View>
+    </View>
+  )
+}
+
+/** The names over two columns of numbers. */
+export const SidesHead = ({ battle }: { battle: KTBattle }) => (
+  <View style={rowStyles.row}>
+    <View style={rowStyles.name} />
+    {SIDES.map((side) => (
+      <Text key={side} variant="label" tone="muted" numberOfLines={1} style={styles.column}>
+        {sideName(battle, side).toUpperCase()}
+      </Text>
+    ))}
+  </View>
+)
+
+interface VpRowProps {
+  label: string
+  values: Record<KTSideName, number>
+  most?: number
+  onStep: (side: KTSideName, by: number) => void
+}
+
+/** The victory points of both sides for one op. */
+export const VpRow = ({ label, values, most = OP_CAP, onStep }: VpRowProps) => (
+  <View style={rowStyles.row}>
+    <Text numberOfLines={1} style={rowStyles.name}>
+      {label}
+    </Text>
+    {SIDES.map((side) => {
+      const value = values[side]
+      const spoken = side === 'us' ? label : `${label}, ${tr('Opponent')}`
+      return (
+        <View key={side} style={styles.column}>
+          <StepControl
+            compact
+            bare
+            label={spoken}
+            value={value}
+            onMinus={value > 0 ? () => onStep(side, -1) : undefined}
+            onPlus={value < most ? () => onStep(side, 1) : undefined}
+          />
+        </View>
+      )
+    })}
+  </View>
+)
+
+/** What each op has scored so far; the kill op counts itself. */
+export function VictoryPanel({ battle }: { battle: KTBattle }) {
+  const score = scores(battle)
+  const rows = [
+    { op: 'crit', label: tr('Crit Op') },
+    { op: 'tac', label: tr('Tac Op') },
+  ] as const
+  return (
+    <Panel title={tr('Victory Points')}>
+      <View style={rowStyles.column}>
+        <SidesHead battle={battle} />
+        {rows.map(({ op, label }) => (
+          <VpRow
+            key={op}
+            label={label}
+            values={{ us: score.us[op], them: score.them[op] }}
+            onStep={(side, by) => rosters.editBattle((now) => changeOpScore(now, side, op, by))}
+          />
+        ))}
+        <View style={rowStyles.row}>
+          <Text style={rowStyles.name}>{tr('Kill Op')}</Text>
+          {SIDES.map((side) => (
+            <Text key={side} variant="stat" style={styles.column}>
+              {score[side].kill}
+            </Text>
+          ))}
+        </View>
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Each op scores {cap} at most. The kill op counts itself from the operatives incapacitated on each side.',
+            { cap: OP_CAP },
+          )}
+        </Text>
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  sides: { flexDirection: 'row', gap: Spacing.two },
+  side: {
+    flex: 1,
+    minWidth: 0,
+    gap: Spacing.one,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+  },
+  cp: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.one },
+  column: { width: 104, alignItems: 'center', textAlign: 'center' },
+}))

@@ -1,0 +1,303 @@
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { ReminderList } from '@/battle/ReminderList'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import {
+  endActivation,
+  enemyStanding,
+  firefightDone,
+  ourReady,
+  theirReady,
+  theyActivated,
+  undoTheyActivated,
+} from '../../battle/firefight'
+import { type BattleMoment, remindersNow } from '../../battle/moments'
+import { type ScoreEntry, scoredNow, scoreTurningPoint } from '../../battle/scoring'
+import { endTurningPoint, isLastTurningPoint, setStep, startFirefight, stepOf } from '../../battle/steps'
+import type { KTBattle, KTBattleOp, KTSideName } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+import { OrderPills } from './OpCard'
+import { nothingNow, reminderRows } from './reminderRows'
+import { SidesHead, VpRow } from './ScorePanels'
+import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
+import type { Reach } from './useMoments'
+
+interface StepPanelProps {
+  battle: KTBattle
+  reach: Reach
+  /** Once the last turning point is scored. */
+  onEnd: () => void
+  onOpen: (uid: string) => void
+}
+
+/** Leads through a turning point, one step at a time. */
+export function StepPanel(props: StepPanelProps) {
+  const { battle } = props
+  switch (stepOf(battle)) {
+    case 'setup':
+      return <Preparation {...props} />
+    case 'initiative':
+      return <Initiative {...props} />
+    case 'gambits':
+      return <Gambits {...props} />
+    case 'firefight':
+      return <Firefight {...props} />
+    default:
+      return <Scoring key={battle.tp} {...props} />
+  }
+}
+
+interface StepProps {
+  title: string
+  children: ReactNode
+}
+
+const Step = ({ title, children }: StepProps) => (
+  <Panel accent title={title}>
+    <View style={rowStyles.roomy}>{children}</View>
+  </Panel>
+)
+
+const Caption = ({ children }: { children: string }) => (
+  <Text variant="caption" tone="muted">
+    {children}
+  </Text>
+)
+
+interface NowProps {
+  battle: KTBattle
+  /** Those of a later moment that an earlier one has are not shown twice. */
+  moments: readonly BattleMoment[]
+  opId?: string
+  empty?: string
+}
+
+/** What comes into play in this step. */
+function Now({ battle, moments, opId, empty = nothingNow() }: NowProps) {
+  const found = moments.flatMap((moment) => remindersNow(battle, moment, opId))
+  const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
+  return <ReminderList rows={reminderRows(rows, battle.us.cp)} empty={empty} />
+}
+
+const Preparation = ({ battle, reach }: StepPanelProps) => (
+  <Step title={tr('Before the Battle')}>
+    <Now battle={battle} moments={['setup']} />
+    <AccentButton
+      fullWidth
+      title={tr('Start Turning Point 1')}
+      onPress={() => reach('initiative', (now) => setStep(now, 'initiative'))}
+    />
+  </Step>
+)
+
+function Initiative({ battle, reach }: StepPanelProps) {
+  const { initiative, lastInitiative, ready, tp, opponent } = battle
+  return (
+    <Step title={tr('Strategy Phase')}>
+      <InitiativeCards battle={battle} />
+      <InitiativePills battle={battle} />
+      <Caption>
+        {lastInitiative
+          ? tr(
+              'Roll off; the winner decides. On a tie, the player who did not have it last turning point decides ({who} had it).',
+              { who: lastInitiative === 'us' ? tr('you') : opponent },
+            )
+          : tr('Roll off; the winner decides who has initiative.')}
+      </Caption>
+      {ready?.tp === tp && (
+        <>
+          <ReadyReport battle={battle} />
+          <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
+        </>
+      )}
+      <AccentButton
+        fullWidth
+        title={tr('Next · Gambits')}
+        disabled={!initiative}
+        onPress={() => reach('gambits', (now) => setStep(now, 'gambits'))}
+      />
+    </Step>
+  )
+}
+
+const Gambits = ({ battle, reach }: StepPanelProps) => (
+  <Step title={tr('Gambits')}>
+    {battle.tp === 1 && (
+      <>
+        <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />
+        <Caption>
+          {tr('Chosen in secret now and revealed at the end: it scores half its VP again, rounded up.')}
+        </Caption>
+      </>
+    )}
+    <Caption>
+      {tr(
+        'Whoever holds the initiative goes first. Players take turns using a strategy ploy or a gambit, or passing, and the step is over once both pass back to back.',
+      )}
+    </Caption>
+    <Now battle={battle} moments={['gambits']} />
+    <AccentButton
+      fullWidth
+      title={tr('Start Firefight')}
+      onPress={() => reach('firefight-start', startFirefight)}
+    />
+  </Step>
+)
+
+function Firefight(props: StepPanelProps) {
+  const { battle, reach } = props
+  const active = battle.ops.find(({ uid }) => uid === battle.activeUid)
+  const theirs = theirReady(battle)
+  const done = !active && firefightDone(battle)
+  return (
+    <Step title={tr('Firefight Phase')}>
+      <Text variant="bodySm" tone="secondary">
+        {tr('{a} yours · {t} theirs left', { a: ourReady(battle).length, t: theirs })}
+      </Text>
+      {active ? (
+        <OurActivation {...props} active={active} />
+      ) : done ? (
+        <>
+          <Text variant="heading">{tr('Every operative has activated.')}</Text>
+          <AccentButton
+            fullWidth
+            title={tr('End Firefight Phase')}
+            onPress={() => reach('firefight-end', (now) => setStep(now, 'scoring'))}
+          />
+        </>
+      ) : battle.turn === 'us' ? (
+        <>
+          <Text variant="heading">{tr('Your Turn to Activate')}</Text>
+          <Caption>{tr('Pick a ready operative below to activate it.')}</Caption>
+          {theirs > 0 && (
+            <AccentButton
+              fullWidth
+              variant="ghost"
+              title={tr('They Activated Instead')}
+              onPress={() => rosters.editBattle(theyActivated)}
+            />
+          )}
+        </>
+      ) : (
+        <TheirActivation battle={battle} />
+      )}
+      {!done && (
+        <Caption>
+          {tr('{n} of their {total} operatives have activated.', {
+            n: battle.theirActivations ?? 0,
+            total: enemyStanding(battle),
+          })}
+        </Caption>
+      )}
+    </Step>
+  )
+}
+
+const OurActivation = ({ battle, onOpen, active }: StepPanelProps & { active: KTBattleOp }) => (
+  <>
+    <Text variant="heading" numberOfLines={2}>
+      {tr('{name} Activating', { name: active.name })}
+    </Text>
+    <OrderPills op={active} />
+    <View style={rowStyles.row}>
+      <AccentButton
+        variant="outline"
+        title={tr('Datacard')}
+        style={rowStyles.half}
+        onPress={() => onOpen(active.uid)}
+      />
+      <AccentButton
+        title={tr('End Activation')}
+        style={rowStyles.half}
+        onPress={() => rosters.editBattle(endActivation)}
+      />
+    </View>
+    <Labelled tone="muted" label={tr('Remember')}>
+      <Now battle={battle} moments={['activation']} opId={active.opId} />
+    </Labelled>
+  </>
+)
+
+function TheirActivation({ battle }: { battle: KTBattle }) {
+  const allOurs = !ourReady(battle).length
+  return (
+    <>
+      <Text variant="heading">{tr('Their Turn to Activate')}</Text>
+      <Caption>
+        {allOurs
+          ? tr(
+              'All yours are expended: while they still activate, one of yours on Engage can counteract, once this turning point.',
+            )
+          : tr('Tap once their operative has finished its activation.')}
+      </Caption>
+      <View style={rowStyles.row}>
+        {(battle.theirActivations ?? 0) > 0 && (
+          <AccentButton
+            variant="ghost"
+            title={tr('Undo')}
+            style={rowStyles.half}
+            onPress={() => rosters.editBattle(undoTheyActivated)}
+          />
+        )}
+        <AccentButton
+          title={tr('They Activated')}
+          style={rowStyles.half}
+          onPress={() => rosters.editBattle(theyActivated)}
+        />
+      </View>
+      <Labelled tone="muted" label={tr('Remember')}>
+        <Now battle={battle} moments={allOurs ? ['enemy', 'counteract'] : ['enemy']} />
+      </Labelled>
+    </>
+  )
+}
+
+/** Begins with what was scored before, so that ending the battle once more changes nothing. */
+function Scoring({ battle, reach, onEnd }: StepPanelProps) {
+  const [entry, setEntry] = useState<ScoreEntry>(() => scoredNow(battle))
+  const last = isLastTurningPoint(battle)
+  const step = (op: 0 | 1) => (side: KTSideName, by: number) =>
+    setEntry((now) => {
+      const [crit, tac] = now[side]
+      const next = Math.max(0, now[side][op] + by)
+      return { ...now, [side]: op ? [crit, next] : [next, tac] }
+    })
+  const goOn = () => {
+    if (!last) return reach('initiative', (now) => endTurningPoint(scoreTurningPoint(now, entry)))
+    rosters.editBattle((now) => scoreTurningPoint(now, entry))
+    onEnd()
+  }
+  const rows = [tr('Crit Op'), tr('Tac Op')]
+  return (
+    <Step title={tr('End of the Turning Point')}>
+      <Caption>
+        {tr(
+          'Score the crit op and the tac op as their cards say for this turning point; the kill op counts itself.',
+        )}
+      </Caption>
+      <View style={rowStyles.column}>
+        <SidesHead battle={battle} />
+        {([0, 1] as const).map((op) => (
+          <VpRow
+            key={op}
+            label={rows[op]!}
+            values={{ us: entry.us[op], them: entry.them[op] }}
+            most={Number.POSITIVE_INFINITY}
+            onStep={step(op)}
+          />
+        ))}
+      </View>
+      <Now
+        battle={battle}
+        moments={['tp-end']}
+        empty={tr('No end of turning point rules for this kill team.')}
+      />
+      <AccentButton fullWidth title={last ? tr('End Battle') : tr('Next Turning Point')} onPress={goOn} />
+    </Step>
+  )
+}

@@ -1,0 +1,142 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { Text } from '@/ui/Text'
+import { cardsPlayedNow, playCard, setInitiative, setRollOff, unplayCard } from '../../battle/initiative'
+import { togglePrimary } from '../../battle/scoring'
+import { KT_OPS } from '../../data/game'
+import type { KTBattle, KTCard, KTSideName } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+import { rowStyles } from '../rowStyles'
+import { SIDES, sideName } from './ScorePanels'
+
+interface BattleProps {
+  battle: KTBattle
+}
+
+const cardLabel = (card: KTCard): string =>
+  card === 'reroll' ? tr('Re-roll') : card === 'mod2' ? '+2/-2' : '+3/-3'
+
+/** The cards of both sides, and who won the roll-off. */
+export function InitiativeCards({ battle }: BattleProps) {
+  const { tp, cards } = battle
+  const played = cardsPlayedNow(battle)
+  const hands = SIDES.map((side) => ({ side, held: cards?.[side] ?? [], played: played[side] })).filter(
+    ({ held, played: gone }) => held.length + gone.length > 0,
+  )
+  return (
+    <>
+      {hands.length > 0 && (
+        <Labelled tone="muted" label={tr('Initiative Cards')}>
+          {hands.map(({ side, held, played: gone }) => (
+            <View key={side} style={rowStyles.row}>
+              <Text variant="bodySm" numberOfLines={1} style={rowStyles.name}>
+                {sideName(battle, side)}
+              </Text>
+              <View style={rowStyles.pills}>
+                {held.map((card, at) => (
+                  <Pill
+                    key={`${card}${at}`}
+                    label={cardLabel(card)}
+                    on={false}
+                    disabled={tp === 1}
+                    onPress={() => rosters.editBattle((now) => playCard(now, side, card))}
+                  />
+                ))}
+                {gone.map((card, at) => (
+                  <Pill
+                    key={`played-${card}${at}`}
+                    on
+                    label={tr('{card} Played', { card: cardLabel(card) })}
+                    onPress={() => rosters.editBattle((now) => unplayCard(now, side, card))}
+                  />
+                ))}
+              </View>
+            </View>
+          ))}
+          <Text variant="caption" tone="muted">
+            {tp === 1
+              ? tr('Kept for a roll-off in a later turning point.')
+              : tr(
+                  'After the roll, starting with whoever is losing it, play a card or pass. A card adds to or takes from a roll; a Re-roll replaces them.',
+                )}
+          </Text>
+        </Labelled>
+      )}
+      {tp > 1 && (
+        <SidePills
+          battle={battle}
+          label={tr('Roll-off Won By')}
+          chosenIn={({ rollOff: roll, tp: now }) => (roll?.tp === now ? roll.winner : null)}
+          choose={setRollOff}
+        />
+      )}
+    </>
+  )
+}
+
+interface SidePillsProps extends BattleProps {
+  label: string
+  chosenIn: (battle: KTBattle) => KTSideName | null
+  choose: (battle: KTBattle, side: KTSideName) => KTBattle
+}
+
+/** Pressed again, the chosen side stays as it is: nobody gets points or cards anew. */
+const SidePills = ({ battle, label, chosenIn, choose }: SidePillsProps) => (
+  <Labelled tone="muted" label={label}>
+    <View style={rowStyles.pills}>
+      {SIDES.map((side) => (
+        <Pill
+          key={side}
+          label={sideName(battle, side)}
+          on={chosenIn(battle) === side}
+          onPress={() => rosters.editBattle((now) => (chosenIn(now) === side ? now : choose(now, side)))}
+        />
+      ))}
+    </View>
+  </Labelled>
+)
+
+export const InitiativePills = ({ battle }: BattleProps) => (
+  <SidePills
+    battle={battle}
+    label={tr('Initiative')}
+    chosenIn={({ initiative }) => initiative}
+    choose={setInitiative}
+  />
+)
+
+/** What the ready step has brought. */
+export function ReadyReport({ battle: { ready, tp, opponent } }: BattleProps) {
+  if (ready?.tp !== tp) return null
+  return (
+    <Text variant="bodySm" tone="secondary">
+      {tr('Ready: you gained {a}CP and {name} {b}CP. Every operative is ready again.', {
+        a: ready.us,
+        b: ready.them,
+        name: opponent,
+      })}
+    </Text>
+  )
+}
+
+interface PrimaryPillsProps extends BattleProps {
+  label: string
+  side: KTSideName
+}
+
+export const PrimaryPills = ({ battle, label, side }: PrimaryPillsProps) => (
+  <Labelled tone="muted" label={label}>
+    <View style={rowStyles.pills}>
+      {KT_OPS.map(({ id, name }) => (
+        <Pill
+          key={id}
+          label={tr(name)}
+          on={battle[side].primary === id}
+          onPress={() => rosters.editBattle((now) => togglePrimary(now, side, id))}
+        />
+      ))}
+    </View>
+  </Labelled>
+)

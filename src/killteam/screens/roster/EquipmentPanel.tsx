@@ -1,0 +1,76 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { Text } from '@/ui/Text'
+import type { KTTeam } from '../../data/records'
+import { ktTeamRules, ktUniversalEquipmentRules } from '../../data/rules'
+import { ktUniversalEquipment } from '../../data/teams'
+import { EQUIPMENT_MAX, toggleEquipment } from '../../lists/roster'
+import { rosters } from '../../lists/rosters'
+
+interface EquipmentPanelProps {
+  rosterId: string
+  team: KTTeam
+  equipment: readonly string[]
+}
+
+export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanelProps) {
+  const { rosterId, team, equipment } = props
+  useFactionTheme()
+  const full = equipment.length >= EQUIPMENT_MAX
+  const rules = [...(ktTeamRules(team.id)?.equipment ?? []), ...ktUniversalEquipmentRules()]
+  const groups = [
+    { title: tr('Faction Equipment'), names: team.equipment },
+    {
+      title: tr('Universal Equipment'),
+      names: ktUniversalEquipment().filter((name) => !team.equipment.includes(name)),
+    },
+  ]
+  return (
+    <Panel title={tr('Equipment')} headerRight={`${equipment.length}/${EQUIPMENT_MAX}`}>
+      <View style={styles.column}>
+        <Text variant="caption" tone="muted">
+          {tr('Up to four options for a battle, each once.')}
+        </Text>
+        {groups.map(
+          ({ title, names }) =>
+            names.length > 0 && (
+              <Labelled key={title} tone="muted" label={title}>
+                <View style={styles.pills}>
+                  {names.map((name) => (
+                    <Pill
+                      key={name}
+                      label={name}
+                      on={equipment.includes(name)}
+                      disabled={full && !equipment.includes(name)}
+                      onPress={() => rosters.edit(rosterId, (roster) => toggleEquipment(roster, name))}
+                    />
+                  ))}
+                </View>
+              </Labelled>
+            ),
+        )}
+        {equipment.map((name) => {
+          const rule = rules.find((each) => each.name === name)
+          return (
+            rule && (
+              <Text key={name} variant="caption" tone="secondary">
+                {`${name}: ${rule.line}`}
+              </Text>
+            )
+          )
+        })}
+      </View>
+    </Panel>
+  )
+})
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

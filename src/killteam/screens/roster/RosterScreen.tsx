@@ -1,0 +1,209 @@
+import { useLocalSearchParams } from 'expo-router'
+import { memo, useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import { LIST_NAME_MAX } from '@/lists/listNames'
+import { StoreTrouble } from '@/lists/StoreTrouble'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { dayOfTime, prettyDate } from '@/ui/dates'
+import { HQFigure } from '@/ui/home/HQFigure'
+import { Panel } from '@/ui/Panel'
+import { SavedField } from '@/ui/SavedField'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import { useOpenTab } from '@/ui/useOpenTab'
+import type { KTTeam } from '../../data/records'
+import { ktTeam } from '../../data/teams'
+import { composition } from '../../lists/composition'
+import { tallyOf, tallyText } from '../../lists/games'
+import type { KTGameRecord, KTRoster } from '../../lists/records'
+import { EQUIPMENT_MAX } from '../../lists/roster'
+import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
+import { rosterText } from '../../lists/shareCode'
+import { NotFound } from '../NotFound'
+import { AddSheet } from './AddSheet'
+import { CompositionPanel } from './CompositionPanel'
+import { EquipmentPanel } from './EquipmentPanel'
+import { OperativeSheet } from './OperativeSheet'
+import { OperativesPanel } from './OperativesPanel'
+import { TeamRulesPanel } from './TeamRulesPanel'
+
+const GAMES_SHOWN = 10
+
+/** One roster, to be built, checked, shared and taken to battle. */
+export function RosterScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const roster = useRoster(id)
+  const loaded = useKillTeam((state) => state.loaded)
+  const team = ktTeam(roster?.teamId)
+  useEffect(() => rosters.watch(id), [id])
+  if (!roster || !team) {
+    return (
+      <NotFound
+        title={tr('Roster')}
+        text={loaded ? tr('This roster is not on this device.') : tr('Loading…')}
+      />
+    )
+  }
+  return <Roster key={id} roster={roster} team={team} />
+}
+
+function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
+  const { id, name, ops, equipment, choices, games, notes } = roster
+  const [adding, setAdding] = useState(false)
+  const [opened, setOpened] = useState<string>()
+  const trouble = useKillTeam((state) => state.trouble)
+  return (
+    <Screen
+      overlays={
+        <>
+          <AddSheet visible={adding} team={team} roster={roster} onClose={() => setAdding(false)} />
+          <OperativeSheet team={team} roster={roster} uid={opened} onClose={() => setOpened(undefined)} />
+        </>
+      }
+    >
+      <ScreenHeader title={name} overline={team.name} />
+      <StoreTrouble trouble={trouble} />
+      <Head roster={roster} team={team} onAdd={() => setAdding(true)} />
+      <CompositionPanel team={team} ops={ops} />
+      <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
+      <OperativesPanel team={team} ops={ops} choices={choices} onOpen={setOpened} onAdd={setAdding} />
+      <EquipmentPanel rosterId={id} team={team} equipment={equipment} />
+      {games && <Games games={games} />}
+      <Panel title={tr('Roster Notes')}>
+        <SavedField
+          multiline
+          label={tr('Roster Notes')}
+          placeholder={tr('Tactics, ploys to remember, who does what')}
+          stored={notes}
+          onSave={(text) =>
+            rosters.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))
+          }
+        />
+      </Panel>
+      <Actions roster={roster} />
+    </Screen>
+  )
+}
+
+function Head({ roster, team, onAdd }: { roster: KTRoster; team: KTTeam; onAdd: () => void }) {
+  const openTab = useOpenTab()
+  const { id, name, ops, equipment, games } = roster
+  const tally = tallyOf(games)
+  return (
+    <Panel accent>
+      <View style={styles.column}>
+        <SavedField
+          label={tr('Roster Name')}
+          placeholder={team.name}
+          longest={LIST_NAME_MAX}
+          stored={name}
+          onSave={(text) => rosters.edit(id, (now) => ({ ...now, name: text || team.name }))}
+        />
+        <View style={styles.figures}>
+          <HQFigure label={tr('Operatives')} value={String(composition(team, ops).total)} />
+          <HQFigure label={tr('Equipment')} value={`${equipment.length}/${EQUIPMENT_MAX}`} />
+          {tally.played > 0 && <HQFigure label={tr('Battles')} value={tallyText(tally)} />}
+        </View>
+        <View style={styles.buttons}>
+          <AccentButton title={tr('Add Operative')} style={styles.button} onPress={onAdd} />
+          <AccentButton
+            variant="outline"
+            title={tr('Start Battle')}
+            style={styles.button}
+            disabled={!ops.length}
+            onPress={() => {
+              rosters.setActive(id)
+              openTab('/killteam/battle')
+            }}
+          />
+        </View>
+      </View>
+    </Panel>
+  )
+}
+
+const Games = memo(function Games({ games }: { games: readonly KTGameRecord[] }) {
+  useFactionTheme()
+  return (
+    <Panel title={tr('Games')}>
+      <View style={styles.rows}>
+        {games.slice(0, GAMES_SHOWN).map(({ id, at, opponent, us, them, result }) => (
+          <View key={id} style={styles.game}>
+            <Text variant="caption" tone="muted" style={styles.date}>
+              {prettyDate(dayOfTime(at), false)}
+            </Text>
+            <Text numberOfLines={1} style={styles.opponent}>
+              {opponent}
+            </Text>
+            <Text
+              variant="stat"
+              color={{ win: Palette.success, loss: Palette.danger, draw: undefined }[result]}
+            >
+              {`${us}-${them}`}
+            </Text>
+          </View>
+        ))}
+      </View>
+    </Panel>
+  )
+})
+
+function Actions({ roster }: { roster: KTRoster }) {
+  const { id, name } = roster
+  const { user } = useAuth()
+  const goBack = useGoBack()
+  const remove = () =>
+    confirm({
+      eyebrow: tr('KILL TEAM'),
+      title: tr('Delete {name}?', { name }),
+      message: user
+        ? tr('The roster, its operatives and its games are deleted from this device and from your account.')
+        : tr('The roster, its operatives and its games are deleted from this device.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Delete'),
+          style: 'destructive',
+          onPress() {
+            goBack()
+            rosters.remove(id)
+          },
+        },
+      ],
+    })
+  return (
+    <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Share Roster')}
+        onPress={() => void shareMessage(rosterText(roster)).catch(() => {})}
+      />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        accentColor={Palette.danger}
+        title={tr('Delete Roster')}
+        onPress={remove}
+      />
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  rows: { gap: Spacing.two },
+  figures: { flexDirection: 'row', gap: Spacing.three },
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+  button: { flex: 1, paddingHorizontal: Spacing.two },
+  game: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  date: { minWidth: 52 },
+  opponent: { flex: 1 },
+}))

@@ -1,0 +1,38 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { ktTeamRules, picksOf, selectionRules } from '../../data/rules'
+import type { KTRoster } from '../../lists/records'
+import { pickForTeam } from '../../lists/roster'
+import { rosters } from '../../lists/rosters'
+import { RulePicks } from '../RulePicks'
+
+interface TeamRulesPanelProps extends Pick<KTRoster, 'teamId' | 'choices'> {
+  rosterId: string
+}
+
+/** What the team's rules ask to be picked before a battle. */
+export const TeamRulesPanel = memo(function TeamRulesPanel(props: TeamRulesPanelProps) {
+  const { rosterId, teamId, choices } = props
+  const rules = selectionRules(ktTeamRules(teamId))
+  if (!rules.length) return null
+  return (
+    <Panel title={tr('Team Rules')}>
+      <View style={styles.column}>
+        {rules.map((rule) => (
+          <RulePicks
+            key={rule.name}
+            rule={rule}
+            picked={picksOf(choices, rule.name)}
+            count={rule.picks}
+            onChange={(names) => rosters.edit(rosterId, (roster) => pickForTeam(roster, rule.name, names))}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+})
+
+const styles = themedSheet(() => ({ column: { gap: Spacing.three } }))

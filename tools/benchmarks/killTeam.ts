@@ -1,0 +1,25 @@
+// `npx tsx tools/benchmarks/killTeam.ts`: the first opening of the Kill Team section and its search, on a processor
+// that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { measureList, storedList, timed } from './taps'
+
+const card = (page: Page) => page.getByRole('button', { name: 'Switch to Kill Team' })
+
+void measureList(
+  storedList(() => []),
+  card,
+  async ({ page, note }) => {
+    note('opening', await timed(page, 'click', '//*[text()="Angels of Death"]', () => card(page).click()))
+    await page.waitForTimeout(1500)
+    const field = page.getByRole('textbox', { name: 'Search' })
+    await field.focus()
+    await page.waitForTimeout(500)
+    for (const letter of ['s', 'a', 'p']) {
+      note(`letter "${letter}"`, await timed(page, 'keydown', '//body', () => page.keyboard.press(letter)))
+      await page.waitForTimeout(800)
+    }
+    const team = page.getByRole('button', { name: /datacard/ }).first()
+    note('a team', await timed(page, 'click', '//*[text()="Composition"]', () => team.click()))
+  },
+  { path: '/' },
+)

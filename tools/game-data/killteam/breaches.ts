@@ -1,0 +1,174 @@
+import type { KTEffect, KTOperative, KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
+import { KT_ARCHETYPES } from '@/killteam/data/rules'
+import { KT_ALLIANCES } from '@/killteam/data/teams'
+import { lostNames } from './ids'
+import { untold } from './texts'
+
+/** What the app relies on in the Kill Team data. */
+
+const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
+const TARGET = /^[2-6]\+$/
+
+const doubled = (names: readonly string[]): string[] => [
+  ...new Set(names.filter((name, at) => names.indexOf(name) !== at)),
+]
+
+function cardBreaches(op: KTOperative): string[] {
+  const faults: string[] = []
+  const check = (holds: boolean, fault: string) => holds || faults.push(`${op.name}: ${fault}`)
+  check(Number.isInteger(op.apl) && Number.isInteger(op.wounds) && op.wounds > 0, 'figures')
+  check(/^\d+"$/.test(op.move) && TARGET.test(op.save), `Move ${op.move} or Save ${op.save}`)
+  check(doubled(op.weapons.map(({ id }) => id)).length === 0, 'two weapons with one id')
+  const ids = (op.choices ?? []).flatMap(({ id, options }) => [[id], options.map((option) => option.id)])
+  check(!doubled((op.choices ?? []).map(({ id }) => id)).length, 'two choices with one id')
+  check(
+    ids.every((list) => list.every((id) => HEX.test(id)) && !doubled(list).length),
+    'ids of its choices',
+  )
+  const places = [...op.cats, ...(op.slots ?? [])]
+  check(
+    places.some((cat) => cat === 'Leader' || cat === 'Operative' || / of$|^Requisitioned/.test(cat)),
+    'no limit counts it',
+  )
+  for (const weapon of op.weapons) {
+    const { id, name, atk, hit, dmg, wr, group } = weapon
+    const figures = /^\d+$/.test(atk) && TARGET.test(hit) && /^\d+\/\d+$/.test(dmg)
+    check(
+      HEX.test(id) && figures && !/^\W/.test(name.replace("'", '')),
+      `weapon ${name}: ${atk} ${hit} ${dmg}`,
+    )
+    check(!/\*\*|(^|, )-|\bRang |\d [A-Z]|,,/.test(wr), `weapon ${name}: rules "${wr}"`)
+    const choice = op.choices?.find((each) => each.id === group)
+    const named = choice?.options.some((option) => option.weapons.includes(id))
+    check(group === undefined || Boolean(named), `weapon ${name}: no option brings it`)
+  }
+  for (const { name, options, id } of op.choices ?? []) {
+    check(options.length > 0, `${name}: no options`)
+    const brought = options.flatMap(({ weapons }) => weapons)
+    const known = (weapon: string) => op.weapons.some((each) => each.id === weapon && each.group === id)
+    check(brought.every(known), `${name}: an option names no weapon of the card`)
+    check(!doubled(options.map((option) => option.name)).length, `${name}: two options with one name`)
+  }
+  return faults
+}
+
+function teamBreaches(teams: readonly KTTeam[]): string[] {
+  const doubles = doubled(teams.map(({ id }) => id)).map((id) => `two teams with the id ${id}`)
+  return [
+    ...doubles,
+    ...teams.flatMap((team) => {
+      const ids = new Set(team.operatives.map(({ id }) => id))
+      const cats = new Set(team.operatives.flatMap((op) => [...op.cats, ...(op.slots ?? [])]))
+      const options = new Set(
+        team.operatives.flatMap(({ choices = [] }) =>
+          choices.flatMap((choice) => choice.options.map(({ id }) => id)),
+        ),
+      )
+      const counted = JSON.stringify([
+        team.limits,
+        team.checks,
+        team.operatives.map(({ rules, catRules }) => [rules, catRules]),
+      ])
+      const lost = [
+        ...[...counted.matchAll(/"cat":"([^"]+)"/g)].filter(([, cat]) => !cats.has(cat!)),
+        ...[...counted.matchAll(/"(?:ops|options)":\[([^\]]*)\]/g)].filter(
+          ([, list]) =>
+            !list || list.split(',').some((id) => !ids.has(id.slice(1, -1)) && !options.has(id.slice(1, -1))),
+        ),
+      ].map(([text]) => `counts ${text}, which nobody has`)
+      return [
+        ...(KT_ALLIANCES.some(({ id }) => id === team.alliance) ? [] : [`alliance ${team.alliance}`]),
+        ...doubled(team.operatives.map(({ id }) => id)).map((id) => `two datacards with the id ${id}`),
+        ...team.limits
+          .filter(({ category }) => !cats.has(category))
+          .map(({ category }) => `nobody is ${category}`),
+        ...lost,
+        ...team.operatives.flatMap(cardBreaches),
+      ].map((fault) => `${team.id}: ${fault}`)
+    }),
+  ]
+}
+
+/** No source tells ploys or equipment of this team. */
+const WITHOUT_PLOYS = 'strike-force-variel'
+
+function effectBreaches(fx: KTEffect): string[] {
+  const weaponFx = fx.wr ?? fx.atk ?? fx.hit ?? fx.dmg ?? fx.normal
+  const faults: string[] = []
+  if (typeof fx.crit === 'number' && fx.dmg === undefined && fx.normal === undefined)
+    faults.push('"crit" alone changes nothing')
+  if (fx.crit === true && fx.dr === undefined) faults.push('"crit" without "dr"')
+  if ((fx.on || fx.match || fx.not) && weaponFx === undefined) faults.push('chooses weapons and changes none')
+  if (fx.reroll && !fx.how) faults.push('a re-roll without "how"')
+  const figures = [
+    weaponFx,
+    fx.apl,
+    fx.move,
+    fx.save,
+    fx.reroll,
+    fx.dr,
+    fx.cover,
+    fx.dcrit,
+    fx.ignoreWr,
+    fx.noInjury,
+    fx.weapon,
+  ]
+  if (figures.every((value) => value === undefined)) faults.push('an effect without effect')
+  return faults
+}
+
+function ruleBreaches(rule: KTRule): string[] {
+  const faults = [...(rule.fx ?? []), ...(rule.options ?? []).flatMap(({ fx = [] }) => fx)].flatMap(
+    effectBreaches,
+  )
+  if (rule.when.length === 1 && rule.when[0] === 'battle-end') faults.push('nothing reads "battle-end" alone')
+  if (rule.when.includes('select') && !rule.options?.length) faults.push('a pick without options')
+  if ((rule.picks ?? 1) > (rule.options?.length ?? 1)) faults.push('more picks than options')
+  if (rule.fx && rule.options) faults.push('its own effects are never read beside options')
+  if (doubled((rule.options ?? []).map(({ name }) => name)).length) faults.push('two options with one name')
+  return faults.map((fault) => `${rule.name}: ${fault}`)
+}
+
+function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
+  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment]
+  const cats = new Set(team.operatives.flatMap((op) => op.cats))
+  const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
+  const all = [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]
+  return [
+    ...lists
+      .flatMap((list) => doubled(list.map(({ name }) => name)))
+      .map((name) => `${name} stands there twice`),
+    ...all.flatMap(ruleBreaches),
+    ...all
+      .filter(({ killOpCat }) => killOpCat && !cats.has(killOpCat))
+      .map(({ name }) => `${name}: nobody is of its category`),
+    ...Object.values(rules.actions)
+      .filter(({ ap }) => ap === undefined)
+      .map(({ name }) => `${name}: costs no AP`),
+    ...rules.equipment
+      .filter(({ name }) => !team.equipment.includes(name))
+      .map(({ name }) => `${name} is no equipment`),
+    ...rules.archetypes.filter((id) => !archetypes.has(id)).map((id) => `archetype ${id}`),
+    ...[rules.strategy, rules.firefight]
+      .filter((ploys) => ploys.length !== (team.id === WITHOUT_PLOYS ? 0 : 4))
+      .map((ploys) => `${ploys.length} ploys of a kind`),
+  ].map((fault) => `${team.id}: ${fault}`)
+}
+
+/** All that is wrong with the teams and their rules: broken relations, missing texts, names that are gone. */
+export function killTeamBreaches(
+  teams: readonly KTTeam[],
+  rules: ReadonlyMap<string, KTTeamRules>,
+): string[] {
+  return [
+    ...teamBreaches(teams),
+    ...teams.flatMap((team) => {
+      const own = rules.get(team.id)
+      return [
+        ...(own ? ruleSetBreaches(team, own) : []),
+        ...untold(team, own).map((name) => `${team.id}: no text for the ${name}`),
+      ]
+    }),
+    ...lostNames(teams, rules),
+  ]
+}

@@ -1,0 +1,79 @@
+/**
+ * Builds the Kill Team data that the app carries, `src/killteam/data/teams.json` and `rules.json`.
+ *
+ *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts             the rules, from `texts`
+ *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts SOURCES     the teams too
+ *
+ * SOURCES holds `teams`, the catalogues. Nothing is written while the data breaks a rule that the app relies on.
+ * With --release the names and ids in it count as given out: from then on a build fails when one is gone.
+ */
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { KTTeam } from '@/killteam/data/records'
+import { killTeamData } from '@/killteam/data/teams'
+import { readCatalogues } from '../source/catalogue'
+import { killTeamBreaches } from './breaches'
+import { convertTeams } from './convert'
+import { rememberNames } from './ids'
+import { rulesOf, textsOf } from './texts'
+
+const OUT = join(import.meta.dirname, '../../../src/killteam/data')
+
+const WEAPON_RULES = [
+  'Devastating x',
+  'Piercing x',
+  'Blast x',
+  'Ceaseless',
+  'Range x',
+  'Balanced',
+  'Saturate',
+  'Accurate x',
+  'Brutal',
+  'Heavy',
+  'Hot',
+  'Lethal x+',
+  'Limited x',
+  'Punishing',
+  'Relentless',
+  'Rending',
+  'Seek',
+  'Severe',
+  'Shock',
+  'Silent',
+  'Stun',
+  'Torrent x',
+]
+
+/** A line a team, as plain ASCII: engines keep such a text at one byte a character. */
+function write(file: string, records: readonly unknown[]): void {
+  const ascii = (value: unknown) =>
+    JSON.stringify(value).replace(
+      /[\u0080-\uffff]/g,
+      (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
+    )
+  writeFileSync(join(OUT, file), `[\n${records.map((record) => ascii(ascii(record))).join(',\n')}\n]\n`)
+}
+
+const sources = process.argv.slice(2).find((word) => !word.startsWith('--'))
+const universal = textsOf('universal')!
+const shared = textsOf('all')!
+const universalEquipment = universal.equipment.map(({ name }) => name)
+const teams: readonly KTTeam[] = sources
+  ? convertTeams(readCatalogues(join(sources, 'teams')))
+  : killTeamData().teams
+const rules = new Map(
+  teams.flatMap((team) => {
+    const own = textsOf(team.id)
+    return own ? [[team.id, rulesOf(team, own, shared)] as const] : []
+  }),
+)
+const breaches = killTeamBreaches(teams, rules)
+for (const breach of breaches) console.error(breach)
+if (breaches.length) {
+  console.error(`${breaches.length} breaches, nothing written`)
+  process.exit(1)
+}
+if (sources) write('teams.json', [{ weaponRules: WEAPON_RULES, universalEquipment }, ...teams])
+write('rules.json', [{ firefight: universal.firefight, equipment: universal.equipment }, ...rules])
+if (process.argv.includes('--release')) rememberNames(teams, rules)
+console.log(`${teams.length} teams written`)

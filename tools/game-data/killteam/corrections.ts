@@ -1,0 +1,177 @@
+import type { KTAlliance, KTOperative } from '@/killteam/data/records'
+import type { View } from '../source/tree'
+import type { Arm } from './convert'
+
+/** What the catalogues get wrong or leave open, and how it is mended. */
+
+/** Names that are misspelt there, or say more than the name. */
+export const NAMES = new Map([
+  ['Elucia Vayne', 'Elucia Vhane'],
+  ['Requisitioned Gun Servitor', 'Gun Servitor'],
+  ['MV33 Grav-Inhibiter Drone', 'MV33 Grav-Inhibitor Drone'],
+  ['Inquistorial Rosette', 'Inquisitorial Rosette'],
+  ['Ky-ceramide undersuit', 'KV-ceramide Undersuit'],
+  ['Seeker of Diving Arcana', 'Seeker of Divine Arcana'],
+  ['Grav-inhibiter', 'Grav-inhibitor'],
+  ['Guerrila Warfare', 'Guerrilla Warfare'],
+  ['Guerilla Engagement', 'Guerrilla Engagement'],
+  ['Kometitiva Streak', 'Kompetitive Streak'],
+  ['Voltaghiest Array', 'Voltagheist Array'],
+  ['Blink pack', 'Blink Pack'],
+  ['Assault shield', 'Assault Shield'],
+  ['Multi-dimensional vision', 'Multi-dimensional Vision'],
+  ['Toxic lunge', 'Toxic Lunge'],
+  ['Plasma knives', 'Plasma Knives'],
+  ['Stabilised bolt shells', 'Stabilised Bolt Shells'],
+  ['Firestorm bolt shells', 'Firestorm Bolt Shells'],
+  ['Long-range scope', 'Long-range Scope'],
+  ['Combat blades', 'Combat Blades'],
+  ['Plague bells', 'Plague Bells'],
+])
+
+/** Unique actions that are named after their operative there. */
+export const ACTION_NAMES = new Map([
+  ['Death Korps Medic', 'Medikit'],
+  ['Navis Gheistskull', 'Boost'],
+])
+
+/** Categories that neither a card prints nor a limit counts. */
+export const NO_KEYWORDS = new Set(['Reference', 'Configuration', 'Piercing2', 'PiercingX', 'Max Two'])
+
+const ALLIANCES: [KTAlliance, string][] = [
+  [
+    'imperium',
+    `angels-of-death battleclade celestian-insidiants death-korps deathwatch elucidian-starstriders exaction-squad
+    hunter-clade imperial-navy-breachers inquisitorial-agents kasrkin novitiates phobos-strike-team ratling sanctifier
+    scout-squad spectre-squad strike-force-variel tempestus-aquilons wolf-scouts`,
+  ],
+  [
+    'chaos',
+    `blooded chaos-cult fellgor-ravagers gellerpox-infected goremonger legionaries murderwing nemesis-claw
+    plague-marines warpcoven`,
+  ],
+]
+
+export function allianceOf(team: string): KTAlliance {
+  return ALLIANCES.find(([, teams]) => teams.split(/\s+/).includes(team))?.[0] ?? 'xenos'
+}
+
+/** Rules of a team that work like abilities of some of its datacards. */
+const SHARED_ABILITIES: [team: string, card: RegExp, abilities: string[]][] = [
+  [
+    'Angels of Death',
+    /./,
+    ['Aggressive', 'Dueller', 'Hardy', 'Mobile', 'Resolute', 'Sharpshooter', 'Siege Specialist', 'Stealthy'],
+  ],
+  [
+    'Blades of Khaine',
+    /^Dire Avenger/,
+    [
+      'The Slicing Hurricane',
+      'Death of a Thousand Blades',
+      'Vigilance of the Avenger',
+      'Unstinting, Immovable',
+      'Raging Heat of the Dying Flame',
+    ],
+  ],
+  [
+    'Blades of Khaine',
+    /^Howling Banshee/,
+    ['The Woe', 'Rain of Tears', 'Shriek-That-Kills', 'Acrobatic', 'Scream-That-Steals'],
+  ],
+  [
+    'Blades of Khaine',
+    /^Striking Scorpion/,
+    [
+      'Patient Stalk, Sudden Blow',
+      'Strike and Fade',
+      "Scorpion's Eye",
+      'Merciless Strikes',
+      'One with the Gloom',
+    ],
+  ],
+  [
+    'Chaos Cult',
+    /^Chaos (Mutant|Torment)/,
+    ['Deformed Wings', 'Fleet', 'Chitinous', 'Horned', 'Sinewed', 'Barbed'],
+  ],
+]
+
+export const sharedAbilities = (team: string, card: string): string[] =>
+  SHARED_ABILITIES.filter(([of, name]) => of === team && name.test(card)).flatMap(
+    ([, , abilities]) => abilities,
+  )
+
+interface Found {
+  group: View
+  arms: Arm[]
+}
+
+const both = (first: Arm[], second: Arm[], allowed: (names: string) => boolean = () => true): Arm[] =>
+  first
+    .flatMap((one) =>
+      second.map((other) => ({
+        ids: [...one.ids, ...other.ids],
+        names: [...one.names, ...other.names],
+        weapons: [...one.weapons, ...other.weapons],
+      })),
+    )
+    .filter(({ names }) => allowed(names.join('; ')))
+
+/** One set, or one weapon from each of two lists: a single choice. */
+const setOrPair = ([sets, ranged, melee]: Found[]): Found[] => [
+  { group: sets!.group, arms: [...sets!.arms, ...both(ranged!.arms, melee!.arms)] },
+]
+
+/** Datacards on which one list of weapons depends on what is taken from another. */
+export const MERGED_CHOICES = new Map<string, (found: Found[]) => Found[]>([
+  ['Hunter Clade/Skitarii Ranger Alpha', setOrPair],
+  ['Hunter Clade/Skitarii Vanguard Alpha', setOrPair],
+  [
+    'Angels of Death/Assault Intercessor Sergeant',
+    ([melee, ranged]) => [
+      {
+        group: { ...melee!.group, name: 'Weapons' },
+        arms: both(ranged!.arms, melee!.arms, (names) => !/Plasma pistol; (?!Chainsword)/.test(names)),
+      },
+    ],
+  ],
+])
+
+/** Options that better the datacard's save. */
+const SAVES = new Map([
+  ['Exaction Squad', { option: /dominator maul & assault shield/i, save: '3+' }],
+  ['Ratling', { option: /slabshield/i, save: '3+' }],
+])
+
+const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] = [
+  ['Fellgor Ravagers', /^Warrior/, 'Deathknell', 'Warrior'],
+  ['Fellgor Ravagers', /^Mangler/, 'Fluxbray', 'Mangler'],
+  ['Brood Brothers', /Knife Fighter/, 'Knife Figher', 'Knife Fighter'],
+  ['Elucidian Starstriders', /^Elucia/, 'Elucia Vayne', 'Elucia Vhane'],
+  ['Blades of Khaine', /./, 'Asuryanl', 'Asuryani'],
+]
+
+/** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
+const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
+
+export function mendCard(team: string, card: KTOperative): KTOperative {
+  const wrong = KEYWORDS_MENDED.filter(([of, name]) => of === team && name.test(card.name))
+  const mended = (list: string[]) =>
+    list.map((each) => wrong.find(([, , from]) => from === each)?.[3] ?? each)
+  const shield = SAVES.get(team)
+  const choices = card.choices?.map((choice) => ({
+    ...choice,
+    options: choice.options.map((option) =>
+      shield?.option.test(option.name) ? { ...option, save: shield.save } : option,
+    ),
+  }))
+  const actions = card.actions?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
+  return {
+    ...card,
+    keywords: mended(card.keywords),
+    cats: mended(card.cats),
+    ...(choices && { choices }),
+    ...(actions && { actions: actions.length ? actions : undefined }),
+  }
+}

@@ -1,0 +1,48 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
+
+/** Everything that rosters, codes and battles store was given out once and for all: it stands in this list. */
+const file = join(import.meta.dirname, 'ids.txt')
+
+const optionsOf = (rules: KTRule[]) =>
+  rules.flatMap(({ name, options = [] }) => options.map((option) => `${name}/${option.name}`))
+
+function stored(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
+  return teams.flatMap((team) => {
+    const own = rules.get(team.id)
+    const named = (kind: string, list: readonly { name: string }[] = []) =>
+      list.map(({ name }) => `${kind} ${name}`)
+    return [
+      ...team.operatives.flatMap((op) => [
+        op.id,
+        ...(op.choices ?? []).flatMap((choice) =>
+          choice.options.map((option) => `${op.id} ${choice.id} ${option.id}`),
+        ),
+      ]),
+      ...named(
+        'equipment',
+        team.equipment.map((name) => ({ name })),
+      ),
+      ...named('rule', own?.rules),
+      ...optionsOf([...(own?.rules ?? []), ...(own?.strategy ?? [])]).map((name) => `pick ${name}`),
+      ...named('ploy', [...(own?.strategy ?? []), ...(own?.firefight ?? [])]),
+      ...named('ability', Object.values(own?.abilities ?? {})),
+      ...named('pool', own?.pools),
+      ...named('mark', own?.marks),
+    ].map((name) => `${team.id}/${name}`)
+  })
+}
+
+const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [])
+
+export function lostNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
+  const known = new Set(stored(teams, rules))
+  return given()
+    .filter((name) => !known.has(name))
+    .map((name) => `"${name}" is gone: stored rosters and battles hold it`)
+}
+
+export function rememberNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): void {
+  writeFileSync(file, `${[...new Set([...given(), ...stored(teams, rules)])].sort().join('\n')}\n`)
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { KTTeam, KTTeamRules } from '@/killteam/data/records'
+import { ktRulesData, ktTeamRules, unpickedOptions } from '@/killteam/data/rules'
+import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
+import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
+import { killTeamBreaches } from './breaches'
+import { readEffect, readTeamTexts, rulesOf, textsOf } from './texts'
+import { weaponRules } from './weapons'
+
+const { teams } = killTeamData()
+
+test('the carried data keeps what the app relies on, and was built from the texts', () => {
+  expect(killTeamBreaches(teams, ktRulesData().teams)).toEqual([])
+  const shared = textsOf('all')!
+  for (const team of teams)
+    expect(ktTeamRules(team.id), team.id).toEqual(
+      JSON.parse(JSON.stringify(rulesOf(team, textsOf(team.id)!, shared))),
+    )
+})
+
+const kommandos = ktTeam('kommandos')!
+const changed = (change: (team: KTTeam, rules: KTTeamRules) => void) => {
+  const [team, rules] = structuredClone([kommandos, ktTeamRules('kommandos')!]) as [KTTeam, KTTeamRules]
+  change(team, rules)
+  const others = teams.map((each) => (each === kommandos ? team : each))
+  return killTeamBreaches(others, new Map([...ktRulesData().teams, ['kommandos', rules]])).join('\n')
+}
+
+test.each<[string, Parameters<typeof changed>[0], string]>([
+  ['a name that is gone', (_, rules) => rules.marks?.pop() ?? rules.rules.pop(), 'is gone'],
+  [
+    'an ability without a text',
+    (team) => team.operatives[0]!.abilities!.push('New'),
+    'no text for the ability New',
+  ],
+  ['a ploy too few', (_, rules) => rules.firefight.pop(), '3 ploys of a kind'],
+  ['critical damage alone', (_, rules) => (rules.rules[0]!.fx = [{ crit: 1 }]), '"crit" alone'],
+  [
+    'the end of the battle alone',
+    (_, rules) => (rules.rules[0]!.when = ['battle-end']),
+    '"battle-end" alone',
+  ],
+  ['a slip in a weapon', (team) => (team.operatives[0]!.weapons[0]!.wr = 'Rang 8"'), 'rules "Rang 8""'],
+  ['a limit that counts nobody', (team) => team.limits.push({ category: 'Nob' }), 'nobody is Nob'],
+])('the check finds %s', (_, change, fault) => {
+  expect(changed(change)).toContain(fault)
+})
+
+test.each([
+  ['Rang 8", Piercing1', 'Range 8", Piercing 1'],
+  ['Brutal Severe, Lethal 5+ Piercing 1', 'Brutal, Severe, Lethal 5+, Piercing 1'],
+  ['**PSYCHIC**, Blast 1', 'PSYCHIC, Blast 1"'],
+  ['-', ''],
+])('weapon rules "%s" are mended', (slip, right) => {
+  expect(weaponRules(slip)).toBe(right)
+})
+
+test('a text file gives rules with their moments, effects, options and shown names', () => {
+  const { rules, abilities, marks } = readTeamTexts(`# rules
+Tactics | select picks=2 | Pick two.
+- Hard: Hits. {melee; atk 1; max 4} {if Near; wr Rending}
+# abilities
+Beast => Wild Beast | activation tp out=Some_Kind | Roars.
+# marks
+Frenzy | levels: Low, High | down`)
+  expect(rules[0]).toMatchObject({
+    picks: 2,
+    options: [
+      {
+        line: 'Hits.',
+        fx: [
+          { on: 'melee', atk: 1, max: 4 },
+          { if: 'Near', wr: 'Rending' },
+        ],
+      },
+    ],
+  })
+  expect(abilities.get('Beast')).toMatchObject({ name: 'Wild Beast', limit: 'tp', killOpCat: 'Some Kind' })
+  expect(marks).toEqual([{ name: 'Frenzy', levels: ['Low', 'High'], killOp: 'down' }])
+  expect(() => readTeamTexts('# rules\nTactics | someday | Text.', 'x.txt')).toThrow(
+    'x.txt:2: no tag: "someday"',
+  )
+  expect(() => readEffect('atk many')).toThrow('no effect')
+})
+
+test('what the kill op leaves out or counts as down', () => {
+  const squig = teams.flatMap(({ operatives }) => operatives).find(({ name }) => /Bomb Squig/.test(name))!
+  expect(squig.abilities).toContain('Expendable')
+  expect(ktTeamRules('wrecka-krew')!.abilities.Expendable!.killOp).toBe('out')
+  expect(ktTeamRules('gellerpox-infected')!.rules).toContainEqual(
+    expect.objectContaining({ killOp: 'out', killOpCat: 'Mutoid Vermin' }),
+  )
+  expect(ktTeamRules('fellgor-ravagers')!.marks).toContainEqual({ name: 'Frenzy', killOp: 'down' })
+})
+
+test('two tactics picked change the weapons, and the other six are silent', () => {
+  const rules = ktTeamRules('angels-of-death')
+  const card = ktOperative(ktTeam('angels-of-death'), 'intercessor-sergeant')!
+  const choices = { 'Chapter Tactics': ['Aggressive', 'Siege Specialist'] }
+  const { weapons } = effectiveCard(card, sourcesFor(rules, card, { choices }))
+  for (const { melee, wr } of weapons) expect(wr).toContain(melee ? 'Rending' : 'Saturate')
+  const silent = (card.abilities ?? []).filter((name) => unpickedOptions(rules, choices).has(name))
+  expect(silent).toHaveLength(6)
+})

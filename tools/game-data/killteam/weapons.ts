@@ -1,0 +1,45 @@
+import type { KTWeapon } from '@/killteam/data/records'
+import type { Node } from '../source/catalogue'
+
+/** Signs before a weapon's name tell melee from ranged; some lack them, and then a range tells. */
+const SIGNS = /^\s*[⚔⌖]?\uFE0F?\s*/u
+
+const RULES_MENDED: [RegExp, string][] = [
+  [/\*\*/g, ''],
+  [/\bRang\b/g, 'Range'],
+  [/\bPiercing(?=\d)/g, 'Piercing '],
+  [/\b(Brutal|Lethal \d\+|Blast \d"?) (?=[A-Z])/g, '$1, '],
+  [/\b(Blast|Torrent) (\d)(?!["\d])/g, '$1 $2"'],
+  [/Dash Only/g, 'Dash only'],
+  [/\s*'(?=,|$)/g, '*'],
+  [/"\*/g, '"'],
+]
+
+/** The rules of a weapon as a list of clean entries. */
+export function weaponRules(text: string): string {
+  const mended = RULES_MENDED.reduce((now, [slip, right]) => now.replace(slip, right), text)
+  const entries = mended.split(',').map((entry) => entry.replace(/\s+/g, ' ').trim())
+  return entries.filter((entry) => entry && entry !== '-').join(', ')
+}
+
+export const characteristic = (profile: Node, name: string): string =>
+  String(profile.characteristics?.find((each) => each.name === name)?.$text ?? '').trim()
+
+/** A weapon with the figures of one datacard; `printed` is its profile before the datacard changed it. */
+export function weaponOf(profile: Node, printed: Node): KTWeapon {
+  const name = profile.name ?? ''
+  const wr = weaponRules(characteristic(profile, 'WR'))
+  let [atk, hit] = [characteristic(profile, 'ATK'), characteristic(profile, 'HIT')]
+  const dmg = characteristic(profile, 'DMG')
+  // A change that means the hit roll can stand at the attacks.
+  if (atk.endsWith('+')) [atk, hit] = [characteristic(printed, 'ATK'), atk]
+  return {
+    id: profile.id,
+    name: name.replace(SIGNS, '').replace(/\s+/g, ' ').trim(),
+    melee: !/\bRange \d/.test(wr) && !name.includes('⌖'),
+    atk,
+    hit,
+    dmg: /^\d+\/\d+$/.test(dmg) ? dmg : '0/0',
+    wr,
+  }
+}
