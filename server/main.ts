@@ -23,6 +23,20 @@ function keysOf(provider: string) {
   return id && secret ? { id, secret } : undefined
 }
 
+/** "48.14, 11.58, Munich"; the name may be left out. */
+function placeOf(text: string | undefined) {
+  if (!text) return undefined
+  const [lat = '', lng = '', ...name] = text.split(',').map((part) => part.trim())
+  const place = {
+    lat: Number(lat || Number.NaN),
+    lng: Number(lng || Number.NaN),
+    city: name.join(', ') || undefined,
+  }
+  if (Math.abs(place.lat) <= 90 && Math.abs(place.lng) <= 180) return place
+  console.error('PLACE has to be a latitude, a longitude and a name, for example "48.14, 11.58, Munich".')
+  process.exit(1)
+}
+
 const webDir = resolve(project, given.web)
 const server = await startServer({
   port: Number(given.port),
@@ -30,6 +44,7 @@ const server = await startServer({
   webDir,
   host: given.host,
   hostNames: env.HOST_NAMES?.toLowerCase().split(/[\s,]+/),
+  place: placeOf(env.PLACE),
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },
 }).catch((error: Error) => {

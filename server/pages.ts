@@ -33,20 +33,23 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const file = join(folder, name)
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
-  const packs = extname(file) === '.json' && /\bgzip\b/.test(String(response.req.headers['accept-encoding']))
+  const takesPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']))
+  // The web build leaves a packed copy beside what shrinks; the service's own data is packed on its way.
+  const packed = takesPacked ? await stat(`${file}.gz`).catch(() => undefined) : undefined
+  const packsNow = takesPacked && !packed && extname(file) === '.json'
   response.writeHead(200, {
     'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
-    ...(packs ? { 'Content-Encoding': 'gzip' } : { 'Content-Length': found.size }),
-    ...(extname(file) === '.json' && { Vary: 'Accept-Encoding' }),
+    ...((packed || packsNow) && { 'Content-Encoding': 'gzip' }),
+    ...(!packsNow && { 'Content-Length': (packed ?? found).size }),
+    Vary: 'Accept-Encoding',
     // The web build names these files after their content.
     'Cache-Control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
-  // Closes the file also when the reader goes away; then there is nobody to tell.
   else {
-    const sent = packs
-      ? pipeline(createReadStream(file), createGzip(), response)
-      : pipeline(createReadStream(file), response)
+    const source = createReadStream(packed ? `${file}.gz` : file)
+    const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
+    // Closes the file also when the reader goes away; then there is nobody to tell.
     await sent.catch(() => response.destroy())
   }
   return true

@@ -28,6 +28,14 @@ export interface ServerOptions {
   host?: string
   /** Further host names of this server, and of sites whose pages may use it. */
   hostNames?: readonly string[]
+  /** Where the players are: an address of the own network tells nothing about that. */
+  place?: Place
+}
+
+export interface Place {
+  lat: number
+  lng: number
+  city?: string
 }
 
 const MAX_BODY = { anon: 256 << 10, authenticated: 20 << 20 }
@@ -223,6 +231,10 @@ export async function startServer(options: ServerOptions = {}) {
         return sendText(response, 403, 'Open this page on the computer that runs the server.')
       return response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(outboxPage(outbox))
     }
+    if (path === '/api/geo' && options.place)
+      return response
+        .writeHead(200, { 'Content-Type': 'application/json' })
+        .end(JSON.stringify(options.place))
     if (await sendFile(response, SERVICE_FILES, path)) return
     if (webDir) {
       if (path !== '/' && (await sendFile(response, webDir, path))) return

@@ -1,15 +1,49 @@
 import { isValidHandle } from './handles'
 import type { NearbyPlace, Venue } from './records'
 
+export interface Position {
+  lat: number
+  lng: number
+}
+
+/** Where a search is centred. */
+export interface Place extends Position {
+  city?: string
+}
+
+// ---- Distances ----
+
 export type DistanceUnit = 'km' | 'mi'
 
 export const KM_PER_MILE = 1.609344
 
+/** Offered for a search, in the unit that the player reads. */
+export const RADIUS_CHOICES = [10, 25, 50, 100, 250] as const
+
+export const toKm = (distance: number, unit: DistanceUnit): number =>
+  unit === 'mi' ? distance * KM_PER_MILE : distance
+
+export const fromKm = (km: number, unit: DistanceUnit): number => (unit === 'mi' ? km / KM_PER_MILE : km)
+
 /** One decimal below 10, none from there. */
 export function distanceLabel(km: number, unit: DistanceUnit): string {
-  const distance = unit === 'mi' ? km / KM_PER_MILE : km
+  const distance = fromKm(km, unit)
   return `${distance < 10 ? distance.toFixed(1) : Math.round(distance)} ${unit}`
 }
+
+const EARTH_DIAMETER_KM = 12_742
+const RADIANS = Math.PI / 180
+
+/** Along the surface of the earth. */
+export function haversineKm(a: Position, b: Position): number {
+  const halfLat = Math.sin(((b.lat - a.lat) * RADIANS) / 2)
+  const halfLng = Math.sin(((b.lng - a.lng) * RADIANS) / 2)
+  const h = halfLat ** 2 + Math.cos(a.lat * RADIANS) * Math.cos(b.lat * RADIANS) * halfLng ** 2
+  // Rounding can bring the root a little above 1.
+  return EARTH_DIAMETER_KM * Math.asin(Math.min(1, Math.sqrt(h)))
+}
+
+// ---- Addresses ----
 
 const joined = (parts: readonly (string | undefined)[]): string => parts.filter(Boolean).join(', ')
 

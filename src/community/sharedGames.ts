@@ -1,5 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { asRecord, isCount, within } from '@/basics/readers'
+import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
 import type { FeedItem } from './records'
 import { isId } from './service/answers'
@@ -97,6 +98,17 @@ export function readGamePayload(value: unknown): SharedGamePayload {
   })
 }
 
+/** The card of a shared game, read once. */
+export const gameCard = remember((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
+
+/** A venue that the reader may not know stays unnamed. */
+export const venueNameOf = (item: FeedItem): string | undefined =>
+  item.venueName ?? (item.kind === 'game' && !item.venueId ? gameCard(item).venueName : undefined)
+
+/** Where it was, and under whose banner. */
+export const placesOf = (item: FeedItem): string =>
+  [venueNameOf(item), item.clubName, item.eventName].filter(Boolean).join(' · ')
+
 // ---- The feed ----
 
 /** Of one author's shares of a game only the newest counts. */
@@ -126,7 +138,7 @@ export function feedGameTarget(
   isLogged: (battleId: string) => boolean,
 ): GameTarget | undefined {
   if (item.kind !== 'game') return undefined
-  const { gameKey } = readGamePayload(item.payload)
+  const { gameKey } = gameCard(item)
   return viewerId && viewerId === item.authorId && gameKey && isLogged(gameKey)
     ? { kind: 'own', battleId: gameKey }
     : { kind: 'shared', itemId: item.id }

@@ -2,7 +2,7 @@ import type { StyleProp, TextStyle } from 'react-native'
 import { themedSheet } from '@/theme/tokens'
 import { TextField } from './TextField'
 
-interface FieldProps {
+export interface FieldProps {
   value: string
   onChangeText: (text: string) => void
   placeholder?: string

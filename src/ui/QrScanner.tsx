@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tr } from '@/i18n/tr'
-import { QrCamera } from '@/platform/qrCamera'
+import { mayUseCamera, QrCamera } from '@/platform/qrCamera'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
@@ -14,16 +14,28 @@ interface QrScannerProps {
   onClose: () => void
   /** Tells whether the code was the right one; scanning goes on until one is. */
   onCode: (text: string) => boolean
+  /** Which codes are meant. */
+  hint: string
+  /** Why the camera is needed, told where it may not be used. Without it the caller has asked already. */
+  reason?: string
 }
 
 /** The camera over the whole screen, until it has seen a code that is meant for the app. */
-export function QrScanner({ visible, onClose, onCode }: QrScannerProps) {
+export function QrScanner({ visible, onClose, onCode, hint, reason }: QrScannerProps) {
   const { accent } = useFactionTheme().faction
   const { bottom } = useSafeAreaInsets()
   const done = useRef(false)
   useEffect(() => {
     if (visible) done.current = false
   }, [visible])
+  const [allowed, setAllowed] = useState<boolean | undefined>(reason === undefined || undefined)
+  const ask = useCallback(() => {
+    mayUseCamera().then(setAllowed, () => setAllowed(false))
+  }, [])
+  const asks = visible && reason !== undefined
+  useEffect(() => {
+    if (asks) ask()
+  }, [asks, ask])
   const see = (text: string) => {
     if (done.current || !onCode(text)) return
     done.current = true
@@ -32,13 +44,22 @@ export function QrScanner({ visible, onClose, onCode }: QrScannerProps) {
   return (
     <Modal visible={visible} animationType="slide" onRequestClose={onClose}>
       <View style={styles.page}>
-        {visible && <QrCamera onCode={see} />}
-        <View style={styles.middle}>
-          <View style={[styles.frame, { borderColor: accent }]} />
-        </View>
+        {visible && allowed && <QrCamera onCode={see} />}
+        {allowed === false ? (
+          <View style={styles.refused}>
+            <Text color={Palette.onArt} style={styles.hint}>
+              {reason}
+            </Text>
+            <AccentButton title={tr('Grant Camera Access')} onPress={ask} />
+          </View>
+        ) : (
+          <View style={styles.middle}>
+            <View style={[styles.frame, { borderColor: accent }]} />
+          </View>
+        )}
         <View style={[styles.bar, { paddingBottom: bottom + Spacing.three }]}>
           <Text variant="bodySm" style={styles.hint}>
-            {tr('Point at a Quorvel army-list QR code')}
+            {hint}
           </Text>
           <AccentButton variant="outline" title={tr('CANCEL')} onPress={onClose} />
         </View>
@@ -50,6 +71,13 @@ export function QrScanner({ visible, onClose, onCode }: QrScannerProps) {
 const styles = themedSheet(() => ({
   page: { flex: 1, backgroundColor: '#000000' },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
+  refused: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: Spacing.three,
+    padding: Spacing.four,
+  },
   frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg },
   bar: {
     gap: Spacing.three,

@@ -50,6 +50,12 @@ const isoOf = (date: Date): string =>
 
 export const todayIso = (): string => isoOf(new Date())
 
+/** The local day of a point in time; nothing for a text that names none. */
+export function dayOfTime(time: string): string {
+  const date = new Date(time)
+  return Number.isNaN(date.getTime()) ? '' : isoOf(date)
+}
+
 export const isoDaysAgo = (days: number): string => shiftDate(todayIso(), -days)
 
 /** The day's local midnight; undefined for a text that names no day, such as one in a thirteenth month. */

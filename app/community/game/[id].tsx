@@ -1,6 +1,4 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function SharedGameScreen() {
-  return <ComingLater title={tr('Shared Game')} />
-}
+export default parts.w40k.page('SharedGameScreen')
+export const ErrorBoundary = parts.w40k.page('SharedGameErrorPage')

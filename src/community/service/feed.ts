@@ -2,6 +2,8 @@ import { backend } from '@/backend/client'
 import { isBackendMissing, messageOf } from '@/backend/errors'
 import { readAllPages } from '@/backend/readAllPages'
 import { tr } from '@/i18n/tr'
+import { createSignal } from '@/platform/signal'
+import type { Position } from '../places'
 import type { Audience, FeedItem, MyShare, NearbyPlace } from '../records'
 import {
   type SettledGame,
@@ -11,11 +13,6 @@ import {
 } from '../sharedGames'
 import { attempt, type CommunityResult, dataOf, isId, problemOf, recordsOf, refuse } from './answers'
 import { ask } from './lookups'
-
-export interface Position {
-  lat: number
-  lng: number
-}
 
 export interface FeedOptions {
   center?: Position
@@ -58,26 +55,38 @@ export interface GameShare {
 
 const idOrNull = (id: string | undefined) => (isId(id) ? id : null)
 
+/** The player has shared a game, changed its card or taken it off. */
+export const cardsChanged = createSignal()
+
+function told<T>(result: CommunityResult<T>): CommunityResult<T> {
+  if (result.error === null) cardsChanged.emit()
+  return result
+}
+
 /** Shares a game, or changes the card of one that is shared. */
-export const shareGame = ({ gameKey, visibility, payload, venueId, clubId, eventId }: GameShare) =>
-  ask<FeedItem>('share_game', {
-    p_game_key: gameKey,
-    p_visibility: visibility,
-    p_payload: payload,
-    p_venue: idOrNull(venueId),
-    p_club: idOrNull(clubId),
-    p_event: idOrNull(eventId),
-  })
+export const shareGame = async ({ gameKey, visibility, payload, venueId, clubId, eventId }: GameShare) =>
+  told(
+    await ask<FeedItem>('share_game', {
+      p_game_key: gameKey,
+      p_visibility: visibility,
+      p_payload: payload,
+      p_venue: idOrNull(venueId),
+      p_club: idOrNull(clubId),
+      p_event: idOrNull(eventId),
+    }),
+  )
 
 /** Done once the card is gone, whoever took it off. */
-export const unshareGame = (id: string) =>
-  attempt(async () => {
-    const rows = await dataOf<object[]>(backend.from('feed_items').delete().eq('id', id).select('id'))
-    if (rows.length) return true as const
-    const { data } = await backend.auth.getSession()
-    const left = data.session && (await dataOf<object[]>(backend.rpc('community_game', { p_id: id })))
-    return left?.length === 0 ? true : refuse(tr('Sign in again to take this game off the feed.'))
-  })
+export const unshareGame = async (id: string) =>
+  told(
+    await attempt(async () => {
+      const rows = await dataOf<object[]>(backend.from('feed_items').delete().eq('id', id).select('id'))
+      if (rows.length) return true as const
+      const { data } = await backend.auth.getSession()
+      const left = data.session && (await dataOf<object[]>(backend.rpc('community_game', { p_id: id })))
+      return left?.length === 0 ? true : refuse(tr('Sign in again to take this game off the feed.'))
+    }),
+  )
 
 interface ShareRow {
   id: string

@@ -2,7 +2,7 @@ import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeHandle } from '../handles'
 import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
-import { attempt, type CommunityResult, dataOf, recordsOf, refuse } from './answers'
+import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
 import { ask, literal, playerNames, sortName } from './lookups'
 
 export const listFriends = (userId: string) =>
@@ -32,7 +32,7 @@ export async function requestFriend(typed: string): Promise<CommunityResult<Frie
   const handle = normalizeHandle(typed)
   if (!isValidHandle(handle))
     return { data: null, error: tr('A handle is 3 to 24 letters, digits or underscores.') }
-  return ask('request_friend', { p_handle: handle })
+  return ask('request_friend', { p_handle: handle }, { handle })
 }
 
 export const answerFriend = (id: string, accept: boolean) =>
@@ -60,11 +60,12 @@ export const searchPlayers = (text: string, limit = 20) =>
     return recordsOf<PlayerHit>(await dataOf(query.limit(limit))).filter(({ username }) => username)
   })
 
+/** Null for a handle without a player, or whose player shows this reader nothing. */
 export const getPublicProfile = (handle: string) =>
-  attempt(async () => {
+  attempt(async (): Promise<PublicProfile | null> => {
     const answer = backend.rpc('public_profile', { p_handle: normalizeHandle(handle) })
     const [profile] = recordsOf<PublicProfile>([(await dataOf<object[] | null>(answer)) ?? []].flat())
-    if (!profile) return refuse(tr('No player with that handle.'))
+    if (!profile) return null
     return {
       ...profile,
       friends: profile.friends ?? 0,

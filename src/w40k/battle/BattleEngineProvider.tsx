@@ -10,9 +10,11 @@ import { battles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
+import { createLastWord } from './link/lastWord'
 
 const engine = createBattleEngine(battles)
 createBattleLink(battles, engine, backend)
+createLastWord(battles, backend)
 const AWAKE = 'quorvel-battle'
 
 const EngineContext = createContext(false)

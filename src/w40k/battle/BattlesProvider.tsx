@@ -1,9 +1,10 @@
 import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { tieToAccount } from '@/account/identity'
+import { account, tieToAccount } from '@/account/identity'
 import { hydrateClock } from '@/battle/clockStore'
 import { storage } from '@/platform/storage'
+import { autoShareFinishedGame } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
 import { followSetupDraft } from './store/setupDraft'
 
@@ -11,6 +12,7 @@ import { followSetupDraft } from './store/setupDraft'
 export const battles = createBattleStore(storage)
 tieToAccount(battles.follow)
 tieToAccount(followSetupDraft)
+battles.onLogged((battle) => autoShareFinishedGame(battle, account.getState().session?.user.id))
 
 const BattlesContext = createContext(false)
 

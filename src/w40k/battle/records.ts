@@ -276,6 +276,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   spawned?: SpawnedUnit[]
   conceded?: Side
   turnOrderAsk?: TurnOrderAsk
+  /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
+  unsentSetup?: unknown
 }
 
 /** Laid over a session: a field that is present without a value is cleared. */
@@ -299,6 +301,8 @@ export interface BattleRecord extends EventTags {
   myFactionId: string
   myDetachments?: string[]
   myList?: ArchivedList
+  /** The same list with its whole loadouts and attachments, as a share code. */
+  myListCode?: string
   opponentFactionId: string
   opponentDetachments?: string[]
   opponentList?: ArchivedList
@@ -310,6 +314,8 @@ export interface BattleRecord extends EventTags {
   opponentPartnerFactionId?: string
 
   tournament?: TournamentTag
+  /** One of the community's venues; its name is kept beside it. */
+  venueId?: string
   venueName?: string
   organizerKind?: 'me' | 'friend' | 'club'
   organizerName?: string
@@ -350,10 +356,14 @@ export interface BattleRecord extends EventTags {
   /** Each side's time in milliseconds. */
   clock?: BySide<number>
 
+  /** The other player's last points are still to come from their phone. */
+  awaitsOpponent?: true
   reconciledAt?: string
   disputeDismissedAt?: string
   title?: string
   notes?: string
+  /** The times at which the notes were changed, by which two versions of them are told from one and its forerunner. */
+  noteEdits?: string[]
 }
 
 /** A unit ability that gives command points when the player claims it. */

@@ -23,6 +23,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/armyChoices'
+import { choiceState, isEarlierPick } from '../rules/offeredChoices'
 import { table } from './testing'
 
 const rulesOf = (choices: readonly ArmyChoice[]) => choices.map(({ rule }) => rule)
@@ -86,8 +87,9 @@ test('a choice of which everything is spent can still be changed in its window',
   expect(exhausted({ ...session, round: 3 })).toBe(false)
 })
 
-test('Mastered Doctrines: three turns of a battle, and again only with Marneus Calgar', () => {
-  const [choice] = armyChoicesFor('space-marines', ['Blade of Ultramar']) as [ArmyChoice]
+test('a choice for three turns of a battle, which a unit lets one pick again', () => {
+  const repeatWhile = { unit: 'Marneus Calgar', note: '' }
+  const choice: ArmyChoice = { ...doctrines, maxWindows: 3, repeatWhile }
   const session = picked(choice.rule, [ASSAULT, TACTICAL])
   expect(choiceWindowOpen(choice, session, 'me')).toBe(true)
   expect([...spentOptions(session, 'me', choice)]).toEqual([ASSAULT, TACTICAL])
@@ -196,6 +198,38 @@ test('a new Plague ends the old one, and only of the same holder', () => {
   expect(
     [...activePicks(session, 'me'), ...activePicks(session, 'me', 'Ana')].map(({ option }) => option),
   ).toEqual(['B', 'A'])
+})
+
+test('the Plague in force is ticked, and a tap on it picks it for this round', () => {
+  const game = table({ myFactionId: 'death-guard', myDetachments: ['Champions of Contagion'] })
+  const offered = () => game.view('offeredChoices').find(({ choice }) => choice.rule === 'Manifold Maladies')!
+  const ticked = () => choiceState(game.session, offered()).picks.map(({ option, round }) => [option, round])
+  game.play('pickArmyChoice', 'Manifold Maladies', 'A', 'me', true)
+  for (let turn = 0; turn < 2; turn++) game.play('endTurn')
+  expect(ticked()).toEqual([['A', 1]])
+  expect(isEarlierPick(offered(), game.session.armyChoices![0]!, 2)).toBe(true)
+  game.play('pickArmyChoice', 'Manifold Maladies', 'B', 'me', true)
+  expect(ticked()).toEqual([['B', 2]])
+})
+
+test('a Waaagh! called by mistake can be taken back in its turn', () => {
+  const game = table({ myFactionId: 'orks' })
+  const isOpen = () =>
+    choiceState(game.session, game.view('offeredChoices').find(({ choice }) => choice.rule === 'Waaagh!')!)
+      .open
+  game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
+  expect(isOpen()).toBe(true)
+  for (let turn = 0; turn < 2; turn++) game.play('endTurn')
+  expect(isOpen()).toBe(false)
+})
+
+test('a teammate’s picks hold under whatever name they are kept', () => {
+  const game = table({})
+  game.play('pickArmyChoice', 'Hyper-adaptations', 'A', 'me', true, 'Teammate')
+  expect(activePicks(game.session, 'me', 'Equipier')).toHaveLength(1)
+  game.play('pickArmyChoice', 'Hyper-adaptations', 'B', 'me', true, 'Equipier')
+  expect(activePicks(game.session, 'me', 'Ash').map(({ option }) => option)).toEqual(['B'])
+  expect(activePicks(game.session, 'me')).toEqual([])
 })
 
 test('War Cry closes once it was called, and opens again when that is taken back', () => {

@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
-import { choiceOf } from '../rules/armyChoicePicks'
+import { choiceOf, isSameOwner } from '../rules/armyChoicePicks'
 import type { Battle, Change } from './battle'
 
 /** What players pick where a rule of their army gives them a choice. */
@@ -10,7 +10,7 @@ type Held = Pick<ArmyChoicePick, 'rule' | 'side' | 'owner'>
 const isOf =
   ({ rule, side, owner }: Held) =>
   (pick: ArmyChoicePick) =>
-    pick.rule === rule && pick.side === side && pick.owner === owner
+    pick.rule === rule && pick.side === side && isSameOwner(pick.owner, owner)
 
 /** `replace`: the pick takes the place of what was picked in the same window, a turn or the whole round. */
 function pickArmyChoice(

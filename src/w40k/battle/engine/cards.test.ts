@@ -167,6 +167,43 @@ test('a discard earns one point a round, in the own turn, for a card that the si
   expect(theirTurn.play('discardSecondary', 'Plunder', true).me.cp).toBe(0)
 })
 
+test.each([true, false])(
+  'in the log, a discard is undone with its card and never redone: paid %s',
+  (paid) => {
+    const game = table(holding(['Plunder']))
+    const lastId = () => game.session.cpLog.at(-1)!.id
+    game.play('discardSecondary', 'Plunder', paid)
+    game.play('undoCp', lastId())
+    expect([game.hand, game.session.me.cp]).toEqual([['Plunder'], 0])
+    expect(game.does('undoCp', lastId())).toBe(false)
+    game.play('discardSecondary', 'Plunder', paid)
+    game.play('undiscardSecondary', 'Plunder')
+    expect(game.does('undoCp', lastId())).toBe(false)
+    expect([game.hand, game.session.me.cp]).toEqual([['Plunder'], 0])
+  },
+)
+
+test('a card that was put back and drawn again scores once', () => {
+  const game = table(holding(['Outflank'], { deck: ['Beacon'] }))
+  game.play('swapSecondary', 'Outflank', 'me', { replacement: 'none' })
+  game.play('recordDraw', 'Outflank')
+  game.play('scoreSecondary', 'Outflank', 5)
+  expect([game.does('undiscardSecondary', 'Outflank'), game.hand]).toEqual([false, []])
+  expect(roundSecondaries(game.session).map(({ undoable }) => undoable)).toEqual([false, false])
+})
+
+test.each<[string, Partial<BattleSession>, number]>([
+  ['none yet', {}, 2],
+  ['one by hand', holding(['Plunder'], { round: 2 }), 1],
+])('a side in turn that is dealt to from now on has drawn %s', (_, fields, cards) => {
+  const deck = { round: 2, deck: ['Beacon', 'Outflank'], secondaries: [] }
+  const byHand = table({ ...deck, tracking: 'manual', ...fields })
+  expect(byHand.play('setTracking', 'automatic').secondaries).toHaveLength(cards)
+  const realCards = table({ ...deck, manualDraws: true, ...fields })
+  const patch = { manualDraws: undefined }
+  expect(realCards.play('changeSetup', { patch }).secondaries).toHaveLength(cards)
+})
+
 test('a swap puts its card back into the deck, and is taken back whole', () => {
   const game = table(holding(['Behind Enemy Lines'], { deck: ['Beacon', 'Outflank'] }))
   game.play('swapSecondary', 'Behind Enemy Lines', 'me', { replacement: 'random' })

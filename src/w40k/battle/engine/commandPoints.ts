@@ -3,7 +3,7 @@ import { flip } from '@/battle/sides'
 import type { PhaseTrigger } from '../force'
 import { bonusUsed, cpTotal, pushCp, undoEntry } from '../rules/ledger'
 import { type Battle, type Change, isLinked, withTotals } from './battle'
-import { NEW_ORDERS, reverseNewOrders, reverseSwap, SWAPPED_BACK } from './discards'
+import { movesCards, reverseDiscard, reverseNewOrders } from './discards'
 import { canMarkDestroyed } from './losses'
 
 /** Command points that players gain by abilities or adjust by hand, and how entries of the ledger are taken back. */
@@ -49,11 +49,9 @@ export function undoCp(battle: Battle, id: string): Change {
   const entryOf = (wanted: string | undefined) => cpLog.find((entry) => entry.id === wanted)
   const entry = entryOf(id)
   const undone = entry?.kind === 'undo' ? entryOf(entry.refId) : undefined
-  const isNewOrders = (of = entry) => of?.kind === 'stratagem' && of.reason.startsWith(NEW_ORDERS)
-  const isSwap = (of = entry) => of?.kind === 'discard' && of.reason.startsWith(SWAPPED_BACK)
-  if (isNewOrders()) return reverseNewOrders(battle, id)
-  if (isSwap() && entry?.refId) return reverseSwap(battle, entry.refId)
-  if (undone && (isNewOrders(undone) || isSwap(undone))) return undefined
+  if (entry && movesCards(entry))
+    return entry.kind === 'discard' ? reverseDiscard(battle, entry) : reverseNewOrders(battle, id)
+  if (undone && movesCards(undone)) return undefined
   const ledger = undoEntry(cpLog, id, round)
   return ledger && withTotals(battle, ledger)
 }

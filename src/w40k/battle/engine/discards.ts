@@ -32,6 +32,10 @@ const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEv
     ? session.secondaryEvents.find((card) => card.side === side && card.name === name && isActive(card))
     : undefined
 
+const DISCARDED = 'Discarded: '
+/** Of a discard that no entry tells of. */
+export const UNDISCARDED = 'Undiscarded: '
+
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): Change {
   const { session } = battle
   const side = cardSide(battle, asked)
@@ -39,7 +43,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   if (!card) return undefined
   const { round, cpLog } = session
   const paid = forCp && session.activeTurn === side && !bonusUsed(cpLog, side, round)
-  const reason = `${paid ? 'Discard for CP' : 'Discarded'}: ${name}`
+  const reason = (paid ? 'Discard for CP: ' : DISCARDED) + name
   const ledger = pushCp(cpLog, { side, delta: paid ? 1 : 0, reason, kind: 'discard', round })
   return {
     ...withTotals(battle, ledger),
@@ -52,8 +56,12 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   }
 }
 
+/** What moves cards is undone together with them, and so never redone. */
+export const movesCards = ({ kind, reason }: CpLogEntry): boolean =>
+  kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
+
 export const NEW_ORDERS = 'New Orders: '
-export const SWAPPED_BACK = 'Swapped back: '
+const SWAPPED_BACK = 'Swapped back: '
 
 export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean =>
   cpLog.some(
@@ -169,9 +177,11 @@ function keepSecondary(battle: Battle, name: string, asked?: Side): Change {
 
 /** The entry that paid for a discard or tells of it. */
 function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent): CpLogEntry | undefined {
-  if (card.swapId) return cpLog.findLast(({ refId, kind }) => refId === card.swapId && kind === 'discard')
-  const id = isReplacedByNewOrders(secondaryEvents, card) ? card.newOrdersId : card.discardCpId
-  return cpLog.find((entry) => entry.id === id)
+  const { side, name, swapId, newOrdersId, discardCpId } = card
+  if (swapId) return cpLog.findLast(({ refId, kind }) => refId === swapId && kind === 'discard')
+  const id = isReplacedByNewOrders(secondaryEvents, card) ? newOrdersId : discardCpId
+  if (id) return cpLog.find((entry) => entry.id === id)
+  return cpLog.findLast((entry) => entry.side === side && !entry.undone && entry.reason === DISCARDED + name)
 }
 
 /** Brings a discarded card back, with all that went with its discard: the point, and the cards that came for it. */
@@ -183,7 +193,7 @@ function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
   const entry = entryOf(session, card)
   const ledger: Ledger = entry
     ? (undoEntry(cpLog, entry.id, round) ?? cpLog)
-    : pushCp(cpLog, { side, delta: 0, reason: `Undiscarded: ${name}`, kind: 'discard', round })
+    : pushCp(cpLog, { side, delta: 0, reason: UNDISCARDED + name, kind: 'discard', round })
   const came = replacementsOf(events, card)
   const returned = came.map((event) => event.name)
   const hand = heldBy(session, side).filter((held) => held !== name && !returned.includes(held))
@@ -220,10 +230,13 @@ export const reverseNewOrders = (battle: Battle, entryId: string): Change =>
     battle.session.secondaryEvents.find((card) => card.newOrdersId === entryId && card.discarded),
   )
 
-export const reverseSwap = (battle: Battle, swapId: string): Change =>
+/** Takes back the discard or the swap that an entry tells of. */
+export const reverseDiscard = (battle: Battle, entry: CpLogEntry): Change =>
   takeBack(
     battle,
-    battle.session.secondaryEvents.find((card) => card.swapId === swapId && card.discarded),
+    battle.session.secondaryEvents.findLast(
+      (card) => card.discarded && entryOf(battle.session, card)?.id === entry.id,
+    ),
   )
 
 export const discardOperations = {

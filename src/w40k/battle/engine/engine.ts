@@ -11,7 +11,7 @@ import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
 import { OPERATIONS, VIEWS } from './features'
 import { type BattleLink, closedLink, IDLE_LINK } from './link'
-import { type Outcome, PROPOSALS, type Proposal } from './proposals'
+import { type Outcome, PROPOSALS, type Proposal, withLater } from './proposals'
 
 /** What the engine is given from outside. */
 export interface Surroundings {
@@ -71,7 +71,7 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
     },
     abandonBattle(): void {
       const { session, link } = battle()
-      if (isLinked(session)) link.notifyEnd()
+      if (isLinked(session)) link.notifyEnd(true)
       store.cancelSession()
     },
     undoLast: (): boolean => !isLinked(battle().session) && store.undoSession(),
@@ -119,11 +119,16 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   /** Asks the other phone's player first, where there is one. */
-  function propose({ request, ask, outcome }: Proposal): void {
+  function propose({ request, ask, late, outcome }: Proposal): void {
     const { link } = surroundings
     // Also while the other phone is away: its answer to the open question would come on top of this change.
     if (link.outgoingRequest) return
-    if (!link.connected) carryOut((battle) => outcome(battle))
+    if (!link.connected)
+      carryOut((battle) => {
+        const { patch, notice } = outcome(battle)
+        const unsentSetup = late && withLater(battle.session.unsentSetup as typeof late | undefined, late)
+        return { patch: { ...patch, ...(unsentSetup && { unsentSetup }) }, notice }
+      })
     else {
       if (ask) store.updateSession({ turnOrderAsk: ask })
       link.propose(request, (verdict) => carryOut((battle) => outcome(battle, verdict)))

@@ -70,7 +70,8 @@ export interface BattleLink {
   answerRequest(approved: boolean): void
   clearOutgoing(): void
   reconnect(): void
-  notifyEnd(): void
+  /** `isAbandoned`: nothing of this battle is kept here, and its last points were not entered. */
+  notifyEnd(isAbandoned?: boolean): void
   notifyConcede(): void
   notifySolo(): void
 }
@@ -98,5 +99,6 @@ export const closedLink = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
   turnOrderAsk: undefined,
+  unsentSetup: undefined,
   ...takeOverCards(session),
 })

@@ -85,20 +85,23 @@ test('what a character does for its unit needs a unit that it leads', () => {
 })
 
 test('an ability once per battle is left to the squad that has not used it', () => {
-  const now = table(listOf('adeptus-custodes', ['Custodian Guard', 'Custodian Guard']), { phase: 'shooting' })
+  const now = table(
+    listOf('adeptus-custodes', ['Sagittarum Custodians Sodality', 'Sagittarum Custodians Sodality']),
+    { phase: 'shooting' },
+  )
   const use = (uid: string) => ({
     id: uid,
     at: '',
     undone: false,
     side: 'me' as const,
     delta: 0,
-    reason: 'Used: Sentinel Storm',
+    reason: 'Used: Disintegration Beams',
     kind: 'ability' as const,
     round: 1,
     uid,
   })
   const counts = [[], [use('u1')], [use('u1'), use('u2')]].map((cpLog) => {
-    const found = row(after(now, { cpLog }), 'Sentinel Storm')
+    const found = row(after(now, { cpLog }), 'Disintegration Beams')
     return found && (found.count ?? 1)
   })
   expect(counts).toEqual([2, 1, undefined])

@@ -30,6 +30,8 @@ export interface Proposal {
   request: BattleChangeRequest
   /** Kept with the battle until the answer comes, also over a restart. */
   ask?: TurnOrderAsk
+  /** What a phone that was away is asked once it is back. */
+  late?: BattleChangeRequest
   /** What it does here; without a verdict there was nobody to ask. */
   outcome(battle: Battle, verdict?: Verdict): Outcome
 }
@@ -75,6 +77,28 @@ function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
   }
 }
 
+/** Two corrections that a phone has missed, asked as one. */
+export function withLater(
+  earlier: BattleChangeRequest | undefined,
+  later: BattleChangeRequest,
+): BattleChangeRequest {
+  if (!earlier) return later
+  const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
+  const mine = { ...was.mine, ...is.mine }
+  // The other phone still has the first list.
+  const replaces = was.mine?.replaces ?? is.mine?.replaces
+  return {
+    ...later,
+    lines: [...earlier.lines, ...later.lines],
+    said: earlier.said &&
+      later.said && { title: later.said.title, lines: [...earlier.said.lines, ...later.said.lines] },
+    setup: {
+      mine: replaces ? { ...mine, replaces } : mine,
+      shared: { ...was.shared, ...is.shared },
+    },
+  }
+}
+
 // ---- Who begins ----
 
 function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
@@ -103,14 +127,21 @@ export function setupOutcome(battle: Battle, change: SetupChange, verdict?: Verd
   }
 }
 
-function setupProposal(battle: Battle, change: SetupChange): Proposal {
+function setupRequest(battle: Battle, change: SetupChange): BattleChangeRequest {
   const said: Said = { title: SETUP_CHANGED, lines: linesForOther(battle, change) }
-  const request = requestOf(battle.session, said, { kind: 'setup', setup: setupToWire(battle, change) })
+  return requestOf(battle.session, said, { kind: 'setup', setup: setupToWire(battle, change) })
+}
+
+function setupProposal(battle: Battle, change: SetupChange): Proposal {
+  const request = setupRequest(battle, change)
   const { id, title } = request
   const { firstTurn, patch: local } = change
+  // Who begins can't be changed alone.
+  const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
   return {
     request,
-    ...(firstTurn && { ask: { id, firstTurn, title, titleSaid: said.title, local } }),
+    ...(late.setup && { late }),
+    ...(firstTurn && { ask: { id, firstTurn, title, titleSaid: SETUP_CHANGED, local } }),
     outcome: (now, verdict) => setupOutcome(now, change, verdict),
   }
 }

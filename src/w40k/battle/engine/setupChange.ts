@@ -6,6 +6,7 @@ import type { BattleSession, SessionPatch } from '../records'
 import { type NewEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
 import { highWaterOf } from '../rules/positions'
+import { dealAfterSwitch } from '../rules/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, isLinked } from './battle'
 import { instancesOf } from './losses'
@@ -74,6 +75,7 @@ export function withSetup(
   const whole: SessionPatch = {
     ...patch,
     cpLog,
+    ...dealAfterSwitch(session, changed.session),
     ...(hasMarks && {
       deadCpUnits: {
         me: marksAfter(battle, changed, 'me'),

@@ -21,14 +21,14 @@ import { forcesOf } from './forces'
 
 /** What players pay for stratagems, also late for a phase that has been played. */
 
-const limitOf = (battle: Battle, name: string): StratagemRules['limit'] => {
+const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
   const known = [
     editionRules(rosterEdition(battle.roster)).coreStratagems,
     forcesOf(battle).me?.detachmentStratagems,
     forcesOf(battle).opponent?.detachmentStratagems,
   ]
   const found = known.flatMap((stratagems) => stratagems ?? []).find((stratagem) => stratagem.name === name)
-  return found ? stratagemRules(found).limit : 'phase'
+  return found && stratagemRules(found)
 }
 
 /** `position`: where it was used, if not where the battle stands now. */
@@ -45,8 +45,9 @@ function spendStratagem(
   const { cpLog, firstTurn } = session
   const { round, activeTurn: turn, phase } = position
   const side = payerAt(battle, reactive, position)
-  if (cpHeld(cpLog, side) < cost) return undefined
-  if (isSpent(stratagemUsesAt(cpLog, side, name, position), limitOf(battle, name))) return undefined
+  const { limit = 'phase', notRound1 = false } = rulesOf(battle, name) ?? {}
+  if (cpHeld(cpLog, side) < cost || (notRound1 && round <= 1)) return undefined
+  if (isSpent(stratagemUsesAt(cpLog, side, name, position), limit)) return undefined
   if (unit && stratagemOnUnit(cpLog, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
   const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }

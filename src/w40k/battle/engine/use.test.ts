@@ -23,6 +23,17 @@ const knights = { ...myList('chaos-knights', []), detachmentNames: ['Houndpack L
 const cpOf = ({ session }: ReturnType<typeof table>) => [session.me.cp, session.opponent.cp]
 const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.name === name)!
 
+test('what the first round bars is not paid for in it', () => {
+  const opponentArmy = army('orks', [{ name: 'Boyz' }])
+  const battle = game({ round: 1, phase: 'movement', opponentFactionId: 'orks', opponentArmy })
+  const ingress = battle.view('reactiveTriggers').find(({ name }) => name === 'Rapid Ingress')
+  expect(ingress?.rounds).toEqual([2, 3, 4, 5])
+  expect(battle.does('spendStratagem', 'Rapid Ingress', 1, true)).toBe(false)
+  for (let turn = 0; turn < 2; turn++) battle.play('endTurn')
+  battle.play('advancePhase')
+  expect(battle.does('spendStratagem', 'Rapid Ingress', 1, true)).toBe(true)
+})
+
 test('a stratagem is used once a phase, and once a turn where it says so; the other turn is free again', () => {
   const battle = game()
   expect(battle.does('spendStratagem', 'Vox-howl', 2)).toBe(true)

@@ -5,7 +5,14 @@ import type { UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
-import type { BattlePosition, BattleSession, CpLogEntry, SecondaryEvent, SessionPatch } from '../records'
+import type {
+  BattlePosition,
+  BattleRecord,
+  BattleSession,
+  CpLogEntry,
+  SecondaryEvent,
+  SessionPatch,
+} from '../records'
 import { sameLosses } from '../rules/modelLosses'
 import { highWaterOf, isBeyondMark, markAt, positionIndex, turnAfter } from '../rules/positions'
 import { dealTurn } from '../rules/secondaryDeck'
@@ -28,7 +35,7 @@ interface Row {
 }
 
 /** Own rows stay; the opponent's become those received, each in its place where it is known. */
-function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
+export function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
   const own = new Set(rows.filter(({ side }) => side === 'me').map(({ id }) => id))
   const theirs = new Map(received.filter(({ id }) => !own.has(id)).map((row) => [row.id, row]))
   const known = rows.flatMap((row) => {
@@ -41,7 +48,7 @@ function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): 
   return next.length === rows.length && next.every((row, at) => row === rows[at]) ? (rows as R[]) : next
 }
 
-const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
+export const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
   withFields(entry, {
     side: 'opponent',
     turn: entry.turn && flip(entry.turn),
@@ -51,6 +58,7 @@ const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
 function takeSide({ session }: Battle, state: LiveState): SessionPatch {
   const ownMode = session.secondaryMode ?? 'fixed'
   const mode = state.mode ?? ownMode
+  const [draws, ownDraws] = [state.setup?.manualDraws === true, session.manualDraws === true]
   return {
     opponent: kept(session.opponent, state.me),
     cpLog: withTheirs(session.cpLog, state.log.map(fromTheirSide)),
@@ -63,6 +71,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       opponent: state.primaryRounds ?? session.primaryByRound.opponent,
     }),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
+    // For the time after the link, when this phone deals their cards too.
+    ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),
     ...(mode === 'fixed' &&
       state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
   }
@@ -180,7 +190,10 @@ export function adoptState(battle: Battle, state: LiveState): SessionPatch {
 }
 
 /** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
-export function isOwnState({ cpLog, secondaryEvents }: BattleSession, state: LiveState): boolean {
+export function isOwnState(
+  { cpLog = [], secondaryEvents = [] }: Pick<BattleRecord, 'cpLog' | 'secondaryEvents'>,
+  state: Pick<LiveState, 'log' | 'secondaryEvents'>,
+): boolean {
   const own = new Set([...cpLog, ...secondaryEvents].filter(({ side }) => side === 'me').map(({ id }) => id))
   return [...state.log, ...state.secondaryEvents].some(({ id }) => own.has(id))
 }

@@ -4,7 +4,7 @@ import { flip } from '@/battle/sides'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { openBattle } from '../engine/opening'
-import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
+import type { BattleRecord, BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { battle, myList } from '../testing'
 import { createChannels, createPhone, SOUND } from './testing'
 
@@ -399,6 +399,90 @@ test('conceding closes the link once, for good', async () => {
   expect([bo.now.undoLast(), bo.now.linked, bo.session.me.primary]).toEqual([true, false, 4])
 })
 
+// ---- The end ----
+
+const recordOf = (phone: Phone) => phone.store.data.getState().battles[0]!
+const outcome = ({ result, myScore, opponentScore }: BattleRecord) => [result, myScore, opponentScore]
+
+const LAST = {
+  myBattleReady: true,
+  round: 5,
+  phase: 'end',
+  primaryMission: 'Unstoppable Force',
+  opponentPrimaryMission: 'Unstoppable Force',
+} as const
+
+test.each([
+  ['both apps stay open', async () => {}],
+  ['the first one is started anew', (first: Phone) => first.restart()],
+])('who ends first gets what the other one scores after that: %s', async (_, meanwhile) => {
+  const { ana, bo } = await table(LAST)
+  ana.now.scorePrimary(5)
+  await wait()
+  ana.now.endBattle({ complete: true })
+  expect(outcome(recordOf(ana))).toEqual(['win', 15, 10])
+  await wait()
+  await meanwhile(ana)
+  bo.now.scorePrimary(9, 5, 'me')
+  bo.now.endBattle({ complete: true })
+  await wait(5000)
+  expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
+    ['loss', 15, 19],
+    ['win', 19, 15],
+  ])
+  expect(recordOf(ana)).toMatchObject({ primaryByRound: { me: [0, 0, 0, 0, 5], opponent: [0, 0, 0, 0, 9] } })
+  // Both know all, and say no more.
+  const said = ana.store.data.getState().battles
+  await wait(90_000)
+  expect(ana.store.data.getState().battles).toBe(said)
+})
+
+test('scores that a player has corrected in the log stay; rounds that were played alone don’t count', async () => {
+  for (const isCorrected of [true, false]) {
+    const { ana, bo } = await table({ ...LAST, round: 3 })
+    ana.now.endBattle()
+    const { id } = recordOf(ana)
+    if (isCorrected) ana.store.updateBattle(id, { opponentScore: 12, result: 'loss' })
+    await wait()
+    bo.now.scorePrimary(4, 3, 'me')
+    bo.now.scorePrimary(10, 4, 'me')
+    bo.store.updateSession({ maxRound: 4, round: 4 })
+    bo.now.endBattle()
+    await wait(5000)
+    expect(outcome(recordOf(ana))).toEqual(['loss', 10, isCorrected ? 12 : 14])
+  }
+})
+
+test('an opponent who draws real cards is dealt none once the link has ended', async () => {
+  const { ana, bo } = await table()
+  bo.store.updateSession({ manualDraws: true, secondaries: [], secondaryEvents: [] })
+  await wait()
+  bo.now.goSolo()
+  await wait()
+  ana.now.endTurn()
+  expect([ana.session.activeTurn, ana.session.oppSecondaries]).toEqual(['opponent', []])
+})
+
+test('a correction that was made while they were away is asked once they are back', async () => {
+  const { ana, bo } = await table({ opponentDisposition: 'Take and Hold' })
+  bo.online(false)
+  await wait(50_000)
+  ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
+  ana.now.changeSetup({ patch: { myDisposition: undefined, primaryMission: undefined }, list: lists.ana })
+  await ana.restart()
+  bo.online(true)
+  await wait(20_000)
+  expect(bo.now.incomingRequest?.lines).toEqual([
+    'The game size becomes 1000 pts.',
+    'Their Force Disposition is now unset.',
+    'Primary missions become n/a for you, n/a for them.',
+  ])
+  bo.now.answerRequest(true)
+  await wait()
+  expect([bo.session.pointsLimit, bo.session.opponentDisposition]).toEqual([1000, undefined])
+  expect(ana.session.unsentSetup).toBeUndefined()
+})
+
 test('nothing unreadable of another phone is kept', async () => {
   const { channels, ana, bo } = await table()
   ana.online(false)
@@ -452,4 +536,10 @@ test('what a teammate uses from another phone is paid once, by the pair', async 
   await wait()
   const spent = (phone: Phone) => phone.session.cpLog.filter(({ by }) => by === 'Cy').map(({ side }) => side)
   expect([spent(ana), spent(bo)]).toEqual([['me'], ['opponent']])
+  // Their page was opened anew and counts from the start; they are another client then.
+  ana.now.adjustCp('me', 1)
+  ana.now.advancePhase()
+  channels.shout('act', { ...ask, _team: 'host', _from: 'cy-again' })
+  await wait()
+  expect(spent(bo)).toEqual(['opponent', 'opponent'])
 })

@@ -14,6 +14,7 @@ import { type Parting, partingOutcome } from './partings'
 import { createQuestions } from './questions'
 import { liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
+import { beginningOf, whoTracks } from './teamTracker'
 import { followTurnOrder } from './turnOrder'
 
 /**
@@ -40,7 +41,8 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     onState: receive,
     onStateRequest: () => tell(true),
     onTeamAction: recordOnce,
-    onEnd: () => part('end'),
+    onPartner,
+    onEnd: (isAbandoned) => part(isAbandoned ? 'abandon' : 'end'),
     onConcede: () => part('concede'),
     onSolo: () => part('solo'),
     onRequest(request) {
@@ -59,7 +61,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
     told = news
-    sync.push(state)
+    sync.push(state, beginningOf(linked))
   }
 
   /** A farewell comes after the last points. */
@@ -105,11 +107,25 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     })
   }
 
-  const part = (how: Parting) => engine.carryOut((battle) => partingOutcome(battle, how))
+  function onPartner(state: LiveState, begun: string): void {
+    // Another window of this device has the same battle.
+    if (!linked || beginningOf(linked) === begun) return
+    const tracker = whoTracks(linked, state, begun)
+    if (tracker === 'partner') store.giveWay()
+    // What the other side heard last was theirs.
+    if (tracker === 'me') tell(true)
+  }
 
-  function recordOnce(action: TeamAction): void {
-    if (teamActions.has(action.id)) return
-    teamActions.add(action.id)
+  const part = (how: Parting) =>
+    engine.carryOut((battle) =>
+      partingOutcome(battle, how, Math.max(battle.session.round, waiting?.round ?? 0)),
+    )
+
+  /** Another phone, or the same one after its page was opened anew, counts its asks from the start. */
+  function recordOnce(action: TeamAction, from: string): void {
+    const ask = `${from} ${action.id}`
+    if (teamActions.has(ask)) return
+    teamActions.add(ask)
     engine.carryOut((battle) => ({ patch: teamActionPatch(battle, action) }))
   }
 
@@ -119,7 +135,9 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     }),
     sync.data.subscribe((now, before) => {
       link.setState(now)
-      if (now.connected && !before.connected) tell(true)
+      if (!now.connected || before.connected) return
+      tell(true)
+      questions.askLate()
     }),
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),

@@ -20,8 +20,10 @@ import {
 export interface LiveSyncEvents {
   onState(state: LiveState): void
   onStateRequest(): void
-  onTeamAction(action: TeamAction): void
-  onEnd(): void
+  onTeamAction(action: TeamAction, from: string): void
+  /** A teammate tracks the same side; `begun` names their battle. */
+  onPartner(state: LiveState, begun: string): void
+  onEnd(isAbandoned: boolean): void
   onConcede(): void
   onSolo(): void
   onRequest(request: BattleChangeRequest): void
@@ -63,22 +65,25 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     state(payload) {
       if (sentByMe(payload, clientId))
         return logSync('drop: my own state came back (sent before the channel joined)')
-      if (!isOpposing(payload._from, payload._team)) return
-      link.hear(payload._from)
+      const isTheirs = isOpposing(payload._from, payload._team)
+      const begun = asText(payload._begun)
+      if (!isTheirs && !begun) return
       const state = normalizeLiveState(payload)
-      if (state) deliver('onState', state)
+      if (isTheirs) link.hear(payload._from)
+      if (state && isTheirs) deliver('onState', state)
+      else if (state && begun) deliver('onPartner', state, begun)
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
       const action = acceptsTeamAction(sender, { team: seat, clientId }) && normalizeTeamAction(payload)
       if (!action) return
       logSync(`recv: act ${action.kind} ${action.name} (teammate)`)
-      deliver('onTeamAction', action)
+      deliver('onTeamAction', action, String(payload._from))
     },
-    end({ _from }) {
+    end({ _from, abandoned }) {
       if (!isOpposing(_from)) return
       logSync('recv: end (opponent ended/abandoned)')
-      deliver('onEnd')
+      deliver('onEnd', abandoned === true)
     },
     concede({ _from }) {
       if (!isOpposing(_from)) return
@@ -124,11 +129,12 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       room = code
       link.follow(code)
     },
-    push(state: LiveState): void {
+    /** `begun` tells battles apart that were begun on two phones of one pair. */
+    push(state: LiveState, begun?: string): void {
       // The other phone gets the whole state as soon as the channel is up again.
-      if (link.isJoined()) link.send('state', { ...state, _team: seat, _from: clientId }, true)
+      if (link.isJoined()) link.send('state', { ...state, _begun: begun, _team: seat, _from: clientId }, true)
     },
-    notifyEnd: () => send('end'),
+    notifyEnd: (isAbandoned = false) => send('end', isAbandoned ? { abandoned: true } : {}),
     notifyConcede: () => send('concede'),
     notifySolo: () => send('solo'),
     sendRequest: (request: BattleChangeRequest) => send('request', wireRequest(request)),

@@ -53,6 +53,17 @@ export interface LiveSetup {
   disposition?: string
 }
 
+/** What a phone that has ended the battle says of its own player. */
+export interface Ending {
+  log: CpLogEntry[]
+  secondaryEvents: SecondaryEvent[]
+  primaryRounds: number[]
+  /** They have conceded. */
+  conceded?: true
+  /** That phone knows all of the receiver's side. */
+  isSettled?: true
+}
+
 /** A teammate who follows the battle on another phone uses something of their army. */
 export interface TeamAction {
   /** One for each ask: a message can arrive twice. */

@@ -2,14 +2,19 @@ import { tr } from '@/i18n/tr'
 import { type Battle, isLinked } from '../engine/battle'
 import { closedLink } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
+import type { SessionPatch } from '../records'
+import { LAST_ROUND } from '../rules/positions'
+import { windowKey } from '../rules/primaryWindows'
 
 /** The other phone leaves the battle: this one keeps both players from then on. */
 
-export type Parting = 'end' | 'concede' | 'solo'
+/** Who ends or concedes has entered their last points; who abandons has not. */
+export type Parting = 'end' | 'abandon' | 'concede' | 'solo'
 
 function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
   switch (how) {
     case 'end':
+    case 'abandon':
       return {
         title: tr('Battle ended'),
         message: tr(
@@ -34,10 +39,22 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
   }
 }
 
-export const partingOutcome = (battle: Battle, how: Parting): Outcome =>
+/** The points that end the battle are in what they told last, so this phone doesn't ask for them again. */
+function scoredToEnd({ windowPoints }: Battle['session'], how: Parting, round: number): SessionPatch {
+  if (round < LAST_ROUND || !(how === 'end' || how === 'concede')) return {}
+  const key = windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })
+  return { windowPoints: { ...windowPoints, [key]: null } }
+}
+
+/** `round`: the latest that either phone has reached. */
+export const partingOutcome = (battle: Battle, how: Parting, round = battle.session.round): Outcome =>
   isLinked(battle.session)
     ? {
-        patch: { ...closedLink(battle.session), ...(how === 'concede' && { conceded: 'opponent' }) },
+        patch: {
+          ...closedLink(battle.session),
+          ...scoredToEnd(battle.session, how, round),
+          ...(how === 'concede' && { conceded: 'opponent' }),
+        },
         notice: noticeOf(how, battle),
       }
     : {}

@@ -1,8 +1,11 @@
 import type { StoreApi } from 'zustand/vanilla'
+import { asRecord } from '@/basics/readers'
+import { tr } from '@/i18n/tr'
 import type { RunningEngine } from '../engine/engine'
 import type { BattleChangeRequest, BattleLink, Verdict } from '../engine/link'
 import type { BattleStore } from '../store/battleStore'
 import { requestOutcome, verdictOn } from './answers'
+import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
 /** Tells the other phone. */
@@ -12,6 +15,14 @@ interface Say {
   /** This phone's whole side. */
   state(): void
 }
+
+const lateDeclined = (name: string | undefined) => ({
+  title: tr('Not Approved'),
+  message: tr(
+    '{v} declined the setup change that you made while they were away. It stands on this device alone: change it back, or agree on it.',
+    { v: name || tr('Your opponent') },
+  ),
+})
 
 /** What the two players ask of each other. Each has one open question at most. */
 export function createQuestions(
@@ -50,8 +61,20 @@ export function createQuestions(
         return approved ? requestOutcome(battle, request) : {}
       })
     },
+    /** The other phone is back: it is asked for what was changed while it was away. */
+    askLate(): void {
+      const request = normalizeChangeRequest(store.data.getState().session?.unsentSetup)
+      if (request) say.request(request)
+    },
     receiveVerdict(verdict: Verdict): void {
-      const ask = store.data.getState().session?.turnOrderAsk
+      const { turnOrderAsk: ask, unsentSetup } = store.data.getState().session ?? {}
+      if (asRecord(unsentSetup)?.id === verdict.id) {
+        engine.carryOut(({ session: { opponentName } }) => ({
+          patch: { unsentSetup: undefined },
+          notice: verdict.approved ? undefined : lateDeclined(opponentName),
+        }))
+        return
+      }
       const isAsk = ask?.id === verdict.id
       if (isAsk) store.updateSession({ turnOrderAsk: undefined })
       if (link.getState().outgoingRequest?.id === verdict.id) {

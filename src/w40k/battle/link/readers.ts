@@ -13,7 +13,7 @@ import { cleanLosses } from '../rules/modelLosses'
 import { LAST_ROUND } from '../rules/positions'
 import { statedSide } from '../rules/sides'
 import { isCardRow, isLedgerRow, readRounds } from '../store/readers'
-import type { LiveSetup, LiveState, Seat, TeamAction } from './messages'
+import type { Ending, LiveSetup, LiveState, Seat, TeamAction } from './messages'
 
 /** The one door for messages of other phones: a record that can be trusted, or nothing. */
 
@@ -158,6 +158,22 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
   })
   if (notes.length) logSync(`state coerced: ${notes.join(', ')}`)
   return read
+}
+
+// ---- "ending" ----
+
+export function readEnding(payload: unknown): Ending | undefined {
+  const ending = asRecord(payload)
+  if (!ending) return undefined
+  const notes: string[] = []
+  const read = withFields<Ending>({
+    log: readLedger(ending.log, notes),
+    secondaryEvents: readCards(ending.secondaryEvents, notes),
+    primaryRounds: readRounds(ending.primaryRounds),
+    conceded: ending.conceded === true || undefined,
+    isSettled: ending.isSettled === true || undefined,
+  })
+  return notes.length ? drop(`ending: ${notes.join(', ')}`) : read
 }
 
 // ---- "request" and "verdict" ----

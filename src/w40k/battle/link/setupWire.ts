@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { Battle } from '../engine/battle'
 import type { SetupWire } from '../engine/link'
@@ -8,6 +9,12 @@ import { opponentSlotFor } from '../rules/forces'
 import { kotcTableOf } from '../rules/kotcBattle'
 
 /** A correction of the setup on its way from one phone to the other, where the sender's side is the opponent's. */
+
+/** An empty text clears: other versions know no other way. */
+const orEmpty = (
+  patch: SessionPatch,
+  field: 'myDisposition' | 'primaryMission' | 'opponentPrimaryMission',
+) => (field in patch ? (patch[field] ?? '') : undefined)
 
 /** Undefined for a change that concerns only the record of this phone. */
 export function setupToWire({ session }: Battle, change: SetupChange): SetupWire | undefined {
@@ -21,9 +28,9 @@ export function setupToWire({ session }: Battle, change: SetupChange): SetupWire
     name: isNewList ? session.myName : undefined,
     factionId: patch.myFactionId,
     battleReady: patch.myBattleReady,
-    disposition: patch.myDisposition,
-    primaryMission: patch.primaryMission,
-    opponentPrimaryMission: patch.opponentPrimaryMission,
+    disposition: orEmpty(patch, 'myDisposition'),
+    primaryMission: orEmpty(patch, 'primaryMission'),
+    opponentPrimaryMission: orEmpty(patch, 'opponentPrimaryMission'),
   })
   const shared = withFields<NonNullable<SetupWire['shared']>>({
     pointsLimit: patch.pointsLimit,
@@ -45,19 +52,18 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
   const slot = opponentSlotFor(session, mine.replaces)
   const isPartner = slot === 'opponentPartnerArmy'
   const army = mine.army ?? session[slot]
-  const details = withFields({
-    disposition: mine.army ? undefined : mine.disposition,
-    battleReady: mine.battleReady,
-  })
+  const details: Partial<SharedArmy> = {
+    ...(!mine.army && mine.disposition !== undefined && { disposition: mine.disposition || undefined }),
+    ...(mine.battleReady !== undefined && { battleReady: mine.battleReady }),
+  }
   const isOther = mine.army || Object.keys(details).length > 0
+  const orCleared = (field: keyof SessionPatch, value: string | undefined): SessionPatch =>
+    value === undefined ? {} : { [field]: value || undefined }
   return {
     ...withFields<Partial<BattleSession>>({
-      [slot]: army && isOther ? { ...army, ...details } : undefined,
+      [slot]: army && isOther ? withFields(army, details) : undefined,
       [isPartner ? 'opponentPartnerName' : 'opponentName']: mine.name || undefined,
       opponentFactionId: isPartner ? undefined : mine.factionId,
-      opponentDisposition: mine.disposition,
-      opponentPrimaryMission: mine.primaryMission,
-      primaryMission: mine.opponentPrimaryMission,
       // The box goes with the army.
       patrols:
         session.patrols && mine.army?.patrolId
@@ -66,6 +72,9 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
       pointsLimit: shared.pointsLimit,
       terrainLayout: shared.terrainLayout,
     }),
+    ...orCleared('opponentDisposition', mine.disposition),
+    ...orCleared('opponentPrimaryMission', mine.primaryMission),
+    ...orCleared('primaryMission', mine.opponentPrimaryMission),
     ...(shared.gameType !== undefined && { gameType: shared.gameType ?? undefined }),
     ...(shared.twist !== undefined && { twist: shared.twist ?? undefined }),
     ...(shared.kotcTable && { kotcTable: shared.kotcTable === 'other' ? 'other' : undefined }),

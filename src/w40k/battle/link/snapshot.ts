@@ -3,6 +3,7 @@ import type { BattleSession } from '../records'
 import { isKotcGame, isPatrolGame } from '../rules/gameTypes'
 import { positionOf } from '../rules/positions'
 import { secondaryModeFor } from '../rules/secondaryDeck'
+import { drawsByHand } from '../rules/secondaryHand'
 import type { LiveSetup, LiveState } from './messages'
 
 /** What this phone tells of its own player. */
@@ -20,7 +21,7 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
     kotcTable: isKotc ? session.kotcTable : undefined,
     doubles: session.doubles === true,
     mode,
-    manualDraws: session.manualDraws,
+    manualDraws: drawsByHand(session, 'me') || undefined,
     fixed: mode === 'fixed' ? (session.secondaries ?? []) : [],
     twist: twist || undefined,
     twistMission: (twist && session.primaryMission) || undefined,

@@ -6,6 +6,7 @@ import { createBattleEngine } from '../engine/engine'
 import type { BattleSession } from '../records'
 import { createBattleStore } from '../store/battleStore'
 import { createBattleLink } from './battleLink'
+import { createLastWord } from './lastWord'
 
 /** Two phones at one table, and the channel between them. For tests that run on false time. */
 
@@ -140,12 +141,14 @@ export async function createPhone(
     store.follow('anon', null)
     const engine = createBattleEngine(store)
     const link = createBattleLink(store, engine, client)
+    const lastWord = createLastWord(store, client)
     engine.surround({
       getRoster: (id) => lists.find((list) => list.id === id),
       notify: (title, message) => void notices.push(`${title}: ${message}`),
     })
     const stop = () => {
       link.stop()
+      lastWord.stop()
       engine.stop()
       store.stop()
     }

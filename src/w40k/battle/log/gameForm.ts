@@ -13,7 +13,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { resultFromScores } from '../rules/results'
 import { teamLabel } from '../rules/teams'
-import { archivedOrNone, type NewRecord, todayISO } from '../store/battleRecord'
+import { listAsPlayed, type NewRecord, todayISO } from '../store/battleRecord'
 import { type TournamentRunView, tagFor } from './tournamentRuns'
 
 /** A game played without the app, as the player enters it for the log. */
@@ -205,7 +205,7 @@ export function recordOfForm(form: GameForm, surroundings: FormSurroundings): Ne
     rosterId: army?.id,
     rosterName: army?.name ?? '',
     myFactionId: army?.factionId ?? '',
-    myList: archivedOrNone(list),
+    ...listAsPlayed(list),
     myDetachments: some(form.detachments),
     opponentDetachments: some(theirDetachments),
     result: form.result,

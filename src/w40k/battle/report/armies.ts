@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { type ArchivedList, archiveShared, isSameList } from '@/w40k/lists/archive'
 import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
@@ -16,10 +17,17 @@ export interface PlayedArmy {
   loadoutFor?: (uid: string) => string[] | undefined
 }
 
-function copyOf(list: ArchivedList, name: string): PlayedArmy {
+/** In the format of the game: the units of a box have no points. */
+function copyOf(
+  list: ArchivedList,
+  name: string,
+  { gameType, patrols }: BattleRecord,
+  side: Side,
+): PlayedArmy {
   const loadouts = archivedLoadouts(list)
+  const roster = archivedListToRoster(list, { id: `arc:${list.id}`, name })
   return {
-    roster: archivedListToRoster(list, { id: `arc:${list.id}`, name }),
+    roster: withFields(roster, { gameType, patrolId: patrols?.[side] }),
     live: false,
     loadoutFor: (uid) => loadouts.get(uid),
   }
@@ -27,19 +35,20 @@ function copyOf(list: ArchivedList, name: string): PlayedArmy {
 
 /** `current`: the player's list as it stands, if it still does. */
 export function myArmy(
-  { myList, rosterName }: BattleRecord,
+  battle: BattleRecord,
   current: Roster | undefined,
 ): { army?: PlayedArmy; note?: string } {
+  const { myList, rosterName } = battle
   if (current && (!myList || isSameList(current, myList))) return { army: { roster: current, live: true } }
   if (!myList) return {}
   const note = current
     ? tr('Shown as played. The list has changed since.')
     : tr('Shown as played. The list no longer exists.')
-  return { army: copyOf(myList, rosterName), note }
+  return { army: copyOf(myList, rosterName, battle, 'me'), note }
 }
 
 export const opponentArmy = (battle: BattleRecord): PlayedArmy | undefined =>
-  battle.opponentList && copyOf(battle.opponentList, playerNames(battle).opponent)
+  battle.opponentList && copyOf(battle.opponentList, playerNames(battle).opponent, battle, 'opponent')
 
 // ---- The opponent's list, added after the game ----
 

@@ -5,7 +5,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isPhaseId, type PhaseId } from '@/w40k/data/phases'
 import type { ArmyChoicePick, BattleRecord, CpLogEntry, DestroyedLogEntry } from '../records'
-import { CP_KIND_LABEL, cpEntryText } from '../rules/ledgerTexts'
+import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
 import { outOfPhaseNote, phaseTitle } from '../rules/phaseTexts'
 import { positionIndex } from '../rules/positions'
 
@@ -160,7 +160,7 @@ export function moveDetail(move: ReportMove): string {
   if (move.kind === 'choice')
     return [tr('Army rule choice'), textOf(move.entry.owner)].filter(Boolean).join(' · ')
   const { entry } = move
-  const label = CP_KIND_LABEL[entry.kind] ?? CP_KIND_LABEL.change
+  const label = cpKindLabel(entry.kind)
   return [tr(label), tg(textOf(entry.unit)), textOf(entry.by), outOfPhaseNote(entry)]
     .filter(Boolean)
     .join(' · ')

@@ -4,10 +4,10 @@ import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
 import {
+  placesOf,
   readDate,
   readDetachments,
   readFactionId,
-  readGamePayload,
   readPointsLimit,
   readResult,
   readScore,
@@ -15,6 +15,7 @@ import {
   readText,
   resultOf,
   type SharedGamePayload,
+  venueNameOf,
 } from '@/community/sharedGames'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
@@ -185,9 +186,8 @@ const byAudience = ({ visibility }: FeedItem): string => {
 }
 
 function placeOf(item: FeedItem): string | undefined {
-  const venue = item.venueName ?? (item.venueId ? undefined : readGamePayload(item.payload).venueName)
-  const place = [venue, item.clubName, item.eventName].filter(Boolean).join(' · ')
-  return (venue ? tr('Played at {venue}', { venue: place }) : place) || undefined
+  const place = placesOf(item)
+  return (venueNameOf(item) ? tr('Played at {venue}', { venue: place }) : place) || undefined
 }
 
 /** A shared game in the reader's words: "You" is the reader, who may be its author. */

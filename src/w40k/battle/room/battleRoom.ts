@@ -31,7 +31,8 @@ export interface RoomEvents {
   /** In a battle of two. */
   onArmy(army: SharedArmy): void
   onBeginRequest(proposal: IncomingProposal): void
-  onBeginAnswer(approved: boolean): void
+  /** `disposition`: what their side plays. */
+  onBeginAnswer(approved: boolean, disposition?: string): void
   /** A teammate tracks the battle now. */
   onTeamBegan(code: string): void
 }
@@ -50,6 +51,8 @@ export interface RoomState {
   peerDone: ReadonlySet<string>
   /** When another phone last had this phone's proposal on its screen; 0 for never. */
   prepSeenAt: number
+  /** Another phone is set to the other number of players, and swaps armies in another way. */
+  formatsClash: boolean
 }
 
 const NOTHING_HEARD = {
@@ -58,6 +61,7 @@ const NOTHING_HEARD = {
   theirFirstTurn: undefined,
   peerDone: new Set<string>(),
   prepSeenAt: 0,
+  formatsClash: false,
 } satisfies Partial<RoomState>
 
 export type BattleRoom = ReturnType<typeof createBattleRoom>
@@ -71,7 +75,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     ...NOTHING_HEARD,
   }))
   let own: OwnSide = { doubles: false, solo: false }
-  /** As it was when this phone came in: the way armies are swapped stays the same until it leaves. */
+  /** The way in which armies are swapped; it stays the same once they are. */
   let isDoubles = false
 
   let channel: RealtimeChannel | undefined
@@ -141,7 +145,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     clearTimeout(retry)
     resending = undefined
     failures = 0
-    data.setState({ phase: 'connected' })
+    data.setState({ phase: 'connected', formatsClash: false })
   }
 
   function publishDone(): void {
@@ -167,8 +171,15 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     },
     bye(payload) {
       const from = asText(payload.from)
-      if (from && from !== clientId) forget(from)
+      if (!from || from === clientId) return
+      forget(from)
+      if (data.getState().phase !== 'connected' || hands?.isDone()) return
+      data.setState({ phase: 'waiting' })
+      resending ??= setTimeout(sendArmy, resendDelay())
     },
+    // Armies of the own way never come here.
+    army: () => data.setState({ formatsClash: true }),
+    army4: () => data.setState({ formatsClash: true }),
     size(payload) {
       const told = readSizePayload(payload)
       if (!told || told.from === clientId) return
@@ -211,7 +222,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       if (!isDoubles || payload.team !== data.getState().myTeam) events.onBeginRequest(proposal)
     },
     beginAns(payload) {
-      if (payload.for === clientId) events.onBeginAnswer(payload.approved === true)
+      if (payload.for === clientId)
+        events.onBeginAnswer(payload.approved === true, asText(payload.disposition))
     },
   }
 
@@ -301,6 +313,10 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       const before = own
       own = next
       if (!channel || !hands) return
+      if (next.doubles !== isDoubles && data.getState().phase === 'waiting') {
+        connect(data.getState().code)
+        return
+      }
       // Also where a list is put away before the next one is picked.
       if (next.army !== before.army && !isSame(next.army, before.army)) {
         hands.armyChanged()
@@ -345,7 +361,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       send('began', { ...me(), at: Date.now() })
     },
     sendBeginRequest: (proposal: BeginProposal): void => send('beginReq', { ...proposal, ...me() }),
-    answerBegin: (to: string, approved: boolean): void => send('beginAns', { for: to, approved }),
+    answerBegin: (to: string, approved: boolean, disposition?: string): void =>
+      send('beginAns', withFields({ for: to, approved, disposition })),
     /** Their proposal is on this phone's screen. */
     holdingProposal: (seen: string): void => sendPrep({ seen }),
   }

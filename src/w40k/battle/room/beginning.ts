@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla'
 import { logSync } from '@/battle/syncLog'
 import type { LiveState } from '../link/messages'
+import { myDisposition } from '../setup/missions'
 import type { Setup } from '../setup/setup'
 import type { SetupStore } from '../setup/setupStore'
+import type { StepKey } from '../setup/steps'
 import type { BattleRoom } from './battleRoom'
 import type { Tracker } from './liveWatch'
 import type { BeginProposal, IncomingProposal } from './messages'
@@ -13,6 +15,7 @@ import {
   setupAnswersProposal,
   withProposalOf,
   withTerms,
+  withTheirDisposition,
 } from './proposals'
 
 /** Linked phones begin together: one proposes, the other confirms, and both play the same game. */
@@ -23,6 +26,8 @@ export interface Beginning {
   /** The other player found something wrong in the proposal. */
   declined: boolean
   incoming?: IncomingProposal
+  /** It was put aside to set what is missing, in that step. */
+  aside?: StepKey
   /** The room in which a teammate tracks the battle for this pair. */
   trackedIn?: string
 }
@@ -47,14 +52,18 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   }
 
   /** Whatever was changed since: this is what the other player knows of. */
-  function beginAsProposed(): void {
+  function beginAsProposed(disposition?: string): void {
     const terms = proposal
     if (hasBegun || !terms || isRunning()) return
-    setup.change(({ choices }) => withTerms(choices, terms))
+    setup.change(({ choices, list }) =>
+      withTheirDisposition({ choices: withTerms(choices, terms), list }, disposition),
+    )
     begin()
   }
 
-  const show = (incoming: IncomingProposal | undefined) => data.setState({ incoming })
+  const show = (incoming: IncomingProposal | undefined) => data.setState({ incoming, aside: undefined })
+
+  const takeUp = () => data.setState({ aside: undefined })
 
   function teammateTracks(code: string): void {
     clearTimeout(lateTimer)
@@ -71,8 +80,11 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   return {
     data,
     propose(): void {
-      // Theirs came while another window was open, and is read first.
-      if (data.getState().incoming) return
+      // Theirs came while another window was open, or was put aside, and is read first.
+      if (data.getState().incoming) {
+        takeUp()
+        return
+      }
       proposal = buildProposal(setup.data.getState())
       if (!proposal) return
       hasBegun = false
@@ -87,10 +99,10 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       stopWaiting()
       beginAsProposed()
     },
-    receiveAnswer(approved: boolean): void {
+    receiveAnswer(approved: boolean, disposition?: string): void {
       if (!proposal) return
       stopWaiting()
-      if (approved) beginAsProposed()
+      if (approved) beginAsProposed(disposition)
       else data.setState({ declined: true })
     },
 
@@ -101,7 +113,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       if (proposal && askedAt !== undefined && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },
-    /** While the proposal is on the screen, its sender is told so. Returns the function that ends it. */
+    /** While the proposal is here, its sender is told so. Returns the function that ends it. */
     holdIncoming(): () => void {
       const { incoming } = data.getState()
       if (!incoming || incoming.late) return () => {}
@@ -114,11 +126,14 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       const { incoming } = data.getState()
       if (!incoming) return
       setup.change((now: Setup) => withProposalOf(now, incoming))
-      room.answerBegin(incoming.from, true)
+      room.answerBegin(incoming.from, true, myDisposition(setup.data.getState()))
       show(undefined)
       stopWaiting()
       begin()
     },
+    /** The other player goes on waiting. */
+    putAside: (aside: StepKey) => data.setState({ aside }),
+    takeUp,
     refuse(): void {
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming.from, false)
@@ -164,7 +179,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
         stopWaiting()
         if (setupAnswersProposal(state.setup, proposal)) {
           offeredFor = code
-          beginAsProposed()
+          beginAsProposed(state.setup.disposition)
           return
         }
       }

@@ -47,6 +47,9 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
       lastEcho = 0
       acknowledged = false
     },
-    forget() {},
+    forget() {
+      received = false
+      acknowledged = false
+    },
   }
 }

@@ -9,7 +9,7 @@ import { getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
-import { SEEN_FRESH_MS } from './proposals'
+import { needToConfirm, SEEN_FRESH_MS } from './proposals'
 import { createSetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
 import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
@@ -231,6 +231,50 @@ test('a phone that comes late joins the battle where it stands', async () => {
   expect(ana.session!.phase).not.toBe('command')
 })
 
+test('what is missing for the battle is set before it is confirmed, and nobody is refused meanwhile', async () => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  const need = () => needToConfirm(bo.setup, bo.beginning.incoming!)
+  expect(need()).toMatchObject({ label: 'Set your detachment', step: 'muster' })
+  bo.linked.beginnings.putAside('muster')
+  const whole = { detachmentNames: ['Lions of the Emperor'], disposition: 'Take and Hold' }
+  bo.setList(list('Bo', 'adeptus-custodes', whole))
+  ana.setList(list('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }))
+  await wait()
+  expect([need(), ana.beginning.declined]).toEqual([undefined, false])
+  // "Begin Battle" leads back to it.
+  bo.linked.beginnings.propose()
+  expect(bo.beginning).toMatchObject({ incoming: { name: 'Ana' }, aside: undefined })
+  bo.linked.beginnings.accept()
+  await wait(200)
+  expect([ana.begun, bo.begun]).toEqual([1, 1])
+})
+
+test('phones set to different numbers of players say so, and are linked once one is put right', async () => {
+  const channels = createChannels()
+  const ana = await sit(channels, 'Ana', list('Ana'))
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  bo.choose({ doubles: true })
+  bo.linked.room.join(ana.linked.room.create())
+  await wait(5000)
+  for (const { room } of [ana, bo]) expect(room).toMatchObject({ phase: 'waiting', formatsClash: true })
+  bo.choose({ doubles: undefined })
+  await wait(5000)
+  for (const { room } of [ana, bo]) expect(room).toMatchObject({ phase: 'connected', formatsClash: false })
+})
+
+test('once the other phone has left the room for good, this one no longer counts on it', async () => {
+  const { ana, bo } = await pair()
+  bo.linked.unlink()
+  await wait()
+  expect(ana.room.phase).toBe('waiting')
+  bo.linked.room.join(ana.room.code)
+  await wait()
+  expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+})
+
 test('started anew, the phone is back in its room with the opponent’s army', async () => {
   const { ana, bo, code } = await pair()
   bo.restart()
@@ -361,6 +405,44 @@ test('four phones know each other’s armies; one comes back, a fifth is not thr
   await wait(5000)
   expect(ana.room.seats.filter(({ team }) => team === 'host').length).toBe(2)
 })
+
+test.each([
+  ['at the same moment', 0],
+  ['one after the other', 100],
+])(
+  'both opponents confirm %s: one tracks, and both sides play the missions of its disposition',
+  async (_, apart) => {
+    const { ana, ash, bo, bea, code } = await four()
+    const plays = (name: string, disposition: string, detachment: string) =>
+      list(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
+        disposition,
+        detachmentNames: [detachment],
+      })
+    ana.setList(plays('Ana', 'Take and Hold', 'War Horde'))
+    bo.setList(plays('Bo', 'Reconnaissance', 'Lions of the Emperor'))
+    bea.setList(plays('Bea', 'Purge the Foe', 'Lions of the Emperor'))
+    ash.linked.room.join(code, 'host')
+    bo.linked.room.join(code, 'away')
+    bea.linked.room.join(code, 'away')
+    await wait(3000)
+    ana.choose({ ...ready, firstTurn: 'me' })
+    ana.linked.beginnings.propose()
+    await wait()
+    bea.linked.beginnings.accept()
+    if (apart) await wait(apart)
+    bo.linked.beginnings.accept()
+    await wait(5000)
+    const [tracker, other] = bea.session ? [bea, bo] : [bo, bea]
+    expect([tracker.begun, other.session, other.beginning.trackedIn]).toEqual([1, null, code])
+    const { primaryMission, opponentPrimaryMission } = tracker.session!
+    expect(primaryMission).toBeTruthy()
+    expect(ana.session).toMatchObject({
+      primaryMission: opponentPrimaryMission,
+      opponentPrimaryMission: primaryMission,
+    })
+    expect(ana.session?.opponent).toEqual(tracker.session?.me)
+  },
+)
 
 test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
   const { ana, ash, bo, code } = await four()

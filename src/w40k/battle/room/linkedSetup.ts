@@ -75,7 +75,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
     onBeginRequest: (proposal) => beginnings.receiveProposal(proposal),
-    onBeginAnswer: (approved) => beginnings.receiveAnswer(approved),
+    onBeginAnswer: (approved, disposition) => beginnings.receiveAnswer(approved, disposition),
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
   const beginnings = createBeginnings(setup, room, () => {

@@ -5,6 +5,7 @@ import type { LiveSetup } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
+import { type BeginNeed, needBesideMoves } from '../setup/readiness'
 import { playedGameType, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
@@ -80,13 +81,22 @@ export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices
   defender: terms.defender,
 })
 
-export function withProposalOf({ choices, list }: Setup, theirs: LiveSetup): SetupChoices {
-  const next = withTerms(choices, fromHere(theirs))
-  const disposition = opponentDispositionChoices({ choices: next, list }).find(
-    (name) => name === theirs.disposition,
-  )
-  return disposition ? { ...next, opponentDisposition: disposition } : next
+/** What the other side plays is theirs to say: of two armies, either one's. */
+export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, said?: string): SetupChoices {
+  const opponentDisposition = opponentDispositionChoices(setup).find((name) => name === said)
+  return opponentDisposition ? { ...setup.choices, opponentDisposition } : setup.choices
 }
+
+export const withProposalOf = ({ choices, list }: Setup, theirs: LiveSetup): SetupChoices =>
+  withTheirDisposition({ choices: withTerms(choices, fromHere(theirs)), list }, theirs.disposition)
+
+/** What still keeps this player from the proposed battle. Their moves before it are ticked beside it. */
+export const needToConfirm = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
+  needBesideMoves({
+    ...setup,
+    choices: withProposalOf(setup, theirs),
+    room: { ...setup.room, theirFirstTurn: undefined },
+  })
 
 /** Whether the battle that the other phone plays is the one that this one proposed. */
 export function setupAnswersProposal(setup: LiveSetup | undefined, proposal: LiveSetup | undefined): boolean {

@@ -11,7 +11,7 @@ interface Warning {
 }
 
 export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warning[] {
-  const { choices, list } = setup
+  const { choices } = setup
   const { pointsLimit, gameType, twist, mode, firstTurn } = proposal
   const isKotc = gameType === 'kotc'
   const playsKotc = playedGameType(setup) === 'kotc'
@@ -54,12 +54,6 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
           ? tr('The first turn was set to you here: confirming gives it to {name}.', { name: other })
           : tr('The first turn was set to {name} here: confirming gives it to you.', { name: other }),
     },
-    {
-      when: choices.mode === 'fixed' && !choices.fixed.length,
-      tone: 'danger',
-      text: tr('Choose your Fixed missions before you confirm.'),
-    },
-    { when: !list, tone: 'danger', text: tr('Select an army') },
   ]
   return rows.flatMap(({ when, ...warning }) => (when ? warning : []))
 }

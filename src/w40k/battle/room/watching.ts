@@ -43,15 +43,17 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const spent = stratagemSpendsInPhase(log, 'me', { round, turn, phase }).map(stratagemNameOf)
   const roundStart = phase === 'command' && firstTurnOurs !== undefined && ourTurn === firstTurnOurs
 
-  const stratagems = gatherStratagems(force, phase).map(
-    (row): Play => ({
-      row,
-      kind: 'stratagem',
-      isUsed: spent.includes(row.name),
-      isTooDear: (row.cost ?? 0) > me.cp,
-      limit: 'phase',
-    }),
-  )
+  const stratagems = gatherStratagems(force, phase)
+    .filter(({ rounds }) => rounds?.includes(round) ?? true)
+    .map(
+      (row): Play => ({
+        row,
+        kind: 'stratagem',
+        isUsed: spent.includes(row.name),
+        isTooDear: (row.cost ?? 0) > me.cp,
+        limit: 'phase',
+      }),
+    )
   const reminders = activePhaseTriggers(force, phase, { roundStart, destroyed }).map((row): Play => {
     const isShared = row.source === 'army' || row.source === 'detachment'
     const limit = (isShared && activationKindOf(row.text)) || undefined

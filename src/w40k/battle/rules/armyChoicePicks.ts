@@ -21,8 +21,12 @@ export interface ChoosingArmy {
 
 type Picks = Pick<BattleSession, 'armyChoices'>
 
+/** A side has one teammate at most, whatever the name under which picks of theirs were kept. */
+export const isSameOwner = (one: string | undefined, other: string | undefined): boolean =>
+  (one === undefined) === (other === undefined)
+
 const picksOf = ({ armyChoices = [] }: Picks, side: Side, { rule }: ArmyChoice, owner?: string) =>
-  armyChoices.filter((pick) => pick.side === side && pick.owner === owner && pick.rule === rule)
+  armyChoices.filter((pick) => pick.side === side && isSameOwner(pick.owner, owner) && pick.rule === rule)
 
 const windowKey = ({ window }: ArmyChoice, round: number, turn: Side) =>
   window === 'round' ? `r${round}` : `r${round}:${turn}`
@@ -40,6 +44,7 @@ const isAnswered = (session: BattleSession, side: Side, choice: ArmyChoice, owne
 export function windowPicks(session: BattleSession, side: Side, choice: ArmyChoice, owner?: string) {
   const picks = picksOf(session, side, choice, owner)
   const { round, activeTurn } = session
+  if (choice.supersede) return picks.filter((pick) => pickActive(pick, session))
   if (choice.rounds || choice.duration === 'round') return picks.filter((pick) => pick.round === round)
   if (choice.oncePerBattle || choice.duration === 'battle') return picks
   return picks.filter((pick) => pick.round === round && pick.turn === activeTurn)
@@ -230,7 +235,7 @@ function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
         session.armyChoices?.some(
           ({ side, owner, rule, round, turn }) =>
             side === pick.side &&
-            owner === pick.owner &&
+            isSameOwner(owner, pick.owner) &&
             rule === pick.rule &&
             turnIndex(round, turn, session) > madeIn,
         )
@@ -241,5 +246,5 @@ function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
 /** The holder's picks that are in force, of all rules. */
 export const activePicks = (session: BattleSession, side: Side, owner?: string): ArmyChoicePick[] =>
   (session.armyChoices ?? []).filter(
-    (pick) => pick.side === side && pick.owner === owner && pickActive(pick, session),
+    (pick) => pick.side === side && isSameOwner(pick.owner, owner) && pickActive(pick, session),
   )

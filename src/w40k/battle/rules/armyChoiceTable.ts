@@ -121,7 +121,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     oncePerBattle: true,
     autoOpen: false,
     prompt: trk(
-      'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
+      'Once per battle, at the start of your Command phase, you can call a Waaagh!. Your units are riled up until the end of the next turn.',
     ),
   },
   {
@@ -190,7 +190,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...FIRST_ROUND,
     factionId: 'black-templars',
-    detachment: 'Vow-sworn Crusaders',
+    detachment: 'Vow-Sworn Crusaders',
     rule: 'Templar Vows',
     prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
   },
@@ -277,35 +277,5 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     prompt: trk(
       'Attempt your Rituals and mark those that manifested. Their effects last until the end of the phase.',
     ),
-  },
-
-  // Until the chapters' newer rules are printed, which the rows above are for.
-  {
-    ...EACH_TURN_ANOTHER,
-    factionId: CHAPTERS,
-    detachment: 'Gladius Task Force',
-    rule: 'Combat Doctrines',
-    replacesRule: 'Combat Doctrines',
-    prompt: trk(
-      'At the start of your Command phase, you can pick one Doctrine, each only once in the battle. It lasts until your next Command phase begins. To play this turn without one, press Done.',
-    ),
-  },
-  {
-    ...EACH_TURN_ANOTHER,
-    factionId: 'space-marines',
-    detachment: 'Blade of Ultramar',
-    rule: 'Mastered Doctrines',
-    replacesRule: 'Combat Doctrines',
-    maxWindows: 3,
-    repeatWhile: { unit: 'Marneus Calgar', note: trk('while he is on the battlefield') },
-    prompt: trk(
-      'At the start of your Command phase, in up to three of them per battle, you can pick one Doctrine. It lasts until your next Command phase begins. To play this turn without one, press Done.',
-    ),
-  },
-  {
-    ...FIRST_ROUND,
-    factionId: 'black-templars',
-    rule: 'Templar Vows',
-    prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
   },
 ]

@@ -4,7 +4,7 @@ import { army, battle, myList } from '../testing'
 import { rosterBuffLeaders } from './buffLeaders'
 import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
 
-const calgar = { name: 'marneus calgar in armour-of Antilochus' }
+const calgar = { name: 'marneus-Calgar' }
 
 test("a Warlord's ability pays for the Warlord alone, and is claimed where nobody is marked", () => {
   const sources = (...units: Parameters<typeof myList>[1]) =>
@@ -12,7 +12,7 @@ test("a Warlord's ability pays for the Warlord alone, and is claimed where nobod
   expect(sources(calgar, { ...calgar, warlord: true })).toEqual(['u2'])
   expect(sources(calgar)).toEqual([])
   expect(rosterTriggeredCp(myList('space-marines', [calgar]))).toMatchObject([
-    { ability: 'Master Tactician' },
+    { ability: 'Transhuman Strategist' },
   ])
   expect(rosterTriggeredCp(myList('space-marines', [calgar, { name: 'x', warlord: true }]))).toEqual([])
 })
@@ -20,13 +20,13 @@ test("a Warlord's ability pays for the Warlord alone, and is claimed where nobod
 test('only what the datasheet prints pays, and wargear only where it is carried', () => {
   const warlord = { warlord: true }
   const azrael = myList('dark-angels', [{ name: 'Azrael', ...warlord }])
-  const captain = myList('dark-angels', [{ name: 'Captain in Terminator Armour', ...warlord }])
+  const librarian = myList('dark-angels', [{ name: 'Librarian', ...warlord }])
   const paid = (roster: Roster) =>
     battleCommandPhaseSources(battle(), roster).me.map(({ ability }) => ability)
-  expect([paid(azrael), paid(captain)]).toEqual([['Masterful Tactician'], []])
-  expect(rosterTriggeredCp(myList('dark-angels', [{ name: 'Captain' }, { name: 'Impulsor' }]))).toMatchObject(
-    [{ ability: 'Orbital Comms Array (Aura)', battlegear: 'Orbital Comms Array (Aura)' }],
-  )
+  expect([paid(azrael), paid(librarian)]).toEqual([['Transhuman Strategist'], []])
+  expect(rosterTriggeredCp(myList('imperial-agents', [{ name: 'Spectrus Kill Team' }]))).toMatchObject([
+    { ability: 'Infiltrator Comms Array', battlegear: 'Infiltrator Comms Array' },
+  ])
 })
 
 test('allies are looked up with their own faction, and come last', () => {
@@ -55,6 +55,8 @@ test('a pair has one Warlord: the chosen one, else the first that is marked', ()
 })
 
 test('a leader that lends keywords to weapons is found by its name', () => {
-  const [leader] = rosterBuffLeaders(myList('space-marines', [{ name: 'nobody' }, { name: 'LIEUTENANT' }]))
+  const [leader] = rosterBuffLeaders(
+    myList('dark-angels', [{ name: 'nobody' }, { name: 'DEATHWING STRIKEMASTER' }]),
+  )
   expect(leader).toMatchObject({ uid: 'u2', grants: '[LETHAL HITS]' })
 })

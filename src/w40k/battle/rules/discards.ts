@@ -16,12 +16,18 @@ export function replacementsOf(events: readonly SecondaryEvent[], card: Secondar
   return events.filter((event) => event.newOrdersId === card.newOrdersId && event !== card)
 }
 
-/** A discarded card can come back while what came for it is untouched, and no other copy is in play. */
+/** A discarded card can come back while what came for it is untouched, and no other draw of it counts. */
 export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boolean {
   const { secondaryEvents: events } = battle
   const hand = heldBy(battle, card.side)
   return (
     replacementsOf(events, card).every((event) => isActive(event) && hand.includes(event.name)) &&
-    !events.some((event) => event.side === card.side && event.name === card.name && isActive(event))
+    !events.some(
+      (event) =>
+        event !== card &&
+        event.side === card.side &&
+        event.name === card.name &&
+        !(event.discarded && event.swapId),
+    )
   )
 }

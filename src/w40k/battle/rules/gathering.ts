@@ -17,6 +17,10 @@ export interface GatherOptions {
 const isSpent = ({ row, needs }: UsableRule, spent: SpentState | undefined): boolean =>
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text)
 
+/** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
+const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>
+  id.endsWith(`:${phase}`) && rows.has(id.slice(0, -phase.length - 1))
+
 function gather(
   rules: readonly UsableRule[],
   isDue: (row: PhaseTrigger) => boolean,
@@ -34,11 +38,13 @@ function gather(
     if (owner) known.owners.add(owner)
     if (row.source === 'unit' && needs[0]?.some(lives)) known.users++
   }
-  return [...rows.values()].map(({ row, owners, users }) => ({
-    ...row,
-    ...(users > 1 && { count: users }),
-    ...(owners.size && { owners: [...owners] }),
-  }))
+  return [...rows.values()]
+    .filter(({ row }) => !isSecondTime(row, rows))
+    .map(({ row, owners, users }) => ({
+      ...row,
+      ...(users > 1 && { count: users }),
+      ...(owners.size && { owners: [...owners] }),
+    }))
 }
 
 const actsIn =

@@ -3,7 +3,7 @@ import { phraseOf, say } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
 import type { CpKind, CpLogEntry } from '../records'
 
-export const CP_KIND_LABEL: Record<CpKind, string> = {
+const KIND_LABELS: Record<CpKind, string> = {
   turn: trk('Command CP'),
   ability: trk('CP ability'),
   discard: trk('Discard'),
@@ -14,6 +14,10 @@ export const CP_KIND_LABEL: Record<CpKind, string> = {
   change: trk('Change'),
   manual: trk('Adjusted'),
 }
+const labels = new Map<string, string>(Object.entries(KIND_LABELS))
+
+/** A word for `tr`. Entries of other versions may be of any kind. */
+export const cpKindLabel = (kind: string): string => labels.get(kind) ?? KIND_LABELS.change
 
 /** Reasons that are plain words; `tg` finds them in the app's catalogs. */
 export const CP_REASON_WORDS = [trk('Command phase'), trk('Adjusted +'), trk('Adjusted −')] as const

@@ -33,6 +33,7 @@ export interface ChoiceState {
   spent: ReadonlySet<string>
   /** Spent options may be taken again. */
   repeat: boolean
+  /** It can be made now, or changed in the window in which it was made. */
   open: boolean
   windowsLeft?: number
 }
@@ -54,8 +55,9 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
     open:
       !lost &&
       options.length > 0 &&
-      choiceWindowOpen(choice, session, side, owner) &&
-      !choiceExhausted(session, side, choice, options, owner, repeat, army),
+      (windowAnswered(choice, session.armyChoices, side, owner, session.round, session.activeTurn) ||
+        (choiceWindowOpen(choice, session, side, owner) &&
+          !choiceExhausted(session, side, choice, options, owner, repeat, army))),
     ...(maxWindows !== undefined && {
       windowsLeft: Math.max(0, maxWindows - windowsUsed(session, side, choice, owner)),
     }),
@@ -72,10 +74,23 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
   if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turn) return undefined
   if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
   if (!choiceState(session, offered).open) return undefined
-  return [side, owner ?? '', choice.rule, round, perRound ? 'round' : activeTurn].join(':')
+  return [
+    side,
+    owner === undefined ? '' : 'teammate',
+    choice.rule,
+    round,
+    perRound ? 'round' : activeTurn,
+  ].join(':')
 }
 
 export type OptionMark = 'picked' | 'free' | 'repeat' | 'used' | 'full'
+
+/** A pick of an earlier round that still holds: a tap picks it for this one, and takes nothing back. */
+export const isEarlierPick = (
+  { choice }: Pick<Offered, 'choice'>,
+  pick: ArmyChoicePick,
+  round: number,
+): boolean => choice.supersede === true && pick.round < round
 
 /** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
 export function optionState(

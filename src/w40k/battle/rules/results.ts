@@ -66,6 +66,15 @@ export function resultFromBattlePoints(mine: number, theirs: number): BattleResu
   return resultFromScores(me, opponent)
 }
 
+/** Who has won by these scores, or by a concession. */
+export function resultOf(
+  { conceded, battlePoints, eventId }: Pick<BattleSession, 'conceded' | 'battlePoints' | 'eventId'>,
+  { me, opponent }: BySide<number>,
+): BattleResult {
+  if (conceded) return conceded === 'me' ? 'loss' : 'win'
+  return (battlePoints && !eventId ? resultFromBattlePoints : resultFromScores)(me, opponent)
+}
+
 export function sessionBattlePoints(session: BattleSession): BySide<number> | undefined {
   const { me, opponent } = finalScores(session)
   return session.battlePoints ? battlePointsFor(me, opponent) : undefined

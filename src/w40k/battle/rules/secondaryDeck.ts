@@ -105,6 +105,14 @@ export function dealTurn(battle: BattleSession, side: Side, round: number): Sess
     : {}
 }
 
+/** The cards of the turn that is being played, once the app deals to a side that has drawn none by hand. */
+export function dealAfterSwitch(before: BattleSession, after: BattleSession): SessionPatch {
+  const { activeTurn: side, round, roomCode } = after
+  const isKeptHere = side === 'me' || roomCode === undefined
+  const isSwitched = manualDrawsFor(before, side) && !manualDrawsFor(after, side)
+  return isKeptHere && isSwitched && !drawnInRound(after, side, round) ? dealTurn(after, side, round) : {}
+}
+
 /**
  * The opponent's hand and deck for a phone that keeps them from now on. While it was linked, it knew only what became
  * of each drawn card.

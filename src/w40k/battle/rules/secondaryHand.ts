@@ -72,6 +72,15 @@ export const canDrawRandom = (battle: BattleSession, side: Side): boolean =>
 export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<SecondaryRow, 'active'>) =>
   drawsByHand(battle, side) && row.active === true
 
+/** Whether a Fixed mission can go that was entered for an opponent without a phone of their own: one without points. */
+export const fixedCanGo = (battle: BattleSession, side: Side, name: string, linked: boolean): boolean =>
+  side === 'opponent' &&
+  !linked &&
+  !playsTactical(battle, side) &&
+  !battle.secondaryEvents.some(
+    (event) => event.side === side && event.name === name && event.roundScored !== undefined,
+  )
+
 /** `used`: the side has played New Orders. */
 export const manualNewOrdersOffered = (battle: BattleSession, side: Side, used: boolean): boolean =>
   !used &&

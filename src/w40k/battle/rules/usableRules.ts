@@ -210,6 +210,8 @@ const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
     getFactionData(edition, factionId)?.units.some((datasheet) => meets(datasheet, need)),
   )
 
+const AFTER_ROUND_1 = [2, 3, 4, 5]
+
 const lines = ({ when, target, effect }: ForceStratagem): string =>
   [when && `WHEN: ${when}`, target && `TARGET: ${target}`, effect && `EFFECT: ${effect}`]
     .filter(Boolean)
@@ -229,6 +231,7 @@ function stratagemRows(
     (units) => (units ? [units] : []),
   )
   const limit = stratagemLimit(stratagem)
+  const { notRound1 } = stratagemRules(stratagem)
   const evenDead = firesOnADeath(stratagem)
   return stratagemRules(stratagem).windows.flatMap(({ phase, turn }) => {
     if (!phase) return []
@@ -242,6 +245,7 @@ function stratagemRows(
       cost,
       ...(appliesTo && { appliesTo }),
       ...(limit && { limit }),
+      ...(notRound1 && { rounds: AFTER_ROUND_1 }),
     }
     return [{ row, needs, evenDead }]
   })

@@ -5,6 +5,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
+import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { BattleCrusade, LayoutLetter, SecondaryMode } from '../records'
 import { gameSizeForList } from '../rules/doubles'
 import type { SetupDraft } from '../store/setupDraft'
@@ -75,6 +76,13 @@ export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): Setup
   opponentDisposition: army.disposition ?? '',
   opponentBattleReady: isBattleReady(army.battleReady),
 })
+
+/** An army that a friend shares. What becomes of their list is followed until the battle begins. */
+export const withFriendList = (
+  choices: SetupChoices,
+  army: SharedArmy,
+  source: FriendListSource,
+): SetupChoices => ({ ...withOpponentArmy(choices, army), opponentListFrom: source })
 
 export const withOpponentFaction = (choices: SetupChoices, factionId: string): SetupChoices => ({
   ...choices,

@@ -256,7 +256,7 @@ function realCards({ setup, session }: Both): Part | undefined {
   return part(
     {
       manualDraws: mine.now || undefined,
-      oppManualDraws: !session.roomCode && theirs.now !== mine.now ? theirs.now : undefined,
+      oppManualDraws: theirs.now === mine.now ? undefined : theirs.now,
     },
     ...lines,
   )

@@ -47,7 +47,6 @@ const WITHOUT_MOVE: Record<string, string> = {
   'Vanguard Protocols': GIVEN,
   'Lord of the Eightbound': GIVEN,
   'Shadow Assignment': EXCHANGE,
-  'Chapter Master of the Raven Guard': 'takes an ability away for the whole battle',
 }
 
 test('a text that only mentions such a move has a reason to allow none', () => {

@@ -42,7 +42,11 @@ test('a leader who has Infiltrators among other abilities goes with the squad', 
 })
 
 /** A redeploy and Infiltrators on each side. */
-const mine = marines([entry('captain-in-phobos-armour'), entry('eliminator-squad')])
+const mine = marines([
+  entry('wardens-of-ultramar'),
+  entry('captain-in-phobos-armour'),
+  entry('eliminator-squad'),
+])
 const theirs = rosterToShared({ ...mine, id: 'theirs' })
 
 const firstSides = (choices: Partial<SetupChoices>, order: keyof MoveOrders) => {

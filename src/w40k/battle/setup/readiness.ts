@@ -104,6 +104,9 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
 /** Undefined once the battle can begin. */
 export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
 
+export const needBesideMoves = (setup: Setup): BeginNeed | undefined =>
+  NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
+
 /** What the chosen list lacks that is set in the list itself, as words for `tr`. */
 export const listLacks = (setup: Setup): string[] => [
   ...(lacksDetachment(setup) ? [trk('detachment')] : []),

@@ -2,21 +2,21 @@ import { withFields } from '@/basics/fields'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
-import type { BySide } from '@/battle/sides'
 import { flip, isSide } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
+import { encodeRosterShare } from '@/w40k/lists/shareCode'
 import type { BattleRecord, BattleResult, BattleSession } from '../records'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
-import { finalScores, RESULT_ORDER, resultFromBattlePoints, resultFromScores } from '../rules/results'
+import { finalScores, RESULT_ORDER, resultFromScores, resultOf } from '../rules/results'
 import { teamLabel } from '../rules/teams'
 import { recordedTwistDp } from '../rules/twistPoints'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
-const LEDGER_KEPT = 1000
+export const LEDGER_KEPT = 1000
 
 export const genBattleId = genId
 
@@ -30,12 +30,6 @@ export function todayISO(now = new Date()): string {
 
 /** What a record holds once it is kept. */
 export type NewRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
-
-function resultOf(session: BattleSession, { me, opponent }: BySide<number>): BattleResult {
-  if (session.conceded) return session.conceded === 'me' ? 'loss' : 'win'
-  const byPoints = session.battlePoints && !session.eventId
-  return (byPoints ? resultFromBattlePoints : resultFromScores)(me, opponent)
-}
 
 function wasCompleted(session: BattleSession): boolean {
   const { round, activeTurn, phase } = highWaterOf(session)
@@ -60,7 +54,9 @@ export function recordFromSession(session: BattleSession): NewRecord {
   const { doubles, opponentArmy } = session
   const scores = finalScores(session)
   const startedOn = session.startedAt.slice(0, 10)
-  const scored = session.secondaryEvents.filter((event) => event.roundScored !== undefined)
+  const scored = session.secondaryEvents.filter(
+    ({ side, roundScored }) => side === 'me' && roundScored !== undefined,
+  )
   const record: NewRecord = {
     date: todayISO(),
     startedOn: /^\d{4}-\d{2}-\d{2}$/.test(startedOn) ? startedOn : undefined,
@@ -89,6 +85,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     eventOpponentId: session.eventOpponentId,
     tournament: session.eventId ? undefined : healTournamentTag(session.tournament),
     roomCode: session.roomCode ?? session.linkRoomCode,
+    awaitsOpponent: session.roomCode !== undefined || undefined,
     crusadeGame: session.crusadeGame,
 
     result: resultOf(session, scores),
@@ -99,7 +96,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
 
     primaryMission: session.primaryMission ?? '',
     opponentPrimaryMission: session.opponentPrimaryMission,
-    secondaryMission: scored.map(({ name }) => name).join(', '),
+    secondaryMission: [...new Set(scored.map(({ name }) => name))].join(', '),
     twist: session.twist || undefined,
     pointsLimit: session.pointsLimit,
     terrainLayout: session.terrainLayout,
@@ -120,12 +117,13 @@ export function recordFromSession(session: BattleSession): NewRecord {
 }
 
 /** The player's list as it stands; a record can do without it. */
-export function archivedOrNone(roster: Roster | undefined): BattleRecord['myList'] {
+export function listAsPlayed(roster: Roster | undefined): Pick<BattleRecord, 'myList' | 'myListCode'> {
+  if (!roster) return {}
   try {
-    return roster && archiveRoster(roster, rosterPoints(roster))
+    return { myList: archiveRoster(roster, rosterPoints(roster)), myListCode: encodeRosterShare(roster) }
   } catch (error) {
     console.warn('The list could not be archived with its battle', error)
-    return undefined
+    return {}
   }
 }
 
@@ -147,6 +145,7 @@ const OPTIONAL_TEXTS = [
   'notes',
   'myName',
   'rosterId',
+  'myListCode',
   'myPartnerFactionId',
   'opponentPartnerFactionId',
   'opponentPrimaryMission',
@@ -203,6 +202,7 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     armyChoices: readLog(stored.armyChoices),
     tournament: healTournamentTag(stored.tournament),
     clock: healClockTotals(stored.clock),
+    noteEdits: readNames(stored.noteEdits),
   }
   return withFields(stored, repaired as Fields) as unknown as BattleRecord
 }

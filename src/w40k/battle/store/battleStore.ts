@@ -4,12 +4,13 @@ import { remember } from '@/basics/remember'
 import { clockTotals } from '@/battle/clock'
 import { currentClock } from '@/battle/clockStore'
 import { createRunningBattle } from '@/battle/runningBattle'
+import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
-import { archivedOrNone, genBattleId, type NewRecord, recordFromSession } from './battleRecord'
+import { genBattleId, listAsPlayed, type NewRecord, recordFromSession } from './battleRecord'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
 import { clearSetupDraft } from './setupDraft'
@@ -24,9 +25,17 @@ const newestFirst = remember((records: BattleRecord[]) =>
   }),
 )
 
+/** Nothing that another phone says later changes scores that a player has set. */
+const settlesScores = (patch: Partial<BattleRecord>): boolean =>
+  (['myScore', 'opponentScore', 'result'] as const).some((field) => field in patch)
+
+const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boolean =>
+  'notes' in patch && patch.notes !== notes
+
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
   const log = createSyncedStore(storage, BATTLES, cloud)
+  const logged = createSignal<BattleRecord>()
   const running = createRunningBattle(BATTLE_FORM, storage, log.queue, (session) =>
     addBattle(recordOf(session)),
   )
@@ -34,13 +43,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord =>
     withFields<NewRecord>(recordFromSession(session), {
       clock: clockTotals(currentClock(), session.startedAt, Date.now()),
-      myList: archivedOrNone(roster),
+      ...listAsPlayed(roster),
     })
 
   function addBattle(fields: NewRecord): string {
     const now = new Date().toISOString()
     const record: BattleRecord = { ...fields, id: genBattleId(), createdAt: now, updatedAt: now }
     log.change({ items: [record, ...log.data.getState().items] })
+    logged.emit(record)
     return record.id
   }
 
@@ -66,7 +76,15 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     getBattle: log.get,
     addBattle,
     updateBattle: (id: string, patch: Partial<BattleRecord>) =>
-      log.replace(id, (record, updatedAt) => withFields(record, { ...patch, id, updatedAt })),
+      log.replace(id, (record, updatedAt) =>
+        withFields(record, {
+          ...(settlesScores(patch) && { awaitsOpponent: undefined }),
+          ...(isNewNote(record, patch) && { noteEdits: [...(record.noteEdits ?? []), updatedAt] }),
+          ...patch,
+          id,
+          updatedAt,
+        }),
+      ),
     deleteBattle(id: string): void {
       const record = log.get(id)
       if (record) log.remove(record)
@@ -79,6 +97,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       running.close()
       clearSetupDraft()
     },
+    /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
+    giveWay: running.close,
   }
 
   const view = () => {
@@ -102,6 +122,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     data,
     ...operations,
     follow: log.follow,
+    /** Hears of each battle that ends or is entered on this device. */
+    onLogged: logged.on,
     /** Resolves when all changes so far are on the device, or were refused. */
     saved: log.saved,
     stop(): void {

@@ -93,4 +93,12 @@ test('a game named on one phone and noted on the other keeps both', async () => 
   a.signIn()
   await eventually(a.log).toEqual({ X: both })
   for (const { getBattle } of [a, b]) expect(getBattle(id)?.title).toBe('Final')
+
+  // A phone that only names the game brings no older notes back.
+  b.signOut()
+  b.updateBattle(id, { title: 'The Final', notes: both })
+  a.updateBattle(id, { notes: 'a draw in the end' })
+  await eventually(stored).toBe('a draw in the end')
+  b.signIn()
+  await eventually(b.log).toEqual({ X: 'a draw in the end' })
 })

@@ -4,20 +4,32 @@ import type { ItemKind } from '@/sync/itemKind'
 import type { BattleRecord } from '../records'
 import { migrateBattleRecord } from './battleRecord'
 
-/** Two devices wrote to a game without knowing of each other: both texts, where neither holds the other. */
-function bothNotes(notes = '', gone = ''): string {
-  if (notes.includes(gone)) return notes
-  return gone.includes(notes) ? gone : `${notes}\n\n${gone}`
+type Notes = Pick<BattleRecord, 'notes' | 'noteEdits'>
+
+/** Two devices wrote to a game without knowing of each other: both texts, where neither is what the other was. */
+function bothNotes(kept: Notes, gone: Notes): string {
+  const [one = '', other = ''] = [kept.notes, gone.notes]
+  const [edits = [], others = []] = [kept.noteEdits, gone.noteEdits]
+  const [isLater, isEarlier] = [
+    others.every((edit) => edits.includes(edit)),
+    edits.every((edit) => others.includes(edit)),
+  ]
+  if (isLater !== isEarlier) return isLater ? one : other
+  if (one.includes(other)) return one
+  return other.includes(one) ? other : `${one}\n\n${other}`
 }
 
 /** What players add to a logged game outlives the version that it was added to. */
 function withAdditions(record: BattleRecord, gone: BattleRecord): BattleRecord {
   const { opponentList, opponentListPrivate, opponentListAdded, opponentFactionId, opponentDetachments } =
     gone
-  const notes = bothNotes(record.notes, gone.notes)
+  const notes = bothNotes(record, gone)
   const additions: Partial<BattleRecord> = {
     ...(!record.title && gone.title && { title: gone.title }),
-    ...(notes !== (record.notes ?? '') && { notes }),
+    ...(notes !== (record.notes ?? '') && {
+      notes,
+      noteEdits: [...new Set([...(record.noteEdits ?? []), ...(gone.noteEdits ?? [])])],
+    }),
     ...(!record.opponentList &&
       opponentListAdded && {
         opponentList,

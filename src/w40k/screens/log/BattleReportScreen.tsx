@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useState } from 'react'
 import { View } from 'react-native'
 import { SummaryExport } from '@/battle/SummaryExport'
 import { tr } from '@/i18n/tr'
@@ -9,8 +9,6 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BattleNotesPanel } from '@/ui/BattleNotesPanel'
 import { confirm } from '@/ui/confirm'
-import { ListScreen } from '@/ui/ListScreen'
-import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { shareMessage } from '@/ui/shareMessage'
@@ -21,15 +19,15 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import { placeLine } from '@/w40k/battle/report/facts'
 import { fullReport } from '@/w40k/battle/report/moves'
 import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
-import { noLogText, reportCounts, reportTranscript } from '@/w40k/battle/report/transcript'
+import { reportTranscript } from '@/w40k/battle/report/transcript'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { GamePanel } from './GamePanel'
 import { MatchupPanel } from './MatchupPanel'
-import { type MoveRow, MoveRowView, moveRows } from './moveRows'
+import { ReportPage } from './ReportPage'
 import { ScoreCard } from './ScoreCard'
 import { ScoresByRoundPanel } from './ScoresByRoundPanel'
 import { SecondariesPanel } from './SecondariesPanel'
-import { sideColours } from './sideColours'
+import { ShareGamePanel } from './ShareGamePanel'
 
 /** One logged battle in full, with all that can be done with it. */
 export function BattleReportScreen() {
@@ -44,45 +42,15 @@ export function BattleReportScreen() {
   )
 }
 
-type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
-
-const keyOf = ({ key }: Row) => key
-const typeOf = ({ type }: Row) => type
-
 function BattleReport({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
   const colour = useRosters((state) => state.getRoster(battle.rosterId ?? '')?.colour)
   usePageFaction(battle.myFactionId, colour)
-  const [unfolded, setUnfolded] = useState(false)
-  // The panel opens at once, and its rows follow.
-  const withMoves = useDeferredValue(unfolded)
-
-  const rows = useMemo<Row[]>(
-    () => [
-      { type: 'head', key: 'head' },
-      ...(withMoves ? moveRows(battle) : []),
-      { type: 'foot', key: 'foot' },
-    ],
-    [battle, withMoves],
+  const renderFoot = useCallback(
+    (unfolded: boolean) => <Actions battle={battle} unfolded={unfolded} />,
+    [battle],
   )
-  const { me: mine, opponent: theirs } = sideColours(battle).inks
-  const renderRow = useCallback(
-    (row: Row) => {
-      if (row.type === 'head') return <MovesHead battle={battle} unfolded={unfolded} onUnfold={setUnfolded} />
-      if (row.type === 'foot') return <Actions battle={battle} unfolded={unfolded} />
-      return <MoveRowView row={row} mine={mine} theirs={theirs} />
-    },
-    [battle, unfolded, mine, theirs],
-  )
-  return (
-    <ListScreen
-      rows={rows}
-      renderRow={renderRow}
-      keyOf={keyOf}
-      typeOf={typeOf}
-      head={<Summary battle={battle} />}
-    />
-  )
+  return <ReportPage battle={battle} summary={<Summary battle={battle} />} renderFoot={renderFoot} />
 }
 
 /** All but the moves, and untouched when these are unfolded. */
@@ -112,43 +80,14 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
           <SecondariesPanel battle={battle} />
           <GamePanel battle={battle} />
           <MatchupPanel battle={battle} />
+          <ShareGamePanel battle={battle} />
         </>
       )}
     </View>
   )
 })
 
-interface MovesProps {
-  battle: BattleRecord
-  unfolded: boolean
-}
-
-function MovesHead({ battle, unfolded, onUnfold }: MovesProps & { onUnfold: (unfolded: boolean) => void }) {
-  const { hasLog } = fullReport(battle)
-  return (
-    <Panel
-      title={tr('Full Report')}
-      collapsible
-      collapsed={!unfolded}
-      onCollapsedChange={(collapsed) => onUnfold(!collapsed)}
-      collapsedSummary={
-        <Text variant="caption" tone="muted">
-          {hasLog
-            ? reportCounts(battle)
-            : tr('Recorded before the full report existed: no move-by-move log for this battle.')}
-        </Text>
-      }
-    >
-      <Text variant={hasLog ? 'caption' : 'bodySm'} tone="muted">
-        {hasLog
-          ? tr('Every move the tracker recorded, in order. A struck-through line was undone during the game.')
-          : noLogText()}
-      </Text>
-    </Panel>
-  )
-}
-
-function Actions({ battle, unfolded }: MovesProps) {
+function Actions({ battle, unfolded }: { battle: BattleRecord; unfolded: boolean }) {
   const goBack = useGoBack()
   const deleteBattle = useBattles((state) => state.deleteBattle)
   const [exporting, setExporting] = useState(false)

@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { genId } from '@/basics/ids'
 import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
@@ -23,7 +22,7 @@ import {
   withoutListAfterGame,
 } from '@/w40k/battle/report/armies'
 import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
-import { archivedListToRoster } from '@/w40k/lists/archivedRoster'
+import { playedList } from '@/w40k/battle/report/playedList'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'
 import { PasteListSheet } from '../shared/PasteListSheet'
@@ -126,6 +125,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
       {pasting && (
         <PasteListSheet
           playerName={opponentName}
+          edition={battle.myList?.edition ?? roster?.edition}
           afterGame={{ factionId: opponentFactionId || undefined }}
           onUse={(pasted) => updateBattle(id, withListAfterGame(battle, pasted))}
           onClose={() => setPasting(false)}
@@ -136,15 +136,29 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
 }
 
 /** Makes a list of the copy that the battle keeps, and opens it. */
-function useSaveAsNew({ myList, rosterName, date }: BattleRecord) {
+function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)
   return () => {
-    if (!myList) return
+    const played = playedList(battle)
+    if (!played) return
+    const { rosterName, date } = battle
     const name = tr('{name} (as played {date})', { name: rosterName, date: formatBattleDate(date) })
-    const id = importRoster(archivedListToRoster(myList, { id: genId(), name }))
+    const id = importRoster({ ...played.roster, name })
     router.push({ pathname: '/roster/[id]', params: { id } })
+    if (played.lost) tellWhatIsLost(played.lost)
   }
+}
+
+function tellWhatIsLost(lost: readonly string[]) {
+  const lines = [
+    tr(
+      'This battle kept the names of the weapons, but not how many models carried each, nor which Leader was with which unit. Look through your units.',
+    ),
+    lost.length > 0 &&
+      tr('Not found any more as they were: {units}.', { units: lost.map((name) => tg(name)).join(', ') }),
+  ]
+  confirm({ title: tr('Saved as a New List'), message: lines.filter(Boolean).join('\n\n') })
 }
 
 function Partners({ battle }: { battle: BattleRecord }) {

@@ -7,29 +7,40 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 
-/** Stands in place of a report that can't be drawn. */
-export function ReportErrorPage({ error, retry }: ErrorBoundaryProps) {
+/** Stands in place of a report of the battle log that can't be drawn. */
+export const ReportErrorPage = (failure: ErrorBoundaryProps) => (
+  <ErrorPage
+    {...failure}
+    source="report-boundary"
+    title={tr('Battle')}
+    text={tr(
+      'This report couldn’t be displayed, but the battle was saved to your Battle Log. If you can, screenshot this screen:',
+    )}
+    home="/(tabs)"
+  />
+)
+
+interface ErrorPageProps extends ErrorBoundaryProps {
+  /** Names the page in the crash log. */
+  source: string
+  title: string
+  text: string
+  home: string
+}
+
+export function ErrorPage({ error, retry, source, title, text, home }: ErrorPageProps) {
   const router = useRouter()
-  useEffect(() => recordCrash('report-boundary', error), [error])
+  useEffect(() => recordCrash(source, error), [source, error])
   const thrown = error as { message?: unknown } | null | undefined
   return (
     <Screen>
-      <ScreenHeader title={tr('Battle')} />
-      <Text>
-        {tr(
-          'This report couldn’t be displayed, but the battle was saved to your Battle Log. If you can, screenshot this screen:',
-        )}
-      </Text>
+      <ScreenHeader title={title} />
+      <Text>{text}</Text>
       <Text tone="danger" selectable>
         {String(thrown?.message ?? error ?? 'unknown error')}
       </Text>
       <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={() => void retry()} />
-      <AccentButton
-        fullWidth
-        variant="ghost"
-        title={tr('Back to HQ')}
-        onPress={() => router.replace('/(tabs)')}
-      />
+      <AccentButton fullWidth variant="ghost" title={tr('Back to HQ')} onPress={() => router.replace(home)} />
     </Screen>
   )
 }

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native'
 import { formatBattleDate } from '@/battle/battleDate'
-import type { Side } from '@/battle/sides'
+import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { Factions } from '@/theme/factionThemes'
@@ -18,17 +18,29 @@ import { RESULT_META } from '@/w40k/battle/rules/results'
 import { sideColours } from './sideColours'
 
 /** The card is dark in every mode. */
-const RESULT_COLOURS: Record<BattleResult, string> = {
+export const RESULT_COLOURS: Record<BattleResult, string> = {
   win: DarkPalette.success,
   loss: DarkPalette.danger,
   draw: DarkPalette.warning,
 }
 
+interface ScoreCardProps {
+  battle: BattleRecord
+  /** How the card speaks to a reader who didn't log the battle. */
+  told?: {
+    seats: BySide<string>
+    headline: string
+    headlineColour: string
+    lines: readonly string[]
+  }
+}
+
 /** How a battle ended, over the art of both factions. */
-export function ScoreCard({ battle }: { battle: BattleRecord }) {
+export function ScoreCard({ battle, told }: ScoreCardProps) {
   useThemeRepaint()
   const { scrim } = Palette
   const { tints } = sideColours(battle)
+  const seats = told?.seats ?? { me: seatName('me'), opponent: seatName('opponent') }
   return (
     <Panel accent padded={false} testID="score-card">
       <View style={[StyleSheet.absoluteFill, styles.art]}>
@@ -49,21 +61,21 @@ export function ScoreCard({ battle }: { battle: BattleRecord }) {
           </Text>
           <Text
             variant="label"
-            color={RESULT_COLOURS[battle.result]}
+            color={told?.headlineColour ?? RESULT_COLOURS[battle.result]}
             numberOfLines={2}
             style={[styles.shadow, styles.headline]}
           >
-            {tr(RESULT_META[battle.result].label).toUpperCase()}
+            {told?.headline ?? tr(RESULT_META[battle.result].label).toUpperCase()}
           </Text>
         </View>
         <View style={styles.row}>
-          <SideScore side="me" score={battle.myScore} tint={tints.me} />
+          <SideScore name={seats.me} score={battle.myScore} tint={tints.me} />
           <Text variant="title" color={Palette.onArtDim} style={styles.shadow}>
             vs
           </Text>
-          <SideScore side="opponent" score={battle.opponentScore} tint={tints.opponent} />
+          <SideScore atEnd name={seats.opponent} score={battle.opponentScore} tint={tints.opponent} />
         </View>
-        {outcomeLines(battle).map((line) => (
+        {(told?.lines ?? outcomeLines(battle)).map((line) => (
           <Text key={line} variant="label" color={Palette.onArtDim} style={styles.shadow}>
             {line}
           </Text>
@@ -105,19 +117,23 @@ function SideArt({ side, factionId }: { side: Side; factionId: string }) {
   )
 }
 
-function SideScore({ side, score, tint }: { side: Side; score: number; tint: string }) {
-  const atEnd = side === 'opponent' && styles.atEnd
-  return (
-    <View style={[styles.side, atEnd]}>
-      <Text variant="label" color={Palette.onArtDim} numberOfLines={1} style={styles.shadow}>
-        {seatName(side)}
-      </Text>
-      <Text variant="hero" color={tint} style={styles.shadow}>
-        {score}
-      </Text>
-    </View>
-  )
+interface SideScoreProps {
+  name: string
+  score: number
+  tint: string
+  atEnd?: boolean
 }
+
+const SideScore = ({ name, score, tint, atEnd }: SideScoreProps) => (
+  <View style={[styles.side, atEnd && styles.atEnd]}>
+    <Text variant="label" color={Palette.onArtDim} numberOfLines={1} style={styles.shadow}>
+      {name}
+    </Text>
+    <Text variant="hero" color={tint} style={styles.shadow}>
+      {score}
+    </Text>
+  </View>
+)
 
 const styles = themedSheet(() => ({
   art: { flexDirection: 'row', pointerEvents: 'none' },

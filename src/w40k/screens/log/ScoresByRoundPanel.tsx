@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import type { Side } from '@/battle/sides'
+import type { BySide, Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -14,8 +14,14 @@ import { sideColours } from './sideColours'
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 
+export interface ReportPanelProps {
+  battle: BattleRecord
+  /** The names of the sides, where the reader is neither. */
+  seats?: BySide<string>
+}
+
 /** The points of each round and what they come to; nothing for a game without rounds. */
-export function ScoresByRoundPanel({ battle }: { battle: BattleRecord }) {
+export function ScoresByRoundPanel({ battle, seats }: ReportPanelProps) {
   useThemeRepaint()
   const { rounds, totals } = scoresByRound(battle)
   if (!rounds.length) return null
@@ -29,7 +35,7 @@ export function ScoresByRoundPanel({ battle }: { battle: BattleRecord }) {
         </Text>
         {SIDES.map((side) => (
           <Text key={side} variant="label" color={inks[side]} numberOfLines={1} style={styles.side}>
-            {seatName(side)}
+            {seats?.[side] ?? seatName(side)}
           </Text>
         ))}
       </View>

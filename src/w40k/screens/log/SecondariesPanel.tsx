@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native'
-import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -7,9 +6,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { BattleRecord, SecondaryEvent } from '@/w40k/battle/records'
+import type { SecondaryEvent } from '@/w40k/battle/records'
 import { seatName } from '@/w40k/battle/report/moves'
 import { type SecondaryStatus, secDetail, secondariesOf, secStatus } from '@/w40k/battle/report/scores'
+import type { ReportPanelProps } from './ScoresByRoundPanel'
 import { sideColours } from './sideColours'
 
 const LOOKS = {
@@ -20,7 +20,7 @@ const LOOKS = {
 } as const satisfies Record<SecondaryStatus, { colour: keyof typeof Palette; badge: string }>
 
 /** What became of each side's cards; nothing for a game without any. */
-export function SecondariesPanel({ battle }: { battle: BattleRecord }) {
+export function SecondariesPanel({ battle, seats }: ReportPanelProps) {
   useThemeRepaint()
   const theirs = secondariesOf(battle, 'opponent')
   const mine = secondariesOf(battle, 'me')
@@ -29,18 +29,20 @@ export function SecondariesPanel({ battle }: { battle: BattleRecord }) {
   return (
     <Panel title={tr('Secondaries')}>
       <View style={styles.lists}>
-        <SecondaryList side="me" ink={inks.me} events={mine} />
-        {theirs.length > 0 && <SecondaryList side="opponent" ink={inks.opponent} events={theirs} />}
+        <SecondaryList name={seats?.me ?? seatName('me')} ink={inks.me} events={mine} />
+        {theirs.length > 0 && (
+          <SecondaryList name={seats?.opponent ?? seatName('opponent')} ink={inks.opponent} events={theirs} />
+        )}
       </View>
     </Panel>
   )
 }
 
-function SecondaryList({ side, ink, events }: { side: Side; ink: string; events: SecondaryEvent[] }) {
+function SecondaryList({ name, ink, events }: { name: string; ink: string; events: SecondaryEvent[] }) {
   return (
     <View style={styles.list}>
       <Text variant="label" color={ink}>
-        {seatName(side).toUpperCase()}
+        {name.toUpperCase()}
       </Text>
       {events.length ? (
         events.map((event) => <SecondaryRow key={event.id} event={event} />)

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import type { BySide } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -34,10 +35,13 @@ export const moveRows = (battle: BattleRecord): MoveRow[] =>
   ])
 
 type Inks = { mine: string; theirs: string }
+type Seats = { seats?: BySide<string> }
 
-export const MoveRowView = memo(function MoveRowView({ row, ...inks }: Inks & { row: MoveRow }) {
+type MoveRowProps = Inks & Seats & { row: MoveRow }
+
+export const MoveRowView = memo(function MoveRowView({ row, seats, ...inks }: MoveRowProps) {
   if (row.type === 'round') return <Round {...row} />
-  return row.type === 'group' ? <Group {...row} {...inks} /> : <Move {...row} {...inks} />
+  return row.type === 'group' ? <Group {...row} {...inks} seats={seats} /> : <Move {...row} {...inks} />
 })
 
 function Round({ round, empty }: { round: number; empty: boolean }) {
@@ -56,14 +60,14 @@ function Round({ round, empty }: { round: number; empty: boolean }) {
   )
 }
 
-function Group({ group, mine, theirs }: Inks & { group: ReportGroup }) {
+function Group({ group, mine, theirs, seats }: Inks & Seats & { group: ReportGroup }) {
   useThemeRepaint()
   const { place } = group
   const turn = typeof place === 'string' ? undefined : place.turn
   const ink = turn && (turn === 'me' ? mine : theirs)
   return (
     <Text variant="label" color={ink ?? Palette.textMuted} numberOfLines={2} style={styles.group}>
-      {groupTitle(group)}
+      {groupTitle(group, seats)}
     </Text>
   )
 }

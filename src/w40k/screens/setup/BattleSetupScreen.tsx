@@ -12,6 +12,7 @@ import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/se
 import { useSettledDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattle } from './RunningBattle'
+import { PutAside } from './room/PutAside'
 import { RoomProvider, useBeginning } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
 import { SetupProvider, useSetup } from './SetupProvider'
@@ -56,6 +57,10 @@ function Steps({ onStep }: { onStep: () => void }) {
   useEffect(() => {
     if (isTracked) onStep()
   }, [isTracked])
+  const aside = useBeginning((beginning) => beginning.aside)
+  useEffect(() => {
+    if (aside) setCurrent((now) => (now === 'all' ? now : aside))
+  }, [aside])
   const step = current === 'all' ? undefined : stepIn(steps, current)
   const select = (key: StepKey | 'all') => {
     setCurrent(key)
@@ -67,6 +72,7 @@ function Steps({ onStep }: { onStep: () => void }) {
       <TournamentSection />
       {/* The way answers a tap at once, and the sections follow. */}
       <Sections steps={steps} step={useDeferredValue(step)} />
+      <PutAside />
       {isRunning ? (
         <RunningBattle round={round} />
       ) : step ? (

@@ -26,6 +26,7 @@ import {
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from './ArmyOpener'
 import { ClearButton } from './ClearButton'
+import { FriendButton, FriendSheet } from './FriendSheet'
 import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
 import { useRoomSheet } from './room/RoomProvider'
 import { useChangeSetup, useSetup } from './SetupProvider'
@@ -69,7 +70,8 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const change = useChangeSetup()
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
-  const [typing, setTyping] = useState(false)
+  const [typing, setTyping] = useState<{ playerName?: string }>()
+  const [choosing, setChoosing] = useState(false)
   const put = (partner?: SharedArmy) =>
     change(side === 'me' ? { myPartnerArmy: partner } : { opponentPartnerArmy: partner })
   const { open } = useRoomSheet()
@@ -91,8 +93,9 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
         {way('qr', army?.units.length ? tr('Re-scan QR') : tr('Scan QR'), () =>
           open({ kind: 'scan', target }),
         )}
-        {way('edit', army && !army.units.length ? tr('Edit Details') : tr('Fill In'), () => setTyping(true))}
+        {way('edit', army && !army.units.length ? tr('Edit Details') : tr('Fill In'), () => setTyping({}))}
       </View>
+      <FriendButton accent={colours.bright} onPress={() => setChoosing(true)} />
       {!army && (
         <Text variant="caption" tone="muted">
           {tr('Scan their QR from their Quorvel app, or fill them in by hand.')}
@@ -118,11 +121,18 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
       <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
       {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
       <TypedArmySheet
-        visible={typing}
+        visible={typing !== undefined}
         title={title}
         army={army}
+        playerName={typing?.playerName}
         onSave={put}
-        onClose={() => setTyping(false)}
+        onClose={() => setTyping(undefined)}
+      />
+      <FriendSheet
+        visible={choosing}
+        onName={(playerName) => setTyping({ playerName })}
+        onList={put}
+        onClose={() => setChoosing(false)}
       />
     </>
   )

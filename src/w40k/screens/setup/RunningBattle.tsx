@@ -6,6 +6,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
 import { correctionOf } from '@/w40k/battle/setup/correction'
+import { owesSharedMission } from '@/w40k/battle/setup/missions'
 import { useSetup } from './SetupProvider'
 
 /** Takes what was corrected into the battle, or leads back to it as it stands. */
@@ -15,6 +16,7 @@ export function RunningBattle({ round }: { round: number }) {
   // A linked opponent answers one question at a time.
   const isAsking = useBattleEngine((engine) => engine.outgoingRequest !== undefined)
   const setup = useSetup((whole) => whole)
+  const owesMission = owesSharedMission(setup)
   const correction = useMemo(() => correctionOf(setup), [setup])
   const resume = () => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })
   return (
@@ -33,11 +35,16 @@ export function RunningBattle({ round }: { round: number }) {
           {`• ${line}`}
         </Text>
       ))}
+      {correction && owesMission && (
+        <Text variant="bodySm" tone="danger">
+          {tr('Pick the shared mission')}
+        </Text>
+      )}
       {correction && (
         <AccentButton
           fullWidth
           title={tr('Apply to This Battle')}
-          disabled={isAsking}
+          disabled={isAsking || owesMission}
           onPress={() => {
             changeSetup(correction)
             resume()

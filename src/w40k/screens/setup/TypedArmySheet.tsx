@@ -33,6 +33,8 @@ interface TypedArmySheetProps {
   title: string
   /** To be changed. */
   army?: SharedArmy
+  /** To begin with, where the player is known already. */
+  playerName?: string
   onSave: (army: SharedArmy) => void
   onClose: () => void
 }
@@ -54,10 +56,10 @@ interface PageProps {
   show: (page: Page) => void
 }
 
-function Sheet({ title, army, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
+function Sheet({ title, army, playerName, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
   const play = useSetup(playIn)
   const [page, show] = useState<Page>('form')
-  const [typed, setTyped] = useState(() => typedArmyOf(army))
+  const [typed, setTyped] = useState(() => ({ ...typedArmyOf(army), ...(playerName && { playerName }) }))
   const change = (fields: Partial<TypedArmy>) => setTyped((now) => ({ ...now, ...fields }))
   const titles = { form: title, faction: tr('Faction'), detachments: tr('Detachment(s)') }
   const Fields = { form: Form, faction: FactionPage, detachments: DetachmentPage }[page]

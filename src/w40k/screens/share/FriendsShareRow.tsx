@@ -8,26 +8,17 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Notice } from '@/ui/Notice'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
-import { canShareWithFriends, friendListsAvailable } from '@/w40k/lists/friendShares'
+import { canShareWithFriends, shareListWithFriends } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
-import { listMySharedLists, shareListWithFriends, stopSharingList } from '@/w40k/sharing/friendLists'
+import { listMySharedLists, stopSharingList } from '@/w40k/sharing/friendLists'
+import { useFriendListsOn } from './useFriendListsOn'
 
 /** Lets friends use a list; shows where that is possible. */
 export function FriendsShareRow({ roster }: { roster: Roster }) {
   const userId = useAuth().user?.id
   const asked = canShareWithFriends(roster) ? userId : undefined
-  const [availableTo, setAvailableTo] = useState<string>()
-  useEffect(() => {
-    if (!asked) return
-    let wanted = true
-    void friendListsAvailable().then((yes) => {
-      if (wanted) setAvailableTo(yes ? asked : undefined)
-    })
-    return () => {
-      wanted = false
-    }
-  }, [asked])
-  if (!asked || availableTo !== asked) return null
+  const isOn = useFriendListsOn(asked)
+  if (!asked || !isOn) return null
   return <SharedSwitch key={`${asked} ${roster.id}`} userId={asked} roster={roster} />
 }
 

@@ -30,6 +30,7 @@ import {
 } from '@/w40k/sharing/export/yellowscribe'
 import { LINKS_OFFERED, shareLinkFor } from '@/w40k/sharing/listLinks'
 import { DiscordPartsSheet } from './DiscordPartsSheet'
+import { FriendsShareRow } from './FriendsShareRow'
 import { handOver, handOverText, tellFailure } from './handOver'
 import { ListLanguageToggle } from './ListLanguageToggle'
 import { ShareRow } from './ShareRow'
@@ -63,6 +64,7 @@ export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: Sh
       <Dialog visible={visible} onClose={onClose} onDismiss={flush} testID="share-sheet">
         <SheetHeader eyebrow={tr('EXPORT')} title={tr('Share As')} />
         <ScrollView style={styles.rows} contentContainerStyle={choiceListStyle}>
+          <FriendsShareRow roster={roster} />
           <ListLanguageToggle />
           <FormatRows roster={roster} present={present} onParts={setParts} />
           {YELLOWSCRIBE_HOST !== '' && <YellowscribeCodeRow roster={roster} present={present} />}

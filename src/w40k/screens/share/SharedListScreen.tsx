@@ -26,7 +26,7 @@ import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
 import { tellLeftOut } from '../import/useListImport'
 
-type Opened = { kind: 'list'; roster: Roster; leftOut: number } | { kind: 'problem'; message: string }
+type Opened = { kind: 'list'; roster: Roster; leftOut: string[] } | { kind: 'problem'; message: string }
 
 const deadLink = (): Opened => ({
   kind: 'problem',
@@ -93,7 +93,7 @@ export function SharedListScreen() {
   )
 }
 
-function SharedList({ roster, leftOut }: { roster: Roster; leftOut: number }) {
+function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) {
   const router = useRouter()
   const { importRoster, loaded } = useRosters((state) => ({
     importRoster: state.importRoster,

@@ -9,6 +9,7 @@ import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
+import { needToConfirm } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
 import { canTick, isTicked, movesInOrder, ownMovesLeft, withMoveTicked } from '@/w40k/battle/setup/moves'
 import { MoveRow } from '../MoveRow'
@@ -20,9 +21,12 @@ const NOTHING = () => {}
 
 /** The game as the other player would begin it, to be confirmed. */
 export function ProposalSheet() {
-  const incoming = useBeginning((beginning) => beginning.incoming)
+  const { beginnings } = useLinkedSetup()
+  const { incoming, aside } = useBeginning((beginning) => beginning)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
+  useEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
   return (
-    <Dialog visible={incoming !== undefined} onClose={NOTHING} testID="proposal">
+    <Dialog visible={incoming !== undefined && aside === undefined} onClose={NOTHING} testID="proposal">
       {incoming && <Proposal proposal={incoming} />}
     </Dialog>
   )
@@ -31,11 +35,9 @@ export function ProposalSheet() {
 function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const { beginnings } = useLinkedSetup()
   const setup = useSetup((whole) => whole)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
-  useEffect(() => beginnings.holdIncoming(), [beginnings, proposal])
   const name = proposal.name ?? tr('Your Opponent')
   const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
-  const lacksMissions = setup.choices.mode === 'fixed' && !setup.choices.fixed.length
+  const need = needToConfirm(setup, proposal)
   return (
     <>
       <SheetHeader
@@ -55,17 +57,30 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
             {text}
           </Text>
         ))}
+        {need && (
+          <Text variant="bodySm" tone="danger">
+            {tr('Before you can confirm: {need}', { need: tr(need.label) })}
+          </Text>
+        )}
         {movesLeft && <OwnMoves />}
       </ScrollView>
       <Text variant="caption" tone="muted">
         {tr('Confirm to take both players into round 1.')}
       </Text>
-      <AccentButton
-        fullWidth
-        title={tr('That’s Right: Begin')}
-        disabled={!setup.list || lacksMissions || movesLeft}
-        onPress={beginnings.accept}
-      />
+      {need ? (
+        <AccentButton
+          fullWidth
+          title={tr('Set What Is Missing')}
+          onPress={() => beginnings.putAside(need.step)}
+        />
+      ) : (
+        <AccentButton
+          fullWidth
+          title={tr('That’s Right: Begin')}
+          disabled={movesLeft}
+          onPress={beginnings.accept}
+        />
+      )}
       <AccentButton
         fullWidth
         variant="outline"

@@ -15,6 +15,7 @@ import { TextField } from '@/ui/TextField'
 import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
 import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
+import { FormatClash } from './FormatClash'
 import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
@@ -127,6 +128,7 @@ function Joining() {
   return (
     <View style={styles.middle}>
       <Waiting text={tr('Connecting to room {code}…', { code })} />
+      <FormatClash />
       {isSlow && (
         <Text variant="bodySm" tone="secondary" style={styles.centred}>
           {tr('Still connecting. Keep the QR code open on the other device until both lists arrive.')}

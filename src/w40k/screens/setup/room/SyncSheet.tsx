@@ -14,6 +14,7 @@ import { teamRoomCaps } from '@/w40k/battle/room/doublesSeats'
 import type { RoomSeat } from '@/w40k/battle/room/messages'
 import { encodeRoom } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup } from '../SetupProvider'
+import { FormatClash } from './FormatClash'
 import { useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
@@ -29,6 +30,7 @@ export function SyncSheet({ visible }: { visible: boolean }) {
       <SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />
       <ScrollView style={styles.page} contentContainerStyle={styles.body}>
         {phase === 'connected' ? <Synced /> : <Code />}
+        <FormatClash />
         {phase !== 'connected' && (doubles && phase === 'waiting' ? <Seats /> : <Scan />)}
       </ScrollView>
       <AccentButton

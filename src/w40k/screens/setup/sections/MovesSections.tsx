@@ -21,7 +21,7 @@ import { sectionStyle } from './sectionStyle'
 function useMoves() {
   const setup = useSetup((whole) => whole)
   const { defender, firstTurn, opponentName } = setup.choices
-  const name = opponentName.trim() || tr('your opponent')
+  const name = opponentName.trim() || tr('Your opponent')
   return { defender, firstTurn, name, ...moveOrders(preBattleMoves(setup), setup.choices) }
 }
 

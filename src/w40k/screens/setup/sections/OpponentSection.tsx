@@ -13,7 +13,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
+import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import { opponentBox, opponentBoxes, opponentDispositionChoices } from '@/w40k/battle/setup/opponent'
 import { opponentLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
@@ -24,6 +24,8 @@ import { PasteListSheet } from '../../shared/PasteListSheet'
 import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
 import { SharedArmyOpener } from '../ArmyOpener'
 import { ClearButton } from '../ClearButton'
+import { FriendListNotes } from '../FriendListNotes'
+import { FriendButton, FriendSheet } from '../FriendSheet'
 import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
 import { TheirListPicker } from '../pickers/ListPickers'
@@ -107,6 +109,7 @@ function KnownArmy({ army }: { army: SharedArmy }) {
         value={tg(army.factionName)}
         valueColor={colour && accentOnPage(colour)}
       />
+      <FriendListNotes army={army} />
       <Details />
       <LegalityNote side="opponent" />
       <TheirArmy army={army} />
@@ -121,9 +124,10 @@ function TheirArmy({ army }: { army: SharedArmy }) {
   return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
 }
 
-type Sheet = 'paste' | 'lists' | 'faction'
+type Sheet = 'paste' | 'lists' | 'friend' | 'faction'
 
 function TypedOpponent() {
+  const change = useChangeSetup()
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
@@ -161,6 +165,7 @@ function TypedOpponent() {
       </View>
       {way('paste', 'share', tr('Paste Their List'))}
       {way('lists', 'rosters', tr('Choose From My Lists'))}
+      <FriendButton accent={accent} onPress={() => setOpen('friend')} />
       <NameField />
       <Labelled label={tr('Faction')}>
         <FieldButton
@@ -173,6 +178,12 @@ function TypedOpponent() {
       {faction && <Details />}
       {open === 'paste' && <PastedList onClose={close} />}
       <TheirListPicker visible={open === 'lists'} onClose={close} />
+      <FriendSheet
+        visible={open === 'friend'}
+        onName={(name) => change({ opponentName: name })}
+        onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
+        onClose={close}
+      />
       <OpponentFactionPicker visible={open === 'faction'} onClose={close} />
     </>
   )

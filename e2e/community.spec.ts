@@ -1,0 +1,190 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { CpLogEntry } from '../src/w40k/battle/records'
+import { press } from './accounts'
+import { readTexts } from './deviceTexts'
+import { button, SETTLED, startProduct, TABLET } from './harness'
+import { befriend, deviceOf, game, keep, player, share } from './players'
+
+const product = startProduct()
+
+const move = (at: number, more: Partial<CpLogEntry> = {}): CpLogEntry => ({
+  reason: 'Stratagem: Grenade',
+  id: `m${at}`,
+  at: `2026-05-03T10:${String(at).padStart(2, '0')}:00.000Z`,
+  undone: false,
+  side: 'me',
+  delta: -1,
+  kind: 'stratagem',
+  round: 1,
+  turn: 'me',
+  phase: 'shooting',
+  ...more,
+})
+
+const TRACKED = game('tracked', {
+  defender: 'opponent',
+  firstTurn: 'me',
+  roundsPlayed: 2,
+  primaryByRound: { me: [40, 30], opponent: [30, 31] },
+  secondaryEvents: [
+    { id: 's1', side: 'me', name: 'Assassination', roundDrawn: 1, roundScored: 2, points: 14 },
+  ],
+  cpLog: [move(1), move(2, { side: 'opponent', turn: 'opponent' })],
+})
+
+const card = (page: Page, text: string) => page.getByTestId('feed-card').filter({ hasText: text })
+
+test('a friend reads a shared game from their own side, also offline, until it is taken off the feed', async () => {
+  const [sam, kim] = [await player(product, 'Samantha Long'), await player(product, 'Kim')]
+  await befriend(sam, kim)
+  await keep(sam, TRACKED)
+  const id = await share(sam, TRACKED)
+  const gone = await share(sam, game('gone', { myScore: 12 }))
+  const { page, open, shot, context } = await deviceOf(product, kim)
+  await open('/community')
+  await card(page, '84 : 61').waitFor()
+  await shot('community/feed')
+
+  await context.setOffline(true)
+  await card(page, '84 : 61').click()
+  await page.getByText('SAMANTHA LO… WON').waitFor()
+  expect(await page.getByText('Loading…').count()).toBe(0)
+  expect(await button(page, 'Unshare').count()).toBe(0)
+  await page.goBack()
+  await context.setOffline(false)
+
+  await card(page, '84 : 61').click()
+  await page.getByText('Scores by Round').waitFor()
+  await shot('community/game')
+  await press(page, 'Full Report')
+  await page.getByText('Samantha Long · Shooting phase', { exact: false }).first().waitFor()
+  await shot('community/game-moves')
+  await button(page, 'Shared by Samantha Long').click()
+  await page.getByText(`@${sam.handle}`).first().waitFor()
+  await page.goBack()
+  await page.goBack()
+
+  await sam.client.from('feed_items').delete().eq('id', gone)
+  await card(page, '12 : 61').click()
+  await page.getByText('Couldn’t find this game. It may have been taken off the feed.').waitFor()
+
+  await page.route('**/rpc/community_game', async (route) => {
+    const [row] = await (await route.fetch()).json()
+    await route.fulfill({ json: [{ ...row, payload: {}, created_at: null }] })
+  })
+  await open(`/community/game/${id}`)
+  await page.getByText('This game couldn’t be displayed.').waitFor()
+  await shot('community/game-boundary')
+  await press(page, 'Back to HQ')
+  await page.getByText('Browse Forces').waitFor()
+  const { 'quorvel.crashlog.v1': log = '' } = await page.evaluate(readTexts)
+  expect(log.match(/shared-game-boundary/g)).toHaveLength(1)
+})
+
+test('one’s own game is shared, changed and taken back from its summary', async () => {
+  const sam = await player(product, 'Sam')
+  await keep(sam, TRACKED)
+  const { page, open, shot } = await deviceOf(product, sam, TABLET)
+  await page.route('**/rest/v1/feed_items*', (route) => route.abort())
+  await open('/battle/tracked')
+  await page.getByText('Share to Community').waitFor()
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  expect(await button(page, 'Share').count()).toBe(0)
+  await page.unroute('**/rest/v1/feed_items*')
+  await press(page, 'Try again')
+  await page.getByRole('radio', { name: 'EVERYONE' }).click()
+  await press(page, 'Share')
+  await page.getByText('Shared.', { exact: true }).waitFor()
+  await button(page, 'Update the Card').scrollIntoViewIfNeeded()
+  await shot('community/share')
+
+  // A club that the player leaves while its name still stands here.
+  const club = { name: 'Dojo', handle: `dojo_${sam.handle.slice(-8)}`, kind: 'club', join_policy: 'open' }
+  const founder = await player(product, 'Founder')
+  const row = { ...club, created_by: founder.id, join_code: 'DJ2345' }
+  await founder.client.from('clubs').insert(row).throwOnError()
+  await sam.client.rpc('join_club', { p_code: 'DJ2345' }).throwOnError()
+  await page.reload()
+  await page.getByText('Shared with everyone').waitFor()
+  await page.getByRole('radio', { name: 'A CLUB' }).click()
+  expect(await button(page, 'Update the Card').isEnabled()).toBe(false)
+  await page.getByRole('radio', { name: 'DOJO' }).click()
+  await sam.client.from('club_members').delete().eq('user_id', sam.id)
+  await press(page, 'Update the Card')
+  await page.getByText('You’re no longer in that club.').waitFor()
+  await page.getByText('Shared with everyone').waitFor()
+
+  await press(page, 'Unshare')
+  await page.getByText('Taken off the feed.').waitFor()
+})
+
+test('on a device without the battle its author takes the card off the feed', async () => {
+  const sam = await player(product, 'Sam')
+  await share(sam, game('elsewhere'), 'public')
+  const { page, open, shot } = await deviceOf(product, sam)
+  await open('/community')
+  await card(page, '84 : 61').first().click()
+  await page.getByTestId('score-card').getByText('VICTORY').waitFor()
+  await page.getByText('You', { exact: true }).first().waitFor()
+  await press(page, 'Unshare')
+  await shot('community/unshare')
+  await press(page, 'Unshare')
+  await page.getByText('Nothing here yet.').waitFor()
+})
+
+test('games near a place; a lost connection keeps the cards', async () => {
+  const sam = await player(product, 'Sam')
+  await share(sam, game('public'), 'public')
+  const { page, open, seed, shot } = await product.device()
+  const asked: object[] = []
+  page.on('request', (request) => {
+    if (request.url().endsWith('/rpc/community_feed')) asked.push(request.postDataJSON())
+  })
+  await seed(SETTLED)
+  await open('/community')
+  await page.getByTestId('feed-card').first().waitFor()
+  await page.getByText('Sign in to see your friends’ games').waitFor()
+  expect(asked).toMatchObject([{ p_lat: null, p_lng: null, p_radius_km: null }])
+
+  await page.getByRole('radio', { name: 'NEAR ME' }).click()
+  await press(page, 'Find Games Near Me')
+  await page.getByText('Couldn’t determine your location.').waitFor()
+  await shot('community/near')
+  await page.route('**/api/geo', (route) => route.fulfill({ json: { lat: 0, lng: 0, city: 'Null' } }))
+  await page.route('**/rpc/community_feed', (route) => route.abort())
+  await press(page, 'Find Games Near Me')
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  await page.getByRole('radio', { name: 'ALL' }).click()
+  await page.getByTestId('feed-card').first().waitFor()
+  expect(asked[1]).toMatchObject({ p_lat: 0, p_lng: 0, p_radius_km: 80.4672 })
+  await page.unroute('**/rpc/community_feed')
+  await press(page, 'Try Again')
+  await page.getByText('Nothing here yet.').waitFor()
+  expect(await page.getByText('Couldn’t reach Quorvel.').count()).toBe(0)
+})
+
+test('a venue with a pin becomes the centre of a search', async () => {
+  const sam = await player(product, 'Sam')
+  const venue = { kind: 'store', visibility: 'public', created_by: sam.id, lat: null, lng: null }
+  const named = (name: string, more = {}) => ({
+    ...venue,
+    name: `${name} ${sam.handle}`,
+    city: 'Ulm',
+    ...more,
+  })
+  const rows = [named('Pinned', { lat: 48.4, lng: 10, city: null }), named('Unpinned')]
+  const { data } = await sam.client.from('venues').insert(rows).select('id, name').throwOnError()
+  const home = data!.find(({ name }) => name.startsWith('Unpinned'))!
+  await sam.client.from('profile_homes').insert({ user_id: sam.id, venue_id: home.id }).throwOnError()
+  const { page, open, shot } = await deviceOf(product, sam)
+  await open('/?gallery=centre-chooser')
+  await press(page, 'Centre on a Venue')
+  await button(page, `★ ${home.name.toUpperCase()}`).click()
+  await page.getByText('has no pin yet.').waitFor()
+  await page.getByLabel('Venue name or city').fill(`pinned ${sam.handle}`)
+  await button(page, `${home.name} · Ulm`.toUpperCase()).waitFor()
+  await shot('community/centre')
+  await button(page, `PINNED ${sam.handle.toUpperCase()}`).click()
+  await page.getByText(`{"lat":48.4,"lng":10,"city":"Pinned ${sam.handle}"}`).waitFor()
+})

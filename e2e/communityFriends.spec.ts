@@ -1,0 +1,185 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Roster } from '../src/w40k/lists/records'
+import { entry, list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { button, startProduct, TABLET } from './harness'
+import { befriend, deviceOf, game, keep, type Player, player, share } from './players'
+
+const product = startProduct()
+
+const openFriends = async ({ page, open }: { page: Page; open: (path: string) => Promise<void> }) => {
+  await open('/community?tab=friends')
+  await page.getByText('Your QR', { exact: true }).waitFor()
+}
+
+const boyz = entry('u1', { unitId: 'boyz', name: 'Boyz', points: 75 })
+
+const TOMB = list([entry('u2', { unitId: 'necron-warriors', name: 'Necron Warriors', points: 90 })], {
+  id: `tomb-${Date.now()}`,
+  name: 'Tomb Guard',
+  factionId: 'necrons',
+  factionName: 'Necrons',
+})
+
+async function putList({ id, client }: Player, roster: Roster) {
+  const row = { id: roster.id, user_id: id, data: roster, updated_at: roster.updatedAt }
+  await client.from('rosters').upsert(row).throwOnError()
+}
+
+test('two players become friends, and part again', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  const [hers, his] = [await deviceOf(product, ann), await deviceOf(product, lee, TABLET)]
+  await openFriends(hers)
+  const { page } = hers
+  const field = page.getByLabel('Handle', { exact: true })
+
+  // The answer for the first letters comes after that for the next ones.
+  await page.route('**/rest/v1/profiles*', async (route) => {
+    if (route.request().url().includes('ilike.an%25')) await page.waitForTimeout(800)
+    await route.continue()
+  })
+  await field.fill('an')
+  await field.fill('le')
+  await button(page, `@${lee.handle} · Lee`).waitFor()
+  await hers.shot('community/friends-search')
+  await page.waitForTimeout(1000)
+  expect(await page.getByRole('button', { name: /^@ann/ }).count()).toBe(0)
+
+  await field.fill('xy')
+  await field.press('Enter')
+  await page.getByText('A handle is 3 to 24 letters').waitFor()
+  await field.fill(`@${lee.handle.toUpperCase()}`)
+  await press(page, 'Add')
+  await page.getByText(`Request sent to @${lee.handle}.`).waitFor()
+  await page.getByText('WAITING').waitFor()
+
+  await openFriends(his)
+  await his.shot('community/friends-request')
+  await his.page.route('**/rpc/answer_friend', (route) => route.abort())
+  await press(his.page, 'Accept: Ann')
+  await his.page.getByText('Couldn’t reach Quorvel.').waitFor()
+  await his.page.unroute('**/rpc/answer_friend')
+  await press(his.page, 'Accept: Ann')
+  await button(his.page, 'Remove: Ann').waitFor()
+  await press(his.page, 'Show My Code')
+  await his.page.getByTestId('qr-code').scrollIntoViewIfNeeded()
+  await his.shot('community/friends-code')
+
+  await openFriends(hers)
+  await press(page, 'Remove: Lee')
+  await page.getByText('You will no longer be friends').waitFor()
+  await press(page, 'Remove')
+  await page.getByText('No friends yet.').waitFor()
+
+  await lee.client.rpc('request_friend', { p_handle: ann.handle }).throwOnError()
+  await field.fill(lee.handle)
+  await press(page, 'Add')
+  await page.getByText(`You and @${lee.handle} are friends now.`).waitFor()
+})
+
+test('a friend’s list is read, taken into a battle, and followed until that begins', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  await befriend(ann, lee)
+  const tide = list([boyz], { id: `tide-${ann.handle}`, name: 'Green Tide', detachmentNames: ['War Horde'] })
+  await putList(ann, tide)
+  await putList(ann, { ...tide, id: `${tide.id}-later`, name: 'Greener Tide' })
+  const hers = await deviceOf(product, ann)
+  await openFriends(hers)
+  await press(hers.page, 'Share All My Lists')
+  await hers.page.getByText('Your friends can pick any of your 2 11th Edition lists').waitFor()
+  await press(hers.page, 'Share All')
+  await button(hers.page, 'Stop Sharing: Green Tide').waitFor()
+  await hers.shot('community/friends-shared')
+
+  const { page, open, shot } = await deviceOf(product, lee)
+  await openFriends({ page, open })
+  await press(page, 'Green Tide')
+  await page.getByText('Boyz').first().click()
+  await page.getByText('ABILITIES', { exact: false }).first().waitFor()
+  await page.goBack()
+  await page.getByText('Boyz').first().waitFor()
+  await shot('community/friend-army')
+
+  await putList(lee, TOMB)
+  await open('/')
+  const toArmies = async () => {
+    await button(page, /Start Battle/).click()
+    await button(page, /^Step 2/).click()
+  }
+  await toArmies()
+  await press(page, 'Choose a Friend')
+  await page.getByText('2 lists shared').waitFor()
+  await shot('community/setup-friends')
+  await page.getByTestId('friend-sheet').getByText('Ann', { exact: true }).click()
+  await page.getByText('Ann’s Lists').waitFor()
+  await shot('community/setup-lists')
+  await page.getByTestId('friend-sheet').getByText('Green Tide', { exact: true }).click()
+  await page.getByTestId('friend-sheet').waitFor({ state: 'hidden' })
+  expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ann')
+
+  const shared = () => ann.client.from('roster_shares')
+  const { data: later } = await shared().select('code').eq('name', 'Greener Tide').single()
+  await shared().update({ code: later!.code }).eq('roster_id', tide.id).throwOnError()
+  await page.evaluate(() => history.back())
+  await toArmies()
+  await page.getByText('Ann has changed this list since you picked it.').waitFor()
+  await shot('community/setup-changed')
+  await press(page, 'USE THEIR LATEST')
+  await page.getByText('Greener Tide').first().waitFor()
+  expect(await page.getByText('has changed this list').count()).toBe(0)
+  await shared().delete().eq('roster_id', tide.id).throwOnError()
+  await page.evaluate(() => history.back())
+  await toArmies()
+  await page.getByText('Ann no longer shares this list. The copy here stays for this battle.').waitFor()
+})
+
+test('a player’s page shows friends more than strangers', async () => {
+  const [ann, lee, ray] = [
+    await player(product, 'Ann'),
+    await player(product, 'Lee'),
+    await player(product, 'Ray'),
+  ]
+  await befriend(ann, lee)
+  await ann.client
+    .from('my_profile')
+    .update({ faction_id: 'orks', home_city: 'Ulm', bio: 'Sundays' })
+    .eq('id', ann.id)
+  const mine = { myFactionId: 'necrons', opponentFactionId: 'orks', myScore: 70, opponentScore: 55 }
+  await keep(lee, game('lees', mine))
+  const hers = {
+    opponentName: 'Lee',
+    myScore: 55,
+    opponentScore: 70,
+    result: 'loss',
+    date: '2026-05-04',
+  } as const
+  await share(ann, game('same', hers))
+  await share(ann, game('later', { ...hers, date: '2026-05-05' }))
+
+  const { page, open, shot } = await deviceOf(product, lee)
+  await open(`/u/@${ann.handle.toUpperCase()}`)
+  await page.getByText('VS YOU').waitFor()
+  expect(await page.getByText('VS YOU').count()).toBe(1)
+  await page.getByText('Ann shares no lists with friends.').waitFor()
+  await shot('community/player-friend')
+
+  await open(`/builder/#/u/${ray.handle}`)
+  await press(page, 'Add Friend')
+  await page.getByText('REQUEST SENT').waitFor()
+  await shot('community/player-stranger')
+  await open(`/u/${lee.handle}`)
+  await button(page, 'Edit Your Profile').waitFor()
+
+  await open('/u/nobody_at_all')
+  await page.getByText('No player goes by @nobody_at_all, or they keep their profile private.').waitFor()
+  await open('/community')
+  await page.getByTestId('feed-card').first().waitFor()
+  await page.route('**/rpc/public_profile', (route) => route.abort())
+  await page.getByTestId('feed-card').first().click()
+  await button(page, 'Shared by Ann').click()
+  await page.getByText('Couldn’t reach Quorvel. Check your connection and try again.').waitFor()
+  await page.unroute('**/rpc/public_profile')
+  await press(page, 'Try again')
+  await page.getByText('Sundays').waitFor()
+})

@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { press } from './accounts'
+import { filmOf } from './cameraFilm'
+import { PHONE, startProduct } from './harness'
+import { deviceOf, player } from './players'
+
+const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
+writeFileSync(film, filmOf('https://example.org/builder/#/u/Nobody_At_All'))
+afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
+
+const product = startProduct([
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-video-capture=${film}`,
+])
+
+test('a friend’s code opens their page once; without the camera, the player is asked again', async () => {
+  const { page, open, shot, context } = await deviceOf(product, await player(product, 'Sam'), PHONE)
+  await open('/community?tab=friends')
+  await press(page, 'Scan a Friend’s QR Code')
+  await page.getByText('Camera access is needed to scan').waitFor()
+  await shot('community/scanner-refused')
+  await context.grantPermissions(['camera'])
+  await press(page, 'Grant Camera Access')
+  await page.getByText('No player goes by @nobody_at_all').waitFor()
+  await page.waitForTimeout(500)
+  await page.goBack()
+  await page.getByText('Add a Friend', { exact: true }).waitFor()
+  expect(await page.getByText('Point at a club’s join code').count()).toBe(0)
+})

@@ -1,0 +1,100 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { connect } from '../server/testing'
+import type { SharedGamePayload } from '../src/community/sharedGames'
+import type { BattleRecord } from '../src/w40k/battle/records'
+import { signIn } from './accounts'
+import { type Device, type Product, SETTLED } from './harness'
+
+/** Players with accounts, whose clients do what other phones would do. */
+
+export interface Player {
+  id: string
+  email: string
+  handle: string
+  client: SupabaseClient
+}
+
+export async function player(product: Product, name: string): Promise<Player> {
+  const handle = `${name.split(' ')[0]!.toLowerCase()}_${Date.now().toString(36)}`
+  const email = `${handle}@example.com`
+  const client = connect(product as unknown as Parameters<typeof connect>[0])
+  await client.auth.signUp({ email, password: 'secret-1' })
+  const outbox = await (await fetch(`${product.url}/outbox`)).text()
+  const token = new RegExp(`${email}.*?<b>(\\d+)</b>`).exec(outbox)![1]!
+  const { data } = await client.auth.verifyOtp({ email, token, type: 'signup' })
+  const id = data.user!.id
+  await client
+    .from('my_profile')
+    .upsert({ id, username: handle, display_name: name }, { onConflict: 'id' })
+    .throwOnError()
+  return { id, email, handle, client }
+}
+
+export async function befriend(one: Player, other: Player): Promise<void> {
+  await one.client.rpc('request_friend', { p_handle: other.handle }).throwOnError()
+  await other.client.rpc('request_friend', { p_handle: one.handle }).throwOnError()
+}
+
+/** A device of the player's own, signed in. */
+export async function deviceOf(
+  product: Product,
+  { email }: Player,
+  ...options: Parameters<Product['device']>
+): Promise<Device> {
+  const device = await product.device(...options)
+  await device.seed(SETTLED)
+  await signIn(device, email)
+  return device
+}
+
+export const game = (id: string, more: Partial<BattleRecord> = {}): BattleRecord => ({
+  id,
+  date: '2026-05-03',
+  createdAt: '2026-05-03T12:00:00.000Z',
+  updatedAt: '2026-05-03T12:00:00.000Z',
+  opponentName: 'Kim',
+  opponentFactionId: 'necrons',
+  rosterName: 'Green Tide',
+  myFactionId: 'orks',
+  primaryMission: 'Immovable Object',
+  secondaryMission: '',
+  result: 'win',
+  myScore: 84,
+  opponentScore: 61,
+  pointsLimit: 2000,
+  ...more,
+})
+
+export async function keep({ id, client }: Player, battle: BattleRecord): Promise<void> {
+  const row = { user_id: id, id: battle.id, data: battle, updated_at: battle.updatedAt }
+  await client.from('battles').upsert(row).throwOnError()
+}
+
+/** Puts a game on the feed; answers the card's id. */
+export async function share(
+  { client }: Player,
+  battle: BattleRecord,
+  visibility: 'friends' | 'public' = 'friends',
+  card: Partial<SharedGamePayload> = {},
+): Promise<string> {
+  const {
+    id: gameKey,
+    date,
+    result,
+    myScore,
+    opponentScore,
+    rosterName,
+    primaryMission,
+    pointsLimit,
+  } = battle
+  const payload = {
+    ...{ gameKey, date, result, myScore, opponentScore, rosterName, primaryMission, pointsLimit },
+    myFactionId: battle.myFactionId,
+    opponentFactionId: battle.opponentFactionId,
+    opponentName: battle.opponentName,
+    ...card,
+  }
+  const args = { p_game_key: gameKey, p_visibility: visibility, p_payload: payload }
+  const { data } = await client.rpc('share_game', args).throwOnError()
+  return (data as { id: string }).id
+}

@@ -1,0 +1,190 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { LinkButton } from '@/ui/LinkButton'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+
+/** Something to remember at a moment of a battle, in the words in which it is shown. */
+export interface ReminderRow {
+  /** Unique within its list. */
+  key: string
+  name: string
+  tags?: readonly ReminderTag[]
+  /** Whom it concerns. */
+  who?: readonly string[]
+  line: string
+  more?: string
+  options?: readonly { name: string; line: string }[]
+  /** Used up, and paler than the others. */
+  spent?: boolean
+  action?: ReminderAction
+}
+
+export interface ReminderTag {
+  label: string
+  /** Muted, when absent. */
+  tone?: 'accent' | 'danger'
+}
+
+export interface ReminderAction {
+  label: string
+  onPress: () => void
+  /** For what costs something: a button with a frame. */
+  framed?: boolean
+  disabled?: boolean
+  /** Takes back what was done. */
+  undo?: boolean
+  /** Marks the rule as used, and is on while it is. */
+  on?: boolean
+}
+
+interface ReminderListProps {
+  rows: readonly ReminderRow[]
+  /** Shown when there are none. */
+  empty: string
+}
+
+/** What comes into play now. Of one row at a time the options are open. */
+export function ReminderList({ rows, empty }: ReminderListProps) {
+  useFactionTheme()
+  const [open, setOpen] = useState<string>()
+  if (!rows.length) {
+    return (
+      <Text variant="caption" tone="muted">
+        {empty}
+      </Text>
+    )
+  }
+  return (
+    <View style={styles.list}>
+      {rows.map((row) => (
+        <Reminder key={row.key} row={row} isOpen={row.key === open} onOpen={() => setOpen(row.key)} />
+      ))}
+    </View>
+  )
+}
+
+interface ReminderProps {
+  row: ReminderRow
+  isOpen: boolean
+  onOpen: () => void
+}
+
+function Reminder({ row, isOpen, onOpen }: ReminderProps) {
+  const { accent } = useFactionTheme().faction
+  const { name, tags = [], who = [], line, more, options = [], spent, action } = row
+  const colourOf = ({ tone }: ReminderTag) =>
+    tone === 'accent' ? accent : tone === 'danger' ? Palette.danger : Palette.textMuted
+  return (
+    <View style={[styles.row, spent ? styles.spent : { borderColor: hexToRgba(accent, 0.35) }]}>
+      <View style={styles.head}>
+        <View style={styles.title}>
+          <Text variant="subheading" numberOfLines={2}>
+            {name}
+          </Text>
+          {tags.length > 0 && (
+            <View style={styles.tags}>
+              {tags.map((tag) => (
+                <Tag key={tag.label} small label={tag.label} color={colourOf(tag)} />
+              ))}
+            </View>
+          )}
+          {who.length > 0 && (
+            <Text variant="caption" tone="muted" numberOfLines={2}>
+              {who.join(', ')}
+            </Text>
+          )}
+        </View>
+        {action && <Action name={name} {...action} />}
+      </View>
+      <Text variant="bodySm" tone="secondary">
+        {line}
+      </Text>
+      {more ? (
+        <Text variant="caption" tone="muted">
+          {more}
+        </Text>
+      ) : null}
+      {options.length > 0 && !isOpen && (
+        <LinkButton
+          small
+          align="flex-start"
+          label={trn(options.length, 'SHOW {n} OPTION', 'SHOW {n} OPTIONS')}
+          onPress={onOpen}
+        />
+      )}
+      {isOpen &&
+        options.map((option) => (
+          <Text key={option.name} variant="bodySm" tone="secondary">
+            <Text variant="bodySm" color={accent}>{`${option.name}: `}</Text>
+            {option.line}
+          </Text>
+        ))}
+    </View>
+  )
+}
+
+function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
+  const spoken = `${label}: ${name}`
+  if (framed) {
+    return (
+      <AccentButton
+        size="sm"
+        variant="outline"
+        title={label}
+        accessibilityLabel={spoken}
+        disabled={disabled}
+        onPress={onPress}
+      />
+    )
+  }
+  return (
+    <Pressable
+      accessibilityRole={on === undefined ? 'button' : 'switch'}
+      accessibilityState={on === undefined ? undefined : { checked: on }}
+      accessibilityLabel={spoken}
+      hitSlop={12}
+      onPress={onPress}
+    >
+      <Text variant="label" tone={undo ? 'muted' : 'accent'}>
+        {label}
+      </Text>
+    </Pressable>
+  )
+}
+
+interface RemindersSheetProps extends ReminderListProps {
+  visible: boolean
+  /** The moment. */
+  title: string
+  onClose: () => void
+}
+
+/** Comes up by itself when a moment is reached. */
+export const RemindersSheet = ({ visible, title, onClose, ...list }: RemindersSheetProps) => (
+  <CrusadeSheet visible={visible} onClose={onClose} eyebrow={tr('REMEMBER')} icon="battle" title={title}>
+    <ReminderList {...list} />
+  </CrusadeSheet>
+)
+
+const styles = themedSheet(() => ({
+  list: { gap: Spacing.two },
+  row: {
+    gap: Spacing.one,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  spent: { borderColor: Palette.lineStrong, opacity: 0.6 },
+  head: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },
+  title: { flex: 1, minWidth: 0, gap: Spacing.one },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+}))

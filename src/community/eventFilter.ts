@@ -1,0 +1,52 @@
+import { haversineKm, type Position } from './places'
+
+/** What the search reads of an event. */
+export interface SearchedEvent {
+  kind: string
+  name: string
+  city?: string | null
+  location?: string | null
+  lat?: number | null
+  lng?: number | null
+  startsOn?: string | null
+}
+
+export interface EventFilter {
+  /** The typed text. */
+  q?: string
+  kind?: string
+  /** Together with a radius it keeps only what lies within. */
+  center?: Position
+  radiusKm?: number
+}
+
+export type FoundEvent<E> = E & { distanceKm?: number }
+
+const searchText = ({ name, city, location }: SearchedEvent): string =>
+  [name, city, location].map((text) => (text ?? '').toLowerCase()).join(' ')
+
+/** After every dated event. */
+const NO_DATE = '9999'
+
+function inOrder(a: FoundEvent<SearchedEvent>, b: FoundEvent<SearchedEvent>): number {
+  if (a.distanceKm !== undefined && b.distanceKm !== undefined) return a.distanceKm - b.distanceKm
+  const [start, other] = [a.startsOn || NO_DATE, b.startsOn || NO_DATE]
+  return start.localeCompare(other) || a.name.localeCompare(b.name)
+}
+
+/** The events that fit, the nearest first around a place, else the earliest. */
+export function filterEvents<E extends SearchedEvent>(
+  events: readonly E[],
+  { q = '', kind, center, radiusKm }: EventFilter,
+): FoundEvent<E>[] {
+  const query = q.toLowerCase().trim()
+  const fits = (event: E) => (!kind || event.kind === kind) && (!query || searchText(event).includes(query))
+  const placed = (event: E): FoundEvent<E>[] => {
+    if (!center || radiusKm === undefined) return [event]
+    const { lat, lng } = event
+    if (typeof lat !== 'number' || typeof lng !== 'number') return []
+    const distanceKm = haversineKm(center, { lat, lng })
+    return distanceKm > radiusKm ? [] : [{ ...event, distanceKm }]
+  }
+  return events.filter(fits).flatMap(placed).sort(inOrder)
+}

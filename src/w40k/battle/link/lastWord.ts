@@ -1,0 +1,133 @@
+import { withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
+import type { Channels } from '@/battle/channel'
+import { createRoomLink } from '@/battle/roomLink'
+import type { BattleRecord, SecondaryEvent } from '../records'
+import { LAST_ROUND } from '../rules/positions'
+import { resultOf } from '../rules/results'
+import { secondaryTotal } from '../rules/secondaryEvents'
+import { LEDGER_KEPT } from '../store/battleRecord'
+import type { BattleStore } from '../store/battleStore'
+import { fromTheirSide, isOwnState, withTheirs } from './adopt'
+import type { Ending } from './messages'
+import { readEnding } from './readers'
+
+/**
+ * Of two linked phones one ends the battle first, and keeps its record without what the other side scores after that. So
+ * each phone that has ended tells the room its own side once more, and puts the other one's into its record.
+ */
+
+/** Whoever hasn't ended by then isn't waited for. */
+const WAIT_MS = 60 * 60_000
+
+const isMine = ({ side }: { side: string }) => side === 'me'
+
+/** This phone's own side as its record has it. */
+export const endingOf = (record: BattleRecord): Ending =>
+  withFields<Ending>({
+    log: (record.cpLog ?? []).filter(isMine),
+    secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
+    primaryRounds: record.primaryByRound?.me ?? [],
+    conceded: record.conceded === 'me' || undefined,
+    isSettled: !record.awaitsOpponent || undefined,
+  })
+
+const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
+
+/** What changes in the record of a battle that ended here first. It ends where this player ended it. */
+export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
+  const last = record.roundsPlayed ?? LAST_ROUND
+  const { primaryByRound = { me: [], opponent: [] }, secondaryEvents = [], cpLog = [] } = record
+  const rounds = ending.primaryRounds.slice(0, last)
+  const cards = ending.secondaryEvents
+    .filter(({ roundDrawn }) => roundDrawn <= last)
+    .map((card): SecondaryEvent => {
+      const isLater = (card.roundScored ?? 0) > last
+      return withFields(card, {
+        side: 'opponent',
+        ...(isLater && { roundScored: undefined, points: undefined }),
+      })
+    })
+  const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
+  const events = withTheirs(secondaryEvents, cards)
+  // What else is in the score, such as the points of a painted army, stays.
+  const more =
+    sum(rounds) +
+    secondaryTotal(events, 'opponent') -
+    sum(primaryByRound.opponent) -
+    secondaryTotal(secondaryEvents, 'opponent')
+  const scores = { me: record.myScore, opponent: record.opponentScore + more }
+  const conceded = record.conceded ?? (ending.conceded && 'opponent')
+  return {
+    opponentScore: scores.opponent,
+    conceded,
+    result: resultOf({ ...record, conceded }, scores),
+    primaryByRound: { ...primaryByRound, opponent: rounds },
+    secondaryEvents: events,
+    cpLog: withTheirs(cpLog, entries).slice(-LEDGER_KEPT),
+  }
+}
+
+export function createLastWord(store: BattleStore, client: Channels) {
+  const clientId = randomText(10)
+  /** Records that both phones know to be whole. */
+  const settled = new Set<string>()
+  let record: BattleRecord | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const leftFor = ({ createdAt }: BattleRecord) => Date.parse(createdAt) + WAIT_MS - Date.now()
+
+  function look(): void {
+    const { battles } = store.data.getState()
+    record = battles.find((one) => one.roomCode && !settled.has(one.id) && leftFor(one) > 0)
+    clearTimeout(timer)
+    if (record) timer = setTimeout(look, leftFor(record))
+    room.follow(record?.roomCode)
+  }
+
+  const tell = () => record && room.send('ending', { ...endingOf(record), _from: clientId })
+
+  function hear(ending: Ending): void {
+    const isEmpty = !ending.log.length && !ending.secondaryEvents.length
+    if (!record || isEmpty || isOwnState(record, ending)) return
+    const { id, awaitsOpponent } = record
+    if (awaitsOpponent) {
+      store.updateBattle(id, withEnding(record, ending))
+      tell()
+    }
+    if (!ending.isSettled) {
+      if (!awaitsOpponent) tell()
+      return
+    }
+    settled.add(id)
+    look()
+  }
+
+  const room = createRoomLink(client, {
+    clientId,
+    channelOf: (code) => `quorvel-ending-${code}`,
+    events: { here: 'here', want: 'want' },
+    about: () => ({}),
+    isPeer: () => true,
+    handlers: {
+      ending(payload) {
+        const ending = payload._from !== clientId && readEnding(payload)
+        if (ending) hear(ending)
+      },
+    },
+    onWant: tell,
+    onJoined: tell,
+  })
+  const end = store.data.subscribe((now, before) => {
+    if (now.battles !== before.battles) look()
+  })
+  look()
+
+  return {
+    stop(): void {
+      end()
+      clearTimeout(timer)
+      room.follow(undefined)
+    },
+  }
+}

@@ -1,0 +1,158 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import type { FriendEntry } from '@/community/records'
+import { useAnswer } from '@/community/useAnswer'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { Factions } from '@/theme/factionThemes'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import {
+  type FriendSharedList,
+  fetchFriendList,
+  friendNameFor,
+  listFriendLists,
+  pickableLists,
+} from '@/w40k/sharing/friendLists'
+import { ArmySheet } from '../army/ArmySheet'
+import { useReopenArmySheet } from '../army/reopenArmySheet'
+import { useFriendListsOn } from '../share/useFriendListsOn'
+import { holdViewedArmy } from '../shared/viewedArmies'
+import { ListTexts } from './ListTexts'
+import { useBusy } from './useBusy'
+
+interface FriendListsPanelProps {
+  userId: string
+  /** In the order to show. */
+  friends: readonly FriendEntry[]
+  onProblem: (error: string | undefined) => void
+  title?: string
+  /** Without it, the panel shows only where there are lists. */
+  emptyText?: string
+}
+
+interface OpenList {
+  army: SharedArmy
+  playerName: string
+  rosterId: string
+}
+
+const ONE = 'list'
+const nameOf = (friend: FriendEntry) => friendNameFor(friend) ?? tr('A player')
+
+/** The latest first. */
+const listsOf = (lists: readonly FriendSharedList[], { userId }: FriendEntry) =>
+  lists
+    .filter(({ ownerId }) => ownerId === userId)
+    .sort((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt))
+
+/** The lists that friends share, to read. */
+export function FriendListsPanel(props: FriendListsPanelProps) {
+  const { userId, friends, onProblem, title = tr('Lists From Friends'), emptyText } = props
+  const isOn = useFriendListsOn(userId)
+  const who = friends.map((friend) => friend.userId).join()
+  const { latest = [], data, reload } = useAnswer(isOn && who ? who : undefined, () => listFriendLists())
+  const [open, setOpen] = useState<OpenList>()
+  const { isBusy, run } = useBusy()
+  const [opening, setOpening] = useState<string>()
+
+  const lists = pickableLists(latest)
+  const rows = friends.flatMap((friend) => listsOf(lists, friend).map((list) => ({ list, friend })))
+  if (!isOn || (!rows.length && !(emptyText && data))) return null
+
+  const read = ({ rosterId }: FriendSharedList, playerName: string) =>
+    void run(ONE, async () => {
+      setOpening(rosterId)
+      const found = await fetchFriendList(rosterId, playerName)
+      if (found.kind === 'army') {
+        onProblem(undefined)
+        setOpen({ army: found.army, playerName, rosterId })
+      } else if (found.kind === 'gone') {
+        onProblem(tr('That list is no longer shared with you.'))
+        reload()
+      } else onProblem(found.message)
+    })
+  return (
+    <Panel title={title}>
+      <View style={styles.rows}>
+        {!rows.length && (
+          <Text variant="bodySm" tone="muted">
+            {emptyText}
+          </Text>
+        )}
+        {rows.map(({ list, friend }) => {
+          const { rosterId, name, factionId, points } = list
+          const faction = tg(Factions[factionId]?.name ?? factionId)
+          const busy = isBusy(ONE)
+          return (
+            <Pressable
+              key={rosterId}
+              accessibilityRole="button"
+              accessibilityLabel={name}
+              accessibilityState={{ disabled: busy }}
+              disabled={busy}
+              onPress={() => read(list, nameOf(friend))}
+              style={({ pressed }) => [
+                styles.row,
+                pressed && styles.pressed,
+                busy && opening === rosterId && styles.opening,
+              ]}
+            >
+              <ListTexts
+                factionId={factionId}
+                name={name}
+                caption={tr('{name} · {faction} · {points} pts', { name: nameOf(friend), faction, points })}
+              />
+            </Pressable>
+          )
+        })}
+        <FriendArmySheet open={open} setOpen={setOpen} />
+      </View>
+    </Panel>
+  )
+}
+
+interface FriendArmySheetProps {
+  open: OpenList | undefined
+  setOpen: (list: OpenList | undefined) => void
+}
+
+/** Gives way to a datasheet, and is there again afterwards. */
+function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
+  useThemeRepaint()
+  const router = useRouter()
+  const reopen = useReopenArmySheet(setOpen)
+  if (!open) return null
+  const { army, playerName, rosterId } = open
+  const colours = Factions[army.faction]
+  const go = (id: string, faction: string, more: Record<string, string>) => {
+    const params = { id, faction, edition: army.edition, view: holdViewedArmy(rosterId, army), ...more }
+    router.push({ pathname: '/unit/[id]', params })
+    reopen(open)
+  }
+  return (
+    <ArmySheet
+      visible
+      onClose={() => setOpen(undefined)}
+      sharedArmy={army}
+      factionId={army.faction}
+      tint={colours?.accent ?? Palette.textMuted}
+      tintBright={colours?.accentBright ?? Palette.textMuted}
+      playerName={playerName}
+      onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
+      onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  rows: { gap: Spacing.three },
+  row: { flexDirection: 'row' },
+  pressed: { opacity: 0.7 },
+  opening: { opacity: 0.5 },
+}))

@@ -1,0 +1,233 @@
+import { type ErrorBoundaryProps, Redirect, useLocalSearchParams, useRouter } from 'expo-router'
+import { useCallback, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import type { FeedItem } from '@/community/records'
+import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community/service/feed'
+import { gameCard, openedGame, type SettledGame } from '@/community/sharedGames'
+import { useAnswer } from '@/community/useAnswer'
+import { tr } from '@/i18n/tr'
+import { homeOf, lastSystem } from '@/prefs/gameSystems'
+import { Factions } from '@/theme/factionThemes'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { accentOnPage, DarkPalette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { factionName } from '@/w40k/battle/report/facts'
+import { readSharedRecord, type SharedWords, sharedWords } from '@/w40k/battle/report/sharedGame'
+import { ErrorPage } from '../log/ReportErrorPage'
+import { ReportPage } from '../log/ReportPage'
+import { ReportRow } from '../log/ReportRow'
+import { RESULT_COLOURS, ScoreCard } from '../log/ScoreCard'
+import { ScoresByRoundPanel } from '../log/ScoresByRoundPanel'
+import { SecondariesPanel } from '../log/SecondariesPanel'
+import { sideColours } from '../log/sideColours'
+import { communityMissing } from './communityTexts'
+import { sharedFacts, sharedMatchup } from './sharedFacts'
+
+/** A game that somebody shared, told from the reader's side. */
+export function SharedGameScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { user, loading } = useAuth()
+  const viewerId = user?.id
+  return <SharedGame key={`${viewerId}|${id}`} id={id} viewerId={viewerId} waits={loading} />
+}
+
+interface SharedGameProps {
+  id: string
+  viewerId: string | undefined
+  /** Until the reader is known. */
+  waits: boolean
+}
+
+function SharedGame({ id, viewerId, waits }: SharedGameProps) {
+  const [held] = useState(() => openedGame(id, viewerId))
+  const answer = useAnswer<SettledGame>(waits ? undefined : id, async () => ({
+    data: await resolveSharedGame(id, held),
+    error: null,
+  }))
+  const settled = answer.data ?? (held && { status: 'ready', item: held })
+  if (settled?.item) return <Found item={settled.item} viewerId={viewerId} />
+  return <Message status={settled?.status} onRetry={answer.reload} />
+}
+
+function Message({ status, onRetry }: { status?: SettledGame['status']; onRetry: () => void }) {
+  const texts = {
+    nobackend: communityMissing,
+    error: () => tr('Couldn’t load this game. Check your connection and try again.'),
+    missing: () => tr('Couldn’t find this game. It may have been taken off the feed.'),
+  }
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Battle Summary')} />
+      <Text tone="muted">{status && status !== 'ready' ? texts[status]() : tr('Loading…')}</Text>
+      {status === 'error' && (
+        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={onRetry} />
+      )}
+    </Screen>
+  )
+}
+
+interface FoundProps {
+  item: FeedItem
+  viewerId: string | undefined
+}
+
+function Found({ item, viewerId }: FoundProps) {
+  useThemeRepaint()
+  const card = gameCard(item)
+  const mine = viewerId === item.authorId
+  const { isLogged, loaded } = useBattles(({ getBattle, loaded }) => ({
+    isLogged: mine && card.gameKey !== undefined && getBattle(card.gameKey) !== undefined,
+    loaded,
+  }))
+  const full = useAnswer(item.id, () => getSharedGameRecord(item.id)).data
+  const battle = useMemo(() => readSharedRecord(full, card, item), [full, card, item])
+  const words = sharedWords(item, battle, viewerId, factionName)
+  const { own, left, right } = words
+  const seats = useMemo(() => ({ me: left, opponent: right }), [left, right])
+  const renderFoot = useCallback(
+    () => (own && loaded ? <Unshare id={item.id} /> : <View />),
+    [own, loaded, item],
+  )
+
+  if (loaded && isLogged)
+    return <Redirect href={{ pathname: '/battle/[id]', params: { id: card.gameKey! } }} />
+  return (
+    <ReportPage
+      battle={battle}
+      seats={own ? undefined : seats}
+      summary={<Summary battle={battle} words={words} />}
+      withMoves={battle.cpLog !== undefined}
+      renderFoot={renderFoot}
+    />
+  )
+}
+
+function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }) {
+  const router = useRouter()
+  const { left, right, place, byline, authorHandle } = words
+  const { tints, markOf } = sideColours(battle)
+  const seats = { me: left, opponent: right }
+  const winner = words.headlineSide
+  const headlineColour = words.own
+    ? RESULT_COLOURS[battle.result]
+    : winner
+      ? tints[winner]
+      : DarkPalette.warning
+  const facts = sharedFacts(battle, words)
+  return (
+    <View style={styles.panels}>
+      <ScreenHeader title={tr('Battle Summary')} />
+      <ScoreCard
+        battle={battle}
+        told={{
+          seats,
+          headline: words.headline,
+          headlineColour,
+          lines: words.concession ? [words.concession] : [],
+        }}
+      />
+      <View style={styles.origin}>
+        {place && (
+          <Text variant="caption" tone="secondary">
+            {place}
+          </Text>
+        )}
+        {authorHandle ? (
+          <LinkButton
+            align="flex-start"
+            label={byline}
+            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: authorHandle } })}
+          />
+        ) : (
+          <Text variant="caption" tone="muted">
+            {byline}
+          </Text>
+        )}
+      </View>
+      <ScoresByRoundPanel battle={battle} seats={seats} />
+      <SecondariesPanel battle={battle} seats={seats} />
+      {facts.length > 0 && (
+        <Panel title={tr('Game')}>
+          <View style={styles.panels}>
+            {facts.map(({ side, ...fact }) => (
+              <ReportRow key={fact.label} {...fact} accent={markOf(side)} />
+            ))}
+          </View>
+        </Panel>
+      )}
+      <Panel title={tr('Matchup')}>
+        <View style={styles.panels}>
+          {sharedMatchup(battle, words).map(({ side, factionId, ...row }) => (
+            <ReportRow key={row.label} {...row} accent={markOf(side) ?? partnerTint(factionId)} />
+          ))}
+        </View>
+      </Panel>
+    </View>
+  )
+}
+
+function partnerTint(factionId = ''): string | undefined {
+  const accent = Factions[factionId]?.accent
+  return accent && accentOnPage(accent)
+}
+
+/** Takes the reader's own game off the feed. */
+function Unshare({ id }: { id: string }) {
+  const router = useRouter()
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const unshare = async () => {
+    setBusy(true)
+    setProblem(undefined)
+    const { error } = await unshareGame(id)
+    setBusy(false)
+    if (error !== null) setProblem(error)
+    else if (router.canGoBack()) router.back()
+    else router.replace('/community')
+  }
+  const ask = () =>
+    confirm({
+      title: tr('Take This Game Off The Feed?'),
+      message: tr('No one will see it on the feed any more. Your battle log stays as it is.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Unshare'), style: 'destructive', onPress: () => void unshare() },
+      ],
+    })
+  return (
+    <View style={styles.foot}>
+      <AccentButton fullWidth variant="ghost" title={tr('Unshare')} disabled={busy} onPress={ask} />
+      {problem && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {problem}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+/** Stands in place of a shared game that can't be drawn. */
+export const SharedGameErrorPage = (failure: ErrorBoundaryProps) => (
+  <ErrorPage
+    {...failure}
+    source="shared-game-boundary"
+    title={tr('Battle Summary')}
+    text={tr('This game couldn’t be displayed. If you can, screenshot this screen:')}
+    home={homeOf(lastSystem())}
+  />
+)
+
+const styles = themedSheet(() => ({
+  panels: { gap: Spacing.three },
+  origin: { gap: Spacing.one },
+  foot: { gap: Spacing.two, paddingTop: Spacing.three },
+}))

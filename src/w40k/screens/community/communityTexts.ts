@@ -1,0 +1,4 @@
+import { tr } from '@/i18n/tr'
+
+export const communityMissing = (): string =>
+  tr('The community backend isn’t initialized yet. Check back shortly.')

@@ -1,0 +1,83 @@
+import { type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import type { BySide } from '@/battle/sides'
+import { tr } from '@/i18n/tr'
+import { ListScreen } from '@/ui/ListScreen'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { fullReport } from '@/w40k/battle/report/moves'
+import { noLogText, reportCounts } from '@/w40k/battle/report/transcript'
+import { type MoveRow, MoveRowView, moveRows } from './moveRows'
+import { sideColours } from './sideColours'
+
+type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
+
+const keyOf = ({ key }: Row) => key
+const typeOf = ({ type }: Row) => type
+
+interface ReportPageProps {
+  battle: BattleRecord
+  /** The names of the sides, where the reader is neither. */
+  seats?: BySide<string>
+  summary: ReactElement
+  /** Whether the moves are offered; they are told below the summary, once unfolded. */
+  withMoves?: boolean
+  /** Stands below all; given anew only when it changes. */
+  renderFoot: (unfolded: boolean) => ReactElement
+}
+
+/** A battle in full: its summary, its moves, and what can be done with it. */
+export function ReportPage({ battle, seats, summary, withMoves = true, renderFoot }: ReportPageProps) {
+  const [unfolded, setUnfolded] = useState(false)
+  // The panel opens at once, and its rows follow.
+  const movesShown = useDeferredValue(withMoves && unfolded)
+  const rows = useMemo<Row[]>(
+    () => [
+      ...(withMoves ? [{ type: 'head', key: 'head' } as const] : []),
+      ...(movesShown ? moveRows(battle) : []),
+      { type: 'foot', key: 'foot' },
+    ],
+    [battle, withMoves, movesShown],
+  )
+  const { me: mine, opponent: theirs } = sideColours(battle).inks
+  const renderRow = useCallback(
+    (row: Row) => {
+      if (row.type === 'head') return <MovesHead battle={battle} unfolded={unfolded} onUnfold={setUnfolded} />
+      if (row.type === 'foot') return renderFoot(unfolded)
+      return <MoveRowView row={row} mine={mine} theirs={theirs} seats={seats} />
+    },
+    [battle, unfolded, mine, theirs, seats, renderFoot],
+  )
+  return <ListScreen rows={rows} renderRow={renderRow} keyOf={keyOf} typeOf={typeOf} head={summary} />
+}
+
+interface MovesHeadProps {
+  battle: BattleRecord
+  unfolded: boolean
+  onUnfold: (unfolded: boolean) => void
+}
+
+function MovesHead({ battle, unfolded, onUnfold }: MovesHeadProps) {
+  const { hasLog } = fullReport(battle)
+  return (
+    <Panel
+      title={tr('Full Report')}
+      collapsible
+      collapsed={!unfolded}
+      onCollapsedChange={(collapsed) => onUnfold(!collapsed)}
+      collapsedSummary={
+        <Text variant="caption" tone="muted">
+          {hasLog
+            ? reportCounts(battle)
+            : tr('Recorded before the full report existed: no move-by-move log for this battle.')}
+        </Text>
+      }
+    >
+      <Text variant={hasLog ? 'caption' : 'bodySm'} tone="muted">
+        {hasLog
+          ? tr('Every move the tracker recorded, in order. A struck-through line was undone during the game.')
+          : noLogText()}
+      </Text>
+    </Panel>
+  )
+}

@@ -1,0 +1,39 @@
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Text } from '@/ui/Text'
+import { withFormat } from '@/w40k/battle/setup/details'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { useRoom, useRoomSheet } from './RoomProvider'
+
+/** The phones of the room are set to different numbers of players, and would wait for each other for good. */
+export function FormatClash() {
+  const { open } = useRoomSheet()
+  const change = useChangeSetup()
+  const { isClash, code, isGuest } = useRoom((room) => ({
+    isClash: room.formatsClash,
+    code: room.code,
+    isGuest: room.myTeam === 'away',
+  }))
+  const doubles = useSetup(({ choices }) => choices.doubles === true)
+  if (!isClash) return null
+  const formats = [tr('1v1'), tr('Doubles 2v2')]
+  const [mine, theirs] = doubles ? formats.reverse() : formats
+  return (
+    <>
+      <Text variant="bodySm" tone="danger">
+        {tr('The other device is set to {theirs}, this one to {mine}. Set both to what you play.', {
+          theirs: theirs!,
+          mine: mine!,
+        })}
+      </Text>
+      <AccentButton
+        fullWidth
+        title={tr('Play {name}', { name: theirs! })}
+        onPress={() => {
+          change((setup) => withFormat(setup, !doubles))
+          if (!doubles && isGuest) open({ kind: 'seat', code })
+        }}
+      />
+    </>
+  )
+}
