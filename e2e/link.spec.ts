@@ -76,3 +76,69 @@ test('two phones play five rounds, though one loses the network and is started a
     opponent: theirs.primaryByRound?.me,
   })
 }, 180_000)
+
+/** The end of the last turn: both missions still score for the end of the battle. */
+const ENDING = {
+  tracking: undefined,
+  round: 5,
+  phase: 'end',
+  activeTurn: 'opponent',
+  primaryMission: 'Unstoppable Force',
+  opponentPrimaryMission: 'Unstoppable Force',
+  me: { primary: 30, secondary: 0, cp: 0 },
+  opponent: { primary: 32, secondary: 0, cp: 0 },
+  primaryByRound: { me: [0, 10, 10, 10], opponent: [0, 10, 10, 12] },
+} as const
+
+async function atTheEnd(name: 'Ana' | 'Bo') {
+  const device = await product.device()
+  const { me, opponent, primaryByRound } = ENDING
+  const asBo = {
+    activeTurn: 'me',
+    me: opponent,
+    opponent: me,
+    primaryByRound: { me: primaryByRound.opponent, opponent: primaryByRound.me },
+  }
+  const seat =
+    name === 'Ana'
+      ? linkedPhone('Ana', 'Bo', 'me', ENDING as object)
+      : linkedPhone('Bo', 'Ana', 'opponent', { ...ENDING, ...asBo } as object)
+  await device.seed(seat)
+  await device.open('/battle/track')
+  return device
+}
+
+/** Ends the battle with what the player's own mission gives for it. */
+async function finish(page: Page) {
+  await press(page, 'End Battle')
+  await press(page, 'End at the Current Scores')
+  await page.getByTestId('confirm').getByText('End Battle', { exact: true }).click()
+  const sheet = page.getByTestId('side-sheet')
+  await sheet.getByText(/^End of the battle/).waitFor()
+  await sheet.getByRole('checkbox').first().click()
+  await sheet.getByRole('button', { name: /^Score [1-9]\d* VP$/ }).click()
+  await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+}
+
+test.each([
+  ['Ana', 'Bo'],
+  ['Bo', 'Ana'],
+] as const)(
+  '%s ends the battle first: both logs have the same scores and the same winner',
+  async (...names) => {
+    const [first, second] = [await atTheEnd(names[0]), await atTheEnd(names[1])]
+    for (const { page } of [first, second]) await isLive(page)
+    await finish(first.page)
+    await second.page.getByText('Battle ended').waitFor()
+    await press(second.page, 'OK')
+    await finish(second.page)
+
+    const cards = { Ana: ['DEFEAT', '45', '47'], Bo: ['VICTORY', '47', '45'] }
+    for (const [at, { page }] of [second, first].entries()) {
+      const card = page.getByTestId('score-card')
+      for (const text of cards[names[1 - at]!]) await card.getByText(text, { exact: true }).waitFor()
+    }
+    await first.shot('link-both-logs')
+    expect([first.errors, second.errors]).toEqual([[], []])
+  },
+)

@@ -40,14 +40,30 @@ const LISTS = {
     detachmentNames: ['Awakened Dynasty'],
     disposition: 'Take and Hold',
   }),
+  crypt: list([entry('u3', { unitId: 'flayed-ones', name: 'Flayed Ones', points: 90 })], {
+    id: 'crypt',
+    name: 'Crypt Guard',
+    factionId: 'necrons',
+    factionName: 'Necrons',
+    detachmentNames: ['Awakened Dynasty'],
+    disposition: 'Take and Hold',
+  }),
+  empty: list([], {
+    id: 'empty',
+    name: 'Nothing Yet',
+    factionId: 'necrons',
+    factionName: 'Necrons',
+    detachmentNames: ['Awakened Dynasty'],
+    disposition: 'Take and Hold',
+  }),
 }
 
 /** A phone in its battle setup, where the armies are chosen. */
-async function atSetup(id: keyof typeof LISTS, doubles = false) {
+async function atSetup(id: keyof typeof LISTS, doubles = false, others: (keyof typeof LISTS)[] = []) {
   const device = await product.device(PHONE, { permissions: ['camera'] })
   device.page.setDefaultTimeout(20_000)
   await device.seed({
-    ...holding([LISTS[id]]),
+    ...holding([id, ...others].map((one) => LISTS[one])),
     'quorvel.activeRoster.v1:anon': id,
   })
   await device.open('/battle/start')
@@ -61,6 +77,16 @@ async function look({ page, shot }: Device, name: string) {
   await page.waitForTimeout(1000)
   await shot(`room/${name}`)
 }
+
+/** Comes into the room of that code, on one of its sides. */
+async function typeCode(device: Device, code: string, seat?: string) {
+  await press(device.page, 'Scan QR')
+  await device.page.getByLabel('ROOM CODE').fill(` ${code.toLowerCase()} `)
+  await press(device.page, 'Join')
+  if (seat) await press(device.page, seat)
+}
+
+const NO_ROOM = filmOf('https://example.org')
 
 /** Settles who defends and who goes first, and asks the others to begin. */
 async function propose(page: Page) {
@@ -115,6 +141,83 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   }
   await look(bo, 'round')
   expect([ana.errors, bo.errors]).toEqual([[], []])
+})
+
+test('a phone set to another game is put right, and what its army lacks is set before it confirms', async () => {
+  writeFileSync(film, NO_ROOM)
+  const ana = await atSetup('green')
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+  const bo = await atSetup('empty', true, ['tomb'])
+  await typeCode(bo, code, 'We’re the opposing pair')
+  const clash = /^The other device is set to /
+  for (const { page } of [ana, bo]) await page.getByText(clash).waitFor()
+  await bo.shot('room/clash')
+  await press(bo.page, 'Play 1v1')
+  for (const { page } of [ana, bo]) {
+    await synced(page)
+    await press(page, 'Done')
+  }
+
+  await propose(ana.page)
+  await bo.page.getByText('Before you can confirm: Your army has no units').waitFor()
+  await bo.shot('room/missing')
+  await press(bo.page, 'Set What Is Missing')
+  await bo.page
+    .getByRole('button', { name: /Nothing Yet/ })
+    .first()
+    .click()
+  await bo.page
+    .getByTestId('picker')
+    .getByRole('button', { name: /Tomb Guard/ })
+    .click()
+  await ana.page.getByText(/has the details/).waitFor()
+  await bo.shot('room/put-aside')
+  await press(bo.page, 'Back to the Confirmation')
+  await confirm(bo.page)
+  for (const { page } of [ana, bo]) {
+    await page.waitForURL('**/battle/round/1')
+    await page.getByText('● LIVE').waitFor()
+  }
+  expect([ana.errors, bo.errors]).toEqual([[], []])
+})
+
+test('both opponents of a doubles battle confirm at the same moment: one tracks, and the other watches', async () => {
+  writeFileSync(film, NO_ROOM)
+  const ana = await atSetup('green', true)
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+  const [ash, bo, bea] = [
+    await atSetup('red', true),
+    await atSetup('tomb', true),
+    await atSetup('crypt', true),
+  ]
+  await typeCode(ash, code, 'I’m their teammate')
+  for (const phone of [bo, bea]) await typeCode(phone, code, 'We’re the opposing pair')
+  for (const { page } of [ana, ash, bo, bea]) {
+    await synced(page)
+    await press(page, 'Done')
+  }
+  await propose(ana.page)
+  const moves = [bo, bea].map(({ page }) =>
+    page
+      .getByTestId('proposal')
+      .getByRole('checkbox', { name: /^Flayed Ones/ })
+      .click(),
+  )
+  await Promise.all(moves)
+  await Promise.all([bo, bea].map(({ page }) => press(page, 'That’s Right: Begin')))
+
+  const watches = await Promise.any(
+    [bo, bea].map(async (phone) => {
+      await phone.page.getByRole('button', { name: 'Watch the Battle Live' }).waitFor()
+      return phone
+    }),
+  )
+  const tracks = watches === bo ? bea : bo
+  for (const { page } of [ana, tracks]) await page.getByText('● LIVE').waitFor()
+  await press(watches.page, 'Watch the Battle Live')
+  await watches.page.getByText('Linked to both trackers.').waitFor()
 })
 
 test('an army is scanned without a room, and this phone shows its own in turn', async () => {

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
@@ -130,6 +131,7 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   await page.getByText('CARD DRAWN').waitFor()
   await shot('scores-drawn')
   await press(page, 'OK')
+  await page.getByTestId('side-sheet').waitFor({ state: 'hidden' })
   await page.getByText('Already used this battle.').waitFor()
 
   await endTurn()
@@ -146,4 +148,68 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   expect(sheets.said.Ana).toBeGreaterThan(9)
   expect({ Ana: me.primary + me.secondary, Bo: opponent.primary + opponent.secondary }).toEqual(sheets.said)
   expect(errors).toEqual([])
+})
+
+/** The end of their turn in round 2: an enemy Character fell in mine, and another one does now. */
+const FIXED: BattleSession = {
+  ...session,
+  round: 2,
+  phase: 'fight',
+  activeTurn: 'opponent',
+  primaryMission: '',
+  opponentPrimaryMission: '',
+  secondaryMode: 'fixed',
+  secondaries: ['Assassination', 'Bring it Down'],
+  oppSecondaries: [],
+  secondaryEvents: [{ id: 'a', side: 'me', name: 'Assassination', roundDrawn: 2, roundScored: 2, points: 3 }],
+  me: { ...nothing, secondary: 3 },
+}
+
+/** Without a primary mission the tracker asks for its points as a number. */
+async function skipPrimary(page: Page) {
+  const sheet = page.getByTestId('side-sheet')
+  await sheet.getByText(/^PRIMARY · /).waitFor()
+  await sheet.getByRole('button', { name: 'CANCEL' }).click()
+}
+
+test('a Fixed mission is scored from its card at the end of either turn, and both add up', async () => {
+  const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
+  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
+  await open('/battle/track')
+  await press(page, 'Next Phase')
+  await skipPrimary(page)
+  const sheet = page.getByTestId('side-sheet')
+  await sheet.getByText('Assassination', { exact: true }).waitFor()
+  await sheet.getByText(/^3 already scored/).waitFor()
+  await shot('scores-fixed')
+  await sheet.getByRole('button', { name: /^More Per enemy CHARACTER/ }).click()
+  await press(page, 'Score 3 VP')
+  await sheet.getByText('Bring it Down', { exact: true }).waitFor()
+  await press(page, 'Nothing to Score')
+  await page.getByRole('button', { name: 'Assassination: score this round' }).getByText('6 VP').waitFor()
+})
+
+test('on the smallest phone, the results of a card are in sight before the text of its action', async () => {
+  const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
+  const card: BattleSession = {
+    ...session,
+    round: 2,
+    phase: 'fight',
+    primaryMission: '',
+    opponentPrimaryMission: '',
+    secondaries: ['Cleanse'],
+    secondaryEvents: [{ id: 'c', side: 'me', name: 'Cleanse', roundDrawn: 2 }],
+  }
+  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], card))
+  await open('/battle/track')
+  await press(page, 'Next Phase')
+  await skipPrimary(page)
+  const sheet = page.getByTestId('side-sheet')
+  const result = sheet.getByText('Your army cleansed one objective this turn')
+  await result.waitFor()
+  await shot('scores-action')
+  const action = await sheet.getByText('ACTION:').first().boundingBox()
+  const first = await result.boundingBox()
+  expect(first!.y + first!.height).toBeLessThan(568)
+  expect(first!.y).toBeLessThan(action!.y)
 })

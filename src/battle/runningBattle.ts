@@ -2,8 +2,10 @@ import { createStore } from 'zustand/vanilla'
 import type { TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
+import { ANON } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
@@ -82,28 +84,38 @@ export function createRunningBattle<Session extends object>(
     setTimeout(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
   }
 
-  /** The battle kept under a key. What cannot be read as one is kept aside. */
+  /** The battle kept under a key. What cannot be read as one is put aside. */
   async function read(at: string) {
     const [text = null] = await queue.read([at])
     if (text === null) return []
     // The steps fit this very text alone, so they are no reason to go without the battle.
     const [undoText = null] = await queue.read([undoKeyOf(at)]).catch(() => [])
     const battle = form.read(text, undoText)
-    if (!battle) queue.put(sideKey(at), text)
-    return battle ? [{ ...battle, at }] : []
+    if (battle) return [{ ...battle, at }]
+    queue.put(await sideKey(storage, at), text)
+    queue.put(at, null)
+    noteDamage()
+    return []
+  }
+
+  /** All battles of a user, the newest first. */
+  async function readAll(identity: string) {
+    const late = (await storage.keys(lateKeys)).filter((kept) => kept.endsWith(`:${identity}`))
+    if (identity === data.getState().identity && !isRead()) late.push(key)
+    const kept = await read(form.keyOf(identity))
+    if (!kept.length && form.oldKey) kept.push(...(await read(form.oldKey)))
+    for (const at of new Set(late)) kept.push(...(await read(at)))
+    return kept.sort((a, b) => form.startedAt(b.session).localeCompare(form.startedAt(a.session)))
   }
 
   async function load(identity: string): Promise<void> {
     const own = ++loads
     const home = form.keyOf(identity)
     try {
-      const late = (await storage.keys(lateKeys)).filter((kept) => kept.endsWith(`:${identity}`))
-      if (!isRead()) late.push(key)
-      const kept = await read(home)
-      if (!kept.length && form.oldKey) kept.push(...(await read(form.oldKey)))
-      for (const at of new Set(late)) kept.push(...(await read(at)))
+      const kept = await readAll(identity)
+      // Who signs in during a battle takes it along, unless the account has one.
+      if (!kept.length && identity !== ANON) kept.push(...(await readAll(ANON)).slice(0, 1))
       if (own !== loads) return
-      kept.sort((a, b) => form.startedAt(b.session).localeCompare(form.startedAt(a.session)))
       const [newest, ...others] = kept
       key = home
       history.load(newest?.steps ?? [])

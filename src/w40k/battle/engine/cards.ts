@@ -1,6 +1,6 @@
+import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
-import { shuffle } from '@/w40k/data/missions'
 import type { BattleSession } from '../records'
 import { secondaryInfo } from '../rules/secondaryCards'
 import {

@@ -1,6 +1,6 @@
+import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
 import { phrase } from '@/i18n/phrase'
-import { shuffle } from '@/w40k/data/missions'
 import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/discards'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'

@@ -58,15 +58,6 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       }
       if (linked && conceded === 'me') link.notifyConcede()
       if (linked) link.notifyEnd()
-      void store.saved().then(() => {
-        if (store.data.getState().trouble !== 'unsaved') return
-        notify(
-          tr('The battle is not saved yet'),
-          tr(
-            'This device refuses to store it. Free some space and leave the app open: it tries again by itself.',
-          ),
-        )
-      })
       return id
     },
     abandonBattle(): void {

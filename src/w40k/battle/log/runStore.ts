@@ -12,7 +12,11 @@ import { healTournamentRun, newRunId, runViews, untagRun } from './tournamentRun
 const RUNS: ItemKind<TournamentRun, never> = {
   name: 'quorvel.tournaments',
   read: healTournamentRun,
-  keys: (identity) => ({ items: `quorvel.tournaments.v1:${identity}`, extras: {} }),
+  keys: (identity) => ({
+    items: `quorvel.tournaments.v1:${identity}`,
+    extras: {},
+    declined: `quorvel.tournaments.declined.v1:${identity}`,
+  }),
 }
 
 /** What a player says of a tournament at its start. */
@@ -26,10 +30,11 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
   const device = createDeviceStore(storage, RUNS)
 
   const view = () => {
+    const { items, offer } = device.data.getState()
     const loaded = isRead(device.data.getState())
-    const views = runViews(device.data.getState().items, log.data.getState().battles)
+    const views = runViews(items, log.data.getState().battles)
     // A tournament known from its games alone may be one that is still to be read.
-    return { loaded, views: loaded ? views : views.filter(({ local }) => local) }
+    return { loaded, views: loaded ? views : views.filter(({ local }) => local), offer }
   }
   const data = createStore(view)
   const ends = [
@@ -65,6 +70,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
     data,
     follow: device.follow,
     saved: device.saved,
+    answerOffer: device.answerOffer,
     start(input: NewRun): string | undefined {
       if (!device.data.getState().identity) return undefined
       const now = new Date().toISOString()

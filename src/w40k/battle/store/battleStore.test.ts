@@ -142,17 +142,44 @@ test('a battle that the device could not store as ended is open after the next s
   expect([after.data.getState().session?.round, names(after)]).toEqual([1, []])
 })
 
-test('signing in shows the state of the account, and signing out brings the battle back', async () => {
+test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {
   const store = await start(createMemoryStore())
+  store.startSession(battle({ opponentName: 'first' }))
+  store.endSession()
   store.startSession(battle())
   await event()
   store.updateSession({ round: 3 })
   store.follow('user', null)
   await event()
-  expect(store.data.getState()).toMatchObject({ session: null, canUndo: false })
+  expect(store.data.getState()).toMatchObject({ session: { round: 3 }, canUndo: true })
+  expect(names(store)).toEqual(['first'])
   store.follow('anon', null)
   await event()
-  expect(store.data.getState()).toMatchObject({ session: { round: 3 }, canUndo: true })
+  expect(store.data.getState()).toMatchObject({ session: null, canUndo: false, battles: [] })
+})
+
+test('an account with a battle and games of its own keeps them, and is asked about the others', async () => {
+  const store = await start(createMemoryStore(), 'user')
+  const play = async (name: string) => {
+    store.startSession(battle({ opponentName: `${name} log` }))
+    store.endSession()
+    store.startSession(battle({ opponentName: name }))
+    await event()
+  }
+  const follow = async (identity: string) => {
+    store.follow(identity, null)
+    await event()
+  }
+  await play('account')
+  await follow('anon')
+  await play('signed out')
+  await follow('user')
+  expect([store.data.getState().session?.opponentName, names(store)]).toEqual(['account', ['account log']])
+  expect(store.data.getState().offer).toMatchObject({ count: 1 })
+  await store.answerOffer(true)
+  expect(names(store).sort()).toEqual(['account log', 'signed out log'])
+  await follow('anon')
+  expect([store.data.getState().session?.opponentName, names(store)]).toEqual(['signed out', []])
 })
 
 test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {

@@ -74,6 +74,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const operations = {
     getBattle: log.get,
+    /** Whether the games logged signed out come into the account. */
+    answerOffer: log.answerOffer,
     addBattle,
     updateBattle: (id: string, patch: Partial<BattleRecord>) =>
       log.replace(id, (record, updatedAt) =>
@@ -102,9 +104,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   const view = () => {
-    const { items, trouble, loaded } = log.data.getState()
+    const { items, trouble, loaded, offer } = log.data.getState()
     const { session, canUndo, loaded: read } = running.data.getState()
-    return { ...operations, battles: newestFirst(items), session, canUndo, trouble, loaded: loaded && read }
+    const battles = newestFirst(items)
+    return { ...operations, battles, session, canUndo, trouble, offer, loaded: loaded && read }
   }
   const data = createStore(view)
   const show = () => data.setState(view())

@@ -42,7 +42,7 @@ function withAdditions(record: BattleRecord, gone: BattleRecord): BattleRecord {
   return Object.keys(additions).length ? withFields(record, additions) : record
 }
 
-/** The battle log as the device keeps it. What is played signed out stays there. */
+/** The battle log as the device keeps it. */
 export const BATTLES: ItemKind<BattleRecord, never> = {
   name: 'quorvel.battles',
   read: migrateBattleRecord,
@@ -52,6 +52,7 @@ export const BATTLES: ItemKind<BattleRecord, never> = {
     extras: {},
     deleted: `quorvel.battles.deleted.v1:${identity}`,
     seen: `quorvel.battles.seen.v1:${identity}`,
+    declined: `quorvel.battles.declined.v1:${identity}`,
   }),
   oldKeys: { items: 'quorvel.battles.v1', extras: {} },
 }

@@ -72,6 +72,16 @@ test('a link that could not be read outlives what is chosen meanwhile', async ()
   expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
 })
 
+test('who signs in stays in the joined room, and leaves none to the next person', async () => {
+  setSetupDraft({ linkedCode: 'R', opponentArmy: received })
+  await rest()
+  await loadSetupDraft('user')
+  expect(getSetupDraft()).toEqual({ linkedCode: 'R', opponentArmy: received })
+  await rest()
+  await loadSetupDraft('anon')
+  expect(getSetupDraft()).toBeNull()
+})
+
 test('what is cleared does not come back with a late write', async () => {
   setSetupDraft({ opponentName: 'Ana' })
   clearSetupDraft()

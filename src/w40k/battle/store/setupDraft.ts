@@ -5,6 +5,7 @@ import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TrackingMode } from '@/prefs/trackingMode'
+import { ANON } from '@/sync/signedOut'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
@@ -69,6 +70,7 @@ export interface SetupDraft {
 }
 
 const KEY = 'quorvel.battleSetup.v1'
+const ANON_KEY = `${KEY}:${ANON}`
 const REST_MS = 400
 
 let key = KEY
@@ -130,10 +132,13 @@ export function followSetupDraft(identity: string | null): void {
 async function readStored(): Promise<void> {
   const own = ++loads
   try {
-    const [text] = await queue.read([key])
+    const [text, signedOut] = await queue.read([key, ANON_KEY])
     if (own !== loads) return
     isRead = true
-    const stored = asRecord(JSON.parse(text ?? 'null')) as SetupDraft | undefined
+    // Who signs in stays in the room that was joined signed out.
+    const comesAlong = !text && signedOut && key !== ANON_KEY
+    if (comesAlong) queue.put(ANON_KEY, null)
+    const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null')) as SetupDraft | undefined
     const linked = stored?.linkedCode ? linkPart(stored) : null
     // The player may have begun to choose meanwhile.
     draft = draft ? keepingLink(draft, linked) : linked

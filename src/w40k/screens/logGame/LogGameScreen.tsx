@@ -19,6 +19,17 @@ import { type ChangeForm, FormContext } from './useForm'
 
 /** Records a game that was played without the app. */
 export function LogGameScreen() {
+  // The form opens with the active list, which a page that was loaded anew doesn't know at once.
+  const loaded = useRosters((state) => state.loaded)
+  if (loaded) return <GameFormPage />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Log Battle')} />
+    </Screen>
+  )
+}
+
+function GameFormPage() {
   const router = useRouter()
   const edition = useEditionId()
   const addBattle = useBattles((state) => state.addBattle)

@@ -55,6 +55,12 @@ test.each<[PreviewTurn, Side]>([
   }
 })
 
+test('a rule that is due as the round starts and in its Command phase stands there once', () => {
+  const knights = { ...myList('chaos-knights', []), detachmentNames: [] }
+  const names = previewRows(previewForce(knights), 'command', 'theirs').map(({ row }) => row.name)
+  expect(names.filter((name) => name === 'Harbingers of Dread')).toHaveLength(1)
+})
+
 test('a hidden row keeps its place', () => {
   const rows = previewRows(previewForce(roster), 'command', 'mine')
   const view = hideRow(NO_PRIORITIES, list, rows[1]!.row)

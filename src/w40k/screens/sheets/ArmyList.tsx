@@ -1,5 +1,6 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { normalizeSearch } from '@/basics/searching'
 import { tr } from '@/i18n/tr'
 import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
@@ -15,7 +16,6 @@ import { type Family, familyKey } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
-import { normalizeSearch } from '@/w40k/lists/unitSearch'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
 import { FamilySections } from '../shared/FamilySections'
 import { stratagemView } from '../shared/sheetPrefs'
@@ -113,8 +113,10 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDraggin
         locked={layoutLocked}
         onDragging={onDragging}
         onMove={(uid, slot) => {
-          const shown = sections.flatMap(([, families]) => families.map(familyKey))
-          arrangeUnit(roster.id, uid, orderPlace(roster, shown, uid, slot))
+          // Destroyed units stand in a section of their own, wherever they are in the list.
+          const shown = sections.map(([, families]) => families.map(familyKey))
+          const around = shown.find((keys) => keys.includes(uid)) ?? []
+          arrangeUnit(roster.id, uid, orderPlace(roster, around, uid, slot))
         }}
       />
       <AddedInBattleGroup

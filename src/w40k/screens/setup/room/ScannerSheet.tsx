@@ -1,7 +1,9 @@
+import { useRouter } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { KeyboardAvoidingView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
+import { parseEventScan } from '@/events/codes'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { mayUseCamera, QrCamera } from '@/platform/qrCamera'
@@ -45,6 +47,7 @@ export function ScannerSheet() {
 
 function Scan({ target }: { target: ScanTarget }) {
   const { join, open, close } = useRoomSheet()
+  const router = useRouter()
   const change = useChangeSetup()
   const { data } = useSetupStore()
   const { accent } = useFactionTheme().faction
@@ -61,6 +64,13 @@ function Scan({ target }: { target: ScanTarget }) {
   /** The camera reports a code many times. */
   const scanned = (text: string) => {
     if (isDone.current) return
+    const event = parseEventScan(text)
+    if (event) {
+      isDone.current = true
+      close()
+      router.push({ pathname: '/events/[code]', params: { code: event } })
+      return
+    }
     const room = decodeRoom(text)
     const army = room ? null : decodeArmy(text)
     isDone.current = army !== null || (room !== null && join(room))

@@ -1,12 +1,13 @@
 import { tr } from '@/i18n/tr'
 import { TournamentChoice } from '../../tournaments/TournamentChoice'
 import { useChangeSetup, useSetup } from '../SetupProvider'
+import { EventSection } from './EventSection'
 
 /** An organized event comes before the player's own tournament. */
 export function TournamentSection() {
   const change = useChangeSetup()
   const { tournament, eventId } = useSetup(({ choices }) => choices)
-  if (eventId) return null
+  if (eventId) return <EventSection />
   return (
     <TournamentChoice
       title={tr('Tournament Game')}

@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text, type TextTone } from '@/ui/Text'
 import type { CpLogEntry } from '@/w40k/battle/records'
-import { CP_KIND_LABEL, cpEntryText } from '@/w40k/battle/rules/ledgerTexts'
+import { cpEntryText, cpKindLabel } from '@/w40k/battle/rules/ledgerTexts'
 import { outOfPhaseNote } from '@/w40k/battle/rules/phaseTexts'
 
 interface EventRowProps {
@@ -31,7 +31,7 @@ export const EventRow = memo(function EventRow({ entry, who, tint, action, onUnd
           {cpEntryText(entry)}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={1}>
-          {`${by || who} · R${round} · ${tr(CP_KIND_LABEL[kind])}`}
+          {`${by || who} · R${round} · ${tr(cpKindLabel(kind))}`}
         </Text>
         {recordedIn && (
           <Text variant="caption" tone="warning">

@@ -28,6 +28,7 @@ test.each<[string, readonly CpLogEntry[], Side, string | undefined]>([
   ['a score', [entry('secondary')], 'me', undefined],
   ['an undo', undoOf('Adjusted +', 'manual'), 'me', 'redo'],
   ['the undo of New Orders', undoOf('New Orders: Beacon', 'stratagem'), 'me', undefined],
+  ['the undo of a discard', undoOf('Discard for CP: Beacon', 'discard'), 'me', undefined],
   ['the undo of a swap', undoOf('Swapped back: Beacon', 'discard'), 'me', undefined],
 ])('what can be done about %s', (_, log, side, action) => {
   const [first] = log

@@ -1,12 +1,7 @@
-import { NEW_ORDERS, SWAPPED_BACK } from '@/w40k/battle/engine/discards'
+import { movesCards, UNDISCARDED } from '@/w40k/battle/engine/discards'
 import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
 
 const NEVER_UNDONE: readonly CpKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
-
-/** Undone together with its cards, and so never redone. */
-const movedCards = ({ kind, reason }: CpLogEntry): boolean =>
-  (kind === 'discard' && reason.startsWith(SWAPPED_BACK)) ||
-  (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
 
 /** What the player can do about an entry of the log. Of two linked phones each has its own entries. */
 export function entryAction(
@@ -16,7 +11,8 @@ export function entryAction(
 ): 'undo' | 'redo' | undefined {
   const { kind, undone, side, refId } = entry
   if (undone || (linked && side !== 'me')) return undefined
-  if (kind !== 'undo') return NEVER_UNDONE.includes(kind) ? undefined : 'undo'
+  if (kind !== 'undo')
+    return NEVER_UNDONE.includes(kind) || entry.reason.startsWith(UNDISCARDED) ? undefined : 'undo'
   const target = log.find(({ id }) => id === refId)
-  return target && movedCards(target) ? undefined : 'redo'
+  return target && movesCards(target) ? undefined : 'redo'
 }

@@ -9,6 +9,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/secondaryEvents'
+import { fixedCanGo } from '@/w40k/battle/rules/secondaryHand'
 import {
   type SecondaryRow,
   secondaryRoundLeft,
@@ -43,6 +44,8 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const engine = useBattleEngine()
   const battle = useSideCards(side)
   const mode = secondaryModeFor(battle, side)
+  const isInHand = mode === 'tactical' && row.active
+  const canGo = fixedCanGo(battle, side, name, engine.linked)
   const kept = useSession((session) => session.ticks?.[ticksKey(round, side, id)])
   const scoring = useScoring(side, round)
   const form = secondaryForm(name, mode)
@@ -57,17 +60,17 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
       onSet={(vp) => scoring.secondary(name, vp)}
       onClose={onClose}
       action={
-        mode === 'tactical' &&
-        row.active &&
+        (isInHand || canGo) &&
         !view.isPast && (
           <AccentButton
             variant="ghost"
-            title={tr('Discard')}
+            title={canGo ? tr('Remove') : tr('Discard')}
             accentColor={Palette.textMuted}
             left={<Icon name="trash" size={16} color={Palette.textMuted} />}
             onPress={() => {
               onClose()
-              askDiscard(engine, side, row, onNewOrders)
+              if (canGo) engine.removeOpponentSecondary(name)
+              else askDiscard(engine, side, row, onNewOrders)
             }}
           />
         )

@@ -15,7 +15,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { ChoiceOption, OfferedChoice } from '@/w40k/battle/engine/choices'
 import { choicePrompt } from '@/w40k/battle/rules/armyChoices'
-import { type ChoiceState, choiceState, optionState } from '@/w40k/battle/rules/offeredChoices'
+import { type ChoiceState, choiceState, isEarlierPick, optionState } from '@/w40k/battle/rules/offeredChoices'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import type { LayerProps } from '../layers'
@@ -81,8 +81,9 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
   }))
   const { choice, side, owner } = offered
   const { mark, pick } = optionState(offered, state, option)
+  const round = useSession((session) => session.round)
   const choose = () =>
-    pick
+    pick && !isEarlierPick(offered, pick, round)
       ? unpickArmyChoice(choice.rule, pick.option, side, owner)
       : pickArmyChoice(choice.rule, option.name, side, choice.maxPicks === 1, owner)
   return (

@@ -1,5 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
+import { isSameOwner } from '@/w40k/battle/rules/armyChoicePicks'
 import { dueWindow } from '@/w40k/battle/rules/offeredChoices'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { isCurrent, steppedBack } from './steps'
@@ -19,7 +20,9 @@ export const choiceId = ({ choice, side, owner }: OfferedChoice): Asked => ({
 })
 
 export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, owner }: Asked) =>
-  offered.find((entry) => entry.choice.rule === rule && entry.side === side && entry.owner === owner)
+  offered.find(
+    (entry) => entry.choice.rule === rule && entry.side === side && isSameOwner(entry.owner, owner),
+  )
 
 /** The first choice that is due and has not come up in its window. */
 function dueChoice({ askedChoices }: Flow, now: Scene) {

@@ -26,17 +26,24 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const templars = myList('black-templars', [{ name: 'Intercessor Squad', uid: 'u1' }])
+const swarm = myList('tyranids', [{ name: 'Termagants', uid: 'u1' }])
 const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
 
 /** A tracker that lies open over a battle. */
-async function tracker(fields: Partial<BattleSession>, roster: Roster = templars) {
+async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
   const store = createBattleStore(createMemoryStore())
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(10)
   const engine = createBattleEngine(store)
   engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
-  store.startSession(battle({ rosterId: roster.id, myFactionId: roster.factionId, ...fields }))
+  store.startSession(
+    battle({
+      rosterId: roster.id,
+      myFactionId: roster.factionId,
+      myDetachments: ['Invasion Fleet'],
+      ...fields,
+    }),
+  )
   const flow = createFlowStore(PARTS)
   let reminders = NOTHING
   const look = () => {
@@ -76,16 +83,16 @@ async function tracker(fields: Partial<BattleSession>, roster: Roster = templars
 }
 
 test.each<Side>(['me', 'opponent'])(
-  'the vow is asked for in the first Command phase: %s begins',
+  'the adaptation is asked for in the first Command phase: %s begins',
   async (firstTurn) => {
     const game = await tracker({ firstTurn })
-    expect(await game.open()).toBe('Templar Vows')
+    expect(await game.open()).toBe('Hyper-adaptations')
     game.flow.close()
-    expect(await game.all()).not.toContain('Templar Vows')
-    const { options } = offeredChoice(game.now.offeredChoices, { rule: 'Templar Vows', side: 'me' })!
-    game.now.pickArmyChoice('Templar Vows', options[0]!.name, 'me', true)
+    expect(await game.all()).not.toContain('Hyper-adaptations')
+    const { options } = offeredChoice(game.now.offeredChoices, { rule: 'Hyper-adaptations', side: 'me' })!
+    game.now.pickArmyChoice('Hyper-adaptations', options[0]!.name, 'me', true)
     game.now.endTurn()
-    expect(await game.all()).not.toContain('Templar Vows')
+    expect(await game.all()).not.toContain('Hyper-adaptations')
   },
 )
 
@@ -93,7 +100,7 @@ test('two choices that are due together are both asked for, though the first sta
   const game = await tracker({
     opponentArmy: army('world-eaters', [{ name: 'Khorne Berzerkers' }]),
   })
-  expect((await game.all()).slice(0, 2)).toEqual(['Templar Vows', 'Blessings of Khorne'])
+  expect((await game.all()).slice(0, 2)).toEqual(['Hyper-adaptations', 'Blessings of Khorne'])
 })
 
 test('what the card of a unit lets its player pick is asked for while the unit lives', async () => {
@@ -117,7 +124,7 @@ test('all that is due in one Command phase comes once, in order', async () => {
   const deck = ['Burden of Trust', 'A Grievous Blow']
   const game = await tracker({ secondaryMode: 'tactical', manualDraws: true, secondaries: [], deck })
   game.wish({ rows: REMINDED })
-  expect(await game.open()).toBe('Templar Vows')
+  expect(await game.open()).toBe('Hyper-adaptations')
   game.flow.close()
   expect(await game.open()).toBe('draw')
   game.now.recordDraw('A Grievous Blow')

@@ -8,6 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
+import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
 import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
 import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { drawnCards, isActive } from '@/w40k/battle/rules/secondaryEvents'
@@ -96,7 +97,16 @@ function DealtCards({ side }: { side: Side }) {
 }
 
 function EndOfTurn({ opponent }: { opponent: string }) {
-  const isMine = useSession((session) => session.activeTurn === 'me')
+  const { isMine, hasCards } = useSession((session) => ({
+    isMine: session.activeTurn === 'me',
+    hasCards: hasMissionCards(session),
+  }))
+  if (!hasCards)
+    return (
+      <Text variant="caption" tone="secondary">
+        {tr('Resolve end-of-turn effects before passing the turn.')}
+      </Text>
+    )
   return (
     <Text variant="caption" tone="secondary">
       {isMine

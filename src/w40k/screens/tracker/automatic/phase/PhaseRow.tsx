@@ -74,9 +74,10 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID
   const isStratagem = row.cost !== undefined
-  const { cp, spent, list, ...engine } = useBattleEngine((engine) => ({
+  const { cp, spent, barred, list, ...engine } = useBattleEngine((engine) => ({
     cp: isStratagem ? (engine.session?.[side].cp ?? 0) : 0,
     spent: isStratagem && engine.stratagemSpent(row, reactive),
+    barred: isStratagem && row.rounds?.includes(engine.session?.round ?? 1) === false,
     list: engine.priorityList[seat],
     spendStratagem: engine.spendStratagem,
     activateCpAbility: engine.activateCpAbility,
@@ -90,6 +91,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       row={row}
       reactive={reactive}
       spent={spent}
+      barred={barred ? tr('NOT ROUND 1') : undefined}
       cp={cp}
       // What has to be rolled for is never folded away.
       open={open || isShock}

@@ -30,6 +30,8 @@ interface TriggerRowProps extends RowActions {
   reactive?: boolean
   /** A stratagem that was used as often as it can be. */
   spent?: boolean
+  /** Why the stratagem can't be used now, though its phase has come. */
+  barred?: string
   /** The command points of the side that pays. */
   cp: number
   open: boolean
@@ -41,7 +43,7 @@ interface TriggerRowProps extends RowActions {
 
 /** A rule, ability or stratagem that matters in the phase. */
 export function TriggerRow(props: TriggerRowProps) {
-  const { row, reactive = false, spent = false, cp, open, onToggle, hold, foot } = props
+  const { row, reactive = false, spent = false, barred, cp, open, onToggle, hold, foot } = props
   useFactionTheme()
   const [adjust, setAdjust] = useState(0)
   const price = Math.max(0, (row.cost ?? 0) + adjust)
@@ -64,7 +66,7 @@ export function TriggerRow(props: TriggerRowProps) {
             </Text>
             <RowTags row={row} reactive={reactive} spent={spent} price={price} adjust={adjust} />
           </Pressable>
-          {onSpend && row.cost !== undefined && !spent && (
+          {onSpend && row.cost !== undefined && !spent && !barred && (
             <Spend
               cost={row.cost}
               price={price}
@@ -74,9 +76,9 @@ export function TriggerRow(props: TriggerRowProps) {
               onSpend={() => onSpend(price)}
             />
           )}
-          {spent && (
+          {(spent || barred) && (
             <Text variant="label" tone="muted">
-              {tr('USED')}
+              {spent ? tr('USED') : barred}
             </Text>
           )}
           {onGain && <LinkButton small label={tr('GAIN')} onPress={onGain} />}

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { drawSwapOffer } from '@/w40k/battle/rules/secondaryCards'
 import { heldBy, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { handCanPutBack } from '@/w40k/battle/rules/secondaryHand'
+import { fixedCanGo, handCanPutBack } from '@/w40k/battle/rules/secondaryHand'
 import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
 import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { useSession } from '../../useSession'
@@ -93,12 +93,17 @@ function Discarded({ side, row, view, readOnly }: CardRowProps) {
 
 function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInHand: boolean }) {
   const { open } = useFlowActions()
-  const engine = useBattleEngine(({ discardSecondary, putBackSecondary }) => ({
-    discardSecondary,
-    putBackSecondary,
-  }))
+  const engine = useBattleEngine(
+    ({ discardSecondary, putBackSecondary, removeOpponentSecondary, linked }) => ({
+      discardSecondary,
+      putBackSecondary,
+      removeOpponentSecondary,
+      linked,
+    }),
+  )
   const { name, scored } = row
-  const { canPutBack, pays } = useSession((session) => ({
+  const { canGo, canPutBack, pays } = useSession((session) => ({
+    canGo: !view.isPast && fixedCanGo(session, side, name, engine.linked),
     canPutBack: !readOnly && handCanPutBack(session, side, row),
     pays: paysPoint(session, side),
   }))
@@ -110,6 +115,13 @@ function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInH
         scored={scored}
         onScore={readOnly ? undefined : () => open({ kind: 'card', side, name, round: view.viewed })}
       />
+      {canGo && (
+        <IconButton
+          icon="trash"
+          label={tr('Remove {name}', values)}
+          onPress={() => engine.removeOpponentSecondary(name)}
+        />
+      )}
       {isInHand && (
         <IconButton
           icon="swap"

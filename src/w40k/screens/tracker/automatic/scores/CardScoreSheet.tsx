@@ -10,16 +10,18 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
+import { lineKey } from '@/w40k/battle/rules/primaryMissions'
 import { queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/scoringWindows'
 import { secondaryInfo, whenText } from '@/w40k/battle/rules/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
+import { secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
 import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
-import { pointsOf, secondaryForm } from '../../scoring/scoringForm'
+import { pointsOf } from '../../scoring/scoringForm'
 import { useSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
+import { cardSheetForm, scoreCardSheet, scoredWith } from './cardForm'
 import { DueCardWays } from './DueCardWays'
 import { Handover } from './Handover'
 import { PointsLeft } from './PointsLeft'
@@ -33,23 +35,23 @@ import { SideSheet } from './SideSheet'
 export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const { side, name, round, due } = sheet
   const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
-  const { linked, scoreSecondary, unscoreSecondary } = useBattleEngine((engine) => ({
+  const { linked, unscoreSecondary, ...engine } = useBattleEngine((engine) => ({
     linked: engine.linked,
+    keepTicks: engine.keepTicks,
     scoreSecondary: engine.scoreSecondary,
     unscoreSecondary: engine.unscoreSecondary,
   }))
   const battle = useSession((session) => session)
   const mode = secondaryModeFor(battle, side)
   const most = secondaryRoundMost(battle, side, round, name)
-  const printed = secondaryForm(name, mode, asked && (asked.ended === side ? 'own' : 'opponent'))
-  const form = printed && { ...printed, cap: most, countCap: printed.cap }
-  const scored = roundSecondaries(battle, round, side).find(
-    (row) => row.name === name && row.scored !== undefined,
-  )?.scored
+  const form = cardSheetForm(battle, sheet, asked?.ended)
+  const base = form?.base ?? 0
+  const scored = scoredWith(battle, sheet)
 
   const [points, setPoints] = useState(scored ?? 0)
-  const [ticked, setTicked] = useState<TickCounts>({})
-  const [adjusts, setAdjusts] = useState(points > 0)
+  const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
+  // What falls due is added to the points of the round's other turn.
+  const [adjusts, setAdjusts] = useState(points > 0 && !(due && form))
   const [anyway, setAnyway] = useState(false)
 
   const window = round === battle.round ? secondaryWindowOpen(battle, name, side, linked) : undefined
@@ -57,8 +59,8 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOf(form, ticked)
-  const score = (vp: number) => {
-    scoreSecondary(name, vp, round, side)
+  const score = (vp: number, ticks = ticked) => {
+    scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }
   const player = view.sides[side].name
@@ -107,12 +109,17 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
       }
     >
       <Handover due={due} view={view} />
-      {form && !form.blocks[0]?.alt && (
+      {form && (base > 0 || !form.blocks[0]?.alt) && (
         <Text variant="label" tone="accent">
-          {tr('Maximum {secCap} VP', { secCap: most })}
+          {base > 0
+            ? [
+                tr('{primaryBase} already scored', { primaryBase: base }),
+                tr('+{primaryWindowCap} max', { primaryWindowCap: form.cap }),
+              ].join(' · ')
+            : tr('Maximum {secCap} VP', { secCap: most })}
         </Text>
       )}
-      <PointsLeft side={side} round={round} card={name} />
+      {base === 0 && <PointsLeft side={side} round={round} card={name} />}
       {isShut && (
         <View style={styles.shut}>
           <Text variant="caption" tone="warning" style={styles.text}>
@@ -127,8 +134,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
             {adjusts ? tr('Already scored · adjust up or down.') : tr('Enter the VP scored.')}
           </Text>
           <PointsPad value={points} max={most} onChange={setPoints} />
-          {/* At a turn's end the printed lines would replace what the round's other turn gave. */}
-          {adjusts && form && !due && (
+          {adjusts && form && (
             <LinkButton
               label={tr('Score it from the card instead')}
               align="center"
@@ -138,24 +144,28 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
         </>
       ) : (
         <SheetScrollView style={styles.lines} contentContainerStyle={choiceListStyle}>
-          {note && (
-            <Text variant="caption" tone="muted">
-              {tg(note)}
-            </Text>
-          )}
-          {action && <ActionBlock action={action} />}
           {isList ? (
-            form.blocks[0]?.lines.map(({ text, vp }) => (
-              <ChoiceRow key={text} dim={isShut || !most} onPress={() => score(vp)}>
+            form.blocks[0]?.lines.map(({ text, vp }, l) => (
+              <ChoiceRow
+                key={text}
+                dim={isShut || !form.cap}
+                onPress={() => score(vp, { [lineKey(0, l)]: 1 })}
+              >
                 <Text style={styles.text}>{tg(text)}</Text>
                 <Text variant="mono" tone="accent">
-                  {tr('{vp} VP', { vp: Math.min(vp, most) })}
+                  {tr('{vp} VP', { vp: Math.min(vp, form.cap) })}
                 </Text>
               </ChoiceRow>
             ))
           ) : (
             <FormLines form={form} ticked={ticked} onChange={setTicked} />
           )}
+          {note && (
+            <Text variant="caption" tone="muted">
+              {tg(note)}
+            </Text>
+          )}
+          {action && <ActionBlock action={action} />}
         </SheetScrollView>
       )}
       {isList && (
@@ -163,7 +173,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
           {tr('Tap the result that applies.')}
         </Text>
       )}
-      {!onPad && !isList && <Total value={total} cap={most} />}
+      {!onPad && !isList && <Total value={total} cap={form.cap} />}
       {due && (
         <DueCardWays side={side} name={name} onClose={onClose}>
           {scoreButton}

@@ -3,6 +3,7 @@ import type { Side } from '@/battle/sides'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
+import { partingOutcome } from '@/w40k/battle/link/partings'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
@@ -309,6 +310,25 @@ test('the end of the battle asks each side once, also after a restart, and again
   await game.tap(() => game.engine.undoLast())
   await finish(game)
   expect(await game.sheet()).toMatchObject({ ...asked, side: 'me' })
+})
+
+test.each([
+  ['ended', 'end', true],
+  ['abandoned', 'abandon', false],
+] as const)('an opponent who has %s the battle on their own phone', async (_, how, isOver) => {
+  const game = await play({
+    roomCode: 'R',
+    round: 5,
+    phase: 'end',
+    activeTurn: 'opponent',
+    opponentPrimaryMission: 'Unstoppable Force',
+  })
+  await game.tap(() =>
+    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how).patch),
+  )
+  await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+  // What the end of the battle gives was scored there, unless they have left before.
+  expect(game.kept.endRun?.isOver === true).toBe(isOver)
 })
 
 test('a line of the end of the battle that the whole round has scored is not asked for again', async () => {

@@ -1,0 +1,135 @@
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { useAnswer } from '@/community/useAnswer'
+import { pickEventOpponent, type UnplayedRound, unplayedRoundsOf } from '@/events/league'
+import type { EventPlayer } from '@/events/records'
+import { getEventBundle, getEventById } from '@/events/service/reads'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { FieldButton } from '@/ui/FieldButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { Text } from '@/ui/Text'
+import { FormPanel } from '../../shared/FormPanel'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+
+interface Entrants {
+  others: readonly EventPlayer[]
+  /** The organizer's games that the player has still to report. */
+  unplayed: readonly UnplayedRound[]
+}
+
+const NOBODY: Entrants = { others: [], unplayed: [] }
+const NO_LINK = {
+  eventId: undefined,
+  eventPairingId: undefined,
+  eventName: undefined,
+  eventKind: undefined,
+  eventOpponentId: undefined,
+}
+
+/** Whom the player can have played. Asked only where no pairing of the organizer says it. */
+function useEntrants(eventId: string | undefined) {
+  const userId = useAuth().user?.id
+  const key = eventId && `${eventId}|${userId}`
+  const event = useAnswer(key, () => getEventById(eventId!))
+  const entrants = useAnswer<Entrants>(key, async () => {
+    const { data, error } = await getEventBundle(eventId!)
+    if (error !== null) return { data: null, error }
+    const { players, pairings } = data
+    const me = userId && players.find((player) => player.userId === userId)
+    return {
+      data: {
+        others: players.filter((player) => !player.dropped && player !== me),
+        unplayed: me ? unplayedRoundsOf(pairings, me.id) : [],
+      },
+      error: null,
+    }
+  })
+  return { isGone: event.data === null, entrants: entrants.data }
+}
+
+/** The event for which the battle counts, and against whom. */
+export function EventSection() {
+  const change = useChangeSetup()
+  const [choosing, setChoosing] = useState(false)
+  const { eventId, eventName, eventPairingId, eventOpponentId } = useSetup(({ choices }) => choices)
+  const asksOpponent = !eventPairingId || eventOpponentId !== undefined
+  const { isGone, entrants } = useEntrants(asksOpponent ? eventId : undefined)
+  const { others, unplayed } = entrants ?? NOBODY
+  const opponent = others.find(({ id }) => id === eventOpponentId)
+  const round = unplayed.find(({ id }) => id === eventPairingId)?.round
+
+  // The round may have been reported since the link was made.
+  const isStale = entrants !== undefined && eventPairingId && eventOpponentId && round === undefined
+  useEffect(() => {
+    if (isStale) change(pickEventOpponent(eventOpponentId, unplayed))
+  }, [isStale, eventOpponentId, unplayed, change])
+
+  const purpose = () => {
+    if (round !== undefined && eventOpponentId)
+      return tr('This game counts as your Round {round} game against {name}.', {
+        round,
+        name: opponent?.name ?? tr('n/a'),
+      })
+    if (!asksOpponent) return tr('The result reports to the bracket automatically.')
+    if (opponent) return tr('The result reports to the standings when the battle ends.')
+    return tr('Pick who you played to report this game.')
+  }
+  const none = others.length ? tr('Choose an entrant') : tr('No other entrants yet')
+  return (
+    <FormPanel accent>
+      <View style={styles.head}>
+        <Text variant="label" tone="accent" style={styles.label}>
+          {tr('EVENT GAME')}
+        </Text>
+        <LinkButton small label={tr('UNLINK')} onPress={() => change(NO_LINK)} />
+      </View>
+      <Text variant="subheading" numberOfLines={2}>
+        {eventName ?? tr('Organized play')}
+      </Text>
+      <Text variant="bodySm" tone="secondary">
+        {purpose()}
+      </Text>
+      {asksOpponent && (
+        <FieldButton
+          placeholder={!opponent}
+          label={isGone ? tr('This event is no longer available.') : (opponent?.name ?? none)}
+          accessibilityLabel={`${tr('OPPONENT')} ${opponent?.name ?? none}`}
+          onPress={() => setChoosing(true)}
+        />
+      )}
+      <PickerSheet
+        visible={choosing}
+        onClose={() => setChoosing(false)}
+        eyebrow={tr('EVENT GAME')}
+        title={tr('Who Did You Play?')}
+      >
+        {others.map(({ id, name }) => (
+          <PickerRow
+            key={id}
+            label={name}
+            chosen={id === eventOpponentId}
+            onPress={() => {
+              change(pickEventOpponent(id, unplayed))
+              setChoosing(false)
+            }}
+          />
+        ))}
+        {!others.length && (
+          <Text tone="muted">
+            {isGone
+              ? tr('This event is no longer available.')
+              : tr('No other entrants have joined this event yet.')}
+          </Text>
+        )}
+      </PickerSheet>
+    </FormPanel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  label: { flex: 1 },
+}))

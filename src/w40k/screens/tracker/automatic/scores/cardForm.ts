@@ -1,0 +1,49 @@
+import type { Side } from '@/battle/sides'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
+import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
+import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
+import type { SheetOf } from '../flow/sheets'
+
+/** What a sheet for a secondary card asks, and what becomes of the answer. */
+
+type Card = Pick<SheetOf<'card'>, 'side' | 'round' | 'name'>
+
+export interface CardForm extends ScoringForm {
+  /** What the round holds of its other turn: a Fixed mission scores in both. */
+  base: number
+  /** What was ticked at the end of this very turn before. */
+  ticked: TickCounts
+}
+
+/** Under which the battle keeps what was ticked for a card as that side's turn ended. */
+const turnKey = ({ side, round, name }: Card, ended: Side) => [round, side, name, ended].join('|')
+
+export const scoredWith = (battle: BattleSession, { side, round, name }: Card): number | undefined =>
+  roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)?.scored
+
+/** `ended`: whose turn has just ended, where its points are due. */
+export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
+  const { side, round, name } = card
+  const printed = secondaryForm(
+    name,
+    secondaryModeFor(battle, side),
+    ended && (ended === side ? 'own' : 'opponent'),
+  )
+  if (!printed) return undefined
+  const most = secondaryRoundMost(battle, side, round, name)
+  const ticked = (ended && battle.ticks?.[turnKey(card, ended)]) || {}
+  const base = ended ? Math.max(0, (scoredWith(battle, card) ?? 0) - pointsOf(printed, ticked)) : 0
+  return { ...printed, cap: Math.max(0, most - base), countCap: printed.cap, base, ticked }
+}
+
+export function scoreCardSheet(
+  engine: Pick<BattleEngine, 'keepTicks' | 'scoreSecondary'>,
+  card: Card,
+  { base, points, ticks, ended }: { base: number; points: number; ticks: TickCounts; ended?: Side },
+): void {
+  const { side, round, name } = card
+  if (ended) engine.keepTicks(turnKey(card, ended), ticks)
+  engine.scoreSecondary(name, base + points, round, side)
+}
