@@ -1,1 +1,1 @@
-export { SectionLayout as default } from '@/shell/SectionLayout'
+export { HH3Layout as default } from '@/shell/HH3Layout'

@@ -6,7 +6,7 @@ export interface SortRow {
   label: string
 }
 
-const ROSTER_SORTS: readonly SortRow[] = [
+export const ROSTER_SORTS: readonly SortRow[] = [
   { value: 'newest', label: trk('Newest') },
   { value: 'edited', label: trk('Last Edited') },
   { value: 'alpha', label: 'A-Z' },

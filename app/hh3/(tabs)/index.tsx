@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3HomeScreen() {
-  return <ComingLater title={tr('The Horus Heresy')} />
-}
+export default parts.hh3.page('HH3HomeScreen')

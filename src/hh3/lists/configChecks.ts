@@ -95,7 +95,7 @@ export function groupPickIssues(
   models: number,
   bearers = 1,
 ): string[] {
-  const { name } = group
+  const name = slotName(group.name)
   const issues: string[] = []
   let total = 0
   for (const [optName, count] of Object.entries(picks)) {
@@ -146,7 +146,8 @@ export function zeroedIssues(
 ): string[] {
   const issues: string[] = []
   const total = picksTotal(picks)
-  const { name, capFromPicks, zeroedBy } = group
+  const { capFromPicks, zeroedBy } = group
+  const name = slotName(group.name)
   if (capFromPicks && total > 0) {
     const allowed = pickWeightedCap(unit, config, group, cap)
     if (total > allowed) {
@@ -279,7 +280,7 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
   }
   const missing = ({ name, requiresOption }: HH3OptionGroup, key: string) =>
     requiresOption && hasPicks(picksIn(config, key)) && !optionPicked(unit, config, requiresOption)
-      ? [tr('{name}: needs {requiresOption} picked first', { name, requiresOption })]
+      ? [tr('{name}: needs {requiresOption} picked first', { name: slotName(name), requiresOption })]
       : []
 
   const ofModel = (model: HH3Model) => {

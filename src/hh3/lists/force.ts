@@ -14,7 +14,7 @@ import {
 
 /** The sizes offered when a force is made or resized. */
 export const HH3_POINTS_LIMITS: readonly number[] = [2000, 2500, 3000, 3500]
-const USUAL_POINTS_LIMIT = 3000
+export const USUAL_POINTS_LIMIT = 3000
 
 export interface NewForce {
   name: string
@@ -72,6 +72,9 @@ export function detListOf(force: HH3Roster, detachment: HH3Detachment): string |
   const lists = new Set(detachment.fills.map((fill) => fill.factionId).filter(Boolean))
   return lists.size === 1 ? [...lists][0] : force.legion
 }
+
+export const unitCount = (force: HH3Roster): number =>
+  force.detachments.reduce((total, { fills }) => total + fills.length, 0)
 
 /** Absent where the pack lacks it. */
 export const unitOfFill = (data: HH3Data, fill: HH3Fill) => unitById(data, fill.factionId, fill.unitId)

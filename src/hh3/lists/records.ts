@@ -22,6 +22,8 @@ export interface HH3Roster extends HH3SwornOaths {
   locked?: true
   createdAt: string
   updatedAt: string
+  /** Of the last edit, where the force has only been locked or unlocked since. */
+  editedAt?: string
 }
 
 /** Of the main contingent on the force, of an allied one on its detachment. */

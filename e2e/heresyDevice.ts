@@ -1,0 +1,27 @@
+import type { HH3Roster } from '../src/hh3/lists/records'
+import { TEST_PACK } from '../src/hh3/testing/pack'
+import { type Device, type Product, SETTLED } from './harness'
+
+export const FORCES = 'quorvel.hh3rosters.v1'
+
+/** A device on which the invented data pack and these forces lie; the server has nothing newer. */
+export async function heresyDevice(
+  product: Product,
+  forces: readonly HH3Roster[] = [],
+  texts: Record<string, string> = {},
+  viewport?: { width: number; height: number },
+): Promise<Device> {
+  const device = await product.device(viewport)
+  const sha256 = 'invented'
+  await device.seed({
+    ...SETTLED,
+    'file:hh3-data.json': JSON.stringify(TEST_PACK),
+    'file:hh3-meta.json': JSON.stringify({ sha256 }),
+    [FORCES]: JSON.stringify(forces),
+    ...texts,
+  })
+  await device.context.route('**/data/hh3-manifest.json', (route) =>
+    route.fulfill({ json: { schemaVersion: 4, url: '/data/hh3.json', sha256 } }),
+  )
+  return device
+}

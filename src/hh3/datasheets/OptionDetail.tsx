@@ -1,0 +1,36 @@
+import { View } from 'react-native'
+import { KeywordChip } from '@/datasheets/KeywordChip'
+import { RulesText } from '@/datasheets/RulesText'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { getHH3 } from '../data/pack'
+import type { HH3Option, HH3Unit } from '../data/records'
+import { optionDetail } from './optionDetail'
+
+/** What taking the option means, in the words of the rules. */
+export function HH3OptionDetail({ unit, option }: { unit: HH3Unit; option: HH3Option }) {
+  useThemeRepaint()
+  const data = getHH3()
+  const detail = data && optionDetail(data, unit, option)
+  if (!detail) return null
+  const { text, rite, grants } = detail
+  if (!text && !rite && !grants.length) return null
+  return (
+    <View style={styles.detail}>
+      {text && <RulesText variant="caption" tone="muted" text={text} />}
+      {rite && <RulesText variant="caption" tone="muted" text={rite} />}
+      {grants.length > 0 && (
+        <View style={styles.chips}>
+          {grants.map(({ name, description }) => (
+            <KeywordChip key={name} small label={name} entry={{ title: name, text: description }} />
+          ))}
+        </View>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  detail: { gap: Spacing.one },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+}))

@@ -1,0 +1,144 @@
+import { groupBy } from '@/basics/grouping'
+import { remember } from '@/basics/remember'
+import type { KeywordRun } from '@/datasheets/rulesFormat'
+import type { KeywordSource } from '@/datasheets/rulesKeywords'
+import type { HH3Data } from '../data/records'
+
+/** Marks the Horus Heresy's own rules in texts, by their printed names, and gives their texts. */
+
+type Source = Required<Pick<KeywordSource, 'runs' | 'lookup'>>
+
+export const HH3_NO_KEYWORDS: Source = { runs: (text) => [{ text }], lookup: () => null }
+
+const IN_BRACKETS = /\s*\([^()]*\)/g
+
+/** How rules are told apart: without values, letter case and punctuation. */
+export const hh3RuleBase = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/['‘’]/g, '')
+    .replace(IN_BRACKETS, ' ')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+
+interface Rule {
+  name: string
+  text: string
+}
+
+/** Battle statuses and the states of legions: in prose, too, their names mean nothing else. */
+const statesOf = ({ battle }: HH3Data): Rule[] =>
+  [...(battle?.statuses?.list ?? []), ...(battle?.legionStates ?? [])]
+    .filter(({ name }) => name)
+    .map(({ name, effect }) => ({ name, text: effect }))
+
+function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
+  for (const { kind, ...rule } of data.weaponRules ?? []) if (kind === 'special') yield rule
+  for (const { units } of data.factions) {
+    for (const { rules } of units) {
+      for (const { name, description, kind } of rules) if (kind !== 'trait') yield { name, text: description }
+    }
+  }
+  yield* statesOf(data)
+}
+
+/** By their base form; of several rules with the same one the first counts. */
+function indexOf(data: HH3Data): ReadonlyMap<string, Rule> {
+  const index = new Map<string, Rule>()
+  // Units print the same few hundred names again and again.
+  const met = new Set<string>()
+  for (const { name, text = '' } of rulesOf(data)) {
+    const plain = text.replaceAll('**', '').trim()
+    if (!plain || met.has(name)) continue
+    met.add(name)
+    const base = hh3RuleBase(name)
+    if (base && !index.has(base)) index.set(base, { name, text: plain })
+  }
+  return index
+}
+
+const FIRST_WORD = /^\w+/
+const WORDS = /\w+/g
+const SEVERAL_WORDS = /\s|\S-\S/
+const VALUE = String.raw`\s*\([^()\n]{1,16}\)`
+
+const patternOf = (name: string) => name.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/['’]/g, "['’]")
+
+/** One of the names, the longest first, before what has to follow it. */
+const oneOf = (names: readonly string[], follows: string): string[] => {
+  const longestFirst = [...names].sort((a, b) => b.length - a.length)
+  return names.length ? [`(?:${longestFirst.map(patternOf).join('|')})${follows}`] : []
+}
+
+/** What finds the names that begin with one word, at the place of that word. */
+function finderOf(names: readonly string[], states: ReadonlySet<string>): RegExp {
+  const rules = names.filter((name) => !states.has(name))
+  const long = rules.filter((name) => SEVERAL_WORDS.test(name))
+  // Prose uses such words in their plain sense, too.
+  const short = rules.filter((name) => !SEVERAL_WORDS.test(name))
+  const forms = [
+    ...oneOf(long, `(?:${VALUE})?(?![\\w\\-])`),
+    ...oneOf(short, VALUE),
+    ...oneOf(short, String.raw`(?=\s+Special\s+Rule)`),
+    ...oneOf(
+      names.filter((name) => states.has(name)),
+      String.raw`\b`,
+    ),
+  ]
+  return new RegExp(forms.join('|'), 'uy')
+}
+
+/** Each text asks only for the few names that begin with one of its words: a thousand in one pattern take too long. */
+function findersOf(data: HH3Data, index: ReadonlyMap<string, Rule>): (word: string) => RegExp | undefined {
+  const states = new Set(statesOf(data).map(({ name }) => name))
+  const printed = [...index.values()].map(({ name }) => name.replace(IN_BRACKETS, '').trim())
+  const names = new Set([...printed.filter((name) => name.length > 1), ...states])
+  const byWord = groupBy(names, (name) => FIRST_WORD.exec(name)?.[0])
+  const finders = new Map<string, RegExp>()
+  return (word) => {
+    const begun = byWord.get(word)
+    if (!begun) return
+    const finder = finders.get(word) ?? finderOf(begun, states)
+    finders.set(word, finder)
+    return finder
+  }
+}
+
+function runsOf(text: string, finderAt: (word: string) => RegExp | undefined): KeywordRun[] {
+  const runs: KeywordRun[] = []
+  let end = 0
+  for (const { 0: word, index: at } of text.matchAll(WORDS)) {
+    const finder = at >= end ? finderAt(word) : undefined
+    if (!finder) continue
+    finder.lastIndex = at
+    const found = finder.exec(text)?.[0]
+    if (!found) continue
+    if (at > end) runs.push({ text: text.slice(end, at) })
+    runs.push({ text: found, keyword: found })
+    end = at + found.length
+  }
+  if (end < text.length) runs.push({ text: text.slice(end) })
+  return runs
+}
+
+/** What a source works with; made when it is first asked, or ahead of that by `prepareKeywords`. */
+const made = remember((data: HH3Data) => {
+  const index = indexOf(data)
+  return { index, finderAt: findersOf(data, index) }
+})
+
+const sources = remember(
+  (data: HH3Data): Source => ({
+    runs: (text) => runsOf(text, made(data).finderAt),
+    lookup: (keyword) => {
+      const rule = made(data).index.get(hh3RuleBase(keyword))
+      return rule ? { title: keyword.trim(), kind: 'keyword', text: rule.text } : null
+    },
+  }),
+)
+
+/** The same source for the same data. */
+export const hh3KeywordSource = (data: HH3Data | undefined): Source =>
+  data ? sources(data) : HH3_NO_KEYWORDS
+
+export const prepareKeywords = (data: HH3Data): void => void made(data)

@@ -1,0 +1,93 @@
+import { distinctBy } from '@/basics/grouping'
+import { remember, rememberPair } from '@/basics/remember'
+import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
+import { foldSpaces } from '../lists/names'
+
+/** What the data tells of an option by its name: a choice is easier with its rules beside it. */
+
+export interface GrantedRule {
+  name: string
+  description: string
+}
+
+export interface OptionDetail {
+  text?: string
+  /** Rules, powers and gambits that come with the option. */
+  grants: readonly GrantedRule[]
+  /** The effect of the rite that the option is. */
+  rite?: string
+}
+
+/** The first text under each name. */
+function textsByName(entries: Iterable<readonly [name: string, text: string | undefined]>) {
+  const texts = new Map<string, string>()
+  for (const [name, text] of entries) {
+    const key = text ? foldSpaces(name) : ''
+    if (text && !texts.has(key)) texts.set(key, text)
+  }
+  return texts
+}
+
+const unitsOf = (data: HH3Data) => data.factions.flatMap((faction) => faction.units)
+
+const ruleTexts = remember((data: HH3Data) =>
+  textsByName(
+    unitsOf(data).flatMap((unit) =>
+      [
+        ...unit.rules,
+        ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
+        ...(unit.conditionalRules ?? []).filter((rule) => !rule.hides),
+      ].map((rule: HH3Rule) => [rule.name, rule.description] as const),
+    ),
+  ),
+)
+
+const wargearTexts = remember((data: HH3Data) =>
+  textsByName(
+    unitsOf(data)
+      .flatMap((unit) => unit.upgrades ?? [])
+      .flatMap((upgrade) => upgrade.group?.options ?? [])
+      .map((option) => [option.name, option.wargearText] as const),
+  ),
+)
+
+/** Sub-factions, then the rules of legions: both may be offered as options, too. */
+const armyTexts = remember(({ forceSystem, battle }: HH3Data) =>
+  textsByName(
+    [
+      ...(forceSystem?.subFactions ?? []).flatMap((system) => system.options),
+      ...(battle?.tacticas ?? []).flatMap((tactica) => tactica.rules),
+    ].map(({ name, effect }) => [name, effect] as const),
+  ),
+)
+
+function detailOf(data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail {
+  const key = foldSpaces(option.name)
+  const { psychic = [], gambits = [], cybertheurgy } = data.battle ?? {}
+
+  const conditional = (unit.conditionalRules ?? [])
+    .filter(({ hides, when }) => !hides && when.option !== undefined && Object.keys(when).length === 1)
+    .filter(({ when }) => foldSpaces(when.option!) === key)
+    .map(({ name, description = '' }) => ({ name, description }))
+  const disciplines = [...psychic, ...gambits]
+    .filter(({ discipline }) => discipline !== undefined && foldSpaces(discipline) === key)
+    .map(({ name, effect }) => ({ name, description: effect }))
+  const grants = distinctBy(
+    [...conditional, ...disciplines].filter(({ description }) => description),
+    ({ name }) => foldSpaces(name),
+  )
+
+  const rite = cybertheurgy?.rites?.find(({ name, pinName }) =>
+    [name, pinName].some((own) => own !== undefined && foldSpaces(own) === key),
+  )?.effect
+  const found = () => armyTexts(data).get(key) ?? wargearTexts(data).get(key) ?? ruleTexts(data).get(key)
+  const text = option.wargearText || (option.weapon || rite ? undefined : found())
+  return { grants, ...(text && { text }), ...(rite && { rite }) }
+}
+
+const ofData = remember((data: HH3Data) =>
+  rememberPair((unit: HH3Unit, option: HH3Option) => detailOf(data, unit, option)),
+)
+
+export const optionDetail = (data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail =>
+  ofData(data)(unit, option)

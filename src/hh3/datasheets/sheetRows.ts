@@ -1,0 +1,134 @@
+import { groupBy } from '@/basics/grouping'
+import { remember, rememberPair } from '@/basics/remember'
+import { normalizeSearch, searchable } from '@/basics/searching'
+import { hh3BrowseRole } from '../data/pack'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { detLegion, unitOfFill } from '../lists/force'
+import { detachmentDef } from '../lists/pack'
+import type { HH3Roster } from '../lists/records'
+import { unitCost } from '../lists/unitCost'
+
+/** The units of a force as flat rows, by the part that they play in battle. */
+
+/** Roles written in any other way stand behind these. */
+export const HH3_ROLE_ORDER: readonly string[] = [
+  'High Command',
+  'Command',
+  'Retinue',
+  'Troops',
+  'Support',
+  'Transport',
+  'Armour',
+  'Recon',
+  'Heavy Assault',
+  'Heavy Transport',
+  'War-Engine',
+  'Lord of War',
+]
+
+/** The characteristics that a row shows. */
+export const HH3_ROW_STATS: readonly string[] = ['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A', 'LD', 'SAV']
+
+/** From so many units on, a force's list has a search. */
+export const HH3_SEARCHABLE_FROM = 8
+
+export interface HH3SheetRow {
+  /** Unique in its force. */
+  key: string
+  detKey: string
+  slotKey: string
+  name: string
+  role: string
+  /** "M 7  WS 4 …"; empty for a vehicle. */
+  stats: string
+  points: number
+  factionId: string
+  unitId: string
+  /** The name of its detachment. */
+  detachment: string
+  legion?: string
+}
+
+/** The characteristics of the first model that has any. */
+export const hh3StatLine = remember((unit: HH3Unit): string => {
+  const { statline } = unit.models?.find((model) => model.statline) ?? {}
+  return HH3_ROW_STATS.filter((stat) => statline?.[stat])
+    .map((stat) => `${stat} ${statline![stat]}`)
+    .join('  ')
+})
+
+/** Remembered for each force as it stands. Units that the pack lacks have no row. */
+const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
+  force.detachments.flatMap((detachment) => {
+    const name = detachmentDef(data, detachment.defId)?.name ?? detachment.defId
+    return detachment.fills.flatMap((fill): HH3SheetRow[] => {
+      const unit = unitOfFill(data, fill)
+      if (!unit) return []
+      return [
+        {
+          key: `${detachment.key}:${fill.slotKey}:${fill.unitId}`,
+          detKey: detachment.key,
+          slotKey: fill.slotKey,
+          name: unit.name,
+          role: fill.role || hh3BrowseRole(unit),
+          stats: hh3StatLine(unit),
+          points: unitCost(unit, fill.config),
+          factionId: fill.factionId,
+          unitId: fill.unitId,
+          detachment: name,
+          legion: detLegion(force, detachment),
+        },
+      ]
+    })
+  }),
+)
+
+export const hh3SheetRows = (
+  data: HH3Data | undefined,
+  force: HH3Roster | undefined,
+): readonly HH3SheetRow[] => (data && force ? rowsOfForce(data, force) : [])
+
+const textOf = remember((row: HH3SheetRow) => searchable(`${row.name} ${row.role} ${row.detachment}`))
+
+/** The rows whose name, role and detachment, one after the other, hold the query. */
+function matching(rows: readonly HH3SheetRow[], query: string): readonly HH3SheetRow[] {
+  const sought = normalizeSearch(query)
+  return sought ? rows.filter((row) => textOf(row).includes(sought)) : rows
+}
+
+export interface HH3SheetGroups {
+  groups: [role: string, rows: HH3SheetRow[]][]
+  /** How many rows match the query, and how many there are. */
+  shown: number
+  total: number
+}
+
+const rankOf = (role: string) => {
+  const rank = HH3_ROLE_ORDER.indexOf(role)
+  return rank < 0 ? HH3_ROLE_ORDER.length : rank
+}
+
+export function groupHH3SheetRows(
+  data: HH3Data | undefined,
+  force: HH3Roster | undefined,
+  query: string,
+): HH3SheetGroups {
+  const rows = hh3SheetRows(data, force)
+  const found = matching(rows, query)
+  const groups = [...groupBy(found, (row) => row.role)]
+  for (const [, group] of groups) group.sort((a, b) => a.name.localeCompare(b.name))
+  groups.sort(([a], [b]) => rankOf(a) - rankOf(b) || a.localeCompare(b))
+  return { groups, shown: found.length, total: rows.length }
+}
+
+export const slotText = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
+
+/** The slots whose units match the query, as `slotText` writes them; none, and so no filter, for a blank one. */
+export function hh3SearchKeys(
+  data: HH3Data | undefined,
+  force: HH3Roster | undefined,
+  query: string,
+): ReadonlySet<string> | undefined {
+  if (!normalizeSearch(query)) return
+  return new Set(matching(hh3SheetRows(data, force), query).map((row) => slotText(row.detKey, row.slotKey)))
+}

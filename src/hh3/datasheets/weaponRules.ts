@@ -1,0 +1,70 @@
+import { remember } from '@/basics/remember'
+import type { HH3Data, HH3Weapon, HH3WeaponMode } from '../data/records'
+
+/** The special rules and traits that a weapon prints, and their texts. */
+
+export interface HH3RuleToken {
+  /** As printed, with its value: "Breaching (5+)". */
+  label: string
+  kind: 'special' | 'trait'
+}
+
+export const HH3_TRAIT_NOTE =
+  'A trait carries no rules of its own. Other rules may operate differently for a weapon or a model with a specific trait, so the trait says what the weapon is to the rules that name it.'
+
+/** How names of weapon rules are compared: without their value, as words of letters and digits. */
+export const weaponRuleBase = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/['‘’]/g, '')
+    .replace(/\s*\([^()]*\)\s*$/, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+
+/** No comma inside brackets. */
+const CUT = /,(?![^(]*\))/
+
+/** The names in a printed cell, such as "Breaching (5+), Poisoned (3+, 4+)". */
+export const splitRuleCell = (cell: string | undefined): string[] =>
+  (cell ?? '')
+    .replace(/\s+/g, ' ')
+    .split(CUT)
+    .map((piece) => piece.trim())
+    .filter((piece) => piece && piece !== '-' && piece.toLowerCase() !== 'none')
+
+const tokensIn = (cell: string | undefined, kind: HH3RuleToken['kind']): HH3RuleToken[] =>
+  splitRuleCell(cell).map((label) => ({ label, kind }))
+
+export const modeRuleTokens = remember((mode: HH3WeaponMode): readonly HH3RuleToken[] => [
+  ...tokensIn(mode.special, 'special'),
+  ...tokensIn(mode.traits, 'trait'),
+])
+
+/** Of all modes, each once. */
+export const weaponRuleTokens = remember((weapon: HH3Weapon): readonly HH3RuleToken[] => {
+  const found = new Map<string, HH3RuleToken>()
+  for (const token of weapon.modes.flatMap(modeRuleTokens)) {
+    const key = `${token.kind} ${token.label.toLowerCase()}`
+    if (!found.has(key)) found.set(key, token)
+  }
+  return [...found.values()]
+})
+
+const glossary = remember(
+  (data: HH3Data): ReadonlyMap<string, string> =>
+    new Map(
+      (data.weaponRules ?? [])
+        .filter(({ kind, text }) => kind === 'special' && text)
+        .map(({ name, text }) => [weaponRuleBase(name), text]),
+    ),
+)
+
+/** What the card of a rule shows; a trait has one without any data. */
+export function weaponRuleEntry(
+  data: HH3Data | undefined,
+  { label, kind }: HH3RuleToken,
+): { title: string; text: string } | undefined {
+  if (kind === 'trait') return { title: `${label} (Trait)`, text: HH3_TRAIT_NOTE }
+  const text = data && glossary(data).get(weaponRuleBase(label))
+  return text ? { title: label, text } : undefined
+}

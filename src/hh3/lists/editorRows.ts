@@ -1,0 +1,46 @@
+import type { HH3Data, HH3DetachmentDef } from '../data/records'
+import { availableDetachments, warlordDefsFor } from './detachments'
+import { detachmentOf, unitCount } from './force'
+import { detachmentDef, factionById } from './pack'
+import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
+import { facLabel } from './rulesInEffect'
+import { detSlots, type HH3Slot } from './slots'
+
+/** What the force editor lists, and what its changes would take away. */
+
+/** The slots of a detachment, and those that units still fill although the data or the army has lost them. */
+export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
+  const slots = detSlots(data, force, detachment)
+  const stray = detachment.fills.filter((fill) => !slots.some((slot) => slot.slotKey === fill.slotKey))
+  return stray.length
+    ? [...slots, ...stray.map(({ slotKey, role, prime }) => ({ slotKey, role, prime }))]
+    : slots
+}
+
+/** In English; without a definition, the id in words. */
+export const detachmentName = (data: HH3Data, { defId }: HH3Detachment): string =>
+  detachmentDef(data, defId)?.name ?? facLabel(defId)
+
+export const listName = (data: HH3Data, id: string): string => factionById(data, id)?.name ?? facLabel(id)
+
+/** The warlord court after the present one, where the army may swear another. */
+export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
+  const courts = warlordDefsFor(data, force)
+  const current = detachmentOf(force, WARLORD_KEY)?.defId
+  const next = courts[(courts.findIndex(({ id }) => id === current) + 1) % courts.length]
+  return next?.id === current ? undefined : next
+}
+
+export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCount(before) - unitCount(after)
+
+/** What an allied detachment's own Command slots have earned it. */
+export interface AllyExtension {
+  ally: HH3Detachment
+  defs: readonly HH3DetachmentDef[]
+}
+
+export const allyExtensions = (data: HH3Data, force: HH3Roster): AllyExtension[] =>
+  force.detachments
+    .filter(({ defId }) => detachmentDef(data, defId)?.kind === 'allied')
+    .map((ally) => ({ ally, defs: availableDetachments(data, force, { forAlly: ally.key }) }))
+    .filter(({ defs }) => defs.length > 0)

@@ -1,0 +1,39 @@
+import { groupBy } from '@/basics/grouping'
+import { sortRosters } from '@/lists/listSort'
+import type { RosterSort } from '@/prefs/rosterSort'
+import type { HH3Data } from '../data/records'
+import { factionById, SHARED_LIST } from './pack'
+import type { HH3Roster } from './records'
+import { rosterTotals } from './rosterTotals'
+import { facLabel } from './rulesInEffect'
+
+export interface ForceGroup {
+  /** Id of the army list. */
+  id: string
+  label: string
+  forces: HH3Roster[]
+}
+
+/** The forces that no list of their own has are the shared list's. */
+export const listOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
+
+/** The order that is chosen for all lists of the app, of which one kind exists in another game alone. */
+export const forceSort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
+
+/** The forces by army list: that of the active one first, the others by name. */
+export function groupForces(
+  data: HH3Data | undefined,
+  forces: readonly HH3Roster[],
+  active: HH3Roster | undefined,
+  sort: RosterSort,
+): ForceGroup[] {
+  const points = data && ((force: HH3Roster) => rosterTotals(data, force).points)
+  const first = active && listOf(active)
+  return [...groupBy(sortRosters(forces, forceSort(sort), points), listOf)]
+    .map(([id, members]) => ({
+      id,
+      label: (data && factionById(data, id)?.name) ?? facLabel(id),
+      forces: members,
+    }))
+    .sort((a, b) => Number(b.id === first) - Number(a.id === first) || a.label.localeCompare(b.label))
+}

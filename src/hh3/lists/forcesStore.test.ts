@@ -1,0 +1,123 @@
+import { expect, test, vi } from 'vitest'
+import { newListsBecomeActive } from '@/lists/newListsActive'
+import { type EditRefusal, onEditRefused } from '@/lists/refusals'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { testForce } from '../testing/forces'
+import { createForcesStore } from './forcesStore'
+import type { HH3Roster } from './records'
+import { readForce } from './savedForces'
+
+const KEY = 'quorvel.hh3rosters.v1'
+const ACTIVE = 'quorvel.hh3rosters.active.v1'
+
+const force = (id: string, name = id, more: Partial<HH3Roster> = {}) => testForce({ id, name, ...more })
+
+async function opened(stored: unknown = [], storage = createMemoryStore({ [KEY]: JSON.stringify(stored) })) {
+  const store = createForcesStore(storage)
+  await vi.waitFor(() => expect(store.data.getState().loaded).toBe(true))
+  const items = () => store.data.getState().items
+  return { ...store, storage, items, names: () => items().map(({ name }) => name) }
+}
+
+test('a copy has a free name, stands first, unlocked, with an id and times of its own', async () => {
+  const old = force('a', 'Alpha', { locked: true })
+  const store = await opened([old, force('b', 'Alpha (copy)'), force('c', 'Alpha (copy 2)')])
+  store.duplicateRoster('a')
+  expect(store.names()).toEqual(['Alpha (copy 3)', 'Alpha', 'Alpha (copy)', 'Alpha (copy 2)'])
+  const copy = store.items()[0]!
+  expect(copy).toMatchObject({ detachments: old.detachments, createdAt: copy.updatedAt })
+  expect(copy.locked).toBeUndefined()
+  expect(copy.id).toMatch(/^hh3-[0-9a-z]+-[0-9a-z]{5}$/)
+  expect(copy.updatedAt > old.updatedAt).toBe(true)
+})
+
+test('a locked force refuses changes and its removal, and unlocking it changes nothing else', async () => {
+  const store = await opened([force('a', 'Alpha', { locked: true })])
+  const refusals: EditRefusal[] = []
+  const end = onEditRefused((refusal) => refusals.push(refusal))
+  expect(store.saveRoster(force('a', 'Other'))).toBe(false)
+  expect(store.removeRoster('a')).toBe(false)
+  expect(refusals).toMatchObject([{ name: 'Alpha', kind: 'force' }])
+  refusals[0]!.unlock!()
+  end()
+  const [unlocked] = store.items()
+  expect(unlocked).toMatchObject({ name: 'Alpha', editedAt: '2020-01-01T00:00:00.000Z' })
+  expect(unlocked!.locked).toBeUndefined()
+  expect(store.removeRoster('a')).toBe(true)
+})
+
+test('what is saved while the stored forces cannot be read joins them', async () => {
+  const storage = createMemoryStore({ [KEY]: JSON.stringify([force('a', 'Old')]) })
+  storage.fail = true
+  const store = await opened(undefined, storage)
+  expect(store.data.getState().trouble).toBe('unread')
+  storage.fail = false
+  store.saveRoster(force('b', 'New'))
+  await vi.waitFor(() => expect(store.names()).toEqual(['New', 'Old']))
+  await store.saved()
+  const next = await opened(undefined, storage)
+  expect(next.names()).toEqual(['New', 'Old'])
+})
+
+test('text that is no list is put aside before anything is written over it', async () => {
+  const storage = createMemoryStore({ [KEY]: '[{"id":"a"' })
+  const store = await opened(undefined, storage)
+  store.saveRoster(force('b'))
+  await store.saved()
+  expect(storage.texts.get(`${KEY}.unreadable`)).toBe('[{"id":"a"')
+  expect(JSON.parse(storage.texts.get(KEY)!)).toHaveLength(1)
+})
+
+test('the force in use: the chosen one, else the first; a new one where the player wants that', async () => {
+  const store = await opened([force('a'), force('b')])
+  const active = () => store.data.getState().extras.active
+  store.setActive('b')
+  newListsBecomeActive.set(false)
+  store.saveRoster(force('c'))
+  expect(active()).toBe('b')
+  store.removeRoster('b')
+  expect(active()).toBeNull()
+  await store.saved()
+  expect(store.storage.texts.has(ACTIVE)).toBe(false)
+  store.duplicateRoster('a')
+  expect(active()).toBe(store.items()[0]!.id)
+  newListsBecomeActive.set(true)
+  store.edit('c', (now) => ({ ...now, name: 'C' }))
+  expect(active()).toBe('c')
+})
+
+test('each change is made to the newest force', async () => {
+  const store = await opened([force('a', '')])
+  for (const letter of 'ab') store.edit('a', (now) => ({ ...now, name: now.name + letter }))
+  expect(store.names()).toEqual(['ab'])
+})
+
+const fill = { slotKey: 'Troops#0', role: 'Troops', prime: false, factionId: 'x', unitId: 'y' }
+
+test('a sound force is read as it is; of a damaged one only the damage goes', () => {
+  const sound = testForce({
+    detachments: [{ key: 'primary', defId: 'p', fills: [{ ...fill, config: { choices: { a: { b: 1 } } } }] }],
+  })
+  expect(readForce(sound)).toBe(sound)
+  const damaged = {
+    ...sound,
+    name: 7,
+    oaths: [1],
+    detachments: [
+      { key: 'primary', defId: 'p', fills: [fill, { ...fill, unitId: 'twice' }, null, { slotKey: 'a' }] },
+      { key: 'primary', defId: 'q', fills: [] },
+      { key: 'w', defId: 'w', fills: [{ ...fill, config: { choices: { a: 'b' }, subCounts: { c: 2 } } }] },
+      { key: 'v', defId: 'v' },
+    ],
+  }
+  expect(readForce(damaged)).toEqual({
+    ...sound,
+    name: '',
+    detachments: [
+      { key: 'primary', defId: 'p', fills: [fill] },
+      { key: 'w', defId: 'w', fills: [{ ...fill, config: { subCounts: { c: 2 } } }] },
+      { key: 'v', defId: 'v', fills: [] },
+    ],
+  })
+  expect(readForce({ name: 'No id' })).toBeUndefined()
+})

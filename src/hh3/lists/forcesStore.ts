@@ -1,0 +1,90 @@
+import { copyName } from '@/lists/listNames'
+import { isLocked, withLock, withoutLock } from '@/lists/locks'
+import { takesTheSeat } from '@/lists/newListsActive'
+import { editRefused } from '@/lists/refusals'
+import { stampAside, stampEdit } from '@/lists/stamps'
+import type { TextStore } from '@/platform/textStore'
+import { createDeviceStore } from '@/sync/deviceStore'
+import { ANON } from '@/sync/signedOut'
+import { stampAfter } from '@/sync/times'
+import { newForceId } from './force'
+import type { HH3Roster } from './records'
+import { FORCES } from './savedForces'
+
+export type ForcesStore = ReturnType<typeof createForcesStore>
+
+/** The device's forces, and the one in use. Nothing else writes them. */
+export function createForcesStore(storage: TextStore) {
+  const device = createDeviceStore(storage, FORCES)
+  const { data, get } = device
+  // Before that, nothing that is made would be kept.
+  device.follow(ANON)
+
+  /** Whether a force that was just made or changed becomes the one in use. */
+  function seat(id: string) {
+    const { items, extras } = data.getState()
+    const exists = (other: string) => items.some((force) => force.id === other)
+    return takesTheSeat(extras.active, exists) ? { extras: { active: id } } : {}
+  }
+
+  const add = (force: HH3Roster) =>
+    device.change({ items: [force, ...data.getState().items], ...seat(force.id) })
+
+  const setLocked = (id: string, locked: boolean) =>
+    device.replace(id, (force, time) =>
+      isLocked(force) === locked ? force : stampAside(withLock(force, locked), time),
+    )
+
+  /** Changes the force as it is stored now; false where it is gone or locked, of which the player is told. */
+  function edit(id: string, change: (force: HH3Roster) => HH3Roster): boolean {
+    const before = get(id)
+    const after = before && change(before)
+    if (!after) return false
+    if (after === before) return true
+    if (isLocked(before)) {
+      editRefused({ name: before.name, kind: 'force', unlock: () => setLocked(id, false) })
+      return false
+    }
+    const stamped = stampEdit(after, stampAfter(before.updatedAt))
+    const items = data.getState().items.map((force) => (force === before ? stamped : force))
+    device.change({ items, ...seat(id) })
+    return true
+  }
+
+  return {
+    data,
+    get,
+    edit,
+    setLocked,
+    saved: device.saved,
+    stop: device.stop,
+    setActive: (id: string | null) => device.change({ extras: { active: id || null } }),
+    /** Keeps a new force, or puts a whole one in the place of an old one; false where that is locked. */
+    saveRoster(force: HH3Roster): boolean {
+      if (get(force.id)) return edit(force.id, () => force)
+      add(force)
+      return true
+    },
+    /** Brings a force to the present data, which is no edit of the player's. A locked one stays as it is. */
+    upkeep: (id: string, change: (force: HH3Roster) => HH3Roster) =>
+      device.replace(id, (force, time) => {
+        const after = isLocked(force) ? force : change(force)
+        return after === force ? force : stampAside(after, time)
+      }),
+    duplicateRoster(id: string): void {
+      const source = get(id)
+      if (!source) return
+      const names = data.getState().items.map(({ name }) => name)
+      const now = new Date().toISOString()
+      const { editedAt: _, ...copy } = withoutLock(source)
+      add({ ...copy, id: newForceId(), name: copyName(source.name, names), createdAt: now, updatedAt: now })
+    },
+    /** False for a locked force. */
+    removeRoster(id: string): boolean {
+      const force = get(id)
+      if (!force || isLocked(force)) return false
+      device.remove(force, data.getState().extras.active === id ? { extras: { active: null } } : {})
+      return true
+    },
+  }
+}

@@ -1,0 +1,72 @@
+import { ownValue } from '@/basics/ownValue'
+import type { HH3Unit } from '../data/records'
+import { groupsOf, picksIn } from './optionGroups'
+import type { HH3Counts, HH3FillConfig } from './records'
+
+// What a player's tap makes of a unit's configuration.
+
+type Config = HH3FillConfig | undefined
+
+const withPicks = (config: Config, key: string, picks: HH3Counts): HH3FillConfig => ({
+  ...config,
+  choices: { ...config?.choices, [key]: picks },
+})
+
+const without = <T>(map: Readonly<Record<string, T>> | undefined, name: string): Record<string, T> =>
+  Object.fromEntries(Object.entries(map ?? {}).filter(([other]) => other !== name))
+
+/** An option keeps its place among the picks: where some have to go, the last ones do. */
+export function setPick(config: Config, key: string, option: string, count: number): HH3FillConfig {
+  const picks = picksIn(config, key)
+  return withPicks(config, key, count > 0 ? { ...picks, [option]: count } : without(picks, option))
+}
+
+/** Takes the option in place of all other picks of its group; once more, or without one, the group has none. */
+export function chooseOne(config: Config, key: string, option?: string): HH3FillConfig {
+  const chosen = option !== undefined && !((ownValue(picksIn(config, key), option) ?? 0) > 0)
+  return withPicks(config, key, chosen ? { [option]: 1 } : {})
+}
+
+export const setModelCount = (config: Config, model: string, count: number): HH3FillConfig => ({
+  ...config,
+  modelCounts: { ...config?.modelCounts, [model]: count },
+})
+
+export const toggleUpgrade = (config: Config, name: string): HH3FillConfig => ({
+  ...config,
+  upgrades: ownValue(config?.upgrades, name)
+    ? without(config?.upgrades, name)
+    : { ...config?.upgrades, [name]: true },
+})
+
+/* ---- What can't be changed where it was chosen ---- */
+
+/** Something taken that the unit isn't offered any more: the data or the army has changed since. */
+export interface Leftover {
+  name: string
+  /** Of its group of options; an upgrade has none. */
+  key?: string
+}
+
+interface Offered {
+  /** The options open now, by group key. */
+  options: ReadonlyMap<string, readonly { name: string }[]>
+  upgrades: readonly { name: string }[]
+}
+
+export function leftovers(unit: HH3Unit, config: Config, { options, upgrades }: Offered): Leftover[] {
+  const groups = new Map(groupsOf(unit).map(({ key, group }) => [key, group]))
+  const picks = Object.entries(config?.choices ?? {}).flatMap(([key, counts]) =>
+    Object.entries(counts)
+      .filter(([name, count]) => count > 0 && groups.get(key)?.default !== name)
+      .filter(([name]) => !options.get(key)?.some((option) => option.name === name))
+      .map(([name]) => ({ key, name })),
+  )
+  const taken = Object.keys(config?.upgrades ?? {}).filter(
+    (name) => !upgrades.some((upgrade) => upgrade.name === name),
+  )
+  return [...picks, ...taken.map((name) => ({ name }))]
+}
+
+export const dropLeftover = (config: Config, { key, name }: Leftover): HH3FillConfig =>
+  key === undefined ? { ...config, upgrades: without(config?.upgrades, name) } : setPick(config, key, name, 0)

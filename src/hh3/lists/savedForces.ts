@@ -1,0 +1,78 @@
+import { asRecord, asText, type Fields, isMapOf, isNumber, isText, isTexts } from '@/basics/readers'
+import { entriesOf, type FieldRule, LONG_AGO, may, must, oneOf, repaired } from '@/basics/repaired'
+import type { ItemKind } from '@/sync/itemKind'
+import { USUAL_POINTS_LIMIT } from './force'
+import type { HH3Roster } from './records'
+
+/** The one door for forces from the device's store and from other phones. What is sound stays the very same record. */
+
+const isCounts = isMapOf((count): count is number => isNumber(count))
+
+const CONFIG: Record<string, FieldRule> = {
+  modelCounts: may(isCounts),
+  choices: may(isMapOf(isCounts)),
+  upgrades: may(isMapOf((on): on is true => on === true)),
+  subCounts: may(isCounts),
+}
+
+const FILL: Record<string, FieldRule> = {
+  role: must(isText, ''),
+  prime: must((value) => typeof value === 'boolean', false),
+  notes: may(isText),
+  advantage: may(isText),
+  advantageRole: may(isText),
+}
+
+function readFill(record: Fields): Fields | undefined {
+  if (!asText(record.factionId) || !asText(record.unitId)) return
+  const fill = repaired(record, FILL)
+  if (fill.config === undefined) return fill
+  const config = repaired(asRecord(fill.config) ?? {}, CONFIG)
+  return config === fill.config ? fill : { ...fill, config }
+}
+
+const OATHS: Record<string, FieldRule> = {
+  oaths: may(isTexts),
+  oathLegion: may(isText),
+  oathChoices: may(isMapOf((choice): choice is string => isText(choice))),
+  subFaction: may(isText),
+}
+
+const DETACHMENT: Record<string, FieldRule> = { ...OATHS, legion: may(isText), linkedTo: may(isText) }
+
+function readDetachment(record: Fields): Fields | undefined {
+  if (!asText(record.defId)) return
+  const detachment = repaired(record, DETACHMENT)
+  const fills = entriesOf(detachment.fills, 'slotKey', readFill)
+  return fills === detachment.fills ? detachment : { ...detachment, fills }
+}
+
+const FORCE: Record<string, FieldRule> = {
+  ...OATHS,
+  name: must(isText, ''),
+  edition: must(oneOf('hh3'), 'hh3'),
+  legion: may(isText),
+  allegiance: must(oneOf('loyalist', 'traitor'), 'traitor'),
+  pointsLimit: must(isNumber, USUAL_POINTS_LIMIT),
+  designation: may(isText),
+  ritePackage: may(oneOf('astartes', 'hereticus')),
+  locked: may(oneOf(true)),
+  createdAt: must(isText, LONG_AGO),
+  updatedAt: must(isText, LONG_AGO),
+  editedAt: may(isText),
+}
+
+export function readForce(value: unknown): HH3Roster | undefined {
+  const record = asRecord(value)
+  if (!record || !asText(record.id)) return
+  const force = repaired(record, FORCE)
+  const detachments = entriesOf(force.detachments, 'key', readDetachment)
+  return (detachments === force.detachments ? force : { ...force, detachments }) as unknown as HH3Roster
+}
+
+/** Forces belong to the device, whoever is signed in. */
+export const FORCES: ItemKind<HH3Roster, 'active'> = {
+  name: 'quorvel.hh3rosters',
+  read: readForce,
+  keys: () => ({ items: 'quorvel.hh3rosters.v1', extras: { active: 'quorvel.hh3rosters.active.v1' } }),
+}

@@ -1,0 +1,37 @@
+import { remember } from '@/basics/remember'
+import { storage } from '@/platform/storage'
+import type { StoreData } from '@/sync/deviceStore'
+import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { createForcesStore } from './forcesStore'
+import type { HH3Roster } from './records'
+
+/** One for the whole run of the app: what was written last is what the next visit reads. */
+export const forces = createForcesStore(storage)
+
+export interface HH3RostersState {
+  rosters: readonly HH3Roster[]
+  /** The one that the player has chosen, else the first. */
+  active: HH3Roster | undefined
+  /** True once the stored forces have been read, or could not be. */
+  ready: boolean
+  trouble: StoreData<HH3Roster, 'active'>['trouble']
+}
+
+const viewOf = remember(
+  ({ items, extras, loaded, trouble }: StoreData<HH3Roster, 'active'>): HH3RostersState => ({
+    rosters: items,
+    active: items.find(({ id }) => id === extras.active) ?? items[0],
+    ready: loaded,
+    trouble,
+  }),
+)
+
+/**
+ * Draws the caller anew when what it selects changes; on a covered page, once that is seen again. Changes are made
+ * through `forces`.
+ */
+export const useHH3Rosters = <T>(select: (state: HH3RostersState) => T): T =>
+  useStoreOfPage(forces.data, (data) => select(viewOf(data)))
+
+export const useForce = (id: string): HH3Roster | undefined =>
+  useHH3Rosters(({ rosters }) => rosters.find((force) => force.id === id))

@@ -1,0 +1,38 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { hh3Theme } from '@/theme/factionThemes'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { FactionCard } from '@/ui/FactionCards'
+import { useLayout } from '@/ui/windowLayout'
+
+interface ArmyGridProps {
+  /** Ids of army lists, in their order. */
+  lists: readonly string[]
+  selected: string | undefined
+  onPress: (id: string) => void
+}
+
+/** A card for each army list. */
+export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress }: ArmyGridProps) {
+  useThemeRepaint()
+  const { columnsFor, gridCellWidth } = useLayout()
+  const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
+  return (
+    <View style={styles.grid}>
+      {lists.map((id) => (
+        <FactionCard
+          key={id}
+          faction={hh3Theme(id)}
+          image={getHH3Banner(id)}
+          width={width}
+          selected={id === selected}
+          onPress={() => onPress(id)}
+        />
+      ))}
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({ grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } }))

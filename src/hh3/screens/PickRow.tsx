@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceBox } from '@/ui/ChoiceBox'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+
+interface PickRowProps {
+  label: string
+  caption?: string
+  /** Small marks beside the label. */
+  tags?: readonly (string | undefined)[]
+  chosen: boolean
+  /** Its group holds one choice at most. */
+  single?: boolean
+  /** It can't be taken now; the caption says why. */
+  blocked?: boolean
+  /** At the end of the line. */
+  right?: ReactNode
+  onPress: () => void
+}
+
+/** One of several things that an army, a detachment or a unit may choose. */
+export function PickRow(props: PickRowProps) {
+  const { label, caption, tags = [], chosen, single = false, blocked = false, right, onPress } = props
+  useThemeRepaint()
+  return (
+    <ChoiceBox
+      role={single ? 'radio' : 'checkbox'}
+      on={chosen}
+      disabled={blocked}
+      dim={blocked}
+      onPress={onPress}
+    >
+      <View style={styles.head}>
+        <Text variant="subheading" style={styles.label}>
+          {label}
+        </Text>
+        {[...tags, chosen ? tr('Chosen') : undefined].map(
+          (tag) => tag !== undefined && <Tag key={tag} small accent label={tag} />,
+        )}
+        {right}
+      </View>
+      {caption ? (
+        <Text variant="caption" tone="secondary">
+          {caption}
+        </Text>
+      ) : null}
+    </ChoiceBox>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
+  label: { flexGrow: 1, flexShrink: 1, minWidth: '50%' },
+}))

@@ -1,0 +1,29 @@
+import type { LoadState } from '@/backend/oneLoad'
+import { tr } from '@/i18n/tr'
+import { EmptyState } from '@/ui/EmptyState'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SplitPane } from '@/ui/SplitView'
+import { HH3DataState } from './DataState'
+
+interface UnitNotLoadedProps {
+  embedded: boolean
+  /** The load of the game data, while that is what is missing. */
+  load: LoadState | undefined
+}
+
+/** Stands in place of a slot that the force no longer has, or whose unit has gone. */
+export function UnitNotLoaded({ embedded, load }: UnitNotLoadedProps) {
+  const Frame = embedded ? SplitPane : Screen
+  const title = tr('Unit Not Loaded')
+  return (
+    <Frame>
+      {!embedded && <ScreenHeader overline={tr('Horus Heresy')} title={title} />}
+      {load ? (
+        <HH3DataState {...load} />
+      ) : (
+        <EmptyState accent title={title} text={tr('This slot no longer holds a unit.')} />
+      )}
+    </Frame>
+  )
+}

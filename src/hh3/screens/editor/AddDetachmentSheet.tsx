@@ -1,0 +1,143 @@
+import { type ReactNode, useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
+import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import type { HH3Data, HH3DetachmentDef } from '../../data/records'
+import type { DetachmentChoice } from '../../lists/detachments'
+import { addDetachment, alliedLegionAllowed, type NewDetachment } from '../../lists/detachments'
+import { type AllyExtension, listName } from '../../lists/editorRows'
+import type { HH3Roster } from '../../lists/records'
+import { forces } from '../../lists/useHH3Rosters'
+import { useHH3Theme } from '../useHH3Theme'
+
+interface AddDetachmentProps {
+  data: HH3Data
+  force: HH3Roster
+  choices: readonly DetachmentChoice[]
+  extensions: readonly AllyExtension[]
+  onClose: () => void
+}
+
+export const AddDetachmentSheet = ({ visible, ...props }: AddDetachmentProps & { visible: boolean }) => (
+  <Dialog visible={visible} onClose={props.onClose} testID="add-detachment">
+    <Choices {...props} />
+  </Dialog>
+)
+
+/** Made anew each time the sheet opens, so that it begins with the detachments. */
+function Choices({ data, force, choices, extensions, onClose }: AddDetachmentProps) {
+  useThemeRepaint()
+  const [ally, setAlly] = useState<HH3DetachmentDef>()
+  const add = (def: HH3DetachmentDef, options?: NewDetachment) => {
+    onClose()
+    forces.edit(force.id, (now) => addDetachment(data, now, def.id, options))
+  }
+  if (ally) {
+    return (
+      <>
+        <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Choose The Allied Legion')} />
+        <Rows>
+          {data.factions
+            .filter(({ id }) => alliedLegionAllowed(force, id))
+            .map(({ id, name }) => (
+              <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />
+            ))}
+        </Rows>
+      </>
+    )
+  }
+  return (
+    <>
+      <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Add Detachment')} />
+      <Rows>
+        {choices.map(({ def, blocked }) => (
+          <Row
+            key={def.id}
+            title={blocked === undefined ? tg(def.name) : `${tg(def.name)} · ${blocked}`}
+            caption={aboutOf(def)}
+            dim={blocked !== undefined}
+            onPress={() => (def.kind === 'allied' ? setAlly(def) : add(def))}
+          />
+        ))}
+        {extensions.map(({ ally: { key, legion }, defs }) => (
+          <Labelled
+            key={key}
+            label={tr('Extend {v} Contingent', { v: legion ? listName(data, legion) : tr('The Allied') })}
+          >
+            {defs.map((def) => (
+              <Row
+                key={def.id}
+                list={legion}
+                title={tg(def.name)}
+                caption={tr('Linked auxiliary · fields the ally’s units, inside the 50% pool')}
+                onPress={() => add(def, { linkedTo: key })}
+              />
+            ))}
+          </Labelled>
+        ))}
+      </Rows>
+      <AccentButton variant="outline" title={tr('Cancel')} onPress={onClose} />
+    </>
+  )
+}
+
+const Rows = ({ children }: { children: ReactNode }) => (
+  <ScrollView style={styles.scroll} contentContainerStyle={choiceListStyle}>
+    {children}
+  </ScrollView>
+)
+
+interface RowProps {
+  title: string
+  caption?: string
+  /** Of an army list, whose colour marks the row. */
+  list?: string
+  dim?: boolean
+  onPress: () => void
+}
+
+function Row({ title, caption, list, dim, onPress }: RowProps) {
+  const { accent } = useHH3Theme(list)
+  return (
+    <ChoiceRow dim={dim} onPress={onPress}>
+      {list !== undefined && <View style={[styles.tick, { backgroundColor: accent }]} />}
+      <View style={styles.texts}>
+        <Text variant="subheading">{title}</Text>
+        {caption !== undefined && (
+          <Text variant="caption" tone="muted">
+            {caption}
+          </Text>
+        )}
+      </View>
+      <Icon name="chevron-right" size={14} color={Palette.textMuted} />
+    </ChoiceRow>
+  )
+}
+
+function aboutOf(def: HH3DetachmentDef): string {
+  if (def.kind === 'allied') return tr('Allied · another legion, up to half the points')
+  if (def.kind === 'lord-of-war') {
+    return def.lowPool === false
+      ? tr('Lord of War · this list fields them freely')
+      : tr('Lord of War · shares the 25% Warlord pool')
+  }
+  const slots = def.slots
+    .filter(({ gated, max }) => !gated && max > 0)
+    .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
+  return [def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'), slots.join(', ')].filter(Boolean).join(' · ')
+}
+
+const styles = themedSheet(() => ({
+  scroll: { flexShrink: 1, flexGrow: 0 },
+  tick: { width: 4, alignSelf: 'stretch', borderRadius: 2 },
+  texts: { flex: 1, minWidth: 0, gap: Spacing.half },
+}))

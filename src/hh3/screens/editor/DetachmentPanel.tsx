@@ -1,0 +1,104 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trc } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import type { HH3Data } from '../../data/records'
+import { slotText } from '../../datasheets/sheetRows'
+import { detachmentName, listName, nextCourt, slotsToList } from '../../lists/editorRows'
+import { fillOf, unitOfFill } from '../../lists/force'
+import { detachmentDef } from '../../lists/pack'
+import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../../lists/records'
+import { warlordDetachmentShown } from '../../lists/slotFilling'
+import { askToRemoveDetachment, type Place, swapCourt } from './questions'
+import { type SlotActions, SlotRow } from './SlotRow'
+
+interface DetachmentPanelProps {
+  data: HH3Data
+  force: HH3Roster
+  detachment: HH3Detachment
+  /** The slots that a search has found, as `slotText` writes them. */
+  found: ReadonlySet<string> | undefined
+  isChosen: (place: Place) => boolean
+  actions: SlotActions
+}
+
+/** A detachment with its slots, filled and empty. */
+export function DetachmentPanel(props: DetachmentPanelProps) {
+  const { data, force, detachment, found, isChosen, actions } = props
+  useThemeRepaint()
+  if (!warlordDetachmentShown(data, force, detachment)) return null
+  const { key, legion } = detachment
+  const slots = slotsToList(data, force, detachment).filter(
+    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(slotText(key, slotKey))),
+  )
+  if (found && !slots.length) return null
+  const name = tg(detachmentName(data, detachment))
+  return (
+    <Panel
+      accent
+      title={legion ? `${name} · ${listName(data, legion)}` : name}
+      headerRight={<HeadAction data={data} force={force} detachment={detachment} />}
+    >
+      <View style={styles.slots}>
+        {slots.map(({ slotKey, role, prime, restriction }) => {
+          const fill = fillOf(detachment, slotKey)
+          return (
+            <SlotRow
+              key={slotKey}
+              detKey={key}
+              slotKey={slotKey}
+              role={role}
+              prime={prime}
+              restriction={restriction}
+              fill={fill}
+              unit={fill && unitOfFill(data, fill)}
+              chosen={isChosen({ detKey: key, slotKey })}
+              actions={actions}
+            />
+          )
+        })}
+      </View>
+    </Panel>
+  )
+}
+
+type HeadActionProps = Pick<DetachmentPanelProps, 'data' | 'force' | 'detachment'>
+
+/** Takes the detachment out, swears another court, or tells what kind it is. */
+function HeadAction({ data, force, detachment }: HeadActionProps) {
+  const { key, defId } = detachment
+  if (key !== PRIMARY_KEY && key !== WARLORD_KEY) {
+    return (
+      <AccentButton
+        size="sm"
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Remove')}
+        accessibilityLabel={tr('Remove {name}', { name: tg(detachmentName(data, detachment)) })}
+        onPress={() => askToRemoveDetachment(data, force, detachment)}
+      />
+    )
+  }
+  const kind = detachmentDef(data, defId)?.kind
+  const court = key === WARLORD_KEY ? nextCourt(data, force) : undefined
+  if (court) {
+    return (
+      <AccentButton
+        size="sm"
+        variant="outline"
+        title={tg(court.name)}
+        accessibilityLabel={tr('Fight under {name}', { name: tg(court.name) })}
+        onPress={() => swapCourt(data, force)}
+      />
+    )
+  }
+  if (!kind) return null
+  const label = kind === 'primary' ? trc('detachment', 'Primary') : kind === 'warlord' ? tr('Optional') : kind
+  return <Tag small label={label} />
+}
+
+const styles = themedSheet(() => ({ slots: { gap: Spacing.one + 2 } }))

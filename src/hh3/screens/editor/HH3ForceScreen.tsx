@@ -1,0 +1,369 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import {
+  memo,
+  type ReactNode,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { type ScrollView, View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { isLocked } from '@/lists/locks'
+import { PILL_FROM, PointsPill } from '@/lists/PointsPill'
+import { RenameDialog } from '@/lists/RenameDialog'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { BannerButton } from '@/ui/BannerButton'
+import { EmptyState } from '@/ui/EmptyState'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Icon } from '@/ui/Icon'
+import { IssueMark } from '@/ui/IssueMark'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SearchBox } from '@/ui/SearchField'
+import { SplitView, useSplit } from '@/ui/SplitView'
+import { Text } from '@/ui/Text'
+import { useOpenTab } from '@/ui/useOpenTab'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data } from '../../data/records'
+import { HH3_SEARCHABLE_FROM, hh3SearchKeys } from '../../datasheets/sheetRows'
+import { detachmentChoices } from '../../lists/detachments'
+import { allyExtensions, listName, slotsToList } from '../../lists/editorRows'
+import { detachmentOf, fillOf, unitCount } from '../../lists/force'
+import { migrateNames } from '../../lists/nameChanges'
+import { SHARED_LIST } from '../../lists/pack'
+import type { HH3Roster } from '../../lists/records'
+import { rosterTotals } from '../../lists/rosterTotals'
+import { rescueSlots } from '../../lists/slotRescue'
+import { forces, useForce, useHH3Rosters } from '../../lists/useHH3Rosters'
+import { HH3DataState } from '../DataState'
+import { IssuePanel } from '../IssuePanel'
+import { MusterPicks } from '../muster/MusterPicks'
+import { SlotPicker } from '../pick/SlotPicker'
+import { UnitConfigurator } from '../unit/UnitConfigurator'
+import { sideOf } from '../words'
+import { AddDetachmentSheet } from './AddDetachmentSheet'
+import { DetachmentPanel } from './DetachmentPanel'
+import { ForceActions } from './ForceActions'
+import { ForceSizeDialog } from './ForceSizeDialog'
+import { duplicateUnit, type Place, unitName } from './questions'
+
+/** Where a player musters one force. */
+export function HH3ForceScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { data, ...load } = useHH3Data()
+  const force = useForce(id)
+  const ready = useHH3Rosters((state) => state.ready)
+  const found = force !== undefined
+  useEffect(() => {
+    if (found) forces.setActive(id)
+  }, [id, found])
+  useUpkeep(data, force)
+  // A tap shows at once where it was made; the rest of the page follows.
+  const settled = useDeferredValue(force)
+  if (data && force) return <Editor key={id} data={data} force={settled?.id === id ? settled : force} />
+  return (
+    <Screen>
+      <ScreenHeader overline={tr('Horus Heresy')} title={force ? tg(force.name) : tr('Force Not Loaded')} />
+      {force ? (
+        <HH3DataState {...load} />
+      ) : (
+        ready && <Text tone="muted">{tr('This force no longer exists.')}</Text>
+      )}
+    </Screen>
+  )
+}
+
+/** Brings the force to the present data: its names once, its slots after each change, too. */
+function useUpkeep(data: HH3Data | undefined, force: HH3Roster | undefined) {
+  const id = force?.id
+  useEffect(() => {
+    if (data && id) forces.upkeep(id, (now) => migrateNames(data, now))
+  }, [data, id])
+  useEffect(() => {
+    if (data && force) forces.upkeep(force.id, (now) => rescueSlots(data, now))
+  }, [data, force])
+}
+
+type OpenDialog = 'add' | 'size' | 'rename'
+
+const HIGHLIGHT_MS = 2400
+
+interface EditorProps {
+  data: HH3Data
+  force: HH3Roster
+}
+
+const Editor = memo(function Editor({ data, force }: EditorProps) {
+  const { id, legion, detachments } = force
+  const split = useSplit()
+  const page = useRef<ScrollView>(null)
+  const [farDown, setFarDown] = useState(false)
+  const [dialog, setDialog] = useState<OpenDialog>()
+  const [sought, setSought] = useState('')
+  const { selected, isChosen, actions, show } = useSlots(data, id, () => setDialog('add'))
+
+  const { points, issues } = rosterTotals(data, force)
+  const choices = useMemo(() => detachmentChoices(data, force), [data, force])
+  const extensions = useMemo(() => allyExtensions(data, force), [data, force])
+  const canAdd = extensions.length > 0 || choices.some(({ blocked }) => blocked === undefined)
+
+  const units = unitCount(force)
+  const query = units >= HH3_SEARCHABLE_FROM ? sought : ''
+  const found = useMemo(() => hh3SearchKeys(data, force, query), [data, force, query])
+
+  const list = (
+    <>
+      {units > 0 && pageExists('/hh3/datasheets') && <SheetsButton id={id} />}
+      {isLocked(force) && <LockNotice id={id} />}
+      <IssuePanel issues={issues} testID="issues" />
+      <MusterPicks data={data} force={force} onChange={(change) => forces.edit(id, change)} />
+      {units >= HH3_SEARCHABLE_FROM && (
+        <SearchBox
+          sought={sought}
+          onSearch={setSought}
+          placeholder={tr('Search name, role or detachment…')}
+          hint={tr('Showing {shown} of {total}', { shown: found?.size ?? units, total: units })}
+        />
+      )}
+      {found?.size === 0 && (
+        <Text tone="muted" style={styles.nothing}>
+          {tr('No units match “{query}”.', { query })}
+        </Text>
+      )}
+      {detachments.map((detachment) => (
+        <DetachmentPanel
+          key={detachment.key}
+          data={data}
+          force={force}
+          detachment={detachment}
+          found={found}
+          isChosen={isChosen}
+          actions={actions}
+        />
+      ))}
+      <ForceActions
+        data={data}
+        force={force}
+        canAdd={canAdd}
+        hasChoices={choices.length > 0}
+        onAdd={() => setDialog('add')}
+        onSize={() => setDialog('size')}
+      />
+    </>
+  )
+
+  const close = () => setDialog(undefined)
+  return (
+    <Screen
+      wide={split}
+      scroll={!split}
+      scrollViewRef={page}
+      onScroll={(offset) => setFarDown(offset > PILL_FROM)}
+      stickyFooter={
+        !split &&
+        farDown && (
+          <PointsPill
+            used={points}
+            limit={force.pointsLimit}
+            onPress={() => page.current?.scrollTo({ y: 0, animated: true })}
+          />
+        )
+      }
+    >
+      <FactionBanner
+        compact
+        overline={`${listName(data, legion ?? SHARED_LIST)} · ${sideOf(force.allegiance)}`}
+        title={tg(force.name)}
+        image={getHH3Banner(legion ?? SHARED_LIST)}
+        right={
+          <BannerButton
+            icon="edit"
+            label={tr('Rename Force')}
+            onArt={getHH3Banner(legion ?? SHARED_LIST) !== undefined}
+            onPress={() => setDialog('rename')}
+          />
+        }
+      />
+      <Pools data={data} force={force} />
+      {split ? (
+        <SplitView
+          list={list}
+          detail={detailOf({ data, force }, selected, show)}
+          placeholder={
+            <EmptyState
+              accent
+              title={tr('Your force')}
+              text={tr(
+                'Pick a slot from the list and it opens here, beside it: a filled slot to configure its unit, an empty one to choose what fills it.',
+              )}
+            />
+          }
+        />
+      ) : (
+        list
+      )}
+      <AddDetachmentSheet
+        visible={dialog === 'add'}
+        data={data}
+        force={force}
+        choices={choices}
+        extensions={extensions}
+        onClose={close}
+      />
+      <ForceSizeDialog visible={dialog === 'size'} data={data} force={force} onClose={close} />
+      <RenameDialog
+        visible={dialog === 'rename'}
+        eyebrow={tr('Horus Heresy')}
+        title={tr('Rename Force')}
+        label={tr('Force name')}
+        name={force.name}
+        onClose={close}
+        onRename={(name) => forces.edit(id, (now) => ({ ...now, name }))}
+      />
+    </Screen>
+  )
+})
+
+/** On a wide screen a slot opens beside the list, elsewhere on a page of its own. A copied unit lights up. */
+function useSlots(data: HH3Data, id: string, onAddDetachment: () => void) {
+  const router = useRouter()
+  const split = useSplit()
+  const [selected, setSelected] = useState<Place>()
+  const [copied, setCopied] = useState<Place>()
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(undefined), HIGHLIGHT_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const show = useCallback((place: Place) => {
+    setCopied(place)
+    setSelected(place)
+  }, [])
+  const latest = useRef(onAddDetachment)
+  latest.current = onAddDetachment
+  const actions = useMemo(() => {
+    const fillAt = ({ detKey, slotKey }: Place) => {
+      const force = forces.get(id)
+      return force && fillOf(detachmentOf(force, detKey), slotKey)
+    }
+    return {
+      open(place: Place) {
+        if (split) return setSelected(place)
+        const pathname = fillAt(place) ? '/hh3/force/unit' : '/hh3/force/pick'
+        router.push({ pathname, params: { rosterId: id, ...place } })
+      },
+      duplicate(place: Place) {
+        const fill = fillAt(place)
+        const force = forces.get(id)
+        if (!fill || !force) return
+        const more =
+          detachmentChoices(data, force).some(({ blocked }) => blocked === undefined) ||
+          allyExtensions(data, force).length > 0
+        duplicateUnit(data, id, place, unitName(data, fill), {
+          onCopied: show,
+          onAddDetachment: more ? () => latest.current() : undefined,
+        })
+      },
+    }
+  }, [data, id, router, split, show])
+
+  const isAt = (place: Place | undefined, { detKey, slotKey }: Place) =>
+    place?.detKey === detKey && place.slotKey === slotKey
+  const isChosen = (place: Place) => (split && isAt(selected, place)) || isAt(copied, place)
+  return { selected: split ? selected : undefined, isChosen, actions, show }
+}
+
+/** The chosen slot beside the list: its unit, or the units that may fill it. */
+function detailOf(
+  { data, force }: EditorProps,
+  place: Place | undefined,
+  onDuplicated: (place: Place) => void,
+): ReactNode {
+  const detachment = place && detachmentOf(force, place.detKey)
+  const listed = detachment && slotsToList(data, force, detachment)
+  if (!listed?.some(({ slotKey }) => slotKey === place!.slotKey)) return
+  const slot = { key: `${place!.detKey} ${place!.slotKey}`, embedded: true, rosterId: force.id, ...place! }
+  return fillOf(detachment, place!.slotKey) ? (
+    <UnitConfigurator {...slot} onDuplicated={onDuplicated} />
+  ) : (
+    <SlotPicker {...slot} />
+  )
+}
+
+/** What the force has spent, in all and of the shares that the rules cap. */
+function Pools({ data, force }: EditorProps) {
+  const { points, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = rosterTotals(data, force)
+  const { pointsLimit } = force
+  return (
+    <View style={styles.pools} testID="pools">
+      {points > pointsLimit && <IssueMark severity="error" />}
+      <Text variant="stat" tone={points > pointsLimit ? 'danger' : 'accent'}>
+        {points}
+        <Text variant="mono" tone="secondary">
+          {` ${tr('/ {pointsLimit} pts', { pointsLimit })}`}
+        </Text>
+      </Text>
+      <Text variant="caption" tone={warlordLowPool > warlordLowCap ? 'danger' : 'secondary'}>
+        {tr('Warlord + Lords of War {v2} / {v3} (25%)', { v2: warlordLowPool, v3: warlordLowCap })}
+      </Text>
+      {alliedPool > 0 && (
+        <Text variant="caption" tone={alliedPool > alliedCap ? 'danger' : 'secondary'}>
+          {tr('Allies {alliedPool} / {alliedCap}', { alliedPool, alliedCap })}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+function LockNotice({ id }: { id: string }) {
+  return (
+    <Panel title={tr('Force Locked')} titleIcon="lock">
+      <View style={styles.notice}>
+        <Text variant="bodySm" tone="secondary" style={styles.noticeText}>
+          {tr('Unlock it to make changes.')}
+        </Text>
+        <LinkButton
+          small
+          label={tr('UNLOCK')}
+          accessibilityLabel={tr('Unlock this force')}
+          onPress={() => forces.setLocked(id, false)}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+function SheetsButton({ id }: { id: string }) {
+  const openTab = useOpenTab()
+  const { accentBright } = useFactionTheme().faction
+  return (
+    <AccentButton
+      fullWidth
+      variant="outline"
+      left={<Icon name="datasheets" size={16} color={accentBright} />}
+      title={tr('Open in Battle Sheets')}
+      onPress={() => {
+        forces.setActive(id)
+        openTab('/hh3/datasheets')
+      }}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  nothing: { textAlign: 'center' },
+  pools: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.two },
+  notice: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  noticeText: { flex: 1 },
+}))

@@ -1,0 +1,127 @@
+import { messageOf } from '@/backend/errors'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+import type { HH3Data } from '../../data/records'
+import { swapWarlordDef } from '../../lists/detachments'
+import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
+import { removeDetachment, unitOfFill } from '../../lists/force'
+import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
+import { facLabel } from '../../lists/rulesInEffect'
+import { duplicateFill } from '../../lists/slotFilling'
+import { forces } from '../../lists/useHH3Rosters'
+
+// Changes that may take more away than the player has in mind, and those that may find no place.
+
+const cancel = () => ({ text: tr('Cancel'), style: 'cancel' }) as const
+
+/** The name of a unit; the data may have lost it. */
+export const unitName = (data: HH3Data, fill: HH3Fill): string =>
+  tg(unitOfFill(data, fill)?.name ?? facLabel(fill.unitId))
+
+/** Swears the next warlord court; a question goes before where units would have no slot in it. */
+export function swapCourt(data: HH3Data, force: HH3Roster): void {
+  const court = nextCourt(data, force)
+  if (!court) return
+  const swapped = (now: HH3Roster) => swapWarlordDef(data, now, court.id)
+  const told = (attempt: () => void) => {
+    try {
+      attempt()
+    } catch (error) {
+      confirm({ title: tr('Cannot swear that court'), message: messageOf(error) })
+    }
+  }
+  const swap = () => told(() => forces.edit(force.id, swapped))
+  told(() => {
+    const lost = unitsLost(force, swapped(force))
+    if (!lost) return swap()
+    confirm({
+      title: tr('Fight under {name}?', { name: court.name }),
+      message: trn(
+        lost,
+        '{n} mustered unit sits in a slot that court does not have, and is removed with the swap.',
+        '{n} mustered units sit in slots that court does not have, and are removed with the swap.',
+      ),
+      buttons: [cancel(), { text: tr('Swap'), style: 'destructive', onPress: swap }],
+    })
+  })
+}
+
+export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): void {
+  const { key } = detachment
+  const linked = force.detachments.filter(({ linkedTo }) => linkedTo === key)
+  const units = [detachment, ...linked].reduce((total, entry) => total + entry.fills.length, 0)
+  const name = tg(detachmentName(data, detachment))
+  const message = linked.length
+    ? tr(
+        '{units} removed with it, including {detachments} its Command fills funded ({names}). This cannot be undone.',
+        {
+          units: trn(units, '{n} mustered unit is', '{n} mustered units are'),
+          detachments: trn(linked.length, '{n} linked detachment', '{n} linked detachments'),
+          names: linked.map((entry) => tg(detachmentName(data, entry))).join(', '),
+        },
+      )
+    : tr('Every unit mustered in it is removed with it.')
+  const remove = () => forces.edit(force.id, (now) => removeDetachment(now, key))
+  confirm({
+    title: tr('Remove {name}?', { name }),
+    message,
+    buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: remove }],
+  })
+}
+
+/** Makes a change at once, or after a question where it takes units away. */
+export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
+  const make = () => forces.edit(force.id, change)
+  const lost = unitsLost(force, change(force))
+  if (!lost) {
+    make()
+    return
+  }
+  confirm({
+    title: tr('Remove units?'),
+    message: trn(
+      lost,
+      '{n} mustered unit stands in a slot that goes with this choice, and is removed with it.',
+      '{n} mustered units stand in slots that go with this choice, and are removed with it.',
+    ),
+    buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: make }],
+  })
+}
+
+export interface Place {
+  detKey: string
+  slotKey: string
+}
+
+interface DuplicateOptions {
+  onCopied: (copy: Place) => void
+  /** Where another detachment could make room. */
+  onAddDetachment?: () => void
+}
+
+/** Puts a copy of a unit into a free slot, or tells why there is none. */
+export function duplicateUnit(
+  data: HH3Data,
+  forceId: string,
+  { detKey, slotKey }: Place,
+  name: string,
+  { onCopied, onAddDetachment }: DuplicateOptions,
+): void {
+  let copy: ReturnType<typeof duplicateFill> | undefined
+  const done = forces.edit(forceId, (now) => {
+    copy = duplicateFill(data, now, detKey, slotKey)
+    return copy.roster ?? now
+  })
+  if (copy?.error !== undefined) {
+    confirm({
+      eyebrow: tr('DUPLICATE'),
+      title: tr('Cannot Duplicate {name}', { name }),
+      message: copy.error,
+      buttons: [
+        ...(onAddDetachment ? [{ text: tr('Add Detachment'), onPress: onAddDetachment }] : []),
+        { text: tr('OK'), style: 'cancel' },
+      ],
+    })
+  } else if (done && copy) onCopied({ detKey: copy.detKey, slotKey: copy.slotKey })
+}

@@ -1,0 +1,108 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tg } from '@/i18n/content'
+import { tr, trc } from '@/i18n/tr'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { HQBanner } from '@/ui/home/HQBanner'
+import { HQFigure } from '@/ui/home/HQFigure'
+import { Icon, type IconName } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import type { HH3Data } from '../../data/records'
+import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
+import { factionById, SHARED_LIST } from '../../lists/pack'
+import type { HH3Roster } from '../../lists/records'
+import { rosterTotals } from '../../lists/rosterTotals'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { useOpenForce } from '../useOpenForce'
+import { sideOf } from '../words'
+
+/** The force that the section works with, and the ways to edit or make one. */
+export function ActiveForce({ data }: { data: HH3Data }) {
+  const { active, ready } = useHH3Rosters(({ active, ready }) => ({ active, ready }))
+  const { accent, accentBright } = useFactionTheme().faction
+  const open = useOpenForce()
+  const army = factionById(data, active?.legion)?.name ?? 'Legiones Astartes'
+  return (
+    <Panel accent padded={false} title={tr('Active Force')}>
+      <HQBanner
+        tall
+        title={active ? tg(active.name) : ready ? tr('No Force Mustered') : ''}
+        sub={
+          active
+            ? `${army} · ${sideOf(active.allegiance)}`
+            : ready
+              ? tr('Forge a new force to begin the Heresy.')
+              : ''
+        }
+        art={active && getHH3Banner(active.legion ?? SHARED_LIST)}
+        tint={accent}
+        tintBright={accentBright}
+        onPress={active && (() => open(active.id))}
+      />
+      <View style={styles.body}>
+        <Figures data={data} force={active} />
+        {active ? (
+          <ForceButtons onEdit={() => open(active.id)} />
+        ) : (
+          ready && <WayButton title={tr('Forge New Force')} path="/hh3/force/new" icon="spark" />
+        )}
+        <WayButton title={tr('Import List')} path="/hh3/force/import" />
+      </View>
+    </Panel>
+  )
+}
+
+function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined }) {
+  const points = force ? rosterTotals(data, force).points : 0
+  return (
+    <View style={styles.row}>
+      <HQFigure label={tr('Points')} value={`${points} / ${force?.pointsLimit ?? USUAL_POINTS_LIMIT}`} />
+      <HQFigure label={tr('Units')} value={String(force ? unitCount(force) : 0)} />
+      <HQFigure label={tr('Detachments')} value={String(force?.detachments.length ?? 0)} />
+    </View>
+  )
+}
+
+const ForceButtons = ({ onEdit }: { onEdit: () => void }) => (
+  <>
+    <WayButton title={trc('nav', 'Battle Sheets')} path="/hh3/datasheets" icon="chevron-right" />
+    <AccentButton
+      fullWidth
+      variant={pageExists('/hh3/datasheets') ? 'outline' : 'solid'}
+      title={tr('Edit Force')}
+      onPress={onEdit}
+    />
+    <WayButton title={tr('Forge New Force')} path="/hh3/force/new" />
+  </>
+)
+
+interface WayButtonProps {
+  title: string
+  path: string
+  /** Marks the way that most players want. */
+  icon?: IconName
+}
+
+function WayButton({ title, path, icon }: WayButtonProps) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  if (!pageExists(path)) return null
+  return (
+    <AccentButton
+      fullWidth
+      variant={icon ? 'solid' : 'outline'}
+      title={title}
+      left={icon && <Icon name={icon} size={16} color={inkOn(accent)} />}
+      onPress={() => router.push(path)}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  body: { gap: Spacing.two, padding: Spacing.three },
+  row: { flexDirection: 'row', gap: Spacing.two },
+}))

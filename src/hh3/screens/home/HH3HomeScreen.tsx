@@ -1,0 +1,130 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { pageExists } from '@/basics/pages'
+import { tr, trk } from '@/i18n/tr'
+import { getHH3HeroBannerB } from '@/theme/hh3Banners'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { HQBrandRow } from '@/ui/home/BrandRow'
+import { HQBanner } from '@/ui/home/HQBanner'
+import { QuickAction } from '@/ui/home/QuickAction'
+import { SystemsPanel } from '@/ui/home/SystemsPanel'
+import type { IconName } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { useLayout } from '@/ui/windowLayout'
+import type { HH3Data } from '../../data/records'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { ActiveForce } from './ActiveForce'
+import { DownloadPanel } from './DownloadPanel'
+import { useDownload } from './useDownload'
+
+/** The HQ of the section: the active force, the ways to its other pages, and the way out. */
+export function HH3HomeScreen() {
+  const router = useRouter()
+  const { user } = useAuth()
+  const { accent } = useFactionTheme().faction
+  const download = useDownload()
+  const { data } = download
+  return (
+    <Screen>
+      <HQBrandRow
+        accent={accent}
+        isNarrow={useLayout().isNarrow}
+        signedIn={user !== null}
+        onPress={(path) => router.push(path)}
+      />
+      {data ? (
+        <>
+          <ActiveForce data={data} />
+          <Simulator />
+          <Tiles data={data} />
+        </>
+      ) : (
+        <DownloadPanel {...download} />
+      )}
+      <SystemsPanel isCurrent={({ id }) => id === 'hh3'} />
+    </Screen>
+  )
+}
+
+function Simulator() {
+  const router = useRouter()
+  const { accent, accentBright } = useFactionTheme().faction
+  if (!pageExists('/hh3/threat')) return null
+  return (
+    <Panel accent padded={false} title={tr('Combat Simulator')}>
+      <HQBanner
+        title={tr('Threat Range')}
+        sub={tr('Expected hits, wounds and hull points')}
+        art={getHH3HeroBannerB()}
+        tint={accent}
+        tintBright={accentBright}
+        onPress={() => router.push('/hh3/threat')}
+      />
+    </Panel>
+  )
+}
+
+interface Tile {
+  title: string
+  sub: (facts: { rostersCount: number; factionsCount: number }) => string
+  icon: IconName
+  path: string
+}
+
+const TILES: readonly Tile[] = [
+  {
+    title: trk('My Forces'),
+    sub: ({ rostersCount }) => tr('{rostersCount} saved', { rostersCount }),
+    icon: 'rosters',
+    path: '/hh3/rosters',
+  },
+  {
+    title: trk('Collection'),
+    sub: () => tr('The models you own'),
+    icon: 'datasheets',
+    path: '/hh3/collection',
+  },
+  {
+    title: trk('Browse Forces'),
+    sub: ({ factionsCount }) => tr('{factionsCount} army lists', { factionsCount }),
+    icon: 'forces',
+    path: '/hh3/browse',
+  },
+  {
+    title: trk('Start Battle'),
+    sub: ({ rostersCount }) => (rostersCount >= 2 ? tr('Track a game') : tr('Or join a linked game')),
+    icon: 'battle',
+    path: '/hh3/battle/setup',
+  },
+  { title: trk('Statistics'), sub: () => tr('Results & win rates'), icon: 'star', path: '/hh3/stats' },
+]
+
+function Tiles({ data }: { data: HH3Data }) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const { columnsFor, gridCellWidth } = useLayout()
+  const rostersCount = useHH3Rosters(({ rosters }) => rosters.length)
+  const columns = columnsFor(170, { min: 2, max: 4 })
+  const width = gridCellWidth(columns === 3 ? 2 : columns)
+  const facts = { rostersCount, factionsCount: data.factions.length }
+  return (
+    <View style={styles.tiles}>
+      {TILES.filter(({ path }) => pageExists(path)).map(({ title, sub, icon, path }) => (
+        <QuickAction
+          key={path}
+          title={tr(title)}
+          sub={sub(facts)}
+          icon={icon}
+          accent={accent}
+          width={width}
+          onPress={() => router.push(path)}
+        />
+      ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({ tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } }))

@@ -1,0 +1,32 @@
+import { useCallback, useEffect, useState } from 'react'
+import { downloadProblem } from '@/backend/errors'
+import type { Progress } from '@/backend/timeLimits'
+import { tr } from '@/i18n/tr'
+import { ensureHH3, getHH3, useHH3Swap } from '../../data/pack'
+import type { HH3Data } from '../../data/records'
+
+export interface Download {
+  data: HH3Data | undefined
+  /** Once there is something to tell: a load that another page has begun tells nothing. */
+  progress: Progress | undefined
+  error: string | undefined
+  start: () => void
+}
+
+/** The game data, with what is known of its way to the device. */
+export function useDownload(): Download {
+  useHH3Swap()
+  const [progress, setProgress] = useState<Progress>()
+  const [error, setError] = useState<string>()
+  const start = useCallback(() => {
+    setError(undefined)
+    setProgress(undefined)
+    ensureHH3(setProgress).catch((problem) =>
+      setError(downloadProblem(problem, tr('The Horus Heresy data could not be loaded.'))),
+    )
+  }, [])
+  useEffect(() => {
+    if (!getHH3()) start()
+  }, [start])
+  return { data: getHH3(), progress, error, start }
+}

@@ -1,0 +1,80 @@
+import { memo } from 'react'
+import { tr, trn } from '@/i18n/tr'
+import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
+import { isLocked } from '@/lists/locks'
+import { pageChanged } from '@/platform/doubleTap'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import type { HH3Data } from '../../data/records'
+import { unitCount } from '../../lists/force'
+import type { HH3Roster } from '../../lists/records'
+import { rosterTotals } from '../../lists/rosterTotals'
+import { forces } from '../../lists/useHH3Rosters'
+import { askToDelete } from '../forceActions'
+import { useHH3Theme } from '../useHH3Theme'
+import { useOpenForce } from '../useOpenForce'
+import { sideOf } from '../words'
+
+interface ForceCardProps {
+  data: HH3Data | undefined
+  force: HH3Roster
+  active: boolean
+}
+
+/** A force among the others: what it is, and what can be done with it. */
+export const ForceCard = memo(function ForceCard({ data, force, active }: ForceCardProps) {
+  useThemeRepaint()
+  const theme = useHH3Theme(force.legion)
+  const open = useOpenForce()
+  const { id, pointsLimit } = force
+  const image = getHH3Banner(force.legion)
+  const onArt = image !== undefined
+  const locked = isLocked(force)
+  const units = unitCount(force)
+  return (
+    <ListCard
+      name={force.name}
+      detail={`${sideOf(force.allegiance)} · ${units} ${trn(units, 'unit', 'units')}`}
+      tags={active ? [tr('ACTIVE')] : []}
+      theme={theme}
+      image={image}
+      size={
+        data ? (
+          <CardPoints points={rosterTotals(data, force).points} pointsLimit={pointsLimit} onArt={onArt} />
+        ) : (
+          <CardSize text={tr('{pointsLimit} pts limit', { pointsLimit })} onArt={onArt} />
+        )
+      }
+      onPress={() => open(id)}
+    >
+      <CardChip
+        icon={active ? 'star' : 'star-outline'}
+        color={active ? theme.accentOnArt : undefined}
+        label={active ? tr('Active force') : tr('Set as active force')}
+        onPress={() => forces.setActive(id)}
+      />
+      <CardChip
+        icon="copy"
+        label={tr('Duplicate force')}
+        onPress={() => {
+          forces.duplicateRoster(id)
+          // The copy pushes its way under the finger.
+          pageChanged()
+        }}
+      />
+      <CardChip
+        icon={locked ? 'lock' : 'lock-open'}
+        label={tr('Lock force')}
+        checked={locked}
+        onPress={() => forces.setLocked(id, !locked)}
+      />
+      <CardChip
+        icon="close"
+        color={DANGER_CHIP}
+        label={tr('Delete force')}
+        dim={locked}
+        onPress={() => askToDelete(force)}
+      />
+    </ListCard>
+  )
+})

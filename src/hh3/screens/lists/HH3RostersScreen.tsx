@@ -1,0 +1,158 @@
+import { useRouter } from 'expo-router'
+import { useCallback, useMemo } from 'react'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tr, trn } from '@/i18n/tr'
+import { ROSTER_SORTS } from '@/lists/listSort'
+import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
+import { StoreTrouble } from '@/lists/StoreTrouble'
+import { useRosterSort } from '@/prefs/commonPrefs'
+import { hh3ThemeForMode } from '@/theme/hh3Banners'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CollapsibleGroup } from '@/ui/Collapsible'
+import { EmptyState } from '@/ui/EmptyState'
+import { Icon } from '@/ui/Icon'
+import { ListScreen } from '@/ui/ListScreen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { ChoiceToggle } from '@/ui/Toggle'
+import { useOpenGroups } from '@/ui/useOpenGroups'
+import { useHH3Data } from '../../data/pack'
+import { type ForceGroup, forceSort, groupForces, listOf } from '../../lists/forceGroups'
+import type { HH3Roster } from '../../lists/records'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { ForceCard } from './ForceCard'
+
+type Row = { group: ForceGroup; open: boolean } | { force: HH3Roster; active: boolean }
+
+/** The player's forces, by army list. */
+export function HH3RostersScreen() {
+  const { data } = useHH3Data()
+  const { rosters, active } = useHH3Rosters(({ rosters, active }) => ({ rosters, active }))
+  const [sort] = useRosterSort()
+  const { isOpen, toggle } = useOpenGroups(active && listOf(active))
+
+  const groups = useMemo(() => groupForces(data, rosters, active, sort), [data, rosters, active, sort])
+  const rows = useMemo(
+    () =>
+      groups.flatMap((group): Row[] => {
+        const open = isOpen(group.id)
+        const cards = open ? group.forces.map((force) => ({ force, active: force === active })) : []
+        return [{ group, open }, ...cards]
+      }),
+    [groups, active, isOpen],
+  )
+  const renderRow = useCallback(
+    (row: Row) =>
+      'force' in row ? (
+        <View style={styles.card}>
+          <ForceCard data={data} {...row} />
+        </View>
+      ) : (
+        <GroupHead {...row} onToggle={() => toggle(row.group.id)} />
+      ),
+    [data, toggle],
+  )
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={(row) => ('force' in row ? row.force.id : `list ${row.group.id}`)}
+      // A card that shows another force of the same list keeps its picture.
+      typeOf={(row) => ('force' in row ? listOf(row.force) : 'group')}
+      head={<Head />}
+    />
+  )
+}
+
+interface GroupHeadProps {
+  group: ForceGroup
+  open: boolean
+  onToggle: () => void
+}
+
+function GroupHead({ group: { id, label, forces }, open, onToggle }: GroupHeadProps) {
+  useThemeRepaint()
+  const count = forces.length
+  return (
+    <CollapsibleGroup
+      label={label}
+      count={count}
+      noun={trn(count, 'force', 'forces')}
+      open={open}
+      onToggle={onToggle}
+      tint={hh3ThemeForMode(id).accent}
+    />
+  )
+}
+
+function Head() {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const { count, ready, trouble } = useHH3Rosters(({ rosters, ready, trouble }) => ({
+    count: rosters.length,
+    ready,
+    trouble,
+  }))
+  return (
+    <View style={styles.head}>
+      <ScreenHeader showBack={false} title={tr('Forces')} />
+      <View style={styles.buttons}>
+        <AccentButton
+          fullWidth
+          title={tr('New Force')}
+          left={<Icon name="spark" size={16} color={inkOn(accent)} />}
+          onPress={() => router.push('/hh3/force/new')}
+        />
+        {pageExists('/hh3/force/import') && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Import List')}
+            left={<Icon name="share" size={16} color={accent} />}
+            onPress={() => router.push('/hh3/force/import')}
+          />
+        )}
+      </View>
+      <StoreTrouble trouble={trouble} />
+      {count > 0 ? (
+        <Controls count={count} />
+      ) : (
+        ready &&
+        trouble !== 'unread' && (
+          <EmptyState
+            accent
+            title={tr('No forces yet')}
+            text={tr(
+              'Muster your first army. Pick an army list and a points limit, then start filling its detachments with a live points total.',
+            )}
+          />
+        )
+      )}
+    </View>
+  )
+}
+
+function Controls({ count }: { count: number }) {
+  const [sort, setSort] = useRosterSort()
+  return (
+    <View style={styles.controls}>
+      <NewListsActiveToggle label={tr('New forces become active')} />
+      {count > 1 && <ChoiceToggle options={ROSTER_SORTS} value={forceSort(sort)} onChange={setSort} />}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  buttons: { gap: Spacing.two },
+  controls: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.three,
+    rowGap: Spacing.twoAndHalf,
+  },
+  card: { paddingBottom: Spacing.two },
+}))

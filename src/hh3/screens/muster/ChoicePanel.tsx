@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+
+/** A panel with more rows begins folded: the detachments below it are what a player comes for. */
+const OPEN_UP_TO = 3
+
+interface ChoicePanelProps {
+  title: string
+  note?: string
+  /** How many rows there are. */
+  count: number
+  /** The names of what is chosen, told while the panel is folded. */
+  chosen: readonly string[]
+  children: ReactNode
+}
+
+/** What an army, or a contingent of it, chooses once. */
+export function ChoicePanel({ title, note, count, chosen, children }: ChoicePanelProps) {
+  useThemeRepaint()
+  return (
+    <Panel
+      accent
+      collapsible
+      defaultCollapsed={count > OPEN_UP_TO}
+      title={title}
+      collapsedSummary={
+        <Text variant="subheading" tone={chosen.length ? 'accent' : 'muted'}>
+          {chosen.join(' · ') || tr('Not chosen')}
+        </Text>
+      }
+    >
+      <View style={styles.rows}>
+        {note ? (
+          <Text variant="bodySm" tone="secondary">
+            {note}
+          </Text>
+        ) : null}
+        {children}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { gap: Spacing.two } }))

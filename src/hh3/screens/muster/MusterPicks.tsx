@@ -1,0 +1,250 @@
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
+import {
+  designationsFor,
+  detSubFaction,
+  oathNamed,
+  oathSystemFor,
+  oathSystemForLegion,
+  ritePackageFor,
+  ritePackagesFor,
+  setDesignation,
+  setDetOathChoice,
+  setDetOathLegion,
+  setDetOaths,
+  setDetSubFaction,
+  setOathChoice,
+  setOathLegion,
+  setOaths,
+  setRitePackage,
+  setSubFaction,
+  subFactionFor,
+} from '../../lists/muster'
+import { detachmentDef } from '../../lists/pack'
+import type { HH3Detachment, HH3Roster } from '../../lists/records'
+import { PickRow } from '../PickRow'
+import { ChoicePanel } from './ChoicePanel'
+import { OathPanel } from './OathPanel'
+
+interface MusterProps {
+  data: HH3Data
+  force: HH3Roster
+  onChange: (change: (force: HH3Roster) => HH3Roster) => void
+}
+
+/** What the army and its contingents choose once, beside their detachments. */
+export function MusterPicks(props: MusterProps) {
+  const { data, force } = props
+  const ownOaths = oathSystemFor(data, force)
+  const ownSubFactions = subFactionFor(data, force)
+  return (
+    <>
+      <Rites {...props} />
+      {ownOaths && <ArmyOaths {...props} system={ownOaths} />}
+      {force.detachments.map((detachment) => {
+        const allied = detachmentDef(data, detachment.defId)?.kind === 'allied'
+        const system = allied ? oathSystemForLegion(data, detachment.legion) : undefined
+        return system && <AlliedOaths key={detachment.key} {...props} system={system} ally={detachment} />
+      })}
+      {ownSubFactions && (
+        <SubFactions
+          system={ownSubFactions}
+          title={tg(ownSubFactions.label)}
+          unchosen={tr('Units print {placeholder} until the army swears to one.', {
+            placeholder: ownSubFactions.placeholder,
+          })}
+          current={force.subFaction}
+          onChoose={(name) => props.onChange((now) => setSubFaction(now, name))}
+        />
+      )}
+      {force.detachments.map((detachment) => (
+        <ContingentSubFactions key={detachment.key} {...props} detachment={detachment} />
+      ))}
+      <Designations {...props} />
+    </>
+  )
+}
+
+function Rites({ data, force, onChange }: MusterProps) {
+  const rites = ritePackagesFor(data, force)
+  if (!rites.length) return null
+  const current = ritePackageFor(force)
+  return (
+    <ChoicePanel
+      title={tr('Rite Of War')}
+      note={tr(
+        "The Legion rules the army fights under. The standard rules are every army's default; the corrupted rite is a traitor's oath.",
+      )}
+      count={rites.length}
+      chosen={rites.filter(({ pkg }) => pkg === current).map(({ name }) => name)}
+    >
+      {rites.map(({ pkg, name, rules, blocked }) => {
+        const chosen = pkg === current
+        return (
+          <PickRow
+            key={pkg}
+            single
+            label={name}
+            caption={(!chosen && blocked) || rules.join(' · ')}
+            chosen={chosen}
+            blocked={!chosen && blocked !== undefined}
+            onPress={() => onChange((now) => setRitePackage(now, pkg === 'hereticus' ? pkg : undefined))}
+          />
+        )
+      })}
+    </ChoicePanel>
+  )
+}
+
+const asksForArmoury = (system: HH3OathSystem, oaths: readonly string[]) =>
+  oaths.some((name) => oathNamed(system, name)?.needsLegion)
+
+function ArmyOaths({ force, system, onChange }: MusterProps & { system: HH3OathSystem }) {
+  const max = system.max ?? Number.POSITIVE_INFINITY
+  const { label, note = '' } = system
+  const swornCount = force.oaths?.length ?? 0
+  return (
+    <OathPanel
+      system={system}
+      sworn={force}
+      max={max}
+      title={label}
+      note={
+        system.max === undefined
+          ? note
+          : tr('{note} {swornCount} of {max} sworn.', { note, swornCount, max }).trim()
+      }
+      swear={(oaths) =>
+        onChange((now) => {
+          const next = setOaths(now, oaths)
+          return asksForArmoury(system, oaths) ? next : setOathLegion(next)
+        })
+      }
+      nameLegion={(legion) => onChange((now) => setOathLegion(now, legion))}
+      choose={(oath, choice) => onChange((now) => setOathChoice(now, oath, choice))}
+    />
+  )
+}
+
+function AlliedOaths({
+  system,
+  ally,
+  onChange,
+}: MusterProps & { system: HH3OathSystem; ally: HH3Detachment }) {
+  const { key } = ally
+  const max = system.alliedMax ?? 1
+  return (
+    <OathPanel
+      system={system}
+      sworn={ally}
+      max={max}
+      title={tr('{label} · Allied Warband', { label: system.label })}
+      note={tr(
+        'The allied contingent swears its own: up to {v}, shared with its linked detachments. {allySwornCount} of {max} sworn.',
+        { v: trn(max, 'one Oath', '{n} Oaths'), allySwornCount: ally.oaths?.length ?? 0, max },
+      )}
+      swear={(oaths) =>
+        onChange((now) => {
+          const next = setDetOaths(now, key, oaths)
+          return asksForArmoury(system, oaths) ? next : setDetOathLegion(next, key)
+        })
+      }
+      nameLegion={(legion) => onChange((now) => setDetOathLegion(now, key, legion))}
+      choose={(oath, choice) => onChange((now) => setDetOathChoice(now, key, oath, choice))}
+    />
+  )
+}
+
+interface SubFactionsProps {
+  system: HH3SubFactionSystem
+  title: string
+  /** What follows while none is chosen. */
+  unchosen: string
+  current: string | undefined
+  onChoose: (name: string | undefined) => void
+}
+
+const SubFactions = ({ system, title, unchosen, current, onChoose }: SubFactionsProps) => (
+  <ChoicePanel
+    title={title}
+    note={system.note}
+    count={system.options.length + 1}
+    chosen={current === undefined ? [] : [current]}
+  >
+    <PickRow
+      single
+      label={tr('Not chosen')}
+      caption={unchosen}
+      chosen={current === undefined}
+      onPress={() => onChoose(undefined)}
+    />
+    {system.options.map(({ name, effect, unlocksDetachment }) => (
+      <PickRow
+        key={name}
+        single
+        label={name}
+        caption={effect}
+        tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
+        chosen={name === current}
+        onPress={() => onChoose(name === current ? undefined : name)}
+      />
+    ))}
+  </ChoicePanel>
+)
+
+/** Of a contingent that another army list fields. */
+function ContingentSubFactions({
+  data,
+  force,
+  detachment,
+  onChange,
+}: MusterProps & { detachment: HH3Detachment }) {
+  const { system, subFaction } = detSubFaction(data, force, detachment)
+  if (!system || system === subFactionFor(data, force)) return null
+  const { key, defId } = detachment
+  return (
+    <SubFactions
+      system={system}
+      title={`${tg(system.label)} · ${detachmentDef(data, defId)?.name ?? defId}`}
+      unchosen={tr('Units print {placeholder} until this contingent swears to one.', {
+        placeholder: system.placeholder,
+      })}
+      current={subFaction}
+      onChoose={(name) => onChange((now) => setDetSubFaction(now, key, name))}
+    />
+  )
+}
+
+function Designations({ data, force, onChange }: MusterProps) {
+  const designations = designationsFor(data, force)
+  if (!designations.length) return null
+  const current = force.designation
+  const choose = (name?: string) => onChange((now) => setDesignation(now, name))
+  return (
+    <ChoicePanel
+      title={tr('Legiones Auxilia Designation')}
+      note={tr('The patron legion this cohort serves. It decides which advanced reaction the army deals.')}
+      count={designations.length + 1}
+      chosen={current === undefined ? [] : [current]}
+    >
+      <PickRow
+        single
+        label={tr('Undesignated')}
+        caption={tr('The cohort deals its own three reactions and no designation card.')}
+        chosen={current === undefined}
+        onPress={() => choose()}
+      />
+      {designations.map(({ name, card }) => (
+        <PickRow
+          key={name}
+          single
+          label={name}
+          caption={tr('Deals {card}', { card })}
+          chosen={name === current}
+          onPress={() => choose(name === current ? undefined : name)}
+        />
+      ))}
+    </ChoicePanel>
+  )
+}

@@ -1,0 +1,117 @@
+import { tr, trn } from '@/i18n/tr'
+import { Labelled } from '@/ui/Labelled'
+import type { HH3Oath, HH3OathSystem } from '../../data/records'
+import { choiceOf, oathLabel, oathNamed } from '../../lists/muster'
+import type { HH3SwornOaths } from '../../lists/records'
+import { PickRow } from '../PickRow'
+import { ChoicePanel } from './ChoicePanel'
+
+export interface OathWriters {
+  swear: (oaths: string[]) => void
+  nameLegion: (legion: string | undefined) => void
+  choose: (oath: string, choice: string | undefined) => void
+}
+
+interface OathPanelProps extends OathWriters {
+  system: HH3OathSystem
+  sworn: HH3SwornOaths
+  /** How many may be sworn. */
+  max: number
+  title: string
+  note: string
+}
+
+/** The oaths of an army or of an allied contingent, with what they ask for. */
+export function OathPanel(props: OathPanelProps) {
+  const { system, sworn, max, title, note, swear, nameLegion, choose } = props
+  const oaths = sworn.oaths ?? []
+  const swornOaths = system.options.filter(({ name }) => oaths.includes(name))
+  const armoury = swornOaths.find(({ needsLegion }) => needsLegion)
+  // The data may have lost an oath, which must not fill a place for ever.
+  const lost = oaths.filter((name) => !oathNamed(system, name))
+  const labelOf = (name: string) => {
+    const oath = oathNamed(system, name)
+    return oath ? oathLabel(oath) : name
+  }
+
+  const block = ({ name }: HH3Oath): string | undefined => {
+    if (oaths.includes(name)) return
+    const excluding = oaths.find((other) => oathNamed(system, other)?.excludes?.includes(name))
+    if (excluding !== undefined) {
+      return tr('Cannot be sworn beside {excludedBy}.', { excludedBy: labelOf(excluding) })
+    }
+    return oaths.length >= max
+      ? trn(max, 'At most {n} Oath of Moment.', 'At most {n} Oaths of Moment.')
+      : undefined
+  }
+  const toggle = (name: string) =>
+    swear(oaths.includes(name) ? oaths.filter((other) => other !== name) : [...oaths, name])
+
+  return (
+    <ChoicePanel title={title} note={note} count={system.options.length} chosen={oaths.map(labelOf)}>
+      {system.options.map((oath) => {
+        const blocked = block(oath)
+        return (
+          <PickRow
+            key={oath.name}
+            label={oathLabel(oath)}
+            caption={blocked ?? oath.effect}
+            chosen={oaths.includes(oath.name)}
+            blocked={blocked !== undefined}
+            onPress={() => toggle(oath.name)}
+          />
+        )
+      })}
+      {lost.map((name) => (
+        <PickRow key={name} chosen label={name} onPress={() => toggle(name)} />
+      ))}
+      {swornOaths.map((oath) => {
+        const { name, choices = [] } = oath
+        if (!choices.length) return null
+        const current = choiceOf(sworn.oathChoices, name)
+        const head = tr('{v}: {join}, the same across the detachment.', {
+          v: oathLabel(oath),
+          join: choices.join(tr(' or ')),
+        })
+        return (
+          <Choices
+            key={name}
+            head={head}
+            options={choices}
+            current={current}
+            onChoose={(to) => choose(name, to)}
+          />
+        )
+      })}
+      {armoury && (
+        <Choices
+          head={tr('{v}: whose armoury did the warband keep?', { v: oathLabel(armoury) })}
+          options={armoury.legions ?? []}
+          current={sworn.oathLegion}
+          onChoose={nameLegion}
+        />
+      )}
+    </ChoicePanel>
+  )
+}
+
+interface ChoicesProps {
+  head: string
+  options: readonly string[]
+  current: string | undefined
+  onChoose: (option: string | undefined) => void
+}
+
+const Choices = ({ head, options, current, onChoose }: ChoicesProps) => (
+  <Labelled label={head}>
+    {options.map((option) => (
+      <PickRow
+        key={option}
+        single
+        label={option}
+        chosen={option === current}
+        onPress={() => onChoose(option === current ? undefined : option)}
+      />
+    ))}
+  </Labelled>
+)

@@ -1,0 +1,176 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { memo, useCallback, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { messageOf } from '@/backend/errors'
+import { pageExists } from '@/basics/pages'
+import { normalizeSearch, searchable } from '@/basics/searching'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { ThemeScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { IconButton } from '@/ui/IconButton'
+import { ListScreen, RowList } from '@/ui/ListScreen'
+import { SearchBox } from '@/ui/SearchField'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { useHH3Data } from '../../data/pack'
+import { detachmentOf, detLegion } from '../../lists/force'
+import { SHARED_LIST } from '../../lists/pack'
+import { fillSlot, type SlotCandidate, slotCandidates } from '../../lists/slotFilling'
+import { detSlots, type HH3Slot, slotOf } from '../../lists/slots'
+import { unitMinCost } from '../../lists/unitCost'
+import { forces, useForce } from '../../lists/useHH3Rosters'
+import { IssuePanel } from '../IssuePanel'
+import { UnitNotLoaded } from '../UnitNotLoaded'
+import { useHH3Theme } from '../useHH3Theme'
+
+interface SlotPickerProps {
+  rosterId: string
+  detKey: string
+  slotKey: string
+  /** Beside the list of slots, which then shows the filled slot. */
+  embedded?: boolean
+}
+
+export function HH3SlotPickScreen() {
+  const { rosterId, detKey, slotKey } =
+    useLocalSearchParams<Record<'rosterId' | 'detKey' | 'slotKey', string>>()
+  return <SlotPicker rosterId={rosterId} detKey={detKey} slotKey={slotKey} />
+}
+
+/** The units that may fill a slot; a tap takes one. */
+export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: SlotPickerProps) {
+  const router = useRouter()
+  const { data, ...load } = useHH3Data()
+  const force = useForce(rosterId)
+  const [sought, setSought] = useState('')
+  const [problem, setProblem] = useState<string>()
+
+  const detachment = force && detachmentOf(force, detKey)
+  const legion = force && detLegion(force, detachment)
+  const slot = data && detachment && slotOf(detSlots(data, force, detachment), slotKey)
+  const candidates = useMemo(
+    () => (data && force ? slotCandidates(data, force, detKey, slotKey) : []),
+    [data, force, detKey, slotKey],
+  )
+  const query = normalizeSearch(sought)
+  const rows = useMemo(
+    () => candidates.filter(({ unit }) => searchable(unit.name).includes(query)),
+    [candidates, query],
+  )
+
+  const pick = useCallback(
+    ({ factionId, unitId }: SlotCandidate) => {
+      if (!data) return
+      try {
+        const filled = forces.edit(rosterId, (now) => fillSlot(data, now, detKey, slotKey, factionId, unitId))
+        if (filled && !embedded) router.back()
+      } catch (error) {
+        setProblem(messageOf(error))
+      }
+    },
+    [data, rosterId, detKey, slotKey, embedded, router],
+  )
+  const renderRow = useCallback(
+    (candidate: SlotCandidate) => <CandidateRow candidate={candidate} legion={legion} onPick={pick} />,
+    [legion, pick],
+  )
+
+  const theme = useHH3Theme(legion)
+  if (!slot) return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
+  const { role } = slot
+  const head = (
+    <View style={styles.head}>
+      <FactionBanner
+        compact
+        showBack={!embedded}
+        overline={tg(force!.name)}
+        title={tr('Choose {role}', { role })}
+        subtitle={tr('{candidatesCount} eligible units{v}', {
+          candidatesCount: rows.length,
+          v: narrowing(slot),
+        })}
+        image={getHH3Banner(legion ?? SHARED_LIST)}
+      />
+      <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
+      {problem !== undefined && <IssuePanel issues={[problem]} />}
+    </View>
+  )
+  const list = { rows, renderRow, keyOf, typeOf, head }
+  return (
+    <ThemeScope theme={theme}>
+      {embedded ? (
+        <View style={styles.pane}>
+          <RowList {...list} />
+        </View>
+      ) : (
+        <ListScreen {...list} />
+      )}
+    </ThemeScope>
+  )
+}
+
+const keyOf = ({ factionId, unitId }: SlotCandidate) => `${factionId}-${unitId}`
+const typeOf = () => 'unit'
+
+/** What the slot asks for beside its role. */
+function narrowing({ unitLock, restriction }: HH3Slot): string {
+  if (unitLock) return tr(' · {join} only', { join: unitLock.map(tg).join(tr(' or ')) })
+  return restriction ? ` · ${restriction}` : ''
+}
+
+interface CandidateRowProps {
+  candidate: SlotCandidate
+  legion: string | undefined
+  onPick: (candidate: SlotCandidate) => void
+}
+
+const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: CandidateRowProps) {
+  const { factionId, unitId, unit, legionUnit, listName } = candidate
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const name = tg(unit.name)
+  return (
+    <View style={styles.row}>
+      <ChoiceRow style={styles.choice} onPress={() => onPick(candidate)}>
+        <View style={[styles.bar, { backgroundColor: legionUnit ? accent : Palette.textMuted }]} />
+        <View style={styles.texts}>
+          <Text variant="subheading" numberOfLines={2}>
+            {name}
+          </Text>
+          {legionUnit && <Tag small accent label={listName} />}
+        </View>
+        <Text variant="stat" tone="accent">
+          {unitMinCost(unit)}
+          <Text variant="caption" tone="muted">
+            {` ${tr('pts')}`}
+          </Text>
+        </Text>
+      </ChoiceRow>
+      {pageExists('/hh3/unit/[id]') && (
+        <IconButton
+          icon="datasheets"
+          label={tr('Datasheet of {name}', { name })}
+          onPress={() =>
+            router.push({
+              pathname: '/hh3/unit/[id]',
+              params: { id: unitId, faction: factionId, ...(legion && { legion }) },
+            })
+          }
+        />
+      )}
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  pane: { flex: 1, minHeight: 0 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingBottom: Spacing.one + 2 },
+  choice: { flex: 1, minHeight: 52 },
+  bar: { width: 4, alignSelf: 'stretch', borderRadius: 2 },
+  texts: { flex: 1, minWidth: 0, gap: Spacing.half },
+}))

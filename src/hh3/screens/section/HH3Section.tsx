@@ -1,0 +1,25 @@
+import { type ReactNode, useEffect } from 'react'
+import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
+import { whenIdle } from '@/platform/idle'
+import { ThemeScope } from '@/theme/ThemeProvider'
+import { getHH3, useHH3Swap } from '../../data/pack'
+import { hh3KeywordSource, prepareKeywords } from '../../datasheets/keywordSource'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { useHH3Theme } from '../useHH3Theme'
+
+/** Around all pages of the section: the colours of the active force, and the game's own keywords in rules texts. */
+export function HH3Section({ children }: { children: ReactNode }) {
+  const legion = useHH3Rosters(({ active }) => active?.legion)
+  useHH3Swap()
+  const data = getHH3()
+  useEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
+  return (
+    <ThemeScope theme={useHH3Theme(legion)}>
+      <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>
+    </ThemeScope>
+  )
+}
+
+/** Tells the tab bar whether there is a force. */
+export const HH3HasForce = ({ children }: { children: (hasForce: boolean) => ReactNode }) =>
+  children(useHH3Rosters(({ active }) => active !== undefined))

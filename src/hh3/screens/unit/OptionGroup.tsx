@@ -1,0 +1,90 @@
+import { View } from 'react-native'
+import { ownValue } from '@/basics/ownValue'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceCheck } from '@/ui/ChoiceRow'
+import { Text } from '@/ui/Text'
+import type { HH3Unit } from '../../data/records'
+import { modelCount, unitModelTotal } from '../../lists/modelCounts'
+import { drawsOneOf, type GroupOffer, optionHeadroom } from '../../lists/offers'
+import { hasPicks, picksIn, picksTotal } from '../../lists/optionGroups'
+import { chooseOne } from '../../lists/picks'
+import type { HH3FillConfig } from '../../lists/records'
+import type { EditConfig } from './editConfig'
+import { OptionRow, RowFrame } from './OptionRow'
+
+interface OptionGroupProps {
+  unit: HH3Unit
+  config: HH3FillConfig | undefined
+  offer: GroupOffer
+  edit: EditConfig
+}
+
+/** The options of one group: one of them, or so many of each. */
+export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
+  useThemeRepaint()
+  const { key, group, scope, owner, cap, choosable, bearers } = offer
+  const picks = picksIn(config, key)
+  const ofModel = scope === 'model'
+  const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
+  const total = picksTotal(picks)
+  const models = unitModelTotal(unit, config)
+  const { default: usual, printedKit } = group
+
+  const kitTag = (name: string) => {
+    if (ofModel || single || !printedKit || !ownValue(printedKit.items, name)) return
+    if (printedKit.keep === 'always') return tr('Always')
+    return total === 0 ? tr('Default') : undefined
+  }
+  const left = ofModel && !single && usual !== undefined ? modelCount(unit, config, owner) - total : 0
+  return (
+    <View style={styles.group}>
+      <View style={styles.head}>
+        <Text variant="bodySm" tone="accent" accessibilityRole="header" style={styles.name}>
+          {tg(group.name)}
+        </Text>
+        {!single && (
+          <Text variant="mono" tone={total > cap ? 'danger' : 'muted'}>
+            {Number.isFinite(cap) ? tr('{totalPicked} of {cap}', { totalPicked: total, cap }) : total}
+          </Text>
+        )}
+      </View>
+      {single && usual !== undefined && (
+        <RowFrame
+          name={tg(usual)}
+          on={!hasPicks(picks)}
+          tag={tr('Default')}
+          role="radio"
+          onPress={() => edit((now) => chooseOne(now, key))}
+          control={<ChoiceCheck on={!hasPicks(picks)} />}
+        />
+      )}
+      {choosable.map((option) => (
+        <OptionRow
+          key={option.name}
+          unit={unit}
+          option={option}
+          groupKey={key}
+          single={single}
+          count={ownValue(picks, option.name) ?? 0}
+          max={single ? 1 : optionHeadroom(unit, config, group, picks, cap, models, option.name, bearers)}
+          tag={kitTag(option.name)}
+          edit={edit}
+        />
+      ))}
+      {left > 0 && modelCount(unit, config, owner) > 1 && (
+        <Text variant="caption" tone="muted">
+          {tr('The remaining {v} carry the {trim}.', { v: left, trim: tg(usual!.trim()) })}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  group: { gap: Spacing.one + 2 },
+  head: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
+  name: { flex: 1 },
+}))

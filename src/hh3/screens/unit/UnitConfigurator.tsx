@@ -1,0 +1,224 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useDeferredValue, useMemo } from 'react'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Screen } from '@/ui/Screen'
+import { useGoBack } from '@/ui/ScreenHeader'
+import { SplitPane } from '@/ui/SplitView'
+import { Text } from '@/ui/Text'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data, HH3Unit } from '../../data/records'
+import { validateConfig } from '../../lists/configChecks'
+import { detachmentOf, detLegion, fillOf, unitOfFill } from '../../lists/force'
+import { offerCtxFor } from '../../lists/gates'
+import { subUnitEntries } from '../../lists/modelCounts'
+import { offeredGroups } from '../../lists/offers'
+import { advantageNamed, SHARED_LIST } from '../../lists/pack'
+import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
+import { clearSlot } from '../../lists/slotFilling'
+import { unitCost } from '../../lists/unitCost'
+import { forces, useForce } from '../../lists/useHH3Rosters'
+import { duplicateUnit, type Place, unitName } from '../editor/questions'
+import { IssuePanel } from '../IssuePanel'
+import { UnitNotLoaded } from '../UnitNotLoaded'
+import { useHH3Theme } from '../useHH3Theme'
+import { AdvantagePanel } from './AdvantagePanel'
+import { useEditConfig } from './editConfig'
+import { crewHasSizes, modelsWithSizes, SquadSize } from './sizePanels'
+import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
+
+interface ConfiguratorProps extends Place {
+  rosterId: string
+  /** Beside the list of slots, which then shows the copy of a duplicated unit. */
+  embedded?: boolean
+  onDuplicated?: (copy: Place) => void
+}
+
+export function HH3UnitConfigScreen() {
+  const { rosterId, detKey, slotKey } =
+    useLocalSearchParams<Record<'rosterId' | 'detKey' | 'slotKey', string>>()
+  return <UnitConfigurator rosterId={rosterId} detKey={detKey} slotKey={slotKey} />
+}
+
+/** Where a unit of the force gets its size, its wargear and its advantage. */
+export function UnitConfigurator({
+  rosterId,
+  detKey,
+  slotKey,
+  embedded = false,
+  onDuplicated,
+}: ConfiguratorProps) {
+  const { data, ...load } = useHH3Data()
+  const force = useForce(rosterId)
+  const detachment = force && detachmentOf(force, detKey)
+  const fill = fillOf(detachment, slotKey)
+  const legion = force && detLegion(force, detachment)
+  const theme = useHH3Theme(legion)
+  if (!data || !force || !detachment || !fill) {
+    return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
+  }
+  const unit = unitOfFill(data, fill)
+  const Frame = embedded ? SplitPane : Screen
+  return (
+    <ThemeScope theme={theme}>
+      <Frame>
+        <FactionBanner
+          compact
+          showBack={!embedded}
+          overline={fill.prime ? `${fill.role}${tr(' · Prime')}` : fill.role}
+          title={unitName(data, fill)}
+          image={getHH3Banner(legion ?? SHARED_LIST)}
+          right={
+            unit && (
+              <Price
+                points={unitCost(unit, fill.config)}
+                onArt={getHH3Banner(legion ?? SHARED_LIST) !== undefined}
+              />
+            )
+          }
+        />
+        {unit ? (
+          <Choices data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
+        ) : (
+          <IssuePanel issues={[tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]} />
+        )}
+        <Actions
+          data={data}
+          force={force}
+          fill={fill}
+          unit={unit}
+          legion={legion}
+          place={{ detKey, slotKey }}
+          embedded={embedded}
+          onDuplicated={onDuplicated}
+        />
+      </Frame>
+    </ThemeScope>
+  )
+}
+
+const Price = ({ points, onArt }: { points: number; onArt: boolean }) => (
+  <View style={[styles.price, onArt && styles.priceOnArt]} testID="unit-points">
+    <Text variant="statLg" tone="accent" color={onArt ? Palette.onArt : undefined}>
+      {points}
+    </Text>
+    <Text variant="caption" tone="muted" color={onArt ? Palette.onArtDim : undefined}>
+      {tr('pts')}
+    </Text>
+  </View>
+)
+
+interface ChoicesProps {
+  data: HH3Data
+  force: HH3Roster
+  detachment: HH3Detachment
+  fill: HH3Fill
+  unit: HH3Unit
+}
+
+function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
+  useThemeRepaint()
+  const { config, slotKey } = fill
+  const edit = useEditConfig(force.id, { detKey: detachment.key, slotKey })
+  const context = useMemo(() => offerCtxFor(data, force, detachment, fill), [data, force, detachment, fill])
+  const offers = useMemo(() => offeredGroups(unit, config, context), [unit, config, context])
+  const issues = validateConfig(unit, config, advantageNamed(data, fill.advantage))
+  const upgrades = openUpgrades(unit, context)
+  const fixed =
+    !offers.length &&
+    !upgrades.length &&
+    !modelsWithSizes(unit).length &&
+    !subUnitEntries(unit).some(({ sub }) => crewHasSizes(sub))
+  // What lies below the first screen comes a moment after it.
+  const rest = useDeferredValue(true, false)
+  return (
+    <>
+      <IssuePanel issues={issues} testID="unit-issues" />
+      <SquadSize unit={unit} config={config} edit={edit} />
+      {fill.prime && (
+        <AdvantagePanel data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
+      )}
+      {fixed && <FixedLoadout unit={unit} />}
+      {rest && <Wargear unit={unit} config={config} offers={offers} upgrades={upgrades} edit={edit} />}
+    </>
+  )
+}
+
+interface ActionsProps extends Pick<ConfiguratorProps, 'embedded' | 'onDuplicated'> {
+  data: HH3Data
+  force: HH3Roster
+  fill: HH3Fill
+  unit: HH3Unit | undefined
+  legion: string | undefined
+  place: Place
+}
+
+function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicated }: ActionsProps) {
+  const router = useRouter()
+  const goBack = useGoBack()
+  const { id } = force
+  const name = unitName(data, fill)
+  const datasheet = () =>
+    router.push({
+      pathname: '/hh3/unit/[id]',
+      params: {
+        id: fill.unitId,
+        faction: fill.factionId,
+        ...(legion && { legion }),
+        roster: id,
+        det: place.detKey,
+        slot: place.slotKey,
+      },
+    })
+  const duplicate = () =>
+    duplicateUnit(data, id, place, name, {
+      onCopied: (copy) =>
+        embedded
+          ? onDuplicated?.(copy)
+          : router.replace({ pathname: '/hh3/force/unit', params: { rosterId: id, ...copy } }),
+    })
+  const remove = () => {
+    const removed = forces.edit(id, (now) => clearSlot(now, place.detKey, place.slotKey))
+    if (removed && !embedded) goBack()
+  }
+  const askToRemove = () =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr('It comes out of this force with its wargear.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Remove'), style: 'destructive', onPress: remove },
+      ],
+    })
+  return (
+    <View style={styles.actions}>
+      {unit && pageExists('/hh3/unit/[id]') && (
+        <AccentButton fullWidth variant="outline" title={tr('View Full Datasheet')} onPress={datasheet} />
+      )}
+      {unit && (
+        <AccentButton fullWidth variant="outline" title={tr('Duplicate This Unit')} onPress={duplicate} />
+      )}
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Remove This Unit')}
+        onPress={askToRemove}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  price: { alignItems: 'center', paddingHorizontal: Spacing.two, borderRadius: Radius.sm },
+  priceOnArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
+  actions: { gap: Spacing.two },
+}))

@@ -1,0 +1,10 @@
+import { useMemo } from 'react'
+import { hh3ThemeForMode } from '@/theme/hh3Banners'
+import { useAppearance } from '@/theme/ThemeProvider'
+
+/** The theme of an army list, the shared one without an id, as the page's mode shows it. */
+export function useHH3Theme(factionId: string | undefined) {
+  const { mode } = useAppearance()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours follow the mode
+  return useMemo(() => hh3ThemeForMode(factionId), [factionId, mode])
+}

@@ -1,0 +1,62 @@
+import { View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import type { AnonOffer } from '@/sync/signedOut'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+
+interface ShelfOfferProps {
+  offer: AnonOffer | null
+  title: string
+  caption: string
+  /** True takes the items into the account, false leaves them with the signed-out user. */
+  onAnswer: (yes: boolean) => void
+}
+
+/** Asks whether the account takes in what was made before signing in. */
+export function ShelfOffer({ offer, title, caption, onAnswer }: ShelfOfferProps) {
+  if (!offer) return null
+  const names = offer.names.filter(Boolean)
+  const more = offer.count - names.length
+  return (
+    <Panel accent title={title}>
+      <View style={styles.body}>
+        <Text variant="bodySm" tone="secondary">
+          {caption}
+        </Text>
+        {names.length ? (
+          <View style={styles.names}>
+            {names.map((name, index) => (
+              <Text key={index} variant="bodySm" numberOfLines={1}>
+                {name}
+              </Text>
+            ))}
+            {more > 0 ? (
+              <Text variant="caption" tone="muted">
+                {tr('and {v} more', { v: more })}
+              </Text>
+            ) : null}
+          </View>
+        ) : null}
+        <AccentButton
+          fullWidth
+          title={trn(offer.count, 'Add It To My Account', 'Add Them To My Account')}
+          onPress={() => onAnswer(true)}
+        />
+        <LinkButton
+          quiet
+          align="center"
+          label={tr('Leave them signed out')}
+          onPress={() => onAnswer(false)}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  body: { gap: Spacing.three },
+  names: { gap: Spacing.one },
+}))

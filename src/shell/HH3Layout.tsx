@@ -1,0 +1,38 @@
+import { pageExists } from '@/basics/pages'
+import { tr, trc } from '@/i18n/tr'
+import { parts } from './parts'
+import { SectionLayout } from './SectionLayout'
+import { SectionTabs } from './SectionTabs'
+
+const Section = parts.hh3.page('HH3Section')
+const HasForce = parts.hh3.page('HH3HasForce')
+
+/** The Horus Heresy section, in the colours of the active force. */
+export const HH3Layout = () => (
+  <Section>
+    <SectionLayout />
+  </Section>
+)
+
+export const HH3Tabs = () => (
+  <HasForce>
+    {(hasForce) => (
+      <SectionTabs
+        tabs={[
+          { name: 'index', title: 'HQ', icon: 'hq' },
+          {
+            name: 'datasheets',
+            title: pageExists('/hh3/datasheets') ? trc('nav', 'Battle Sheets') : undefined,
+            icon: 'datasheets',
+            unavailable: hasForce
+              ? undefined
+              : tr('Battle Sheets, unavailable until you set an active force'),
+          },
+          { name: 'rosters', title: tr('Forces'), icon: 'rosters' },
+          { name: 'stats', title: pageExists('/hh3/stats') ? tr('Stats') : undefined, icon: 'star' },
+          { name: 'browse' },
+        ]}
+      />
+    )}
+  </HasForce>
+)
