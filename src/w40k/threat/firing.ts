@@ -107,8 +107,8 @@ function reaches({ fx, gathered, from }: Offered, spec: EffectSpec, profile: Att
   }
   const has = (keyword: string) => keywordKeys(profile.owner.unit).has(lowerKey(keyword))
   if (fx?.memberIf?.anyKeywords?.length && !fx.memberIf.anyKeywords.some(has)) return false
+  if (spec.memberNoneKeywords?.some(has)) return false
   if (from === 'stratagem' || from === 'custom') {
-    if (spec.memberNoneKeywords?.some(has)) return false
     if (spec.memberAnyKeywords?.length && !spec.memberAnyKeywords.some(has)) return false
   }
   return weaponIfMatches(spec, profile)

@@ -1,5 +1,4 @@
 import { foldName, lettersOf, norm } from '@/basics/names'
-import { codexBaseName } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Detachment, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
@@ -56,7 +55,7 @@ export const stratagemsOf = memoByRecord((force: SideForce): GatheredStratagem[]
     (detachment.stratagems ?? []).flatMap((stratagem): GatheredStratagem[] => {
       if (met.has(stratagem.name)) return []
       met.add(stratagem.name)
-      return [{ detachment, stratagem, fx: stratagemFx(detachment.name, stratagem) }]
+      return [{ detachment, stratagem, fx: stratagemFx(force.factionId, stratagem) }]
     }),
   )
 })
@@ -74,7 +73,7 @@ function detachmentEffects(force: SideForce): GatheredEffect[] {
     return rules.find(({ name }) => foldName(name) === foldName(rule))?.description
   }
   const texts = detachmentsOf(force).flatMap(({ rules = [] }) => rules)
-  return detRulesFor(factionId, roster.detachmentNames, printerOf, textOf).map((fx) => ({
+  return detRulesFor(factionId, roster.detachmentNames, textOf).map((fx) => ({
     fx,
     from: 'detachment',
     text: texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))?.description ?? '',
@@ -84,12 +83,9 @@ function detachmentEffects(force: SideForce): GatheredEffect[] {
 function armyEffects(force: SideForce): GatheredEffect[] {
   const faction = factionOf(force)
   const rules = armyRulesInForce(faction, force.roster.detachmentNames)
-  const lent = faction?.codexLender ? armyFxFor(faction.codexLender) : []
-  const labels = new Set<string>()
-  return [...armyFxFor(force.factionId), ...lent].flatMap((fx): GatheredEffect[] => {
+  return armyFxFor(force.factionId).flatMap((fx): GatheredEffect[] => {
     const rule = rules.find(({ name }) => foldName(name) === foldName(fx.ruleName))
-    if (!rule || labels.has(fx.label) || !armyEntryFitsRule(fx, rule.description)) return []
-    labels.add(fx.label)
+    if (!rule || !armyEntryFitsRule(fx, rule.description)) return []
     return [{ fx, from: 'army', text: rule.description }]
   })
 }
@@ -118,9 +114,10 @@ function carries({ unit, entry }: SideUnit, wargear: string): boolean {
 
 /** Whether the effect's owner leads a unit that the effect asks for. */
 function leadsWanted({ ledIf }: RuleEffect, { units: [own, ...members] }: SideForce): boolean {
-  if (!ledIf?.anyKeywords) return true
-  const led = new Set(cardKeywords(own.unit).map(norm))
-  return members.length > 0 && ledIf.anyKeywords.some((keyword) => led.has(norm(keyword)))
+  if (!ledIf) return true
+  const led = new Set([own.unit.name, ...cardKeywords(own.unit)].map(norm))
+  const { anyKeywords } = ledIf
+  return members.length > 0 && (anyKeywords?.some((keyword) => led.has(norm(keyword))) ?? true)
 }
 
 const namesOfArmyRules = memoByRecord(
@@ -133,14 +130,6 @@ export const armyRuleNames = (edition: string, factionId: string): ReadonlySet<s
   return faction ? namesOfArmyRules(faction) : NO_NAMES
 }
 
-/** The datasheet that a Codex twin replaces. */
-function baseOf(edition: string, factionId: string, { name }: Datasheet): Datasheet | undefined {
-  const base = codexBaseName(name)
-  return base === name
-    ? undefined
-    : getFactionData(edition, factionId)?.units.find((unit) => unit.name === base)
-}
-
 const ruleText = ({ abilities, composition }: Datasheet, rule: string): string => {
   const named = ({ name }: { name: string }) => foldName(name) === foldName(rule)
   const kit = composition?.models.flatMap((model) => model.fixedAbilities ?? [])
@@ -150,11 +139,10 @@ const ruleText = ({ abilities, composition }: Datasheet, rule: string): string =
 function unitEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
   const { factionId } = owner
   const sheet = asCarried(owner)
-  const base = baseOf(force.edition, factionId, sheet)
-  const written = unitFxFor(factionId, sheet, base).filter(
+  const written = unitFxFor(factionId, sheet).filter(
     ({ wargear }) => wargear === undefined || carries(owner, wargear),
   )
-  const read = parsedUnitFx(factionId, sheet, armyRuleNames(force.edition, factionId), base)
+  const read = parsedUnitFx(factionId, sheet, armyRuleNames(force.edition, factionId))
   return [...written, ...read]
     .filter((fx) => leadsWanted(fx, force))
     .map((fx) => ({ fx, from: 'unit', owner, text: ruleText(sheet, fx.ruleName) }))
@@ -170,7 +158,7 @@ function enhancementEffects(force: SideForce, owner: SideUnit): GatheredEffect[]
   ]
   return items.flatMap((found) =>
     found
-      ? enhancementFx(force.factionId, found.item, owner.unit)
+      ? enhancementFx(force.factionId, found.item)
           .filter((fx) => leadsWanted(fx, force))
           .map((fx) => ({
             fx,
@@ -200,7 +188,7 @@ function lent(fx: RuleEffect, who: string, situation: string): RuleEffect {
 function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect[] {
   const { factionId, unit, enhancementName, enhancementDetachment } = supporter
   const reaches = ({ scope }: RuleEffect) => supportScopeAdmits(scope, force.units)
-  const ofUnit = supportFxFor(factionId, unit, baseOf(force.edition, factionId, unit))
+  const ofUnit = supportFxFor(factionId, unit)
     .filter(reaches)
     .map(
       (fx): GatheredEffect => ({
@@ -234,11 +222,15 @@ function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect
 
 function supportEffects(force: SideForce): GatheredEffect[] {
   const family = new Set(force.units.map(({ unit }) => unit.id))
-  const labels = new Set<string>()
+  const known = new Set<string>()
   return (force.supporters ?? [])
     .filter(({ unit }) => !family.has(unit.id))
-    .flatMap((supporter) => supportFrom(force, supporter))
-    .filter(({ fx }) => !labels.has(fx.label) && labels.add(fx.label))
+    .flatMap((supporter) => {
+      // Two units of a kind lend the same.
+      const lending = supportFrom(force, supporter).filter(({ fx }) => !known.has(fx.label))
+      for (const { fx } of lending) known.add(fx.label)
+      return lending
+    })
 }
 
 /** Of detachment rules first, then of the army, the units, their Enhancements, and the rest of the list. */

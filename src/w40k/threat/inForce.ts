@@ -121,12 +121,10 @@ const PAID: [
 /** The effects without what the figures of the list already hold of the same rule. */
 export function withoutBrought(
   specs: readonly EffectSpec[],
-  { fx, gathered }: Offered,
+  { fx }: Offered,
   brought: ReadonlyMap<string, Brought>,
 ): readonly EffectSpec[] {
-  // An Enhancement's effects come without what its card already changes.
-  const paidFor =
-    fx && brought.size && !gathered?.enhancement ? brought.get(lowerKey(fx.ruleName)) : undefined
+  const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
   return specs.map((spec) => {
     const left = { ...spec }
@@ -137,6 +135,8 @@ export function withoutBrought(
       if (value > paid) Object.assign(left, { [field]: value - paid })
       else delete left[field]
     }
+    // The list shows a bonus to Hit rolls as a better skill: it goes back to where its limit of 1 holds.
+    if (spec.hitMod && paidFor.skill && !spec.skillImprove) left.skillImprove = paidFor.skill
     return left
   })
 }

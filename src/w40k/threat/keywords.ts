@@ -84,6 +84,7 @@ const TAGS = new Map<string, Flag | null>(
 )
 
 const NOT_MODELLED = new Set([
+  'blinding light',
   'bubblechukka',
   "c'tan power",
   'reverberating summons',

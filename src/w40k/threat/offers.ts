@@ -2,7 +2,7 @@ import { distinctBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
 import { shareCodexGame } from '@/w40k/data/codex'
 import type { Datasheet, WeaponKind } from '@/w40k/data/records'
-import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import { carriesRuleAbility, scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { standingDoctrines } from '@/w40k/lists/stats/doctrines'
 import { followsCharge } from './effects/lookups'
@@ -228,6 +228,7 @@ function stratagemOffers(
 /** Whether an effect stands for these units, this phase and this target. */
 function applies({ fx, from }: GatheredEffect, { view, phase, others }: Asked): boolean {
   if (fx.phases && !fx.phases.includes(phase)) return false
+  if (fx.onCards && !view.units.some((unit) => carriesRuleAbility(unit.abilities, fx.ruleName))) return false
   const admitted =
     from === 'detachment'
       ? ruleAdmits(fx, view.units)
@@ -290,20 +291,15 @@ function makeOffers(asked: Asked): Offers {
   }
 
   const gathered = gatheredEffects(view.force)
-  const inForce = new Set<string>()
   for (const effect of gathered) {
     const { fx, from } = effect
     if (!applies(effect, asked)) continue
     const byCharge = role === 'attack' && from !== 'detachment' && !fx.auto && followsCharge(fx)
-    // Of detachment rules the first of a label counts, of all others each.
-    if (from !== 'detachment' || !inForce.has(fx.label)) {
-      const specs = withUnitTests(
-        fx.specs.filter((spec) => spec.side === role),
-        held,
-      )
-      effects.push({ name: fx.label, from, specs, auto: fx.auto, byCharge, fx, gathered: effect })
-      inForce.add(fx.label)
-    }
+    const specs = withUnitTests(
+      fx.specs.filter((spec) => spec.side === role),
+      held,
+    )
+    effects.push({ name: fx.label, from, specs, auto: fx.auto, byCharge, fx, gathered: effect })
     const toggle = byCharge || used.has(fx.label) ? undefined : effectToggle(effect, asked)
     if (!toggle) continue
     used.add(toggle.name)

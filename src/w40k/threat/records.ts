@@ -237,6 +237,15 @@ export interface SupportScope {
   excludeKeywords?: readonly string[]
 }
 
+/** What an ability says about the simulation beside its effects. */
+export interface AbilityFacts {
+  /** Its unit can still shoot after it Fell Back, or Advanced. */
+  waivesFallBack?: true
+  waivesAdvance?: true
+  /** Only where its model leads a unit. */
+  whileLeading?: true
+}
+
 /** What one rule changes: always, as a switch, or as one of several choices. */
 export interface RuleEffect {
   /** The name of its switch. */
@@ -252,10 +261,12 @@ export interface RuleEffect {
   exclusiveKey?: string
   appliesTo?: UnitScope
   defenderIf?: OpponentTest
-  /** Only while its owner leads a unit with one of these keywords. */
+  /** Only while its owner leads a unit, with one of these keywords if there are any. */
   ledIf?: KeywordTest
   /** Only while the owner carries this. */
   wargear?: string
+  /** Of wargear, for the one model that carries it. */
+  ofBearer?: true
   /** For the owner's own models alone. */
   ownerScoped?: boolean
   /** For the rest of the family, not for the owner. */
@@ -273,6 +284,8 @@ export interface RuleEffect {
   memberScoped?: boolean
   /** Of detachment rules: the attacks of those units alone that have one of these keywords. */
   memberIf?: KeywordTest
+  /** Of army rules: for units alone whose datasheet names the rule. */
+  onCards?: boolean
   /** Of detachment rules: free to combine for units for which this doctrine always stands. */
   doctrine?: string
   specs: readonly EffectSpec[]

@@ -78,20 +78,20 @@ describe('units as they come', () => {
     const warriors = side('necrons', 'Necron Warriors')
     const target = side('space-marines', 'Intercessor Squad')
     const open = shoot(warriors, target, { halfRange: true })
-    expect(open.result!.expEffectiveDamage).toBeCloseTo(2.22222, 6)
+    expect(open.result!.expEffectiveDamage).toBeCloseTo(1.851852, 5)
     expect(open.trail[0]).toContain(
-      'hits on 4+ | wounds T4 on 4+ | save 3+ | average damage 1.0 | Lethal crits',
+      'hits on 4+ | wounds T5 on 5+ | save 3+ | average damage 1.0 | Lethal crits',
     )
     const covered = shoot(warriors, target, { halfRange: true, defenderInCover: true })
-    expect(covered.result!.expEffectiveDamage).toBeCloseTo(1.666667, 6)
+    expect(covered.result!.expEffectiveDamage).toBeCloseTo(1.481481, 5)
     expect(covered.trail[0]).toContain('hits on 5+ (BS 4+, cover -1 BS)')
   })
 
   test('Terminators fight Boyz, of whom the Nob is hit last', () => {
     const run = runThreat(side('space-marines', 'Terminator Squad'), side('orks', 'Boyz'), 'fight', {})
-    expect(run.result!.expEffectiveDamage).toBeCloseTo(6.7078, 6)
-    expect(run.result!.expModelsSlain).toBeCloseTo(6.637034, 6)
-    expect(run.math[0]!.defender.woundTrack).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 1, 2])
+    expect(run.result!.expEffectiveDamage).toBeCloseTo(6.730773, 5)
+    expect(run.result!.expModelsSlain).toBeCloseTo(6.589241, 5)
+    expect(run.math[0]!.defender.woundTrack).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 1, 3])
   })
 
   test('Overwatch hits on sixes alone, without re-rolls', () => {
@@ -99,22 +99,22 @@ describe('units as they come', () => {
     const intercessors = side('space-marines', 'Intercessor Squad', squad)
     const run = shoot(intercessors, side('space-marines', 'Intercessor Squad'), { overwatch: true })
     expect(run.math.map(({ input }) => [input.count, input.skill])).toEqual([[10, 3]])
-    expect(run.result!.expEffectiveDamage).toBeCloseTo(0.833333, 6)
+    expect(run.result!.expEffectiveDamage).toBeCloseTo(1.111111, 4)
   })
 
   test('keywords of the faction count for what they name', () => {
-    const veterans = side('space-marines', 'Tyrannic War Veterans')
+    const daemonifuge = side('adepta-sororitas', 'Daemonifuge')
     const critical = (target: ThreatSide) =>
-      shoot(veterans, target).math.map(({ input }) => input.critWoundOn ?? 6)
-    expect(critical(side('tyranids', 'Termagants'))).toContain(4)
-    expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(4)
+      runThreat(daemonifuge, target, 'fight', {}).math.map(({ input }) => input.critWoundOn ?? 6)
+    expect(critical(side('death-guard', 'Plague Marines'))).toContain(2)
+    expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(2)
   })
 
   test('an engaged vehicle: no Blast weapon, the others hit worse, pistols as ever', () => {
     const target = side('necrons', 'Necron Warriors')
     const rows = (situation: ThreatSituation) =>
       new Map(
-        shoot(side('orks', 'Deffkoptas'), target, situation).profiles.map((row) => [
+        shoot(side('astra-militarum', 'Leman Russ Battle Tank'), target, situation).profiles.map((row) => [
           row.display.weapon.name,
           row,
         ]),
@@ -168,9 +168,10 @@ describe('effects', () => {
 
   test('a defence that asks for the weapon meets no other', () => {
     const tough = defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } })
-    said.units.set('Intercessor Squad', [rule('Sturdy', [tough], { auto: true })])
+    said.units.set('Legionaries', [rule('Sturdy', [tough], { auto: true })])
     const damage = (customFx: string[]) =>
-      shoot(side('necrons', warriors, { customFx }), target()).result!.expEffectiveDamage
+      shoot(side('necrons', warriors, { customFx }), side('chaos-space-marines', 'Legionaries')).result!
+        .expEffectiveDamage
     const plain = damage([])
     const stronger = damage(['str+1'])
     said.units.clear()

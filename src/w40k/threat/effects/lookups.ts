@@ -1,5 +1,12 @@
+import { distinctBy } from '@/basics/grouping'
+import { lowerKey, norm } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import { effectFile } from '@/w40k/data/packedEffects'
 import type { Datasheet, DatasheetAbility, Enhancement, Stratagem } from '@/w40k/data/records'
-import type { RuleEffect, StratagemEffect, SupportScope } from '../records'
+import { getEdition } from '@/w40k/data/registry'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { AbilityFacts, RuleEffect, StratagemEffect, ThreatPhase } from '../records'
+import { type StoredEffect, type StoredEffects, type StoredRule, textKey } from './stored'
 
 /**
  * What the rules of a unit change, for whoever simulates it. Lists and entries are shared: nobody changes them,
@@ -8,83 +15,211 @@ import type { RuleEffect, StratagemEffect, SupportScope } from '../records'
 
 const NONE: readonly RuleEffect[] = []
 
-/** Of the faction's army rules; which of them stand is the caller's question. */
-export const armyFxFor = (_factionId: string): readonly RuleEffect[] => NONE
+// ---- What the build found ----
 
-/** Whether the effect was written for the rule as it reads today. */
-export const armyEntryFitsRule = (_effect: RuleEffect, _ruleText: string): boolean => true
+const parsed = new Map<string, StoredEffects | undefined>()
 
-/** Written by hand for a datasheet. `base` is the datasheet that a Codex twin replaces. */
-export const unitFxFor = (_factionId: string, _unit: Datasheet, _base?: Datasheet): readonly RuleEffect[] =>
-  NONE
+function builtin(factionId: string): StoredEffects | undefined {
+  if (!parsed.has(factionId)) {
+    const file = effectFile(factionId)
+    parsed.set(factionId, file === undefined ? undefined : JSON.parse(file))
+  }
+  return parsed.get(factionId)
+}
+
+/** The faction's effects, then those of the downloaded edition: a text that both have alike is found in the first. */
+function filesOf(factionId: string): StoredEffects[] {
+  const downloaded = getEdition('10e')?.effects?.[factionId] as StoredEffects | undefined
+  return [builtin(factionId), downloaded].filter((file) => file !== undefined)
+}
+
+type ByText = { [K in 'abilities' | 'enhancements' | 'stratagems']: StoredEffects[K][string] }
+
+function foundFor<K extends keyof ByText>(factionId: string, kind: K, text = ''): ByText[K] | undefined {
+  const key = textKey(text)
+  for (const file of filesOf(factionId)) {
+    const found = Object.hasOwn(file[kind], key) ? file[kind][key] : undefined
+    if (found) return found as ByText[K]
+  }
+  return undefined
+}
+
+interface Naming {
+  name: string
+  /** Stands behind the name on its switch. */
+  mark?: string
+  /** Said where an effect takes nothing else as given. */
+  otherwise: string
+}
+
+/** The effect under the name of the rule that has it. */
+function named(
+  { choice, exclusiveKey, specs, ...effect }: StoredEffect,
+  { name, mark = '', otherwise }: Naming,
+): RuleEffect {
+  const given = choice && !effect.auto ? `${name}: ${choice} was chosen` : otherwise
+  return {
+    ...effect,
+    label: `${name}${choice ? `: ${choice}` : ''}${mark}`,
+    ruleName: name,
+    ...(exclusiveKey && { exclusiveKey: exclusiveKey === '*' ? `of:${lowerKey(name)}` : exclusiveKey }),
+    specs: specs.map((spec) => (spec.assumes.length ? spec : { ...spec, assumes: [given] })),
+  }
+}
+
+// ---- Datasheets ----
+
+interface AbilityEffects {
+  written: readonly RuleEffect[]
+  read: readonly RuleEffect[]
+  lent: readonly RuleEffect[]
+  facts: AbilityFacts
+}
+
+type Rule = Pick<DatasheetAbility, 'name' | 'description'>
+
+const NO_EFFECTS: AbilityEffects = { written: NONE, read: NONE, lent: NONE, facts: {} }
+
+function makeAbility(factionId: string, { name, description }: Rule): AbilityEffects {
+  const found = foundFor(factionId, 'abilities', description)
+  if (!found) return NO_EFFECTS
+  const { own = [], lent = [], facts = {}, written } = found
+  const naming = { name, otherwise: `${name} (datasheet ability)` }
+  const effects = own.map((effect) => named(effect, naming))
+  return {
+    written: written ? effects : NONE,
+    read: written ? NONE : effects,
+    // The note of a support says enough.
+    lent: lent.map((effect) => ({ ...named(effect, naming), specs: effect.specs })),
+    facts,
+  }
+}
+
+const ofAbility = memoByRecord((_ability: Rule) => new Map<string, AbilityEffects>())
+
+function abilityEffects(factionId: string, ability: Rule): AbilityEffects {
+  const byFaction = ofAbility(ability)
+  const effects = byFaction.get(factionId) ?? makeAbility(factionId, ability)
+  byFaction.set(factionId, effects)
+  return effects
+}
+
+/** Wargear that one model of several carries changes nothing that could be told of the unit. */
+const isSingle = memoByRecord(({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models === 1))
+
+const ofUnit = (unit: Datasheet, effects: readonly RuleEffect[]): readonly RuleEffect[] =>
+  isSingle(unit) ? effects : effects.filter(({ ofBearer }) => !ofBearer)
+
+/** Written by hand for an ability, in place of what could be read from it. */
+export const unitFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
+  unit.abilities.flatMap((ability) => ofUnit(unit, abilityEffects(factionId, ability).written))
 
 /** Read from a datasheet's abilities; `armyRules` are the names that aren't its own, trimmed and in lower case. */
 export const parsedUnitFx = (
-  _factionId: string,
-  _unit: Datasheet,
-  _armyRules: ReadonlySet<string>,
-  _base?: Datasheet,
-): readonly RuleEffect[] => NONE
-
-/** For the bearer and its unit; nothing for an Enhancement that serves other units. */
-export const enhancementFx = (
-  _factionId: string,
-  _enhancement: Enhancement,
-  _unit?: Datasheet,
-): readonly RuleEffect[] => NONE
-
-const NO_EFFECT: StratagemEffect = {
-  specs: [],
-  coverage: 'none',
-  unparsed: [],
-  phases: ['shooting', 'fight'],
-}
-
-export const stratagemFx = (_detachment: string, _stratagem: Stratagem): StratagemEffect => NO_EFFECT
+  factionId: string,
+  unit: Datasheet,
+  armyRules: ReadonlySet<string>,
+): readonly RuleEffect[] =>
+  unit.abilities.flatMap((ability) =>
+    armyRules.has(norm(ability.name)) ? NONE : ofUnit(unit, abilityEffects(factionId, ability).read),
+  )
 
 /** What a unit lends to others of its list. */
-export const supportFxFor = (
-  _factionId: string,
-  _unit: Datasheet,
-  _base?: Datasheet,
-): readonly RuleEffect[] => NONE
-
-/** What an Enhancement lends to units that its bearer isn't part of. */
-export const enhancementSupportFx = (_factionId: string, _enhancement: Enhancement): readonly RuleEffect[] =>
-  NONE
-
-/** Whether the support reaches a family: the unit itself first, then those attached to it. */
-export const supportScopeAdmits = (
-  _scope: SupportScope | undefined,
-  _family: readonly { factionId: string; unit: Datasheet }[],
-): boolean => true
-
-/**
- * Of the rules of these detachments. `printerOf` names the faction that prints a detachment, `textOf` gives a
- * rule's text, or nothing where the detachment has no such rule.
- */
-export const detRulesFor = (
-  _factionId: string,
-  _detachments: readonly string[],
-  _printerOf: (detachment: string) => string | undefined,
-  _textOf: (detachment: string, rule: string) => string | undefined,
-): readonly RuleEffect[] => NONE
-
-/** Whether the effect is on exactly while its unit has charged. */
-export const followsCharge = (_effect: RuleEffect): boolean => false
+export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
+  unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
 /** What an ability says about the simulation beside its effects. */
-export interface AbilityFacts {
-  /** Its unit can still shoot after it Fell Back, or Advanced. */
-  waivesFallBack?: true
-  waivesAdvance?: true
-  /** Only where its model leads a unit. */
-  whileLeading?: true
+export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
+  abilityEffects(factionId, ability).facts
+
+// ---- Enhancements ----
+
+const ofEnhancement = memoByRecord((_item: Enhancement) => new Map<string, AbilityEffects>())
+
+function enhancementEffects(factionId: string, item: Enhancement): AbilityEffects {
+  const byFaction = ofEnhancement(item)
+  const before = byFaction.get(factionId)
+  if (before) return before
+  const { own = [], lent = [] } = foundFor(factionId, 'enhancements', item.text) ?? {}
+  const naming = { name: item.name, mark: ' (Enhancement)', otherwise: `${item.name} (Enhancement)` }
+  const effects = {
+    ...NO_EFFECTS,
+    read: own.map((effect) => named(effect, naming)),
+    lent: lent.map((effect) => ({ ...named(effect, { ...naming, mark: '' }), specs: effect.specs })),
+  }
+  byFaction.set(factionId, effects)
+  return effects
 }
 
-const NO_FACTS: AbilityFacts = {}
+/** For the bearer and its unit; nothing for an Enhancement that serves other units. */
+export const enhancementFx = (factionId: string, item: Enhancement): readonly RuleEffect[] =>
+  enhancementEffects(factionId, item).read
 
-export const abilityFacts = (
-  _factionId: string,
-  _ability: Pick<DatasheetAbility, 'name' | 'description'>,
-): AbilityFacts => NO_FACTS
+/** What an Enhancement lends to units that its bearer isn't part of. */
+export const enhancementSupportFx = (factionId: string, item: Enhancement): readonly RuleEffect[] =>
+  enhancementEffects(factionId, item).lent
+
+// ---- Rules of the army and of its detachments ----
+
+const textOfRule = new WeakMap<RuleEffect, string>()
+
+const ruleEffects = remember(({ name, text, effects }: StoredRule): readonly RuleEffect[] =>
+  effects.map((stored) => {
+    const effect = named(stored, { name, otherwise: name })
+    textOfRule.set(effect, text)
+    return effect
+  }),
+)
+
+/** A rule may stand in the files of a faction and of the one that it belongs to. */
+const once = (rules: readonly StoredRule[]) => distinctBy(rules, ({ name, text }) => `${name}|${text}`)
+
+/** Of the faction's army rules; which of them stand is the caller's question. */
+export const armyFxFor = (factionId: string): readonly RuleEffect[] =>
+  once(filesOf(factionId).flatMap(({ army }) => army)).flatMap(ruleEffects)
+
+/** Whether the effect was written for the rule as it reads today. */
+export const armyEntryFitsRule = (effect: RuleEffect, ruleText: string): boolean =>
+  textOfRule.get(effect) === textKey(ruleText)
+
+/** Of the rules of these detachments. `textOf` gives a rule's text, or nothing where the detachment has no such rule. */
+export const detRulesFor = (
+  factionId: string,
+  detachments: readonly string[],
+  textOf: (detachment: string, rule: string) => string | undefined,
+): readonly RuleEffect[] =>
+  detachments.flatMap((detachment) => {
+    const rules = filesOf(factionId).flatMap(({ detachments: known }) =>
+      Object.hasOwn(known, detachment) ? known[detachment]! : [],
+    )
+    return once(rules).flatMap((rule) => {
+      const text = textOf(detachment, rule.name)
+      return text !== undefined && textKey(text) === rule.text ? ruleEffects(rule) : NONE
+    })
+  })
+
+/** Whether the effect is on exactly while its unit has charged. */
+export const followsCharge = ({ onCharge = false }: RuleEffect): boolean => onCharge
+
+// ---- Stratagems ----
+
+const PHASES: [ThreatPhase, string][] = [
+  ['shooting', 'shooting phase'],
+  ['fight', 'fight phase'],
+]
+
+/** The phases that the timing names; both where it names neither. */
+function phasesOf({ when }: Stratagem): ThreatPhase[] {
+  const text = when.toLowerCase()
+  const told = PHASES.filter(([, name]) => text.includes(name)).map(([phase]) => phase)
+  return told.length ? told : PHASES.map(([phase]) => phase)
+}
+
+const NOT_COUNTED = { specs: [], coverage: 'none', unparsed: [] } as const
+
+export const stratagemFx = (factionId: string, stratagem: Stratagem): StratagemEffect => ({
+  ...(foundFor(factionId, 'stratagems', stratagem.effect) ?? NOT_COUNTED),
+  phases: phasesOf(stratagem),
+})
+
+export { supportScopeAdmits } from './supportScope'

@@ -1,0 +1,4 @@
+import { EFFECTS } from '@/w40k/data/editions/11e/effects/records'
+
+/** A faction's effects as its file holds them: one text, to be parsed. */
+export const effectFile = (factionId: string): string | undefined => EFFECTS.get(factionId)?.()[0]

@@ -1,0 +1,55 @@
+import { lowerKey } from '@/basics/names'
+import type { Datasheet } from '@/w40k/data/records'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import type { SupportScope } from '../records'
+
+/** Which units another unit's ability reaches. */
+
+/** Keywords that rules give to all units of a faction, though their cards don't print them. */
+const IMPLIED: Record<string, readonly string[]> = {
+  'chaos-space-marines': ['heretic astartes'],
+  'death-guard': ['heretic astartes'],
+  'emperors-children': ['heretic astartes'],
+  'thousand-sons': ['heretic astartes'],
+  'world-eaters': ['heretic astartes'],
+  aeldari: ['aeldari'],
+  drukhari: ['aeldari'],
+  'imperial-agents': ['imperial agents'],
+}
+const DAEMONS = ['blood legions', 'plague legions', 'legions of excess', 'scintillating legions']
+
+const keywordsOf = memoByRecord((_unit: Datasheet) => new Map<string, ReadonlySet<string>>())
+
+function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string> {
+  const before = keywordsOf(unit).get(factionId)
+  if (before) return before
+  const models = (unit.modelKeywords ?? []).map(({ keyword }) => keyword)
+  const own = new Set([...cardKeywords(unit), ...models, unit.name].map(lowerKey))
+  const implied = DAEMONS.some((legion) => own.has(legion)) ? [] : (IMPLIED[factionId] ?? [])
+  const keywords = new Set([...own, ...implied, factionId, factionId.replaceAll('-', ' ')])
+  keywordsOf(unit).set(factionId, keywords)
+  return keywords
+}
+
+/** "Adeptus Astartes Vehicle": whether the words are made up of keywords. */
+function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
+  if (!words.length) return true
+  return [4, 3, 2, 1].some(
+    (count) =>
+      count <= words.length && has(words.slice(0, count).join(' ')) && isMadeOf(words.slice(count), has),
+  )
+}
+
+/** Whether the support reaches a family: the unit itself first, then those attached to it. */
+export function supportScopeAdmits(
+  scope: SupportScope | undefined,
+  family: readonly { factionId: string; unit: Datasheet }[],
+): boolean {
+  if (!scope) return true
+  const sets = family.map(({ factionId, unit }) => supportKeywords(factionId, unit))
+  const has = (keyword: string) => sets.some((keywords) => keywords.has(keyword))
+  if (scope.excludeKeywords?.some((keyword) => has(lowerKey(keyword)))) return false
+  const { phrases = [] } = scope
+  return !phrases.length || phrases.some((phrase) => isMadeOf(lowerKey(phrase).split(' '), has))
+}

@@ -1,0 +1,133 @@
+import type { EffectSpec, OpponentTest, Role, UnitTest } from '@/w40k/threat/records'
+import type { FoundEffect, TextKind } from './found'
+import type { Changes, Condition, Subject, Who } from './phrases'
+import { entriesOf, type Result, type Spec } from './specs'
+
+/** What a part of a sentence comes to: numbers with all that they ask for. */
+
+interface Terms {
+  assumes: string[]
+  defenderIf?: OpponentTest
+  ledIf?: { anyKeywords?: string[] }
+  onCharge?: true
+  scopeKind?: 'ranged' | 'melee'
+  weaponIf?: Spec
+  unitIf?: UnitTest
+  membersNot?: string[]
+}
+
+export function termsOf(conditions: readonly Condition[]): Terms {
+  const terms: Terms = { assumes: [] }
+  for (const { assume, defenderIf, weaponIf, led, charged, kind, unitIf, membersNot } of conditions) {
+    // Of two results of one roll the nearer one is meant.
+    const isOther = assume?.startsWith(ROLLED) && terms.assumes.some((text) => text.startsWith(ROLLED))
+    if (assume && !isOther && !terms.assumes.includes(assume)) terms.assumes.push(assume)
+    if (defenderIf) terms.defenderIf = { ...terms.defenderIf, ...defenderIf }
+    if (weaponIf) terms.weaponIf = { ...terms.weaponIf, ...weaponIf }
+    if (led) terms.ledIf = led.length ? { anyKeywords: led } : {}
+    if (charged) terms.onCharge = true
+    if (kind) terms.scopeKind = kind
+    if (unitIf) terms.unitIf = unitIf
+    if (membersNot) terms.membersNot = membersNot
+  }
+  return terms
+}
+
+const ROLLED = 'the roll was'
+export const PICKED = 'the target is the enemy unit picked'
+export const USED = 'the ability was used'
+const CHARGED = 'it made a Charge move this turn'
+
+export function enemyAssumption({ near }: Who, side: Role): string {
+  if (near)
+    return `${side === 'attack' ? 'the target' : 'the attacker'} is ${/^(?:an|each|any) /.test(near) ? near : `one of the ${near}`}`
+  return side === 'attack' ? PICKED : 'the attacker is the enemy unit picked'
+}
+
+// ---- Effects ----
+
+export interface Found {
+  effect: FoundEffect
+  who: Result['who']
+}
+
+export const OWNED = new Set<TextKind>(['ability', 'enhancement'])
+
+export function effectOf(result: Result, subject: Subject, terms: Terms, kind: TextKind): FoundEffect {
+  const { side, spec, who, enemy } = result
+  const { scopeKind: own, ...numbers } = spec
+  const scopeKind = own ?? subject.kind ?? terms.scopeKind
+  const weaponIf = { ...subject.weaponIf, ...terms.weaponIf }
+  let assumes = [...terms.assumes]
+  if (enemy && !assumes.some((text) => text.includes('enemy unit picked'))) {
+    assumes.push(enemyAssumption(enemy, side))
+  }
+  // Who was picked says enough.
+  if (terms.onCharge || assumes.some((text) => text.includes('picked')))
+    assumes = assumes.filter((text) => text !== USED)
+  const members = who !== 'everyone' ? who.members : undefined
+  if (who !== 'everyone' && who.near && !OWNED.has(kind)) assumes.push(`it is ${who.near}`)
+  const byCharge = terms.onCharge && !assumes.length && side === 'attack'
+  if (terms.onCharge && !byCharge) assumes.push(CHARGED)
+  const made = {
+    side,
+    assumes,
+    ...(scopeKind && { scopeKind }),
+    ...(Object.keys(weaponIf).length && { weaponIf }),
+    ...(terms.unitIf && { unitIf: terms.unitIf }),
+    ...(members && kind === 'stratagem' && { memberAnyKeywords: members }),
+    ...(terms.membersNot && { memberNoneKeywords: terms.membersNot }),
+    ...numbers,
+  } as EffectSpec
+  return {
+    specs: [made],
+    ...(byCharge ? { onCharge: true } : !assumes.length && { auto: true }),
+    ...(terms.defenderIf && { defenderIf: terms.defenderIf }),
+    ...(terms.ledIf && { ledIf: terms.ledIf }),
+    ...(who !== 'everyone' && who.who === 'model' && OWNED.has(kind) && { ownerScoped: true }),
+    ...(who !== 'everyone' && who.bearer && kind === 'ability' && { ofBearer: true as const }),
+    ...(members &&
+      kind !== 'stratagem' &&
+      (side === 'attack'
+        ? { memberIf: { anyKeywords: members } }
+        : { memberScoped: true, appliesTo: { keywords: members } })),
+  }
+}
+
+/** "Lethal Hits", "+1 S": what tells one choice from another. */
+export function nameOf(changes: readonly Changes[]): string {
+  const signed = (value: number) => (value > 0 ? `+${value}` : String(value))
+  const titled = (words: string) =>
+    words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+  return changes
+    .flatMap(({ keywords = [], hit, wound, plus, set, rerollHit, rerollWound }) => [
+      ...keywords.map(titled),
+      ...(hit ? [`${signed(hit)} to Hit rolls`] : []),
+      ...(wound ? [`${signed(wound)} to Wound rolls`] : []),
+      ...entriesOf(plus).map(([key, value]) => `${signed(value)} ${key.toUpperCase()}`),
+      ...entriesOf(set).map(([key, value]) => `${key.toUpperCase()} ${value}`),
+      ...(rerollHit ? ['re-roll Hit rolls'] : []),
+      ...(rerollWound ? ['re-roll Wound rolls'] : []),
+    ])
+    .join(', ')
+}
+
+/** Of several: a switch that excludes the others. */
+export function asChoice(effect: FoundEffect, title: string, exclusive = true): void {
+  // "Kaptaris, at the start of the Fight phase", "Hunter's Eye, Devastator Doctrine"
+  const [, name = title, when] = /^(.+?), ((?:at|when|in|if) .+|.+ Doctrine)$/.exec(title) ?? []
+  const [phase] = /\b(?:Shooting|Fight)(?= phase)|\bfight$/i.exec(when ?? '') ?? []
+  if (phase) effect.phases = [/^fight$/i.test(phase) ? 'fight' : 'shooting']
+  if (when?.endsWith('Doctrine')) {
+    effect.specs = effect.specs.map((spec) => ({
+      ...spec,
+      assumes: [...spec.assumes, `the ${when} is active`],
+    }))
+  }
+  effect.choice = effect.choice ? `${name}, ${effect.choice}` : name
+  if (exclusive) effect.exclusiveKey = '*'
+  delete effect.auto
+  if (!effect.onCharge) return
+  delete effect.onCharge
+  effect.specs = effect.specs.map((spec) => ({ ...spec, assumes: [...spec.assumes, CHARGED] }))
+}

@@ -1,0 +1,26 @@
+import type { AbilityFacts } from '@/w40k/threat/records'
+
+/** Who can still shoot after it Fell Back or Advanced. */
+
+const CAN =
+  /\bcan (?:still |also )*(?:(?:shoot|charge|declare a charge|start Actions?)(?:, | and | or )?)*shoot(?: and charge)?\b[^.;]*?\b(?:after|although|though|in a turn in which) (?:it|they|this unit|that unit|the unit)[^.;]*/gi
+const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spend)\b/i
+
+/** Nothing where it can do so at times only. */
+export function factsOf(text: string): AbilityFacts | undefined {
+  for (const sentence of text.split(/(?<=\.)\s+|\n/)) {
+    const [said] = sentence.match(CAN) ?? []
+    if (!said || CONDITIONS.test(sentence)) continue
+    const leading = /^While (?:this model|the equipped model|the bearer) leads a unit/.test(sentence)
+    if (/\bwhile\b/i.test(sentence) && !leading) continue
+    const fellBack = /\bFell Back\b/.test(said)
+    const advanced = /\bAdvanced\b/.test(said)
+    if (!fellBack && !advanced) continue
+    return {
+      ...(fellBack && { waivesFallBack: true }),
+      ...(advanced && { waivesAdvance: true }),
+      ...(leading && { whileLeading: true }),
+    }
+  }
+  return undefined
+}

@@ -1,0 +1,384 @@
+import type { Token } from './phrases'
+import { isMath } from './signals'
+import {
+  assume,
+  change,
+  condition,
+  IGNORED,
+  ITEMS,
+  KIND,
+  LETTER_LIST,
+  named,
+  nothing,
+  OTHER_STATS,
+  QUALIFIER,
+  ROLLS,
+  rerolls,
+  rolls,
+  subject,
+  targets,
+  WITH,
+} from './tokens'
+import { excludedIn, KEYWORDS, keywordsIn, WHO } from './who'
+
+/** Every wording that the reader knows, with the phrase that it stands for. */
+
+type Form = [source: string, read: (match: string[], sentence: string) => Token | Token[] | null]
+
+/** The forms by their first match; longer ones of a kind stand before shorter ones. */
+export const FORMS: Form[] = [
+  // ---- Whose attacks ----
+  [
+    `Critical (?:Wounds|Hits) (?:that (${WHO}) causes?|of (${WHO}))(?: to [^,.;]*?(?= have))?`,
+    ([, who, of]) => subject('attacks', who ?? of!, '', { onCritical: true }),
+  ],
+  [
+    `Critical Wounds (?:caused|scored)(?: on [^,.]*)? by (${WHO})`,
+    ([, who]) => subject('attacks', who!, '', { onCritical: true }),
+  ],
+  [
+    `(?:the |any )?${QUALIFIER}(?:[Aa]ttacks|weapons|attack) (?:(?:that are |are )?(?:made|equipped|carried|caused)(?: by)?|of|by|in|that) (${WHO})(?: makes?| has| have)?(?![\\w'])`,
+    ([, kind, who]) => subject('attacks', who!, kind),
+  ],
+  [
+    `(${WHO})'s? ${QUALIFIER}(?:attacks|weapons)${WITH}(?![\\w'])`,
+    ([, who, kind, keyword]) => subject('attacks', who!, `${kind} ${keyword ?? ''}`),
+  ],
+  [
+    `(its|their|his|those|these|such|that unit's|all its|all their) ${QUALIFIER}(?:attacks|weapons)${WITH}(?![\\w'])`,
+    ([, whose, kind, keyword]) =>
+      subject('attacks', /^(?:th[eo]se|such)$/.test(whose!) ? 'they' : 'it', `${kind} ${keyword ?? ''}`),
+  ],
+  [
+    `each time (${WHO}) makes an? ((?:${KIND} |psychic )?)attack`,
+    ([, who, kind]) => subject('attacks', who!, kind),
+  ],
+  [
+    `(?:the |any )?((?:${KIND} |psychic |Psychic )?)attacks? (?:(?:that (?:is |are )?)?(?:targets?|targeting|against|on|allocated to|made against)) (${WHO})(?![\\w'])(?! that )`,
+    ([all, kind, who]) =>
+      / against (?:an? |any )?[A-Z]{2}/.test(all!)
+        ? [
+            subject('attacks', 'it', kind),
+            condition(targets(who!.replace(/ (?:units?|models?)\b.*$/, ''), false)),
+          ]
+        : subject('incoming', who!, kind),
+  ],
+  [`each time an attack targets (${WHO})(?![\\w'])`, ([, who]) => subject('incoming', who!)],
+  [`those that target (${WHO})(?![\\w'])`, ([, who]) => subject('incoming', who!)],
+  [`that target (?:your|this) (?:unit|model)(?![\\w'])`, () => condition({ suffered: true })],
+  [`your ((?:${KIND} )?)attacks`, ([, kind]) => subject('attacks', 'a friendly unit', kind)],
+  [
+    `(?:the|those|these) (?:attacks|weapons)(?= (?:have|has|also|re-roll|gain|score))`,
+    () => subject('attacks', 'they'),
+  ],
+  [
+    `(?:the |those |these )?${QUALIFIER}(?:attacks|weapons)${WITH}(?![\\w'])(?! (?:that|made|equipped|of|by|in) )`,
+    ([, kind, keyword]) => subject('attacks', 'it', `${kind} ${keyword ?? ''}`),
+  ],
+  [
+    `(?:an? |any )?unmodified (Hit|Wound) rolls? of (\\d)\\+ (?:are|is an?|score|scores) (?:an? )?Critical (?:Hits?|Wounds?)`,
+    ([, roll, value]) =>
+      change(roll === 'Hit' ? { critHitOn: Number(value) } : { critWoundOn: Number(value) }),
+  ],
+  // ---- What changes ----
+  [`([+-]\\d) to (${ROLLS})`, ([, value, list]) => change(rolls(list!, Number(value)))],
+  [
+    `(add|subtract)s? (\\d) (?:to|from) (${ROLLS})`,
+    ([, verb, value, list]) => change(rolls(list!, verb === 'add' ? Number(value) : -Number(value))),
+  ],
+  [
+    `([+-]\\d) (${LETTER_LIST})(?![\\w'])`,
+    ([, value, list]) => change({ plus: named(list!, Number(value)) }),
+  ],
+  [
+    `(?:have |has )?(?:their |its |the )?(${LETTER_LIST})(?: characteristics?)?(?: that)?(?: is| are)? (improved|better|worsened|worse|reduced|lower|higher) by (\\d)`,
+    ([, list, how, value]) =>
+      change({ plus: named(list!, /impr|bett|high/.test(how!) ? Number(value) : -Number(value)) }),
+  ],
+  [
+    `(?:gains? )?(\\d) (more |less )?(${LETTER_LIST})( less)?(?![\\w'])`,
+    ([all, value, , list]) =>
+      change({ plus: named(list!, / less\b/.test(all!) ? -Number(value) : Number(value)) }),
+  ],
+  [
+    `[+](\\d) to (?:its |their |the )?(?:armour )?saving throws?`,
+    ([, value]) => change({ saves: Number(value) }),
+  ],
+  [`${OTHER_STATS} \\d+["+]?`, () => nothing],
+  [`([+-]\\d+"?|\\d+") (?:to )?(?:its |their |the )?${OTHER_STATS}(?![\\w'])`, () => nothing],
+  [
+    `(?:add|subtract)s? \\d+"? (?:to|from) (?:the |its |their )?${OTHER_STATS}(?:(?: and|,) (?:the |its |their )?${OTHER_STATS})*(?: characteristics?)?`,
+    () => nothing,
+  ],
+  [
+    `(add|subtract)s? (\\d) (?:to|from) (?:the |their |its )?(${LETTER_LIST})(?: characteristics?)?`,
+    ([, verb, value, list]) =>
+      change({ plus: named(list!, verb === 'add' ? Number(value) : -Number(value)) }),
+  ],
+  [
+    `(improve|worsen)s? by (\\d) (?:the |their |its )?(${LETTER_LIST})(?: characteristics?)?`,
+    ([, verb, value, list]) =>
+      change({ plus: named(list!, verb === 'improve' ? Number(value) : -Number(value)) }),
+  ],
+  [
+    `(?:improve|worsen)s? by \\d+"? (?:the |their |its )?${OTHER_STATS}(?:(?: and|,) (?:the |its |their )?${OTHER_STATS})*(?: characteristics?)?`,
+    () => nothing,
+  ],
+  [
+    `an? (${LETTER_LIST})(?: characteristic)? of (\\d+)\\+?`,
+    ([, list, value]) => change({ set: named(list!, Number(value)) }),
+  ],
+  [`an? ${OTHER_STATS}(?: characteristic)? of \\d+["+]?`, () => nothing],
+  [
+    `(?:score|scores|scoring) Critical (Hits|Wounds) on (?:an )?unmodified (?:Hit|Wound) rolls? of (\\d)\\+|an unmodified (?:Hit|Wound) roll of (?:\\d)\\+ scores a Critical (?:Hit|Wound)`,
+    (match) => {
+      const value = Number(/(\d)\+/.exec(match[0]!)![1])
+      return change(/Critical Hit/.test(match[0]!) ? { critHitOn: value } : { critWoundOn: value })
+    },
+  ],
+  [
+    `re-roll(?:s|ed)? (${ITEMS})(?![\\w'])`,
+    ([, list]) => (/\b(?:Hit|Wound|Damage)\b/.test(list!) ? change(rerolls(list!)) : nothing),
+  ],
+  [
+    `ignores? (?:any or all |all |any |the )?(?:modifiers|changes) (?:to|of) (${IGNORED}(?:(?:, and|,| and| or) ${IGNORED})*)`,
+    ([, list]) =>
+      change({
+        ignores: [
+          ...(/Skill/.test(list!) ? ['skill' as const] : []),
+          ...(/Hit/.test(list!) ? ['hit' as const] : []),
+          ...(/Wound/.test(list!) ? ['wound' as const] : []),
+        ],
+      }),
+  ],
+  [
+    `(?:the )?Feel No Pain (\\d)\\+(?: ability)?(?: against ((?:mortal wounds|[Pp]sychic [Aa]ttacks)(?:(?:,| and| or) (?:mortal wounds|[Pp]sychic [Aa]ttacks))*))?`,
+    ([, value, against]) => change({ fnp: Number(value), ...(against && { fnpAgainst: against }) }),
+  ],
+  [
+    `(?:an? )?(\\d)\\+ invulnerable save(?: against (ranged|melee) attacks)?`,
+    ([, value, kind]) => change({ invuln: Number(value), ...(kind && { against: kind as 'ranged' }) }),
+  ],
+  [`(?:the )?Stealth(?: ability)?`, () => change({ cover: true, against: 'ranged' })],
+  [
+    `(?:cannot|can never) have the Benefit of Cover(?: against [^,.;]*)?|(?:has|have) no Benefit of Cover`,
+    () => change({ noCover: true }),
+  ],
+  [`(?:the )?Benefit of Cover(?: against ranged attacks)?`, () => change({ cover: true })],
+  [`(?:halve|halves|halved) (?:the )?Damage(?: characteristic)?`, () => change({ halved: true })],
+  [`to (\\d)\\+ at best`, ([, value]) => change({ lowestSave: Number(value) })],
+  [`\\[([^\\]]+)\\]`, ([, keyword]) => change({ keywords: [keyword!] })],
+  [`(?:can )?re-rolls? (?:the )?(?:dice|number|result) (?:for|of) [^,.;]*`, () => nothing],
+  [`(?:is|are|becomes?) (?:suppressed|pinned|hidden|readied)`, () => nothing],
+  [`that (?:you want(?: them to| it to)?|it wants)`, () => nothing],
+  [`(?:and )?\\d+ from its Objective Control`, () => nothing],
+  [
+    `gains? (\\d) (${LETTER_LIST})(?: and (\\d) (${LETTER_LIST}))?(?![\\w'])`,
+    ([, a, list, b, more]) =>
+      change({ plus: { ...named(list!, Number(a)), ...(more && named(more, Number(b))) } }),
+  ],
+  [
+    `(?:the )?(?:Lone Operative(?: \\d+")?|Infiltrators|Scouts \\d+"|Fights First|Deep Strike|Fight First)(?: abilit(?:y|ies))?`,
+    () => nothing,
+  ],
+  [`(?:can )?still (?:shoot|charge|start)[^,.;]*`, () => nothing],
+  [`(?:the )?(?:${KEYWORDS}) keyword`, () => nothing],
+  [`with this ability`, () => nothing],
+  [
+    `(?:,? (?:but|and|provided that) )?(?:they |it )?(?:can only|must|can) (?:target|fight|shoot at) (?:that|no|at)[^,.;]*|(?:can )?(?:only )?target (?:that|no)[^,.;]*`,
+    () => nothing,
+  ],
+  [
+    `each successful (Hit|Wound) roll(?: of (?:its|those) (${KIND} )?attacks| for (?:its|those) attacks)? is a Critical (?:Hit|Wound)`,
+    ([, roll]) => change(roll === 'Hit' ? { critHitOn: 2 } : { critWoundOn: 2 }),
+  ],
+  [`(\\d) is subtracted from (${ROLLS})`, ([, value, list]) => change(rolls(list!, -Number(value)))],
+  [`(?:have|has|gains?) (\\d+) [Aa]ttacks(?![\\w'])`, ([, value]) => change({ set: { a: Number(value) } })],
+  [`hits? on a roll that is (\\d) better`, ([, value]) => change({ plus: { skill: Number(value) } })],
+  [`(?:,? and )?(?:it |they )?cannot (?:charge|shoot|move|start)[^,.;]*`, () => nothing],
+  [`,? and all its attacks must have the same enemy unit as their target`, () => nothing],
+  [`(?:can )?suffers? (?:up to )?[\\w+]+ mortal wounds?(?: to(?= ))?`, () => nothing],
+  [`[+-]?\\d+" (?:longer |shorter )?(?:range|detection range)`, () => nothing],
+  [
+    `(?:,? and )?(?:ranged )?(?:attacks )?(?:can )?only (?:be )?target(?:ed)? (?:it )?from within \\d+"`,
+    () => nothing,
+  ],
+  [`, which adds to no other bonus[^.]*`, () => nothing],
+  [`(${ROLLS}) (?:have|has) (\\d) subtracted`, ([, list, value]) => change(rolls(list!, -Number(value)))],
+  [
+    `(?:any |all |every )?(?:of (?:their|its|those|this unit's) )?((?:Hit|Wound|Damage) rolls?(?: of 1)?)(?![\\w'])`,
+    ([, list], sentence) => (/re-roll/.test(sentence) ? change(rerolls(list!)) : null),
+  ],
+  [`(?:regains?|heals?) (?:up to )?\\w+(?:\\+\\d)? (?:lost )?wounds?`, () => nothing],
+  // ---- Whom it hits ----
+  [`on a \\d(?:\\+|-\\d)?`, ([all]) => assume(`the roll was ${all!.slice(5)}`)],
+  [
+    `(?:that target |against )(?:the )?closest eligible (?:target|enemy unit)`,
+    () => assume('the target is the closest eligible one'),
+  ],
+  [
+    `with a Strength (?:above|higher than|greater than) (?:its|their|the unit's|this unit's|your unit's|this model's|that unit's) (?:own )?Toughness|(?:if |where )(?:the|that) attack's Strength(?: characteristic)? is (?:higher|greater) than (?:its|the unit's|the model's|this unit's|your unit's|this model's|that unit's) Toughness(?: characteristic)?|(?:whose|if their) Strength is (?:higher than|greater than|above) (?:its|their) Toughness`,
+    () => condition({ weaponIf: { strengthGtToughness: true } }),
+  ],
+  [`against units that cannot (?:FLY|Fly)`, () => condition({ defenderIf: { noneKeywords: ['Fly'] } })],
+  [
+    `against (?:its |the )?(ranged|melee) attacks(?: of that unit)?(?=[,.;]|$)`,
+    ([, kind]) => condition({ kind: kind as 'ranged' }),
+  ],
+  [
+    `when this unit shoots an? (${KEYWORDS})(?: unit)?(?=[,.;]|$)`,
+    ([, list]) => condition({ ...targets(list!, false), kind: 'ranged' }),
+  ],
+  [`against units that can (?:FLY|Fly|fly)`, () => condition({ defenderIf: { anyKeywords: ['Fly'] } })],
+  [
+    `,? ?except (?:for )?those (?:of|made by) (${KEYWORDS}) models`,
+    ([, list]) => condition({ membersNot: keywordsIn(list!) }),
+  ],
+  [
+    `,? ?except (?:for|against) (?:an? |any |enemy )*(${KEYWORDS})(?: (?:units?|models?|targets?))?`,
+    ([, list]) => condition(targets(list!, true)),
+  ],
+  [
+    `(?:but not|not|,? ?except) against (?:an? |any |enemy )*(${KEYWORDS})(?: (?:units?|models?|targets?))?`,
+    ([, list]) => condition(targets(list!, true)),
+  ],
+  [
+    `against (?:enemy )?(?:units|targets|models) that are neither (${KEYWORDS}) nor (${KEYWORDS})`,
+    ([, a, b]) => condition(targets(`${a} or ${b}`, true)),
+  ],
+  [
+    `against (?:visible |enemy |other )*(?:units|targets|models) (\\(excluding [^)]*\\))`,
+    ([, list]) => condition({ defenderIf: { noneKeywords: excludedIn(list!) } }),
+  ],
+  [
+    `(?:against|that target) (?:an? |any |visible |enemy |one or more )*(${KEYWORDS})(?: (?:units?|models?|targets?))?( \\(excluding [^)]*\\))?`,
+    ([, list, not]) =>
+      condition({
+        defenderIf: { anyKeywords: keywordsIn(list!), ...(not && { noneKeywords: excludedIn(not) }) },
+      }),
+  ],
+  [
+    `if (?:it targets|they target|the target is|its target is|their target is) (?:an? )?(${KEYWORDS})(?: (?:unit|model))?(?=[,.;]|$)`,
+    ([, list]) => condition(targets(list!, false)),
+  ],
+  [
+    `if (?:the target is|its target is) (?:not|no|neither) (?:an? )?(${KEYWORDS})(?: nor (?:an? )?(${KEYWORDS}))?(?: unit)?(?=[,.;]|$)`,
+    ([, a, b]) => condition(targets(b ? `${a} or ${b}` : a!, true)),
+  ],
+  [
+    `(?:against|on|that target|which target) (?:it(?!s)|them|that (?:enemy )?(?:unit|target|model)|those units|the enemy unit picked|the (?:target|enemy unit|picked unit))(?![\\w'])`,
+    () => assume('the target is the enemy unit picked'),
+  ],
+  [
+    `(?:for|against) attacks (?:with an?|whose)(?: unmodified)? Damage(?: characteristic)? (?:of|is) (\\d)`,
+    ([, value]) => condition({ weaponIf: { damageConstEquals: Number(value) } }),
+  ],
+  [
+    `(?:against|that target) (?:targets|a target|units|enemy units|a unit|an enemy unit|enemies)? ?([^,.;]+?)(?= (?:have|has|can|also|gains?|re-rolls?|scores?|they|(?<!(?:of|destroyed) )it|gets?|subtracts?)\\b|,|\\.|;|$| instead| and (?:can|re-roll|its|their))`,
+    ([all]) =>
+      isMath(all!) || /mortal wounds/.test(all!)
+        ? null
+        : assume(all!.replace(/^(?:that target|on)/, 'against')),
+  ],
+  [
+    `(?:,? ?\\(?(?:excluding|except(?: for)?)(?: those of| those made with| those with| with)?(?: its| their)?) \\[([^\\]]+)\\] (?:weapons|attacks)\\)?`,
+    ([, keyword]) => condition({ weaponIf: { lacksKeywords: [keyword!] } }),
+  ],
+  [`,? psychic attacks apart`, () => condition({ weaponIf: { lacksKeywords: ['PSYCHIC'] } })],
+  [`with (Blast|Torrent|Melta) weapons`, ([, keyword]) => condition({ weaponIf: { hasKeyword: keyword! } })],
+  // ---- When ----
+  [
+    `that (?:an |the )?attacking (?:unit|model) cannot fully see because of [^,.;]*?(?= has| have)`,
+    ([all]) =>
+      assume(
+        all!.replace(
+          /^that (?:an |the )?attacking (unit|model) cannot fully see/,
+          'the attacker cannot fully see it',
+        ),
+      ),
+  ],
+  [`after a Charge move(?: of this unit)?`, () => condition({ charged: true })],
+  [`under the (\\w+ Doctrine)`, ([, name]) => assume(`the ${name} is active`)],
+  [
+    `(?:for the (?:whole|rest of the) battle|in this phase|for that time|in that phase)`,
+    () => ({ type: 'condition', condition: {} }),
+  ],
+  [
+    `(?:that it can see|(?:that (?:is|are) )?visible to (?:it|this model|the model))`,
+    () => assume('the target is visible to it'),
+  ],
+  [`with \\d+ or more models(?: in it)?`, ([all]) => assume(all!)],
+  [`in close-quarters shooting`, ([all]) => assume(all!)],
+  [
+    `that (?:it|this one|this unit|this model) (?:Spotted|hit|picked)`,
+    () => assume('the target is the one picked'),
+  ],
+  [`that can Fly,?`, ([all]) => condition({ unitIf: { anyKeywords: ['Fly'], text: all! } })],
+  [`in melee`, () => condition({ kind: 'melee' })],
+  [
+    `while (?:this model|the equipped model|the bearer|it) (?:leads|is leading) an? ((?:[A-ZÀ-Ý][\\w'’À-ÿ-]*(?: |,? or |/))*?)unit(?=,|\\.|$| that| and)`,
+    ([, led]) => condition({ led: led!.trim() ? keywordsIn(led!.trim()) : [] }),
+  ],
+  [
+    `(?:if|while|when|in a turn in which|after) (?:${WHO})(?: has| have)? (?:made|makes?) a Charge move(?: in this turn| this turn| that turn)?(?=[,.;]|$)`,
+    () => condition({ charged: true }),
+  ],
+  [
+    `(?:when|whenever|each time|while) (?:one of )?(?:${WHO}) (?:is|are) picked to (shoot or fight|shoot|fight)(?=[,.;]|$)`,
+    ([, what]) =>
+      what === 'shoot or fight' ? condition({}) : condition({ kind: what === 'shoot' ? 'ranged' : 'melee' }),
+  ],
+  [
+    `(?:(?:up to )?(?:once|twice|\\w+ times)) (?:per|in the) (battle round|battle|turn|phase)`,
+    ([all]) => assume(`used now (${all})`),
+  ],
+  [
+    `(?:when|whenever|each time) (?:${WHO}) (?:shoots or fights|shoots|fights|attacks|makes? attacks)(?=[,.;]|$)`,
+    ([all]) =>
+      / (?:shoots or fights|attacks)$/.test(all!)
+        ? condition({})
+        : condition({ kind: /shoots$/.test(all!) ? 'ranged' : 'melee' }),
+  ],
+  [
+    `(?:(?:you )?(?:can )?spends? (?:up to )?(\\w+(?: [\\w]+)?) to(?= (?:give|re-roll|have|add)))`,
+    ([, what]) => assume(`${what} spent for it`),
+  ],
+  [
+    `in an? (Shooting|Fight) phase(?= if|[,.;]|$)`,
+    ([, phase]) => condition({ kind: phase === 'Fight' ? 'melee' : 'ranged' }),
+  ],
+  [
+    `that (?:disembarked|arrives?|arrived|shoots?|is|are|was|were|ends?|destroyed|made|did)(?![\\w'])[^,.;]*?(?= (?:have|has|can|also|gains?|re-rolls?|scores?|they|(?<!(?:of|destroyed) )it|gets?|subtracts?)\\b|,|\\.|;|$| instead| and (?:can|re-roll|its|their))`,
+    ([all]) => (isMath(all!) ? null : assume(`it ${all!.slice(5).replace(/^are /, 'is ')}`)),
+  ],
+  [
+    `(?:while|if|when|within|in your army's|in a phase in which|with) [^,.;]*?(?= (?:they|it|you|its [a-z ]*(?:attacks|weapons)) (?:have|has|can|also|re-rolls?))`,
+    ([all]) => (isMath(all!) ? null : assume(all!)),
+  ],
+  [`in (?:the|your|your opponent's|each) (?:Command|Movement|Charge) phase(?=[,.;]|$)`, () => nothing],
+  [
+    `in (?:the|your|your opponent's|each) (Shooting|Fight) phase(?=[,.;]|$)`,
+    ([, phase]) => condition({ kind: phase === 'Fight' ? 'melee' : 'ranged' }),
+  ],
+  [
+    `if (?:your|that|this|the) unit (?:has|is) (?:the |an? )?(${KEYWORDS})(?: keywords?| unit)?(?=[,.;]|$)`,
+    ([all, list]) => condition({ unitIf: { anyKeywords: keywordsIn(list!), text: all! } }),
+  ],
+  [
+    `(?:until|for the rest of) [^,.;]*?(?=,|\\.|;|$| and (?:its|their|attacks|re-roll)| if | while | instead| against (?:units|MONSTER))`,
+    () => ({ type: 'condition', condition: {}, leading: true }),
+  ],
+  [
+    `(?:while|if|when|whenever|unless|once|after|as long as|provided|where|each time|in a turn in which|in the turn in which|in a phase in which|at the start of|at the end of|at half range|within|from|below) [^,.;]*`,
+    ([all]) => (isMath(all!) ? null : assume(all!)),
+  ],
+  // ---- Whoever is meant as such ----
+  [`(${WHO})(?![\\w'])`, ([, who]) => subject('group', who!)],
+  // ---- Between them ----
+  [
+    `,? ?(?:as you (?:choose|wish|like)|of your choice)|(?:you can )?choose(?! one)`,
+    () => ({ type: 'choice' }),
+  ],
+  [`(?:instead|in its place)`, () => ({ type: 'instead' })],
+  [`(?:, and|, but|;(?: and)?|:|,| and| or|and|or|but) ?`, ([all]) => ({ type: 'break', word: all!.trim() })],
+]

@@ -1,0 +1,110 @@
+import type { EffectSpec } from '@/w40k/threat/records'
+import type { Found } from './effect'
+import type { FoundEffect } from './found'
+
+/** The effects of a text together: each once, none counted over another, each switch with a name. */
+
+type Numbers = Record<string, number | undefined>
+
+/** Makes an effect that takes the place of an earlier one what it adds to that one. Undefined where there is none. */
+export function replaces(effect: FoundEffect, before: readonly Found[]): boolean | undefined {
+  const [spec] = effect.specs as [EffectSpec]
+  const changed = (other: EffectSpec) =>
+    Object.keys(other).filter((key) => !['side', 'assumes', 'scopeKind', 'weaponIf', 'unitIf'].includes(key))
+  const earlier = before.filter(
+    ({ effect: { specs } }) => specs[0]!.side === spec.side && changed(specs[0]!).some((key) => key in spec),
+  )
+  if (!earlier.length) return undefined
+  for (const { effect: other } of earlier) {
+    const [old] = other.specs as [EffectSpec]
+    if (!changed(old).every((key) => key in spec)) return false
+    const { anyKeywords } = spec.unitIf ?? {}
+    if (anyKeywords) {
+      other.specs = [{ ...old, unitIf: { ...old.unitIf, noneKeywords: anyKeywords } }]
+    } else if (other.auto) {
+      const numbers = spec as unknown as Numbers
+      for (const key of changed(old).filter((field) => /Delta|Mod$|^improve|^skillImprove/.test(field))) {
+        numbers[key] = numbers[key]! - (old as unknown as Numbers)[key]!
+      }
+    } else {
+      other.exclusiveKey = '*'
+      effect.exclusiveKey = '*'
+    }
+  }
+  return true
+}
+
+// ---- The effects of a text, each once ----
+
+const SPEC_TERMS = ['side', 'assumes', 'scopeKind', 'weaponIf', 'unitIf', 'memberAnyKeywords']
+
+function joinSpecs(specs: readonly EffectSpec[]): EffectSpec[] {
+  const joined: EffectSpec[] = []
+  for (const spec of specs) {
+    const terms = (each: EffectSpec) => JSON.stringify(SPEC_TERMS.map((key) => each[key as keyof EffectSpec]))
+    const apart = (each: EffectSpec) =>
+      Object.keys(spec).every((key) => SPEC_TERMS.includes(key) || key === 'addKeywords' || !(key in each))
+    const same = joined.findIndex((each) => terms(each) === terms(spec) && apart(each))
+    if (same < 0) joined.push(spec)
+    else {
+      const addKeywords = [...(joined[same]!.addKeywords ?? []), ...(spec.addKeywords ?? [])]
+      joined[same] = { ...joined[same]!, ...spec, ...(addKeywords.length && { addKeywords }) }
+    }
+  }
+  return joined
+}
+
+/** Those that come into force together as one. */
+export function joinEffects<E extends FoundEffect>(effects: readonly E[]): E[] {
+  const groups = new Map<string, E>()
+  for (const effect of effects) {
+    const { specs, ...terms } = effect
+    const key = JSON.stringify([terms, effect.auto || effect.onCharge ? '' : specs[0]?.assumes])
+    const known = groups.get(key)
+    groups.set(key, known ? { ...known, specs: [...known.specs, ...specs] } : effect)
+  }
+  return [...groups.values()].map((effect) => ({ ...effect, specs: joinSpecs(effect.specs) }))
+}
+
+const STARTING = /below (?:its|their) Starting Strength/
+const HALF = /Below Half-strength/
+
+/** A unit Below Half-strength is below its Starting Strength, too: of both switches one is on, the second with all. */
+export function tiered<E extends FoundEffect>(effects: readonly E[]): E[] {
+  const when = ({ specs, auto }: E) => (auto || specs[0]?.assumes.length !== 1 ? '' : specs[0].assumes[0]!)
+  const isTarget = (text: string) => /target|against/.test(text)
+  const first = effects.find((effect) => STARTING.test(when(effect)))
+  const second = effects.find(
+    (effect) => HALF.test(when(effect)) && first && isTarget(when(effect)) === isTarget(when(first)),
+  )
+  if (!first || !second || first.specs[0]!.side !== second.specs[0]!.side) return [...effects]
+  const [half] = second.specs as [EffectSpec]
+  const before = first.specs.map((spec) => ({ ...spec, assumes: half.assumes }))
+  return effects.map((effect) => {
+    if (effect === first) return { ...effect, exclusiveKey: '*' }
+    return effect === second
+      ? { ...effect, exclusiveKey: '*', specs: joinSpecs([...before, ...effect.specs]) }
+      : effect
+  })
+}
+
+/** A condition, short enough for a switch. */
+function shortened(text: string): string {
+  const plain = text.replace(/^(?:when|whenever) /, '')
+  return plain.length <= 40 ? plain : `${plain.slice(0, 40).replace(/\s+\S*$/, '')} …`
+}
+
+/** Tells the switches of one rule apart. */
+export function named<E extends FoundEffect>(effects: readonly E[]): E[] {
+  const switches = effects.filter(({ auto, onCharge }) => !auto && !onCharge)
+  if (switches.length < 2 && !effects.some(({ auto, onCharge }) => auto || onCharge)) return [...effects]
+  const isShared = (text: string) =>
+    switches.filter(({ specs }) => specs[0]!.assumes.includes(text)).length > 1
+  return effects.map((effect) => {
+    const { assumes } = effect.specs[0]!
+    const text = assumes.find((each) => !isShared(each)) ?? assumes[0]
+    return effect.choice || effect.auto || effect.onCharge || !text
+      ? effect
+      : { ...effect, choice: shortened(text) }
+  })
+}

@@ -1,0 +1,127 @@
+import { FORMS } from './forms'
+import type { Token, Who } from './phrases'
+import { condition, subject } from './tokens'
+import { readWho, WHO } from './who'
+
+/** Cuts a sentence into phrases. Words that no form knows are left over, and then nothing of its text counts. */
+
+const ABOUT = new RegExp(`(?<![\\w'])${WHO}(?![\\w'])`, 'g')
+
+/** Whom a text names first; undefined where it only points back. */
+export function whoIn(text: string): Who | undefined {
+  const named = [...text.matchAll(ABOUT)]
+    .filter(([found]) => !/^its /.test(found))
+    .map(([found]) => readWho(found))
+  return named.find(({ who }) => who !== 'named' && who !== 'kind')
+}
+
+function withAbout(token: Token & { type: 'condition' }, text: string): Token {
+  const { defenderIf, weaponIf, led } = token.condition
+  const about =
+    defenderIf || weaponIf || led || /^(?:if|while) (?:it|they)\b/.test(text) ? undefined : whoIn(text)
+  return about ? { ...token, condition: { ...token.condition, about } } : token
+}
+
+/** Words that say nothing by themselves. */
+const GLUE =
+  /(?:has|have|gains?|gets?|can|may|also|too|then|as well|for(?! (?:each|every))|of|the|their|its|to|all|both|a|an|protects?|is|are|suffers?|by|in this phase|this phase|in this turn|this turn|characteristics?|made|on|another|in addition|additionally|now|it|they|made|from|against|at|once more|rolls?|ability|abilities|keyword|in|any|does|do|adds?|you|give|gives|let|those|same|where|again)(?![\w'])/y
+
+/** "improve the Strength of X by 1" with the number in front, "against mortal wounds, …" with it behind. */
+const reordered = (sentence: string): string =>
+  sentence
+    .replace(
+      /(?:the )?((?:Weapon|Ballistic) Skill(?: and(?: the)? (?:Weapon|Ballistic) Skill)?) of ((?:(?!,| is | are ).)+) (?:is|are) (improved|better|worse|worsened) by (\d)/g,
+      (_, skill, who, how, value) =>
+        `${/worse/.test(how) ? 'worsen' : 'improve'} by ${value} the ${skill} of ${who}`,
+    )
+    .replace(/\b(improves?|worsens?) ((?:(?! by \d|[,;.]).)+) by (\d)/g, '$1 by $3 $2')
+    .replace(/^against ([^,]*mortal wounds[^,]*), (.*Feel No Pain \d\+(?: ability)?)/, '$2 against $1')
+
+const COMPILED = FORMS.map(([source, read]) => ({ form: new RegExp(source, 'y'), read }))
+
+export interface Lexed {
+  tokens: Token[]
+  /** What no form knows. */
+  left: string[]
+}
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+/** Keywords are told by their capitals, so the letter case of names alone is free. */
+const anyCase = (name: string) =>
+  escaped(name).replace(/[a-zà-ÿ]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)
+
+/** Weapons that a datasheet names, alone or with their owner. */
+function weaponForm(weapons: readonly string[]): RegExp | undefined {
+  if (!weapons.length) return undefined
+  const names = [...weapons]
+    .sort((a, b) => b.length - a.length)
+    .map(anyCase)
+    .join('|')
+  return new RegExp(
+    `(,? ?(?:except|excluding) (?:for )?)?(?:(${WHO})'s? |its |their |the |his |an? )?(${names})(?:e?s)?(?: weapons?| attacks?)?(?: (?:of|equipped by|in) (${WHO}))?(?![\\w'])`,
+    'y',
+  )
+}
+
+/** "bolt pistols and boltguns" are one subject; "except X and Y" is one condition. */
+function takeWeapon([, except, before, name, behind]: RegExpExecArray, tokens: Token[]): void {
+  const names = [name!.toLowerCase()]
+  const earlier = tokens.at(-1)?.type === 'break' ? tokens.at(-2) : undefined
+  const barred = earlier?.type === 'condition' ? earlier.condition.weaponIf?.nameExcludes : undefined
+  if (except || barred) {
+    if (barred) tokens.splice(-2)
+    tokens.push(condition({ weaponIf: { nameExcludes: [...(barred ?? []), ...names] } }))
+    return
+  }
+  const known = earlier?.type === 'subject' ? earlier.subject : undefined
+  if (known?.weaponIf?.nameIncludes) {
+    tokens.pop()
+    known.weaponIf = { nameIncludes: [...known.weaponIf.nameIncludes, ...names] }
+  } else tokens.push(subject('attacks', before ?? behind ?? 'it', '', { weaponIf: { nameIncludes: names } }))
+}
+
+/** `weapons` are the names of weapons, in lower case, that the text may name. */
+export function lex(text: string, weapons: readonly string[] = []): Lexed {
+  const sentence = reordered(text)
+  const lower = sentence.toLowerCase()
+  const armed = weaponForm(weapons.filter((name) => lower.includes(name)))
+  const tokens: Token[] = []
+  const left: string[] = []
+  let at = 0
+  while (at < sentence.length) {
+    if (sentence[at] === ' ' || sentence[at] === '.') {
+      at++
+      continue
+    }
+    if (armed) {
+      armed.lastIndex = at
+      const match = armed.exec(sentence)
+      if (match) {
+        takeWeapon(match, tokens)
+        at += match[0].length
+        continue
+      }
+    }
+    const found = COMPILED.some(({ form, read }) => {
+      form.lastIndex = at
+      const match = form.exec(sentence)
+      const token = match?.[0] ? read(match, sentence) : null
+      if (!match || !token) return false
+      for (const each of [token].flat())
+        tokens.push(each.type === 'condition' ? withAbout(each, match[0]) : each)
+      at += match[0].length
+      return true
+    })
+    if (found) continue
+    GLUE.lastIndex = at
+    const glue = GLUE.exec(sentence)
+    if (glue) at += glue[0].length
+    else {
+      const word = /^[^\s]+/.exec(sentence.slice(at))![0]
+      left.push(word)
+      at += word.length
+    }
+  }
+  return { tokens, left }
+}

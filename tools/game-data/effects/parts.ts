@@ -1,0 +1,81 @@
+import type { Changes, Condition, Subject, Token } from './phrases'
+
+/** A sentence in parts: whose attacks, what changes, under which conditions. */
+
+export interface Part {
+  subjects: Subject[]
+  changes: Changes[]
+  conditions: Condition[]
+  /** Those that stand with the subject, before anything changes: they go with it. */
+  own: Condition[]
+  /** The word that joins it to the part before. */
+  joined: string
+  instead?: boolean
+}
+
+const newPart = (joined: string): Part => ({ subjects: [], changes: [], conditions: [], own: [], joined })
+const isEmpty = ({ subjects, changes, conditions }: Part) =>
+  !subjects.length && !changes.length && !conditions.length
+
+export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Condition[] } {
+  const parts: Part[] = []
+  const shared: Condition[] = []
+  let part = newPart('')
+  const close = (word: string) => {
+    const next = newPart(word)
+    if (part.conditions.length && !part.subjects.length && !part.changes.length) {
+      // "…; if X, …": a condition in front of what it is about.
+      if (parts.length) {
+        next.conditions.push(...part.conditions)
+        next.own.push(...part.conditions)
+        next.joined = part.joined
+      } else shared.push(...part.conditions)
+    } else if (!isEmpty(part)) parts.push(part)
+    part = next
+  }
+  for (const token of tokens) {
+    if (token.type === 'break') close(isEmpty(part) && /or$/.test(part.joined) ? part.joined : token.word)
+    else if (token.type === 'subject') part.subjects.push(token.subject)
+    else if (token.type === 'change') part.changes.push(token.changes)
+    else if (token.type === 'condition') {
+      part.conditions.push(token.condition)
+      if (!part.changes.length) part.own.push(token.condition)
+    } else if (token.type === 'instead') part.instead = true
+  }
+  close('')
+  // At the very end it belongs to what stands before it.
+  parts.at(-1)?.conditions.push(...part.conditions)
+  // "They have +2 S and +2 AP instead" speaks of both.
+  for (let at = parts.length - 1; at > 0; at--) {
+    const { instead, subjects, joined } = parts[at]!
+    if (instead && !subjects.length && /^(?:and|,|, and)$/.test(joined)) parts[at - 1]!.instead = true
+  }
+  return { parts, shared }
+}
+
+/** "Wound rolls of 1, or any of them while …": the better one counts, and nobody chooses. */
+const isMore = ({ changes }: Part, parts: readonly Part[]): boolean =>
+  (['fnp', 'invuln'] as const).some(
+    (save) =>
+      changes.some((each) => each[save]) &&
+      parts.some((part) => part.changes !== changes && part.changes.some((each) => each[save])),
+  ) ||
+  (['rerollHit', 'rerollWound'] as const).some(
+    (roll) =>
+      changes.some((each) => each[roll] === 'failed') &&
+      parts.some((part) => part.changes.some((each) => each[roll] === 'ones')),
+  )
+
+/** The parts between which the player chooses. */
+export function alternativesOf(parts: readonly Part[]): Part[][] {
+  const isOr = (part: Part) =>
+    /^(?:, )?or$/.test(part.joined) && part.changes.length > 0 && !isMore(part, parts)
+  if (!parts.some(isOr)) return [[...parts]]
+  const groups: Part[][] = []
+  for (const part of parts) {
+    const apart = isOr(part) || (part.joined === ',' && !part.subjects.length && part.changes.length > 0)
+    if (apart || !groups.length) groups.push([part])
+    else groups.at(-1)!.push(part)
+  }
+  return groups
+}

@@ -1,0 +1,170 @@
+import { describe, expect, test } from 'vitest'
+import type { FoundEffect, TextKind } from './found'
+import { readText } from './read'
+import { extraPicksIn, grantsIn, stratagemEffect } from './rules'
+
+/** An effect as a few words: when it is on, then what it changes. */
+function brief({
+  specs,
+  auto,
+  onCharge,
+  exclusiveKey,
+  choice,
+  defenderIf,
+  ledIf,
+  scope,
+}: FoundEffect): string {
+  const mode = auto ? 'always' : onCharge ? 'charge' : exclusiveKey ? `choice ${choice}` : 'switch'
+  const tests = { ...(defenderIf && { defenderIf }), ...(ledIf && { ledIf }), ...(scope && { scope }) }
+  const changes = specs.map(({ side, assumes, ...numbers }) => `${side} ${JSON.stringify(numbers)}`)
+  return [mode, ...(Object.keys(tests).length ? [JSON.stringify(tests)] : []), ...changes]
+    .join(' ')
+    .replace(/"/g, '')
+}
+
+const read = (text: string, kind: TextKind = 'ability', weapons: string[] = []) =>
+  readText(text, kind, weapons).effects.map(brief)
+
+test.each<[text: string, effects: string[]]>([
+  [
+    'Re-roll Wound rolls of 1 for attacks made by this unit; if the target is within range of an objective marker, re-roll the Wound roll instead.',
+    ['always attack {rerollWound:ones}', 'switch attack {rerollWound:failed}'],
+  ],
+  [
+    'Melee weapons of the bearer have +1 A. Once it has lost a wound, they have +3 A instead.',
+    ['always attack {scopeKind:melee,attacksDelta:1}', 'switch attack {scopeKind:melee,attacksDelta:2}'],
+  ],
+  [
+    'Attacks made by this unit have +1 to Hit rolls while it is below its Starting Strength, and +1 to Wound rolls as well while it is Below Half-strength.',
+    [
+      'choice it is below its Starting Strength attack {hitMod:1}',
+      'choice it is Below Half-strength attack {hitMod:1,woundMod:1}',
+    ],
+  ],
+  [
+    'Melee attacks made by this model have [LANCE] if it made a Charge move this turn.',
+    ['charge attack {scopeKind:melee,addKeywords:[LANCE]}'],
+  ],
+  [
+    'Attacks made by this unit have [LETHAL HITS] against units (excluding MONSTER and VEHICLE units).',
+    ['always {defenderIf:{noneKeywords:[MONSTER,VEHICLE]}} attack {addKeywords:[LETHAL HITS]}'],
+  ],
+  [
+    'While this model leads an EMBER GUARD unit, attacks made by that unit have +1 AP.',
+    ['always {ledIf:{anyKeywords:[EMBER GUARD]}} attack {improveAp:1}'],
+  ],
+  ['This unit has the Feel No Pain 5+ ability against psychic attacks.', ['always defense {fnpVsPsychic:5}']],
+  [
+    'Against mortal wounds, this unit has the Feel No Pain 4+ ability.',
+    ['always defense {fnp:4,fnpMortalsOnly:true}'],
+  ],
+  [
+    'Melee attacks made by this unit have +1 S and +1 AP. While it is Blessed, they have +2 S and +2 AP instead.',
+    [
+      'always attack {scopeKind:melee,strengthDelta:1,improveAp:1}',
+      'switch attack {scopeKind:melee,strengthDelta:1,improveAp:1}',
+    ],
+  ],
+  [
+    'In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. That unit is suppressed while this unit is on the battlefield: subtract 1 from Hit rolls for its attacks.',
+    ['switch defense {defHitMod:-1}'],
+  ],
+])('reads %s', (text, effects) => {
+  expect(read(text)).toEqual(effects)
+})
+
+describe('what a player decides', () => {
+  test.each([
+    'Once per battle, when this unit is picked to fight, its melee attacks have [LANCE] until the end of the phase.',
+    'Once per battle, at the start of the Fight phase, this unit can use this ability. Until the end of the phase, its melee attacks have [LANCE].',
+  ])('is never always on: %s', (text) => {
+    expect(read(text)).toEqual(['switch attack {scopeKind:melee,addKeywords:[LANCE]}'])
+  })
+
+  test('options exclude each other under their names', () => {
+    const text =
+      'At the start of the Fight phase, choose one of the following.\nSeeking Shriek: Until the end of the phase, attacks made by this unit have [IGNORES COVER].\nPiercing Shriek: Until the end of the phase, attacks made by this unit have +1 AP.'
+    expect(read(text)).toEqual([
+      'choice Seeking Shriek attack {addKeywords:[IGNORES COVER]}',
+      'choice Piercing Shriek attack {improveAp:1}',
+    ])
+  })
+})
+
+describe('a text is read whole or not at all', () => {
+  test.each([
+    'Melee attacks made by this unit have +1 S. They have +1 A for every 5 models in it.',
+    'Melee attacks made by this unit have +1 S, and wobble on unmodified Hit rolls of 2+.',
+    'Attacks made by this unit have +1 to Hit rolls. The same goes for friendly units near it.',
+  ])('%s', (text) => {
+    const { effects, support, unread } = readText(text, 'ability')
+    expect([effects, support]).toEqual([[], []])
+    expect(unread).toHaveLength(1)
+  })
+
+  test('a weapon counts by its name, and keywords by their capitals', () => {
+    const text = "While it is Empowered, this model's storm lance weapons have [RAPID FIRE 2]."
+    expect(read(text, 'ability', ['storm lance'])).toEqual([
+      'switch attack {weaponIf:{nameIncludes:[storm lance]},addKeywords:[RAPID FIRE 2]}',
+    ])
+  })
+})
+
+test('help for other units is theirs alone', () => {
+  const text =
+    'In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. Friendly ORKS units re-roll Hit rolls of 1 for attacks that target it.'
+  const { effects, support } = readText(text, 'ability')
+  expect(effects).toEqual([])
+  expect(support.map(brief)).toEqual(['switch {scope:{phrases:[ORKS]}} attack {rerollHit:ones}'])
+  expect(support[0]!.specs[0]!.assumes).toEqual(['the target is the enemy unit picked'])
+})
+
+describe('stratagems', () => {
+  const effectOf = (text: string) => stratagemEffect(readText(text, 'stratagem'), text)
+
+  test('with a keyword, one effect takes the place of the other', () => {
+    const specs = effectOf(
+      'Re-roll Hit rolls of 1 for attacks made by your unit. If your unit has the HALO OVERRIDE keyword, re-roll the Hit roll for attacks made by your unit instead.',
+    )!.specs
+    expect(
+      specs.map(({ rerollHit, unitIf }) => [rerollHit, unitIf?.noneKeywords ?? unitIf?.anyKeywords]),
+    ).toEqual([
+      ['ones', ['HALO OVERRIDE']],
+      ['failed', ['HALO OVERRIDE']],
+    ])
+  })
+
+  test('a choice is offered as options, a target becomes part of the keyword', () => {
+    expect(
+      effectOf('Melee attacks made by your unit have [LANCE] or [LETHAL HITS], as you choose.')!.options,
+    ).toHaveLength(2)
+    const [spec] = effectOf(
+      'Attacks made by your unit have [LETHAL HITS] against MONSTER and VEHICLE units.',
+    )!.specs
+    expect(spec!.addKeywords).toEqual(['LETHAL HITS: MONSTER/VEHICLE'])
+  })
+
+  test('keywords that it grants, and picks', () => {
+    expect(grantsIn('Your unit has the SYNAPSE keyword until your next Command phase.').grants).toEqual({
+      keywords: ['Synapse'],
+      lasts: true,
+    })
+    expect(grantsIn('If it is big, your unit has the SYNAPSE keyword.')).toEqual({})
+    const picks =
+      'Then pick one augmentation from the Bile Works Detachment rule, beside any that it has already.'
+    expect(extraPicksIn(picks).extraPicks).toEqual({ rule: 'Bile Works', extra: 1 })
+  })
+})
+
+test('long texts that almost match are read in no time', () => {
+  const texts = [
+    'FRIENDLY ',
+    'attacks made by friendly ',
+    'while this model leads a ',
+    'FRIENDLY, ',
+    'Hit rolls and ',
+  ].map((part) => `Re-roll Hit rolls of 1 for ${part.repeat(5000 / part.length)}`)
+  const start = performance.now()
+  for (const text of texts) readText(text, 'ability')
+  expect(performance.now() - start).toBeLessThan(50 * 10 * texts.length)
+})

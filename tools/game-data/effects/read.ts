@@ -1,0 +1,358 @@
+import type { SupportScope } from '@/w40k/threat/records'
+import { type Block, blocksOf } from './blocks'
+import {
+  asChoice,
+  effectOf,
+  enemyAssumption,
+  type Found,
+  nameOf,
+  OWNED,
+  PICKED,
+  termsOf,
+  USED,
+} from './effect'
+import { factsOf } from './facts'
+import type { FoundEffect, Reading, TextKind } from './found'
+import { joinEffects, named, replaces, tiered } from './joining'
+import { lex, whoIn } from './lexer'
+import { alternativesOf, type Part, partsOf } from './parts'
+import type { Condition, Subject, Who } from './phrases'
+import { isMath } from './signals'
+import { isBacklash, joined, type Result, resultOf } from './specs'
+
+/** Reads what a rules text changes in an attack: all of it, or nothing. */
+
+// ---- What the sentences before left behind ----
+
+interface Context {
+  kind: TextKind
+  /** An enemy unit was picked. */
+  enemy?: true
+  lasting?: boolean
+  /** Conditions that go with the last subject. */
+  lastConditions?: Condition[]
+  weapons: readonly string[]
+  /** Whom "it" and "that unit" stand for. */
+  last?: Who
+  lastSubject?: Subject
+  /** What must have happened for what holds only a while. */
+  trigger?: string
+  /** Whom the text is about before its sections, and what it always asks for. */
+  base?: Who
+  standing?: Condition[]
+  /** The option that the sentence belongs to. */
+  block?: Block
+  /** Of the sentences before. */
+  found: Found[]
+}
+
+const OWNER: Record<TextKind, Who['who']> = {
+  ability: 'model',
+  enhancement: 'model',
+  stratagem: 'unit',
+  army: 'unit',
+  detachment: 'unit',
+}
+
+const TRIGGER =
+  /\b(?:once|twice) per \w+(?: \w+)?\b|\bpick(?:s|ed)? (?:one|up to|another|a)\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d|\bselect\b|\bspend\b|\bmake a psychic roll\b/i
+const PICK_ENEMY = /\b(?:picks?|suppress) (?:one |up to \w+ |a |another )?(?:visible )?enemy\b/
+const PICK_FRIEND =
+  /\bpicks? (?:one |up to \w+ |a |another |one other )?(?:other |visible )*(friendly [^,.]*)/
+const DURATION =
+  /\b(?:until|for the rest of|for that time)\b|^(?:if it does|if so|if you do|on a \d|if it passes|then)\b|\bthen (?:has|have)\b/i
+
+/** What leaves the numbers of an attack alone, or changes them in a way that no average shows. */
+const UNCOUNTED =
+  /unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|the dice that give the Attacks|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this)|Damage characteristic of 0|set the Damage of|Fire Overwatch/
+
+/** Sentences without a number that limit or widen those before them. */
+const LIMITS =
+  /^[A-Z' -]+ units cannot\.$|models do not take part|\b(?:do|does) not (?:have (?:it|them|this)|get (?:it|them|this)|hold|apply)\b|\b(?:has|have) (?:it|them|both|neither)\b|\bthe same (?:then )?(?:goes|holds)\b|\bgets the same\b/
+const NOT_AGAINST = /\b(?:do|does) not (?:have (?:it|them)|hold|apply) (not )?against/
+
+const lowered = (sentence: string) =>
+  sentence.replace(/^(?!Critical|Hit |Wound |Afflicted)[A-Z](?=[a-z' ])/, (letter) => letter.toLowerCase())
+
+interface Sentence {
+  text: string
+  /** What stands before its colon says when it holds. */
+  lasting?: boolean
+}
+
+/** "Pick one enemy unit: until …" is two sentences. */
+const sentencesOf = (text: string): Sentence[] =>
+  text.split(/(?<=\.)\s+/).flatMap((sentence) => {
+    const [first = '', ...rest] = sentence.split(/; (?=if )/)
+    // "If it fails, it cannot shoot; if it passes, …": the second does not ask for the first.
+    if (rest.length && !isMath(first)) return [{ text: `${first}.` }, ...sentencesOf(rest.join('; '))]
+    const colon = sentence.indexOf(': ')
+    const before = sentence.slice(0, Math.max(0, colon))
+    if (!before || isMath(before)) return [{ text: sentence }]
+    const behind = sentence.slice(colon + 2)
+    const items = /\bchoose\b/i.test(before) ? behind.replace(/; /g, ' or ') : behind
+    return [{ text: before }, { text: items, lasting: TRIGGER.test(before) || DURATION.test(before) }]
+  })
+
+export function readText(text: string, kind: TextKind, weapons: readonly string[] = []): Reading {
+  const context: Context = { kind, weapons, found: [] }
+  const unread: string[] = []
+  for (const block of blocksOf(text)) {
+    context.block = block
+    if (block.name) {
+      context.last = context.base
+      context.lastConditions = undefined
+    }
+    for (const { text: sentence, lasting } of sentencesOf(block.text)) {
+      const clean = lowered(sentence.trim())
+      context.lasting = lasting
+      if (!clean || UNCOUNTED.test(clean)) continue
+      const problem = isMath(clean) ? readSentence(clean, context) : noteSentence(clean, context)
+      if (problem) unread.push(problem)
+      if (!block.name) context.base = context.last
+    }
+  }
+  return unread.length ? { effects: [], support: [], unread } : { ...sorted(context), unread }
+}
+
+/** "CHARACTER models do not get it." "A MOUNTED unit has both." */
+function takesBack(sentence: string, found: Found[]): boolean {
+  const members = /^([A-Z][A-Z' -]+) models do not (?:(?:get|have) (?:it|them)|take part)\.$/.exec(
+    sentence,
+  )?.[1]
+  if (members) {
+    for (const { effect } of found) {
+      effect.specs = effect.specs.map((spec) => ({ ...spec, memberNoneKeywords: [members] }))
+    }
+    return true
+  }
+  const excluded = /^([A-Z][A-Z' -]+) units cannot\.$/.exec(sentence)?.[1]
+  if (excluded) {
+    for (const each of found) {
+      if (each.who !== 'everyone')
+        each.who = { ...each.who, excluded: [...(each.who.excluded ?? []), excluded] }
+    }
+    return true
+  }
+  const had = /^(?:until [^,]+, )?(?:(ranged|melee) )?attacks made by your unit have it\.$/.exec(sentence)
+  if (had && found.some(({ effect }) => effect.exclusiveKey)) {
+    const kind = had[1] as 'ranged' | undefined
+    if (kind)
+      for (const { effect } of found)
+        effect.specs = effect.specs.map((spec) => ({ ...spec, scopeKind: kind }))
+    return true
+  }
+  const who = /^(.+?),? (?:it |they )?(?:has|have) both(?: if (.+))?\.$/.exec(sentence)
+  const choices = found.filter(({ effect }) => effect.exclusiveKey)
+  const [first] = choices
+  if (!who || choices.length !== 2 || !first) return false
+  const assume = who[2] ?? who[1]!
+  const specs = choices.flatMap(({ effect }) => effect.specs)
+  found.push({
+    who: first.who,
+    effect: {
+      ...first.effect,
+      choice: choices.map(({ effect }) => effect.choice).join(' and '),
+      specs: specs.map((spec) => ({ ...spec, assumes: [...spec.assumes, assume] })),
+    },
+  })
+  return true
+}
+
+/** A sentence without a number: who was picked, what had to happen first, and what it takes back. */
+function noteSentence(sentence: string, context: Context): string | undefined {
+  if (LIMITS.test(sentence) && context.found.length) {
+    if (takesBack(sentence, context.found)) return undefined
+    const [limit] = NOT_AGAINST.test(sentence) ? lex(sentence.replace(/^.*?(?= against)/, 'not')).tokens : []
+    const none = limit?.type === 'condition' ? limit.condition.defenderIf?.noneKeywords : undefined
+    if (!none) return `limit << ${sentence}`
+    for (const { effect } of context.found) effect.defenderIf = { ...effect.defenderIf, noneKeywords: none }
+    return undefined
+  }
+  const waived = ['army', 'detachment'].includes(context.kind) ? factsOf(sentence) : undefined
+  if (waived) {
+    const [subject] = lex(sentence).tokens.filter((token) => token.type === 'subject')
+    const named = subject?.type === 'subject' ? subject.subject.who : undefined
+    const who: Who =
+      named && (named.who === 'friends' || named.who === 'kind')
+        ? { ...named, who: 'friends' }
+        : { who: 'unit' }
+    const effect: FoundEffect = { ...waived, auto: true, specs: [{ side: 'attack', assumes: [] }] }
+    if (context.block?.option) asChoice(effect, context.block.name!, !context.block.free)
+    context.found.push({ effect, who })
+  }
+  const attacks = lex(sentence, context.weapons).tokens.find(
+    (token) => token.type === 'subject' && token.subject.role === 'attacks',
+  )
+  if (attacks?.type === 'subject') context.lastSubject = attacks.subject
+  // "That unit is suppressed while this model …", "on a 1, this model suffers …": the enemy stays the one meant.
+  if (!context.enemy) context.last = whoIn(sentence) ?? context.last
+  const rounds = /^this rule works in (the .+)\.$/.exec(sentence)?.[1]
+  if (rounds) context.standing = [{ assume: `it is one of ${rounds}` }]
+  if (PICK_ENEMY.test(sentence)) {
+    context.last = { who: 'enemy' }
+    context.enemy = true
+  }
+  const friend = PICK_FRIEND.exec(sentence)?.[1]
+  const found = friend && lex(friend).tokens.find((token) => token.type === 'subject')
+  if (found && found.type === 'subject') {
+    const { near, ...who } = found.subject.who
+    context.last = { ...who, near: `picked${near ? `, ${near}` : ''}` }
+  }
+  if (TRIGGER.test(sentence)) {
+    const often = /\b(?:once|twice) per (?:battle round|battle|turn|phase)\b/i
+      .exec(sentence)?.[0]
+      .toLowerCase()
+    context.trigger = often ? `used now (${often})` : USED
+  }
+  return undefined
+}
+
+/** Whose attacks a part is about. Attacks "that target it" are those on the enemy that was picked before. */
+function subjectOf(
+  { subjects }: Part,
+  terms: Condition[],
+  { enemy, lastSubject }: Context,
+): Subject | undefined {
+  const own = subjects.find(({ role }) => role !== 'group')
+  const [first] = subjects
+  if ((own ?? first)?.who.plural && lastSubject?.role === 'attacks') {
+    const others = subjects.find(({ role, who }) => role === 'group' && who.who !== 'named')
+    return others ? { ...lastSubject, who: others.who } : lastSubject
+  }
+  const attacker = subjects.find(({ role, who }) => role === 'group' && who.who === 'enemy' && who.near)
+  if (own?.role === 'incoming' && attacker) terms.push({ assume: enemyAssumption(attacker.who, 'defense') })
+  const group = subjects.find(({ role, who }) => role === 'group' && who.who !== 'enemy')
+  if (own?.role !== 'incoming' || !group || !enemy) return own ?? subjects[0]
+  terms.push({ assume: PICKED })
+  const { who: _, ...more } = own
+  return { ...more, role: 'attacks', who: group.who }
+}
+
+function readSentence(sentence: string, context: Context): string | undefined {
+  const { tokens, left } = lex(sentence, context.weapons)
+  if (left.length) return `${left.join(' ')} << ${sentence}`
+  const { parts, shared } = partsOf(tokens)
+  const led = shared.some((condition) => condition.led)
+  const owned = OWNED.has(context.kind)
+  const told = shared.some(({ assume, charged }) => assume || charged)
+  const isLasting = context.kind !== 'stratagem' && (context.lasting || DURATION.test(sentence))
+  const lasting = isLasting && (context.trigger || !told) ? [{ assume: context.trigger ?? USED }] : []
+  const given: Condition[] = [...(context.standing ?? []), ...shared, ...lasting]
+  let last = shared.find(({ about }) => about)?.about ?? context.last
+  let subject = context.lastSubject
+  const resolve = (who: Who): Who => {
+    if (who.who === 'kind') {
+      if (owned)
+        return last?.who === 'friends'
+          ? { ...last, ...who, who: 'friends' }
+          : { who: 'unit', members: who.phrases }
+      return { ...who, who: context.kind === 'stratagem' ? 'unit' : 'friends' }
+    }
+    const { base } = context
+    if (who.who === 'unit' && !who.phrases && base?.phrases && !owned && context.kind !== 'stratagem')
+      return { ...base, ...who, who: 'friends' }
+    if (who.who !== 'named') return who
+    const { who: _, group, ...more } = who
+    const meant: Who = led ? { who: 'unit' } : (last ?? { who: OWNER[context.kind] })
+    return { ...meant, ...(group && meant.who === 'model' && { who: 'unit' }), ...more }
+  }
+  let going = context.lastConditions ?? []
+  const found: Found[] = []
+  let hasReplaced = false
+  const alternatives = alternativesOf(parts)
+  for (const group of alternatives) {
+    const start = found.length
+    for (const part of group) {
+      const at = parts.indexOf(part)
+      const named = part.subjects.find(({ who }) => who.who !== 'named')
+      if (named) last = resolve(named.who)
+      const terms = given
+        .concat(part.conditions)
+        .map((condition) =>
+          condition.assume === PICKED && last?.who === 'enemy' && last.near
+            ? { ...condition, assume: enemyAssumption(last, 'attack') }
+            : condition,
+        )
+      if (part.subjects.length && !part.subjects.every(({ who }) => who.who === 'named')) going = []
+      going = going.concat(part.own)
+      terms.push(...going.filter((condition) => !terms.includes(condition)))
+      subject =
+        subjectOf(part, terms, context) ??
+        (at ? subject : undefined) ??
+        parts.flatMap(({ subjects }) => subjects)[0] ??
+        subject ??
+        ({ role: 'attacks', who: { who: 'named' } } as const)
+      const picked = terms.find(({ assume }) => assume === PICKED)
+      if (picked && !going.includes(picked)) going = [...going, picked]
+      if (!part.changes.length) continue
+      // A condition at the end holds for all that "and" joins to it.
+      for (
+        let next = at + 1;
+        /^(?:and|,)$/.test(parts[next]?.joined ?? '') && !parts[next]!.subjects.length;
+        next++
+      ) {
+        terms.push(...parts[next]!.conditions)
+      }
+      const whose = resolve(subject.who)
+      if (whose.who !== 'enemy' && terms.some(({ suffered }) => suffered)) return `whose? << ${sentence}`
+      const counted = part.changes.filter((changes) => !isBacklash(subject!, whose, changes))
+      const results = counted.map((changes) => resultOf(subject!, whose, changes))
+      for (const side of ['attack', 'defense'] as const) {
+        const own = results.filter((result) => result?.side === side) as Result[]
+        const [first] = own
+        if (!first) continue
+        const spec = joined(own.map((result) => result.spec))
+        const effect = effectOf({ ...first, spec }, subject, termsOf(terms), context.kind)
+        const hasPlace = part.instead && replaces(effect, context.found.concat(found))
+        if (hasPlace === false) return `instead of what? << ${sentence}`
+        if (hasPlace) hasReplaced = true
+        found.push({ effect, who: first.who })
+      }
+      if (results.includes(null)) return `how? << ${sentence}`
+    }
+    if (alternatives.length > 1) {
+      const choice = nameOf(group.flatMap(({ changes }) => changes))
+      for (const { effect } of found.slice(start)) asChoice(effect, choice)
+    }
+  }
+  if (!found.length) return undefined
+  if (parts.some(({ instead }) => instead) && !hasReplaced) return `instead? << ${sentence}`
+  const { block } = context
+  if (block?.option) for (const { effect } of found) asChoice(effect, block.name!, !block.free)
+  context.last = last
+  context.lastSubject = subject
+  context.lastConditions = going
+  context.found.push(...found)
+  return undefined
+}
+
+const scopeOf = ({ phrases = [], excluded = [] }: Who): SupportScope => ({
+  ...(phrases.length && { phrases }),
+  ...(excluded.length && { excludeKeywords: excluded }),
+})
+
+function sorted({ found, kind }: Context): Pick<Reading, 'effects' | 'support'> {
+  const effects: FoundEffect[] = []
+  const support: FoundEffect[] = []
+  for (const { effect, who } of found) {
+    const friends = who !== 'everyone' && (who.who === 'friends' || who.phrases) ? who : undefined
+    if (!OWNED.has(kind))
+      effects.push(
+        friends
+          ? { ...effect, reaches: { ...scopeOf(friends), ...(friends.modelsOnly && { modelsOnly: true }) } }
+          : effect,
+      )
+    else {
+      if (!friends) effects.push(effect)
+      if (friends || who === 'everyone') {
+        const { auto: _, ...lent } = effect
+        support.push({
+          ...lent,
+          ...(friends && { scope: scopeOf(friends), ...(friends.near && { note: friends.near }) }),
+        })
+      }
+    }
+  }
+  return { effects: named(tiered(joinEffects(effects))), support: named(tiered(joinEffects(support))) }
+}

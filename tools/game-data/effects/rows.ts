@@ -1,0 +1,42 @@
+import type { StoredEffect } from '@/w40k/threat/effects/stored'
+import type { TextKind } from './found'
+
+/** What people wrote beside a text for the simulator. */
+export interface Row {
+  /** The rule once more, in sentences that the reader knows, or as the records that the simulator takes. */
+  effects?: string | StoredEffect[]
+  /** Why it changes no figure. */
+  notSimulated?: string
+}
+
+export interface Rows {
+  rowFor(kind: TextKind, text: string): Row | undefined
+  unused(): string[]
+}
+
+interface Written {
+  kind: string
+  names: readonly string[]
+  file: string
+  row?: Row
+}
+
+/** By the text that a row stands beside. */
+export function rowsOf<Entry extends Written>(
+  entries: readonly Entry[],
+  textOf: (entry: Entry) => string,
+): Rows {
+  const rows = new Map<string, { row: Row; place: string; used: boolean }>()
+  for (const entry of entries) {
+    const { kind, row, file, names } = entry
+    if (row) rows.set(`${kind}|${textOf(entry)}`, { row, place: `${file} ${names[0]}`, used: false })
+  }
+  return {
+    rowFor(kind, text) {
+      const found = rows.get(`${kind}|${text}`)
+      if (found) found.used = true
+      return found?.row
+    },
+    unused: () => [...rows.values()].filter(({ used }) => !used).map(({ place }) => place),
+  }
+}

@@ -1,0 +1,169 @@
+import type { UnitScope } from '@/w40k/data/records'
+import type { StoredEffect } from '@/w40k/threat/effects/stored'
+import type { EffectSpec, StratagemEffect } from '@/w40k/threat/records'
+import type { FoundEffect, Reading } from './found'
+
+/** Readings in the form in which they travel: whom rules reach, and what a stratagem offers. */
+
+export type Vocabulary = ReadonlySet<string>
+
+/** Texts name units in the plural where cards have one, and the other way round. */
+const printed = (words: string, vocabulary: Vocabulary): string | undefined =>
+  [words, words.replace(/S$/, ''), `${words}S`].find((form) => vocabulary.has(form.toLowerCase()))
+
+/** "ORKS INFANTRY" as the keywords that it is made of, the longest first; the whole where none is known. */
+export function keywordsOf(phrase: string, vocabulary: Vocabulary): string[] {
+  const words = phrase.split(' ')
+  for (let count = words.length; count > 0; count--) {
+    const first = printed(words.slice(0, count).join(' '), vocabulary)
+    if (!first) continue
+    if (count === words.length) return [first]
+    const rest = keywordsOf(words.slice(count).join(' '), vocabulary)
+    if (rest.every((word) => vocabulary.has(word.toLowerCase()))) return [first, ...rest]
+  }
+  return [phrase]
+}
+
+function scopeOf(
+  { phrases = [], excludeKeywords }: NonNullable<FoundEffect['reaches']>,
+  known: Vocabulary,
+): UnitScope {
+  const parts = phrases.map((phrase) => keywordsOf(phrase, known))
+  const barred = excludeKeywords?.length ? { excludeKeywords: [...excludeKeywords] } : {}
+  if (parts.every((part) => part.length === 1))
+    return { ...(parts.length && { keywords: parts.flat() }), ...barred }
+  if (parts.length === 1) return { allKeywords: parts[0]!, ...barred }
+  return { anyOf: parts.map((allKeywords) => ({ allKeywords })), ...barred }
+}
+
+const KEYWORD_LISTS = new Set([
+  'keywords',
+  'anyKeywords',
+  'allKeywords',
+  'noneKeywords',
+  'excludeKeywords',
+  'memberAnyKeywords',
+  'memberNoneKeywords',
+  'phrases',
+])
+
+/** A record with all keywords of units as cards print them. */
+export function asPrinted<T>(value: T, known: Vocabulary, key = ''): T {
+  if (typeof value !== 'object' || !value) return value
+  if (KEYWORD_LISTS.has(key)) {
+    return (value as unknown as string[]).map((phrase) => keywordsOf(phrase, known).join(' ')) as T
+  }
+  if (Array.isArray(value)) return value.map((each) => asPrinted(each, known)) as T
+  return Object.fromEntries(
+    Object.entries(value).map(([name, each]) => [name, asPrinted(each, known, name)]),
+  ) as T
+}
+
+/** Of a rule of the army or the detachment. */
+export const ruleEffects = ({ effects }: Reading, known: Vocabulary): StoredEffect[] =>
+  effects.map(({ reaches, ...effect }) => {
+    if (!reaches) return effect
+    const appliesTo = scopeOf(reaches, known)
+    const last = (reaches.phrases ?? []).map((phrase) => keywordsOf(phrase, known).at(-1)!)
+    if (!reaches.modelsOnly || !last.length) return { ...effect, appliesTo }
+    return effect.specs[0]?.side === 'attack'
+      ? { ...effect, appliesTo, memberIf: { anyKeywords: last } }
+      : { ...effect, appliesTo, memberScoped: true }
+  })
+
+const listed = (keywords: readonly string[]) => keywords.join(' or ')
+
+/** A stratagem's effect knows no target: what asks for one becomes part of the keyword, or an assumption. */
+function forTarget(effect: FoundEffect): EffectSpec[] {
+  const { defenderIf, ledIf } = effect
+  const { anyKeywords, noneKeywords } = defenderIf ?? {}
+  const led = ledIf ? [`it leads a ${listed(ledIf.anyKeywords ?? [])} unit`.replace('  ', ' ')] : []
+  return effect.specs.map((spec) => {
+    const { addKeywords, side, assumes, scopeKind, weaponIf, unitIf, ...numbers } = spec
+    const charged = effect.onCharge ? ['your unit made a Charge move this turn'] : []
+    const given = [...assumes, ...led, ...charged]
+    const single = anyKeywords && noneKeywords ? undefined : (anyKeywords ?? noneKeywords)
+    const plain = addKeywords?.every((keyword) => !/:|\(|^ANTI/i.test(keyword))
+    if (single && addKeywords && plain && !Object.keys(numbers).length) {
+      const against = `${noneKeywords ? 'non-' : ''}${single.join('/')}`
+      return { ...spec, assumes: given, addKeywords: addKeywords.map((keyword) => `${keyword}: ${against}`) }
+    }
+    return {
+      ...spec,
+      assumes: [
+        ...given,
+        ...(anyKeywords ? [`the target is a ${listed(anyKeywords)} unit`] : []),
+        ...(noneKeywords ? [`the target is no ${listed(noneKeywords)} unit`] : []),
+      ],
+    }
+  })
+}
+
+type Counted = Omit<StratagemEffect, 'phases'>
+
+export function stratagemEffect({ effects, unread }: Reading, text: string): Counted | undefined {
+  const more = { ...grantsIn(text), ...extraPicksIn(text) }
+  if (unread.length)
+    return Object.keys(more).length ? { specs: [], coverage: 'none', unparsed: [], ...more } : undefined
+  if (!effects.length) {
+    return Object.keys(more).length ? { specs: [], coverage: 'full', unparsed: [], ...more } : undefined
+  }
+  const choices = effects.filter(({ exclusiveKey }) => exclusiveKey)
+  const base = effects.filter(({ exclusiveKey }) => !exclusiveKey).flatMap(forTarget)
+  const names = [...new Set(choices.map(({ choice = '' }) => choice))]
+  const helped = effects.find(({ reaches }) => reaches?.phrases)?.reaches?.phrases
+  return {
+    specs: names.length ? [] : base,
+    coverage: 'full',
+    unparsed: [],
+    ...(names.length && {
+      options: names.map((label) => ({
+        label,
+        specs: [...base, ...choices.filter(({ choice }) => choice === label).flatMap(forTarget)],
+      })),
+    }),
+    ...(helped && { beneficiary: { keywords: [...helped], text: `for friendly ${listed(helped)} units` } }),
+    ...more,
+  }
+}
+
+// ---- Keywords and picks that a stratagem gives ----
+
+const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+
+const GRANT =
+  /^([^.]*?)\b(your unit|that unit|your model|that (?:[\w' ]+ )?model|it) (?:has|gains) the ([A-Z][A-Z' -]*(?: and [A-Z][A-Z' -]*)*) keywords?\b(.*)/i
+const PICKED = /\bpick one friendly [^.]*?\bmodel\b(?: \((?:excluding )?([^)]*?)(?: excluded)?\))?/i
+
+/** Keywords that the target gains, so that rules that ask for them hold. */
+export function grantsIn(text: string): Pick<Counted, 'grants'> {
+  for (const sentence of text.split(/(?<=\.)\s+/)) {
+    const [, before = '', subject = '', list = '', tail = ''] = GRANT.exec(sentence) ?? []
+    if (!list || /\b(?:if|while|unless|when)\b/i.test(before)) continue
+    const keywords = list.split(/ and |,/).map((word) => titled(word.trim()))
+    const lasts = /rest of the battle|end of the battle|next command phase/i.test(`${before} ${tail}`)
+    const picked = /unit$/i.test(subject) ? undefined : PICKED.exec(text.slice(0, text.indexOf(sentence)))
+    const excluded = (picked?.[1]?.match(/[A-Z][A-Z'-]+(?: [A-Z][A-Z'-]+)*/g) ?? []).map(titled)
+    return {
+      grants: {
+        keywords,
+        lasts,
+        ...(picked && { picked: excluded.length ? { excludeKeywords: excluded } : {} }),
+      },
+    }
+  }
+  return {}
+}
+
+const COUNTS: Record<string, number> = { one: 1, two: 2 }
+
+/** "Pick one augmentation from the X Detachment rule … beside any that it has already." */
+export function extraPicksIn(text: string): Pick<Counted, 'extraPicks'> {
+  const flat = text.replace(/\s+/g, ' ')
+  const more = /\bpick (one|two|\d) (?:additional|extra|more)? ?\w+\b/i.exec(flat) ?? undefined
+  const rule = /\b(?:for|from) the ([A-Z][\w' -]*?) Detachment rule\b/.exec(flat)?.[1]
+  const beside = /\b(?:additional|extra|more|beside any)\b/i.test(flat)
+  return more && rule && beside
+    ? { extraPicks: { rule, extra: COUNTS[more[1]!.toLowerCase()] ?? Number(more[1]) } }
+    : {}
+}

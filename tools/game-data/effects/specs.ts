@@ -1,0 +1,152 @@
+import type { Role } from '@/w40k/threat/records'
+import type { Changes, Characteristic, Subject, Who } from './phrases'
+
+/** Changes of a text as the engine counts them. */
+
+const ATTACK_FIELDS: Partial<Record<Characteristic, string>> = {
+  a: 'attacksDelta',
+  s: 'strengthDelta',
+  d: 'damageDelta',
+  ap: 'improveAp',
+  skill: 'skillImprove',
+}
+const ATTACK_CONSTS: Partial<Record<Characteristic, string>> = {
+  a: 'attacksConst',
+  s: 'strengthConst',
+  d: 'damageConst',
+  skill: 'skillConst',
+}
+const AS_THEY_ARE = ['rerollHit', 'rerollWound', 'rerollOne', 'critHitOn', 'critWoundOn'] as const
+
+export type Spec = Record<string, unknown>
+
+export const entriesOf = (stats: Changes['plus'] = {}) => Object.entries(stats) as [Characteristic, number][]
+
+/** Null where attacks can't be changed that way. */
+function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
+  const { plus, set, keywords, ignores, hit, wound, rerollDamage, ...more } = changes
+  const spec: Spec = {}
+  if (hit) spec.hitMod = hit
+  if (wound) spec.woundMod = wound
+  for (const [key, value] of entriesOf(plus)) {
+    const field = onCritical ? key === 'ap' && 'apOnCritWound' : ATTACK_FIELDS[key]
+    if (!field) return null
+    spec[field] = value
+  }
+  for (const [key, value] of entriesOf(set)) {
+    const field = ATTACK_CONSTS[key]
+    if (!field) return null
+    spec[field] = value
+  }
+  if (keywords) spec.addKeywords = keywords
+  if (ignores?.includes('skill')) spec.ignoreDebuffs = true
+  else if (ignores?.includes('hit')) spec.ignoreHitRollDebuffsOnly = true
+  if (ignores?.includes('wound')) spec.ignoreWoundDebuffs = true
+  if (rerollDamage) spec[rerollDamage === 'ones' ? 'rerollDamageOnes' : 'rerollDamage'] = true
+  for (const key of AS_THEY_ARE) if (more[key]) spec[key] = more[key]
+  return Object.keys(more).every((key) => AS_THEY_ARE.includes(key as 'rerollHit')) ? spec : null
+}
+
+/** Of attacks that the unit suffers, as the text words them: "-1 to Hit rolls", "-1 AP". */
+function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: Changes): Spec | null {
+  if (Object.keys(more).length || hit > 0 || wound > 0) return null
+  const spec: Spec = {}
+  if (hit) spec.defHitMod = hit
+  if (wound) spec.defWoundMod = wound
+  for (const [key, value] of entriesOf(plus)) {
+    if (value > 0) return null
+    if (key === 'ap') spec.apWorsen = -value
+    else if (key === 'd') spec.damageReduce = -value
+    else if (key === 's') spec.strengthDelta = value
+    else return null
+  }
+  for (const [key, value] of entriesOf(set)) {
+    if (key !== 'd' || value < 1) return null
+    spec.damageCap = value
+  }
+  if (halved) spec.halveDamage = true
+  if (cover) spec.cover = true
+  return spec
+}
+
+const DEFENCES: (keyof Changes)[] = ['fnp', 'invuln', 'cover', 'lowestSave', 'halved', 'saves']
+const isDefence = (changes: Changes) =>
+  DEFENCES.some((key) => changes[key] !== undefined) ||
+  [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
+
+/** Of the unit itself: its saves and its Toughness. */
+function ofBody(changes: Changes): Spec | null {
+  const { fnp, fnpAgainst, invuln, against, cover, plus, set, lowestSave, saves, ...more } = changes
+  if (Object.keys(more).length) return null
+  const spec: Spec = {}
+  if (fnp) {
+    const mortals = /mortal/.test(fnpAgainst ?? '')
+    const psychic = /psychic/i.test(fnpAgainst ?? '')
+    if (mortals || !psychic) spec.fnp = fnp
+    if (mortals) spec.fnpMortalsOnly = true
+    if (psychic) spec.fnpVsPsychic = fnp
+  }
+  if (invuln) spec.invuln = invuln
+  if (saves) spec.defSaveMod = saves
+  if (cover) spec.cover = true
+  if (against) spec.scopeKind = against
+  for (const [key, value] of entriesOf(plus)) {
+    if (key === 't') spec.toughnessDelta = value
+    else if (key === 'sv' && value > 0) spec.saveImprove = value
+    else return null
+  }
+  for (const [key, value] of entriesOf(set)) {
+    if (key !== 'sv') return null
+    // Whatever the save was before, it ends there.
+    Object.assign(spec, { saveImprove: 6, saveImproveFloor: value })
+  }
+  if (lowestSave) spec.saveImproveFloor = lowestSave
+  return spec
+}
+
+/** Of an enemy unit: what is worse for it helps everybody who attacks it. */
+function ofEnemyBody({ noCover, plus, ...more }: Changes): Spec | null {
+  if (Object.keys(more).length) return null
+  const spec: Spec = {}
+  if (noCover) Object.assign(spec, { addKeywords: ['IGNORES COVER'], scopeKind: 'ranged' })
+  for (const [key, value] of entriesOf(plus)) {
+    if (key === 't') spec.targetToughnessDelta = value
+    else if (key === 'sv') spec.targetSaveMod = value
+    else return null
+  }
+  return spec
+}
+
+export interface Result {
+  side: Role
+  spec: Spec
+  /** Whom it serves; "everyone" stands for all friends, whoever has the rule. */
+  who: Who | 'everyone'
+  /** The enemy that it is about. */
+  enemy?: Who
+}
+
+/** What one change does; null where it can't be counted. */
+export function resultOf(subject: Subject, who: Who, changes: Changes): Result | null {
+  const enemy = who.who === 'enemy' ? who : undefined
+  const made = (side: Role, spec: Spec | null): Result | null =>
+    spec && { side, spec, who: enemy ? 'everyone' : who, ...(enemy && { enemy }) }
+  if (subject.role === 'incoming') {
+    return enemy ? made('attack', ofAttacks(changes, subject)) : made('defense', ofIncoming(changes))
+  }
+  if (subject.role === 'attacks' || !(isDefence(changes) || changes.noCover)) {
+    return enemy ? made('defense', ofIncoming(changes)) : made('attack', ofAttacks(changes, subject))
+  }
+  return enemy ? made('attack', ofEnemyBody(changes)) : made('defense', ofBody(changes))
+}
+
+/** A weapon that is dangerous to whoever attacks the unit changes nothing for the unit. */
+export const isBacklash = ({ role }: Subject, { who }: Who, { keywords = [] }: Changes): boolean =>
+  (role === 'incoming') !== (who === 'enemy') &&
+  keywords.length > 0 &&
+  keywords.every((word) => word === 'HAZARDOUS')
+
+export const joined = (specs: readonly Spec[]): Spec => {
+  const keywords = specs.flatMap(({ addKeywords }) => (addKeywords as string[] | undefined) ?? [])
+  return { ...Object.assign({}, ...specs), ...(keywords.length && { addKeywords: keywords }) }
+}

@@ -1,0 +1,122 @@
+import type { Changes, Characteristic, Condition, Subject, Token } from './phrases'
+import { keywordsIn, readWho } from './who'
+
+/** Makes phrases of what a form found; the lists of words that several forms share. */
+
+const LETTERS: Record<string, Characteristic> = {
+  A: 'a',
+  Attacks: 'a',
+  Attack: 'a',
+  S: 's',
+  Strength: 's',
+  D: 'd',
+  Damage: 'd',
+  AP: 'ap',
+  'Armour Penetration': 'ap',
+  'Ballistic and Weapon Skill': 'skill',
+  'Weapon and Ballistic Skill': 'skill',
+  T: 't',
+  Toughness: 't',
+  Sv: 'sv',
+  Save: 'sv',
+  BS: 'skill',
+  WS: 'skill',
+  'Ballistic Skill': 'skill',
+  'Weapon Skill': 'skill',
+}
+const LETTER = Object.keys(LETTERS)
+  .sort((a, b) => b.length - a.length)
+  .join('|')
+export const LETTER_LIST = `(?:${LETTER})(?:(?:,? and(?: the)?|,)(?: their| its)? (?:${LETTER}))*`
+export const named = (list: string, value: number): Partial<Record<Characteristic, number>> =>
+  Object.fromEntries(
+    (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
+  )
+/** Changes that no figure of an attack shows. */
+export const OTHER_STATS =
+  '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
+
+export const change = (changes: Changes): Token => ({ type: 'change', changes })
+export const condition = (value: Condition): Token => ({ type: 'condition', condition: value })
+export const assume = (text: string): Token =>
+  condition({
+    assume: text
+      .replace(/^(?:if|while|where|provided that) /, '')
+      .replace(/^(?:an?|that) unit is /, 'the unit is ')
+      .replace(/^that is /, 'it is ')
+      .replace(/^it destroyed it$/, 'it destroyed the unit')
+      .replace(/^it (passes|fails)$/, (_, how) => `the test was ${how === 'passes' ? 'passed' : 'failed'}`),
+  })
+
+export const nothing: Token = { type: 'nothing' }
+
+export const KIND = '(?:ranged|melee)'
+export const QUALIFIER = `((?:${KIND} |(?:[Pp]sychic|Rapid Fire|Blast|Torrent|Melta) |\\[[^\\]]+\\] )*)`
+export const WITH = '(?: with ((?:\\[[^\\]]+\\]|(?:Rapid Fire|Blast|Torrent|Melta)(?! or)))(?: weapons)?)?'
+const kindIn = (text: string) => /\b(ranged|melee)\b/.exec(text)?.[1] as 'ranged' | 'melee' | undefined
+
+export const subject = (
+  role: Subject['role'],
+  who: string,
+  qualifier = '',
+  more: Partial<Subject> = {},
+): Token => {
+  const kind = kindIn(qualifier)
+  const keyword = /\[([^\]]+)\]|(Rapid Fire|Blast|Torrent|Melta)/.exec(qualifier)?.slice(1).find(Boolean)
+  const psychic = /\bpsychic\b/i.test(qualifier)
+  const weaponIf = {
+    ...(keyword && { hasKeyword: keyword }),
+    ...(psychic && { psychic: true as const }),
+    ...more.weaponIf,
+  }
+  return {
+    type: 'subject',
+    subject: {
+      role,
+      who: readWho(who),
+      ...more,
+      ...(kind && { kind }),
+      ...(Object.keys(weaponIf).length && { weaponIf }),
+    },
+  }
+}
+
+const ROLL =
+  '(?:Hit|Wound|Damage|Advance|Charge|Battle-shock|Leadership|invulnerable saving|saving|hazard|Hazardous|Desperate Escape|psychic|Surge|Dark Pact)'
+const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that unit's|this unit's) )*${ROLL}(?: (?:rolls?|tests?|throws?))?(?: of \\d)?`
+export const ITEMS = `${ITEM}(?:(?:, or|, and|,| or| and) (?:re-rolls? )?${ITEM})*`
+
+/** "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
+export function rerolls(text: string): Changes {
+  const items = text.match(new RegExp(ITEM, 'g')) ?? []
+  const kinds = items.flatMap(
+    (item) => (/\b(Hit|Wound|Damage)\b/.exec(item)?.[1]?.toLowerCase() as 'hit' | 'wound' | 'damage') ?? [],
+  )
+  if (/\b(?:one|a single) (?:Hit|Wound|Damage)(?:(?:,| or) \w+)* roll(?! of)/.test(text)) {
+    return { rerollOne: / or /.test(text) ? [kinds] : kinds.map((kind) => [kind]) }
+  }
+  const lastOnes = / of 1$/.test(text)
+  const changes: Changes = {}
+  for (const item of items) {
+    const [, roll] = /\b(Hit|Wound|Damage)\b/.exec(item) ?? []
+    // "Hit and Wound rolls of 1": the number stands behind the last one only.
+    const ones = / of 1$/.test(item) || (lastOnes && !/rolls?$/.test(item))
+    if (roll === 'Hit') changes.rerollHit = ones ? 'ones' : 'failed'
+    if (roll === 'Wound') changes.rerollWound = ones ? 'ones' : 'failed'
+    if (roll === 'Damage') changes.rerollDamage = ones ? 'ones' : 'all'
+  }
+  return changes
+}
+
+export const rolls = (text: string, value: number): Changes => ({
+  ...(/\bHit\b/.test(text) && { hit: value }),
+  ...(/\bWound\b/.test(text) && { wound: value }),
+  ...(/\bDamage\b/.test(text) && { plus: { d: value } }),
+})
+export const ROLLS = `(?:the |their |its |all )?(?:Hit|Wound)(?: rolls?)?(?:(?:,? and|,) (?:to |from )?(?:the |their |its )?(?:Hit|Wound)(?: rolls?)?)*`
+
+export const IGNORED = `(?:(?:the|their|its|his|any|all|to|of) )*(?:Move|Armour Penetration|Ballistic and Weapon Skill|Weapon and Ballistic Skill|Hit rolls?|Hit|Wound rolls?|Ballistic Skill|Weapon Skill|Advance|Charge|Charge rolls?|Advance rolls?|characteristics?|Leadership|Objective Control)(?: characteristics?)?`
+
+export const targets = (keywords: string, none: boolean): Condition => ({
+  defenderIf: none ? { noneKeywords: keywordsIn(keywords) } : { anyKeywords: keywordsIn(keywords) },
+})

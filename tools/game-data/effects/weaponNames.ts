@@ -1,0 +1,19 @@
+import type { Datasheet } from '@/w40k/data/records'
+
+/** As texts name a weapon: in lower case, without its firing mode, one of it. */
+const wordOf = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/^➤ ?/, '')
+    .split(/ [-–] /)[0]!
+    .replace(/^the /, '')
+    .replace(/ \(.*\)$/, '')
+    .trim()
+    .replace(/([^s])s$/, '$1')
+
+export const weaponWords = (units: readonly Pick<Datasheet, 'weapons'>[]): string[] => [
+  ...new Set(
+    units.flatMap(({ weapons }) => weapons.map(({ name }) => wordOf(name))).filter((name) => name.length > 2),
+  ),
+]
