@@ -135,6 +135,9 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.activeRoster.v1:${id}@10e`, 'b'],
     [`quorvel.rosters.deleted.v1:${id}`, '[{"id":"x","at":"2026"}]'],
     ['quorvel.rosters.v1:somebody', '[]'],
+    [`quorvel.killteam.rosters.v1:${id}`, '[{"id":"a"}]'],
+    [`quorvel.killteam.battle.v1:${id}`, '{}'],
+    [`quorvel.killteam.rosters.v1.seen:${id}`, '[]'],
   ])
   expect(await accounts.deleteAccount(id)).toEqual({})
   expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
@@ -145,6 +148,10 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     'b',
   ])
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
+  expect(await storage.keys('quorvel.killteam')).toEqual([
+    'quorvel.killteam.battle.v1',
+    'quorvel.killteam.rosters.v1',
+  ])
   expect(await cachedUserId()).toBeNull()
   expect((await accounts.signInWithPassword('deleted@example.com', 'secret-1')).error).toBe(
     'This email and password don’t match. Check both, or have a code emailed to you instead.',

@@ -2,7 +2,9 @@ import { storage } from '@/platform/storage'
 
 const ANON = 'anon'
 /** What only makes sense beside an account: deletions it has still to hear of, and answers to its offers. */
-const ACCOUNT_ONLY = /\.deleted|\.declined|anonAdoptAsked|statsBackfill/
+const ACCOUNT_ONLY = /\.deleted|\.declined|\.seen|anonAdoptAsked|statsBackfill/
+/** Stores whose keys name nobody while nobody is signed in. */
+const NAMELESS_SIGNED_OUT = /^quorvel\.(killteam|necromunda)\./
 
 const itemsOf = (text: string | null): { id?: unknown }[] | undefined => {
   try {
@@ -29,7 +31,7 @@ function joined(account: string, anon: string | null): string {
 export async function handToDevice(userId: string, sessionKey: string): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
-  const targets = keys.map((key) => key.replace(owned, `:${ANON}`))
+  const targets = keys.map((key) => key.replace(owned, NAMELESS_SIGNED_OUT.test(key) ? '' : `:${ANON}`))
   const texts = await storage.getMany([...keys, ...targets])
   const changes: [key: string, text: string | null][] = [sessionKey, ...keys].map((key) => [key, null])
   keys.forEach((key, index) => {

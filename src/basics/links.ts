@@ -31,6 +31,10 @@ const LINKS = {
     pattern: /#\/events\/([a-z0-9]{4,10})(?!\w)/i,
     route: (code) => `/events/${code.toUpperCase()}`,
   },
+  newEvent: {
+    pattern: /#\/events\/new(?!\w)/i,
+    route: () => '/events/new',
+  },
   clubCode: {
     pattern: new RegExp(`#/community/join/([a-z0-9]{6})${END}`, 'i'),
     route: (code) => `/community/join/${code.toUpperCase()}`,

@@ -2,8 +2,6 @@
 const AHEAD: ReadonlySet<string> = new Set([
   '/collection',
   '/community/club/[handle]',
-  '/crusade',
-  '/events',
   '/hh3/datasheets',
   '/hh3/stats',
   '/hh3/battle/setup',

@@ -40,6 +40,10 @@ export interface RoomProtocol {
   onWant(): void
   /** The channel has been joined, for the first time or again. */
   onJoined?(): void
+  /** What another phone told of itself with a sign of life. */
+  onHere?(about: Fields): void
+  /** Another number of other phones is there. */
+  onPeers?(count: number): void
 }
 
 /** Tells once something has held without a break for so long, and when it no longer does. */
@@ -77,6 +81,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   const heard = new Map<string, number>()
   /** Others that the channel's presence shows. */
   let present: readonly string[] = []
+  let lastCount = 0
   let lastLogged = -1
   let lastSend = 0
   let lastTrack: number | undefined
@@ -88,12 +93,21 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     if (Object.entries(flags).some(([name, value]) => now[name as keyof LinkFlags] !== value))
       data.setState(flags)
   }
+  /** How many other phones are there. */
+  function peers(): number {
+    const silent = present.filter((id) => Date.now() - (heard.get(id) ?? 0) >= PEER_TTL_MS)
+    return livePeers(heard) + silent.length
+  }
+
   const handBack = createSustained(HAND_BACK_MS, (held) => set({ handBack: held }))
   const relinking = createSustained(RELINK_SHOW_MS, (held) => set({ relinking: held }))
 
   function look(): void {
     const connected = joined && (livePeers(heard) > 0 || present.length > 0)
     set({ connected, channelUp: joined })
+    const count = peers()
+    if (count !== lastCount) protocol.onPeers?.(count)
+    lastCount = count
     handBack(room !== undefined && !connected)
     relinking(room !== undefined && !joined)
   }
@@ -143,9 +157,11 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       if (!id || id === clientId || !protocol.isPeer(id, about)) return
       const before = heard.get(id)
       hear(id)
-      if (before !== undefined && Date.now() - before < PEER_TTL_MS) return
-      logSync(`here: tracker ${id.slice(0, 4)}`)
-      sendHere()
+      if (before === undefined || Date.now() - before >= PEER_TTL_MS) {
+        logSync(`here: tracker ${id.slice(0, 4)}`)
+        sendHere()
+      }
+      protocol.onHere?.(about)
     },
     [events.want]({ from }) {
       if (from === clientId) return
@@ -267,11 +283,6 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   return {
     data,
     isJoined: () => joined,
-    /** How many other phones are there. */
-    peers: (): number => {
-      const silent = present.filter((id) => Date.now() - (heard.get(id) ?? 0) >= PEER_TTL_MS)
-      return livePeers(heard) + silent.length
-    },
     /** Goes to the room of the running battle, or leaves it. */
     follow(code: string | undefined): void {
       if (code === room) return

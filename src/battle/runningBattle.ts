@@ -155,11 +155,12 @@ export function createRunningBattle<Session extends object>(
       history.clear()
       change(session)
     },
-    update(next: (session: Session) => Session): void {
+    /** A change that `isStep` denies is none that the player would take back. */
+    update(next: (session: Session) => Session, isStep = true): void {
       const { session } = data.getState()
       const changed = session && next(session)
       if (!changed || changed === session) return
-      if (form.keepsStep(session)) history.push(session)
+      if (isStep && form.keepsStep(session)) history.push(session)
       change(changed)
     },
     undo(): boolean {

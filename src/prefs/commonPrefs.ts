@@ -77,6 +77,9 @@ const TRACKER_PANELS = [
   'hh3Statuses',
   'hh3Armies',
   'hh3Log',
+  // By steps it begins folded: there the fold opens it.
+  'ktPloys',
+  'ktPloysByHand',
 ]
 export const trackerFolds = pref({
   key: 'trackerFolds',

@@ -1,6 +1,7 @@
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTurns } from '@/platform/turns'
+import { noteSaving } from '@/platform/unsaved'
 import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
 
 /** What the player has chosen once for all screens. Components read it with `usePref`. */
@@ -43,6 +44,8 @@ const held = new Map<string, Held>()
 /** Stored texts of preferences that are declared later, by a page that is not loaded yet. */
 const readAhead = new Map<string, string | null>()
 const due = new Set<string>()
+const RETRY_MS = 5000
+let retry: ReturnType<typeof setTimeout> | undefined
 const inTurn = createTurns()
 const syncedPrefStored = createSignal()
 let firstRead: Promise<void> | undefined
@@ -67,9 +70,9 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
     const batch = [...due]
     due.clear()
     if (!batch.length) return true
+    const writes: [key: string, text: string][] = []
     try {
       const texts = await storage.getMany(batch)
-      const writes: [key: string, text: string][] = []
       batch.forEach((key, at) => {
         const stored = texts[at] ?? null
         readAhead.set(key, stored)
@@ -79,12 +82,18 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
       for (const key of batch) held.get(key)?.tell()
       onRead()
       if (writes.length) await storage.setMany(writes)
+      noteSaving(due, true)
       for (const key of batch) held.get(key)?.settle()
       if (writes.some(([key]) => held.get(key)?.synced)) syncedPrefStored.emit()
       return true
     } catch (error) {
       console.warn('Preferences could not be read or stored', error)
       for (const key of batch) due.add(key)
+      if (writes.length) {
+        noteSaving(due, false)
+        clearTimeout(retry)
+        retry = setTimeout(settlePrefs, RETRY_MS)
+      }
       return false
     }
   })

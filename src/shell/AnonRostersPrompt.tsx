@@ -1,52 +1,78 @@
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
+import type { AnonOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
-/** Offers the lists made before signing in to the account, or tells that they came along. */
+/** Offers what was made before signing in to the account, or tells that the lists came along. */
 export function AnonRostersPrompt() {
-  const offer = useRosters((state) => state.anonRostersOffer)
+  const lists = useRosters((state) => state.anonRostersOffer)
   const adopted = useRosters((state) => state.anonRostersAdopted)
-  if (offer) return <Offer count={offer.count} names={offer.names} />
+  const games = useBattles((state) => state.offer?.count ?? 0)
+  const tournaments = useTournamentRuns((state) => state.offer?.count ?? 0)
+  if (lists || games || tournaments) return <Offer lists={lists} games={games} tournaments={tournaments} />
   return <Notice count={adopted} />
 }
 
-function Offer({ count, names }: { count: number; names: string[] }) {
-  const adopt = useRosters((state) => state.adoptAnonRosters)
-  const decline = useRosters((state) => state.declineAnonRosters)
+interface OfferProps {
+  lists: AnonOffer | null
+  games: number
+  tournaments: number
+}
+
+/** One answer for all of it. */
+function Offer({ lists, games, tournaments }: OfferProps) {
+  const adoptLists = useRosters((state) => state.adoptAnonRosters)
+  const declineLists = useRosters((state) => state.declineAnonRosters)
+  const answerGames = useBattles((state) => state.answerOffer)
+  const answer = (yes: boolean) => {
+    if (lists) (yes ? adoptLists : declineLists)()
+    if (games) void answerGames(yes)
+    if (tournaments) void tournamentRuns.answerOffer(yes)
+  }
+  const count = lists?.count ?? 0
+  const names = lists?.names ?? []
   const more = count - names.length
   return (
-    <PromptCard visible onRequestClose={decline}>
+    <PromptCard visible onRequestClose={() => answer(false)}>
       <SheetHeader
         eyebrow={tr('BEFORE YOU SIGNED IN')}
-        title={trn(count, 'Keep Your Army List?', 'Keep Your Army Lists?')}
-        caption={trn(
-          count,
-          'You built an army before signing in, and this account already has lists on this device. Add it too?',
-          'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
-        )}
+        title={lists ? trn(count, 'Keep Your Army List?', 'Keep Your Army Lists?') : tr('Keep Your Games?')}
+        caption={
+          lists
+            ? trn(
+                count,
+                'You built an army before signing in, and this account already has lists on this device. Add it too?',
+                'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
+              )
+            : tr(
+                'You played before signing in, and this account already has games on this device. Add these too?',
+              )
+        }
       />
-      {names.length > 0 ? (
-        <View style={styles.names}>
-          {names.map((name, index) => (
-            <Text key={index} numberOfLines={1}>
-              {name}
-            </Text>
-          ))}
-          {more > 0 ? <Text tone="muted">{tr('and {v} more', { v: more })}</Text> : null}
-        </View>
-      ) : null}
+      <View style={styles.names}>
+        {names.map((name, index) => (
+          <Text key={index} numberOfLines={1}>
+            {name}
+          </Text>
+        ))}
+        {more > 0 ? <Text tone="muted">{tr('and {v} more', { v: more })}</Text> : null}
+        {games > 0 ? <Text>{trn(games, '{n} logged game', '{n} logged games')}</Text> : null}
+        {tournaments > 0 ? <Text>{trn(tournaments, '{n} tournament', '{n} tournaments')}</Text> : null}
+      </View>
       <AccentButton
         fullWidth
-        title={trn(count, 'Add It To My Account', 'Add Them To My Account')}
-        onPress={adopt}
+        title={trn(count + games + tournaments, 'Add It To My Account', 'Add Them To My Account')}
+        onPress={() => answer(true)}
       />
-      <LinkButton quiet align="center" label={tr('Leave them signed out')} onPress={decline} />
+      <LinkButton quiet align="center" label={tr('Leave them signed out')} onPress={() => answer(false)} />
     </PromptCard>
   )
 }

@@ -1,16 +1,29 @@
 import { useSegments } from 'expo-router'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
+import type { ReactNode } from 'react'
+import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
+import { PageCovered } from '@/ui/pageCovered'
 import { SectionHome } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
+import { useInFront } from './useInFront'
 
-/** The stack of a section that has no store or tab bar of its own yet. */
+function Page({ children }: { children: ReactNode }) {
+  const covered = !useInFront()
+  return (
+    <PageCovered value={covered}>
+      <ThemeOfPage covered={covered}>{children}</ThemeOfPage>
+    </PageCovered>
+  )
+}
+
+/** The stack of a game's section. */
 export function SectionLayout() {
   useThemeRepaint()
   const [section] = useSegments()
   return (
     <SectionHome value={`/${section}`}>
       <PageStack
+        screenLayout={({ children }) => <Page>{children}</Page>}
         screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }}
       />
     </SectionHome>

@@ -2,6 +2,8 @@ import {
   type ComponentProps,
   type ComponentType,
   createElement,
+  Fragment,
+  type ReactNode,
   useEffect,
   useSyncExternalStore,
 } from 'react'
@@ -18,6 +20,7 @@ import { Text } from '@/ui/Text'
 // biome-ignore lint/suspicious/noExplicitAny: each page has properties of its own
 type AnyPage = ComponentType<any>
 type Pages = Readonly<Record<string, AnyPage>>
+type Frame = ComponentType<{ children: ReactNode }>
 
 /** Pages that come with a script of their own: the start neither fetches nor runs it. */
 export interface LatePart<P extends Pages = Pages> {
@@ -31,7 +34,8 @@ export interface LatePart<P extends Pages = Pages> {
   page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
 }
 
-export function latePart<P extends Pages>(load: () => Promise<P>): LatePart<P> {
+/** `Frame` stands around each of its pages. */
+export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame = Fragment): LatePart<P> {
   let pages: P | undefined
   let coming: Promise<void> | undefined
   let failed = false
@@ -70,7 +74,7 @@ export function latePart<P extends Pages>(load: () => Promise<P>): LatePart<P> {
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)
         useEffect(() => void fetch(), [])
-        if (pages) return createElement(pages[name] as AnyPage, props)
+        if (pages) return <Frame>{createElement(pages[name] as AnyPage, props)}</Frame>
         return now === 'failed' ? <Failed onRetry={fetch} /> : <Coming />
       },
   }

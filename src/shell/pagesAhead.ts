@@ -22,5 +22,5 @@ export function readPagesAhead(): void {
     eachWhenIdle(part.names(), part.read)
     whenIdle(() => void goOn(rest))
   }
-  whenIdle(() => void goOn([parts.w40k, parts.shared, ...Object.values<LatePart>(parts)]))
+  whenIdle(() => void goOn([...new Set<LatePart>([parts.w40k, ...Object.values(parts)])]))
 }

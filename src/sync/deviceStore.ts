@@ -3,13 +3,14 @@ import { createSignal } from '@/platform/signal'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
 import { changeRows, mergeItems } from './merge'
 import { addPending, deletionOf, pendingText } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { readSaved, savedText } from './savedItems'
+import { readSaved, savedText, sideKey } from './savedItems'
 import { type SeenVersion, seenText } from './seen'
-import { emptyShelf, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
+import { emptyShelf, extrasTaken, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
 import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
 import { onForeground, stampAfter } from './times'
 
@@ -174,11 +175,12 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     try {
       const { pending, extras } = same ? before : empty
       const meanwhile = unreadKey ? { key: unreadKey, pending, extras } : undefined
-      const { shelf, changes } = await openShelf(kind, identity, { storage, queue, meanwhile })
+      const { shelf, changes, damaged } = await openShelf(kind, identity, { storage, queue, meanwhile })
       if (own !== loads) return
       // The former user's items may have been read for adoption just before a last edit of them.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
+      if (damaged) noteDamage()
       for (const [key, text] of changes) queue.put(key, text)
       const adopted = shelf.adopted || (same ? before.adopted : 0)
       const setApart = same ? before.setApart : []
@@ -210,16 +212,29 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     change({ offer: null })
     try {
       const anonKeys = kind.keys(ANON)
-      const [anonText = null, declinedText] = await queue.read([anonKeys.items, declinedKey])
-      if (data.getState().identity !== identity) return
+      const names = extraNames(anonKeys)
+      const [anonText = null, declinedText, ...anonExtras] = await queue.read([
+        anonKeys.items,
+        declinedKey,
+        ...names.map((name) => anonKeys.extras[name]),
+      ])
       const anon = readSaved(anonText, kind.read)
+      const aside = anon.needsSideCopy && (await sideKey(storage, anonKeys.items))
+      if (data.getState().identity !== identity) return
       const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
       queue.put(declinedKey, storeDeclined(declined))
       if (!yes) return
       // All of this is stored together: at no time are the items in neither place. The account may hold one of them
       // already: then the newer version counts.
-      change({ items: merged(changeRows(take)) })
-      for (const [key, text] of leftWithAnon(anonKeys, anon, stay)) queue.put(key, text)
+      const extras = extrasTaken(
+        anonKeys,
+        data.getState().extras,
+        stay,
+        (name) => anonExtras[names.indexOf(name)],
+      )
+      change({ items: merged(changeRows(take)), extras })
+      if (aside) queue.put(aside, anonText)
+      for (const [key, text] of leftWithAnon(anonKeys, stay)) queue.put(key, text)
     } catch (error) {
       console.warn(`Failed to answer the offer of ${kind.name} made signed out`, error)
     }

@@ -1,4 +1,6 @@
 import { remember } from '@/basics/remember'
+import type { TextStore } from '@/platform/textStore'
+import { wholeEntries } from './tornText'
 
 function readJson(text: string | null | undefined): unknown {
   try {
@@ -23,22 +25,27 @@ export interface SavedItems<T> {
   current: boolean
 }
 
-/** Reads a text of items; `read` gives nothing for an entry that is none. */
+/** Reads a text of items; `read` gives nothing for an entry that is none. Of a torn text, what is whole is read. */
 export function readSaved<T>(text: string | null, read: (value: unknown) => T | undefined): SavedItems<T> {
-  const entries = readJson(text)
-  if (!Array.isArray(entries)) return { items: [], text, needsSideCopy: true, current: false }
+  const stored = readJson(text)
+  const isWhole = Array.isArray(stored)
+  const entries: unknown[] = isWhole ? stored : stored === undefined ? wholeEntries(text ?? '') : []
   const found = entries.map(read)
   const items = found.filter((item) => item !== undefined)
   return {
     items,
     text,
-    needsSideCopy: items.length < found.length,
-    current: found.every((item, index) => item === entries[index]),
+    needsSideCopy: !isWhole || items.length < found.length,
+    current: isWhole && found.every((item, index) => item === entries[index]),
   }
 }
 
-/** Where a text is kept that could not be read whole. */
-export const sideKey = (key: string): string => `${key}.unreadable`
+/** Where a text is kept that could not be read whole. What was kept there before stays. */
+export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Promise<string> {
+  const first = `${key}.unreadable`
+  const taken = await storage.keys(first)
+  return taken.length ? `${first}.${taken.length + 1}` : first
+}
 
 const textOf = remember((item: object) => JSON.stringify(item))
 

@@ -5,7 +5,7 @@ import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
 import { changeRows, mergeItems } from './merge'
 import { addPending, pendingText, readPending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
-import { readSaved, type SavedItems, savedText, sideKey } from './savedItems'
+import { readSaved, savedText, sideKey } from './savedItems'
 import { readSeen, type Seen } from './seen'
 import { ANON, type AnonOffer, anonDecision, declinedIds } from './signedOut'
 
@@ -81,16 +81,22 @@ function withLate<T extends SyncedItem>(
 }
 
 /** What stays for the signed-out user once an account has taken items out of `anon`. */
-export function leftWithAnon<T extends SyncedItem>(
-  keys: ShelfKeys<string>,
-  anon: SavedItems<T>,
-  stay: readonly T[],
-): Changes {
+export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay: readonly T[]): Changes {
   const changes: Changes = [[keys.items, stay.length ? savedText(stay) : null]]
-  if (anon.needsSideCopy) changes.push([sideKey(keys.items), anon.text])
   if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))
   return changes
 }
+
+/**
+ * The short texts of an account that has taken items out of `anon`. Those made signed out come along only when nothing
+ * stays there: they may tell of an item that does.
+ */
+export const extrasTaken = <Extra extends string>(
+  keys: ShelfKeys<Extra>,
+  own: Extras<Extra>,
+  stay: readonly unknown[],
+  anon: (name: Extra) => string | null | undefined,
+): Extras<Extra> => (stay.length ? own : extrasBy(keys, (name) => own[name] ?? anon(name)))
 
 /** Every key in a record of keys. */
 const keysIn = (keys: object | undefined): string[] =>
@@ -110,7 +116,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   kind: ItemKind<T, Extra>,
   identity: string,
   { storage, queue, meanwhile }: Device<Extra>,
-): Promise<{ shelf: Shelf<T, Extra>; changes: Changes }> {
+): Promise<{ shelf: Shelf<T, Extra>; changes: Changes; damaged: boolean }> {
   const keys = kind.keys(identity)
   const anonKeys = kind.keys(ANON)
   const { oldKeys } = kind
@@ -118,11 +124,18 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   const late = [...new Set(meanwhile ? [...storedLate, meanwhile.key] : storedLate)]
   const text = await readTexts(queue, [...keysIn({ keys, anonKeys, oldKeys }), ...late])
   const changes: Changes = []
+  let damaged = false
+
+  /** A text that could not be read whole is kept beside the mended one. */
+  async function keepAside(key: string, torn: string | null): Promise<void> {
+    damaged = true
+    changes.push([await sideKey(storage, key), torn])
+  }
 
   const moved = text(keys.items) === null && text(oldKeys?.items) !== null
   const saved = readSaved(text(moved ? oldKeys?.items : keys.items), kind.read)
   if (moved) changes.push(...keysIn(oldKeys).map((key) => [key, null] as const))
-  if (saved.needsSideCopy) changes.push([sideKey(keys.items), saved.text])
+  if (saved.needsSideCopy) await keepAside(keys.items, saved.text)
   let shelf: Shelf<T, Extra> = {
     ...emptyShelf(keys),
     items: saved.items,
@@ -136,31 +149,39 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   }
 
   /** The late items of a user, which from now on are kept with the others. */
-  const takeLate = (owner: string): T[] =>
-    late.flatMap((key) => {
-      if (!text(key) || !key.endsWith(`:${owner}`)) return []
+  async function takeLate(owner: string): Promise<T[]> {
+    const taken: T[] = []
+    for (const key of late) {
+      if (!text(key) || !key.endsWith(`:${owner}`)) continue
       const { items, needsSideCopy } = readSaved(text(key), kind.read)
-      if (needsSideCopy) changes.push([sideKey(key), text(key)])
+      if (needsSideCopy) await keepAside(key, text(key))
       changes.push([key, null])
-      return items
-    })
-  const own = { items: takeLate(identity), pending: meanwhile?.pending ?? [] }
+      taken.push(...items)
+    }
+    return taken
+  }
+  const own = { items: await takeLate(identity), pending: meanwhile?.pending ?? [] }
   if (own.items.length || own.pending.length) shelf = { ...shelf, ...withLate(kind, shelf, own) }
 
   if (identity !== ANON && keys.declined) {
     const anon = readSaved(text(anonKeys.items), kind.read)
-    const lateAnon = takeLate(ANON)
+    if (anon.needsSideCopy) await keepAside(anonKeys.items, anon.text)
+    const lateAnon = await takeLate(ANON)
     if (lateAnon.length) {
       anon.items = withLate(kind, { ...anon, pending: [] }, { items: lateAnon, pending: [] }).items
-      changes.push(...leftWithAnon(anonKeys, anon, anon.items))
+      changes.push(...leftWithAnon(anonKeys, anon.items))
     }
     const decision = anonDecision(shelf.items.length, anon.items, declinedIds(text(keys.declined)))
-    if (decision.kind === 'offer') shelf = { ...shelf, offer: decision.offer }
-    if (decision.kind === 'adopt') {
+    if (saved.needsSideCopy || anon.needsSideCopy) {
+      // An account that only looks empty takes nothing in. Both texts are mended now: the next start decides.
+      if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
+    } else if (decision.kind === 'offer') {
+      shelf = { ...shelf, offer: decision.offer }
+    } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
-      const extras = extrasBy(keys, (name) => shelf.extras[name] ?? text(anonKeys.extras[name]))
+      const extras = extrasTaken(keys, shelf.extras, stay, (name) => text(anonKeys.extras[name]))
       shelf = { ...shelf, items: take, extras, adopted: take.length }
-      changes.push(...leftWithAnon(anonKeys, anon, stay))
+      changes.push(...leftWithAnon(anonKeys, stay))
     }
   }
 
@@ -171,5 +192,5 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     if (extras[name] !== text(key)) changes.push([key, extras[name]])
   }
   if (own.pending.length && keys.deleted) changes.push([keys.deleted, pendingText(pending)])
-  return { shelf, changes }
+  return { shelf, changes, damaged }
 }

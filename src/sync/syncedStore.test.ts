@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { damage } from './damage'
 import { createDeviceStore } from './deviceStore'
 import { ANON } from './signedOut'
 import { createSyncedStore, type ItemCloud } from './syncedStore'
@@ -97,6 +98,23 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(broken.texts.get(anonKey)).toBe('[]')
       expect(mixed.texts.get(`${anonKey}.unreadable`)).toBe(torn)
       expect(JSON.parse(mixed.texts.get(anonKey)!)).toHaveLength(2)
+    })
+
+    test('what is whole in a torn text is there, and each damage keeps its own copy', async () => {
+      const whole = saved('a', 'b', 'c', 'd')
+      const cut = whole.slice(0, -20)
+      const [from, to] = [whole.indexOf('"b"') + 1, whole.indexOf('"c"') + 3]
+      const holed = whole.slice(0, from) + whole.slice(to)
+      const storage = createMemoryStore({ [anonKey]: cut })
+      damage.setState({ isFound: false })
+      expect((await start(storage)).ids()).toEqual(['a', 'b', 'c'])
+      expect(damage.getState().isFound).toBe(true)
+      await vi.advanceTimersByTimeAsync(0)
+      storage.texts.set(anonKey, holed)
+      expect((await start(storage)).ids()).toEqual(['a', 'd'])
+      await vi.advanceTimersByTimeAsync(0)
+      const copies = [...storage.texts].filter(([key]) => key.startsWith(`${anonKey}.unreadable`))
+      expect(copies.map(([, text]) => text)).toEqual([cut, holed])
     })
 
     test('items that are as the app would write them are not written again', async () => {

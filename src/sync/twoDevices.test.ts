@@ -18,33 +18,6 @@ vi.mock('@/backend/client', () => ({
   },
 }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-/** Adds a table of the form that several kinds share: each id is free for every user and kind. */
-vi.mock('../../server/database', async (original) => {
-  const real = await original<typeof import('../../server/database')>()
-  return {
-    ...real,
-    async openDatabase() {
-      const opened = await real.openDatabase()
-      await opened.db.exec(`
-        create table public.test_shelves (
-          user_id uuid not null references auth.users on delete cascade,
-          system text not null,
-          id text not null,
-          data json not null,
-          updated_at timestamptz not null,
-          deleted boolean not null default false,
-          primary key (user_id, system, id)
-        );
-        create trigger keep_newer before update on public.test_shelves
-          for each row execute function public.keep_newer();
-        alter table public.test_shelves enable row level security;
-        grant select, insert, update, delete on public.test_shelves to authenticated;
-        create policy own on public.test_shelves to authenticated
-          using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()))`)
-      return opened
-    },
-  }
-})
 
 let server: Awaited<ReturnType<typeof startServer>>
 let user: string
@@ -62,7 +35,7 @@ beforeEach(async () => {
     now: new Date('2026-03-01T10:00:00.000Z'),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
-  await server.db.exec('delete from public.rosters; delete from public.test_shelves')
+  await server.db.exec('delete from public.rosters; delete from public.system_shelves')
   session.client = connect(server)
   user = await signUp(server, session.client, `user-${++users}@example.com`)
 })

@@ -1,11 +1,11 @@
-import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
+import { normalizeSearch, searchable } from '@/basics/searching'
 import type { KTTeam } from './records'
 
-const namesOf = remember((team: KTTeam) => [team, ...team.operatives].map(({ name }) => name.toLowerCase()))
+const namesOf = remember((team: KTTeam) => [team, ...team.operatives].map(({ name }) => searchable(name)))
 
 /** The teams whose name, or that of one of their operatives, holds what is sought. */
 export function teamsMatching(teams: readonly KTTeam[], sought: string): readonly KTTeam[] {
-  const query = norm(sought)
+  const query = normalizeSearch(sought)
   return query ? teams.filter((team) => namesOf(team).some((name) => name.includes(query))) : teams
 }

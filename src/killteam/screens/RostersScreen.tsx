@@ -77,7 +77,11 @@ function MyRosters() {
                     router.push({ pathname: '/killteam/roster/[id]', params: { id: roster.id } })
                   }
                 >
-                  {tally.played > 0 && <Tag small label={tallyText(tally)} />}
+                  {tally.played > 0 && (
+                    <View>
+                      <Tag small label={tallyText(tally)} />
+                    </View>
+                  )}
                 </Row>
               )
             })}

@@ -109,7 +109,9 @@ const Log = ({ games }: { games: readonly PlayedGame[] }) => (
               </Text>
             </View>
             <Text variant="stat">{`${us}-${them}`}</Text>
-            <Tag small label={label} color={color} accent={result === 'win'} />
+            <View>
+              <Tag small label={label} color={color} accent={result === 'win'} />
+            </View>
           </View>
         )
       })}

@@ -1,5 +1,6 @@
 import { backend } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
+import { renameMyEntries } from '@/events/service/entries'
 import { tr } from '@/i18n/tr'
 
 export const DISPLAY_NAME_MIN = 2
@@ -26,8 +27,10 @@ export const usableAsName = (name: string | null): boolean => name !== null && d
 export const needsDisplayName = (profile: NamedProfile | null): boolean =>
   profile !== null && !usableAsName(profile.displayName) && !usableAsName(profile.username)
 
-/** The user's event entries will take the name as well, once there are events. */
-export async function entriesFollowName(_userId: string, _name: string): Promise<void> {}
+/** The user's event entries take the name as well. Where that fails, they keep the old one. */
+export async function entriesFollowName(userId: string, name: string): Promise<void> {
+  if (name) await renameMyEntries(userId, name)
+}
 
 export async function saveDisplayName(userId: string, name: string): Promise<{ error: string | null }> {
   const refusal = displayNameError(name)

@@ -37,7 +37,7 @@ export const KINDS = [
   {
     title: 'notes',
     kind: NOTES as ItemKind<Note, string>,
-    table: { table: 'test_shelves', key: 'user_id,system,id', columns: { system: 'notes' } },
+    table: { table: 'system_shelves', key: 'user_id,system,id', columns: { system: 'notes' } },
     make: (fields: NoteFields): Note => ({
       name: fields.id,
       updatedAt: '2026-01-01T00:00:00.000Z',

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
+import { useTrackerFold } from '@/battle/trackerFold'
 import { tr, trn } from '@/i18n/tr'
+import { isManualTracking } from '@/prefs/trackingMode'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
@@ -76,8 +78,25 @@ export function CountersPanel({ battle, pools = [] }: { battle: KTBattle; pools?
   )
 }
 
-/** All ploys, whatever the moment. */
+/** All ploys, whatever the moment. Step by step they come up by themselves: there the panel begins folded. */
 export function PloysPanel({ battle, rules }: RulesProps) {
+  const isManual = isManualTracking(battle)
+  const [changed, toggle] = useTrackerFold(isManual ? 'ktPloysByHand' : 'ktPloys')
+  const isOpen = isManual !== changed
+  return (
+    <Panel
+      title={tr('Ploys')}
+      headerRight={tr('{n}CP left', { n: battle.us.cp })}
+      collapsible
+      collapsed={!isOpen}
+      onCollapsedChange={toggle}
+    >
+      {isOpen && <Ploys battle={battle} rules={rules} />}
+    </Panel>
+  )
+}
+
+function Ploys({ battle, rules }: RulesProps) {
   const { cp } = battle.us
   const used = ploysUsed(battle)
   const rerolls = rerollCount(battle)
@@ -101,27 +120,25 @@ export function PloysPanel({ battle, rules }: RulesProps) {
     },
   ]
   return (
-    <Panel title={tr('Ploys')} headerRight={tr('{n}CP left', { n: cp })}>
-      <View style={rowStyles.roomy}>
-        {groups.map(
-          ({ title, list }) =>
-            list.length > 0 && (
-              <Labelled key={title} tone="muted" label={title}>
-                <ReminderList rows={reminderRows(list, cp)} empty="" />
-              </Labelled>
-            ),
-        )}
-        {rerolls > 0 && (
-          <Text variant="caption" tone="muted">
-            {trn(
-              rerolls,
-              '{n} Command Re-roll this turning point.',
-              '{n} Command Re-rolls this turning point.',
-            )}
-          </Text>
-        )}
-      </View>
-    </Panel>
+    <View style={rowStyles.roomy}>
+      {groups.map(
+        ({ title, list }) =>
+          list.length > 0 && (
+            <Labelled key={title} tone="muted" label={title}>
+              <ReminderList rows={reminderRows(list, cp)} empty="" />
+            </Labelled>
+          ),
+      )}
+      {rerolls > 0 && (
+        <Text variant="caption" tone="muted">
+          {trn(
+            rerolls,
+            '{n} Command Re-roll this turning point.',
+            '{n} Command Re-rolls this turning point.',
+          )}
+        </Text>
+      )}
+    </View>
   )
 }
 

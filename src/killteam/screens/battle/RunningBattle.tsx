@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
@@ -30,6 +31,11 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
   const isManual = isManualTracking(battle)
   const endBattle = () => setEnding(true)
 
+  const page = useRef<ScrollView>(null)
+  const { step, activeUid } = battle
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
+
   useEffect(() => {
     // What is to be done before the battle comes up as it begins.
     if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now)
@@ -37,6 +43,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
 
   return (
     <Screen
+      scrollViewRef={page}
       overlays={
         <>
           <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />

@@ -57,7 +57,11 @@ function Datacards({ team, roster }: Pick<AddSheetProps, 'team' | 'roster'>) {
             {tr('APL {apl} · Move {move} · Save {save} · Wounds {w}', { apl, move, save, w: wounds })}
           </Text>
         </View>
-        {count > 0 && <Tag small accent label={max === undefined ? String(count) : `${count}/${max}`} />}
+        {count > 0 && (
+          <View>
+            <Tag small accent label={max === undefined ? String(count) : `${count}/${max}`} />
+          </View>
+        )}
         <Icon name="plus" size={18} color={free ? accent : Palette.textMuted} />
       </ChoiceRow>
     )

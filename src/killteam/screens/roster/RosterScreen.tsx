@@ -5,6 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
+import { ANON } from '@/sync/signedOut'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -157,15 +158,16 @@ const Games = memo(function Games({ games }: { games: readonly KTGameRecord[] })
 
 function Actions({ roster }: { roster: KTRoster }) {
   const { id, name } = roster
-  const { user } = useAuth()
+  const { identity } = useAuth()
   const goBack = useGoBack()
   const remove = () =>
     confirm({
       eyebrow: tr('KILL TEAM'),
       title: tr('Delete {name}?', { name }),
-      message: user
-        ? tr('The roster, its operatives and its games are deleted from this device and from your account.')
-        : tr('The roster, its operatives and its games are deleted from this device.'),
+      message:
+        identity && identity !== ANON
+          ? tr('The roster, its operatives and its games are deleted from this device and from your account.')
+          : tr('The roster, its operatives and its games are deleted from this device.'),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         {

@@ -1,0 +1,162 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { ktTeam } from '@/killteam/data/teams'
+import { newRoster } from '@/killteam/lists/roster'
+import { testBattle } from '@/killteam/testing'
+import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const angels = ktTeam('angels-of-death')!
+const roster = newRoster('kt-1', angels, 'Blades of Baal', '2026-05-01T10:00:00.000Z')
+const cardOf = (name: string) => angels.operatives.find((op) => op.name === name)!.id
+const ops = [
+  'Space Marine Captain',
+  'Assault Intercessor Warrior',
+  'Assault Intercessor Warrior',
+  'Eliminator Sniper',
+].map((name, at) => ({ uid: `o${at}`, opId: cardOf(name) }))
+
+const device = {
+  ...SETTLED,
+  'quorvel.killteam.rosters.v1': JSON.stringify([{ ...roster, ops }]),
+}
+
+/** Closes the sheet of a moment, which has to have come up. */
+async function closeMoment(page: Page, title: string) {
+  await page.getByRole('dialog').getByText(title, { exact: true }).waitFor()
+  await button(page, 'Close').last().click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+test.each([
+  ['phone', PHONE, 'dark'],
+  ['tablet', TABLET, 'light'],
+])('a battle is led step by step and written into the record: %s', async (size, viewport, mode) => {
+  const { page, seed, open, shot, errors } = await product.device(viewport)
+  await seed({ ...device, 'quorvel.prefs.mode': mode })
+  const picture = async (name: string) => {
+    // Sheets fade in and out.
+    await page.waitForTimeout(300)
+    await shot(`killteam/${name}-${size}`)
+  }
+  await open('/killteam')
+  await button(page, /^Start Battle/)
+    .first()
+    .click()
+  await page.getByRole('textbox', { name: 'Opponent' }).fill('Ann')
+  await button(page, /^Their Kill Team/).click()
+  await picture('team-picker')
+  await page.getByRole('radio', { name: 'Kommandos' }).click()
+  await button(page, '1. Secure').click()
+  await picture('setup')
+  await button(page, 'Start Battle').last().click()
+  await page.getByRole('heading', { name: 'Turning Point 1' }).waitFor()
+  await picture('moment')
+  await closeMoment(page, 'Before the Battle')
+  await picture('before')
+  await button(page, 'Start Turning Point 1').click()
+  await button(page, 'You').click()
+  await page.getByText(/^Ready: you gained 1CP/).waitFor()
+  await picture('initiative')
+  await button(page, 'Next · Gambits').click()
+  await closeMoment(page, 'Gambits')
+  await button(page, 'Crit Op').click()
+  await button(page, 'Use: Combat Doctrine').first().click()
+  await page.getByText('Picked This Turning Point').waitFor()
+  await picture('gambits')
+  await button(page, 'Start Firefight').click()
+
+  const warrior = page.getByRole('button', { name: 'Activate: Assault Intercessor Warrior' })
+  await warrior.first().click()
+  await closeMoment(page, 'Activation')
+  await picture('activating')
+  await button(page, 'End Activation').click()
+  await button(page, 'They Activated').click()
+  // The second one of the same datacard brings nothing up again, nor does a new start of the app.
+  await warrior.click()
+  await button(page, 'End Activation').click()
+  await restart(page)
+  await page.getByText('Their Turn to Activate').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  const minus = button(page, 'Eliminator Sniper: Wounds down')
+  await minus.dblclick()
+  await button(page, 'Eliminator Sniper: Wounds up').waitFor()
+  await page.getByText('WOUNDED', { exact: true }).waitFor()
+  await minus.click({ delay: 900 })
+  await page.getByText('INJURED', { exact: true }).waitFor()
+  await button(page, /^Eliminator Sniper/)
+    .first()
+    .click()
+  await page.getByText('Injured: 2" less Move and Hit 1 worse.').waitFor()
+  // Two quick taps took two wounds, the long one five.
+  await page.getByText('5/12').waitFor()
+  await picture('datacard')
+  await button(page, 'Close').last().click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await minus.click({ delay: 900 })
+  await page.getByText('INCAPACITATED', { exact: true }).waitFor()
+  await picture('cards')
+  expect(errors).toEqual([])
+})
+
+test('the last turning point keeps its points, and the battle is written into the record once', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  const battle = testBattle(2, {
+    rosterId: roster.id,
+    teamId: angels.id,
+    tp: 4,
+    step: 'scoring',
+    phase: 'firefight',
+    initiative: 'us',
+    critOp: 'Secure',
+    opponentTeamId: 'kommandos',
+    enemyDown: 2,
+    ops: ops.slice(1, 3).map((op) => ({ ...testBattle(1).ops[0]!, ...op, name: 'Warrior' })),
+  })
+  await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
+  await open('/killteam/battle')
+  for (let point = 0; point < 3; point++) await button(page, 'Crit Op up').first().click()
+  await button(page, 'End Battle').click()
+  const sheet = page.getByRole('dialog')
+  await sheet.getByText('You win').waitFor()
+  await button(page, 'Cancel').click()
+  await sheet.waitFor({ state: 'detached' })
+  await button(page, 'End Battle').click()
+  await sheet.getByText('Crit 3 · Tac 0 · Kill 3 · Primary (None) +0').waitFor()
+  await sheet.getByRole('button', { name: 'Crit Op' }).first().click()
+  await shot('killteam/end')
+  await button(page, 'Save to Roster').dblclick()
+  await page.getByText('Their Operatives').waitFor()
+  await open('/killteam/stats')
+  await page.getByText('1-0-0').first().waitFor()
+  await button(page, 'Log a Game Played Elsewhere').click()
+  await page.getByRole('textbox', { name: 'Opponent' }).fill('Bob')
+  await button(page, 'Bob up').click()
+  await shot('killteam/log')
+  await button(page, 'Save to Roster').dblclick()
+  await page.getByText('1-0-1').first().waitFor()
+  await page.getByText('2 games').waitFor()
+  await shot('killteam/stats')
+  expect(errors).toEqual([])
+})
+
+test('a battle tracked by hand has no steps and brings nothing up', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  await seed({ ...device, 'quorvel.prefs.battleTracking': 'manual' })
+  await open('/killteam/battle')
+  await button(page, 'Start Battle').last().click()
+  await page.getByText('Manual Tracking').waitFor()
+  await button(page, 'You').click()
+  await button(page, 'Start Firefight').click()
+  await shot('killteam/manual')
+  await button(page, 'Activation').click()
+  await button(page, 'End Turning Point').click()
+  await page.getByText('Roll-off Won By').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await button(page, 'ABANDON').click()
+  await button(page, 'Abandon').click()
+  await page.getByText('Their Operatives').waitFor()
+  expect(errors).toEqual([])
+})

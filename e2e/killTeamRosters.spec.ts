@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { testRoster } from '@/killteam/testing'
+import { newEmail, signIn, signUp } from './accounts'
+import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const ROSTERS = 'quorvel.killteam.rosters.v1'
+const rosterNamed = (name: string) => testRoster(name, { name, teamId: 'death-korps' })
+
+test.each([
+  ['phone', PHONE, 'dark'],
+  ['tablet', TABLET, 'light'],
+])('a roster is built from a team, checked, shared, and taken in again: %s', async (size, viewport, mode) => {
+  const permissions = ['clipboard-read', 'clipboard-write']
+  const { page, seed, open, shot, errors } = await product.device(viewport, { permissions })
+  await seed({ ...SETTLED, 'quorvel.prefs.mode': mode })
+  await open('/killteam')
+  const picture = async (name: string) => {
+    // Sheets fade in and out.
+    await page.waitForTimeout(300)
+    await shot(`killteam/${name}-${size}`)
+  }
+  const closeSheet = async () => {
+    await button(page, 'Close').last().click()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  await page.getByText('No Roster Yet').waitFor()
+  await picture('hq-empty')
+  await button(page, 'Build a Roster').click()
+  await page.getByText('Choose the kill team for your new roster.').waitFor()
+  await page.getByRole('textbox', { name: 'Search' }).fill('death korps')
+  await picture('pick')
+  await button(page, /^Death Korps/).click()
+  await picture('team')
+  await button(page, 'Build a Roster').last().click()
+  await page.getByText('CHECK', { exact: true }).waitFor()
+  await picture('roster-new')
+
+  await button(page, 'Add Operative').first().click()
+  const sheet = page.getByRole('dialog')
+  await sheet.getByRole('button', { name: /Trooper/ }).waitFor()
+  for (const name of [/Sniper/, /Medic/, /Gunner/]) await sheet.getByRole('button', { name }).first().click()
+  for (let more = 0; more < 6; more++) await sheet.getByRole('button', { name: /Trooper/ }).click()
+  await picture('add')
+  await closeSheet()
+  await page.getByText('READY', { exact: true }).waitFor()
+
+  await button(page, /^Death Korps Gunner/).click()
+  await picture('operative')
+  await sheet.getByRole('textbox', { name: 'Name' }).fill('Old Hanna')
+  await sheet.getByRole('radio', { name: /Meltagun/ }).click()
+  await picture('operative-melta')
+  await closeSheet()
+  await button(page, /^Old Hanna/).waitFor()
+  for (const name of ['Ammo Cache', 'Mines']) await button(page, name).click()
+  await page.getByRole('textbox', { name: 'Roster Name' }).fill('  Siege of Vraks ')
+  await page.getByRole('textbox', { name: 'Roster Notes' }).fill('Hold the line')
+  await picture('roster')
+  // A text that is left with the back button is saved all the same.
+  await button(page, 'Back').last().click()
+  await button(page, 'Back').last().click()
+  await page.getByText('My Rosters').waitFor()
+  await picture('rosters')
+  await restart(page)
+  await button(page, /^Siege of Vraks/).click()
+  await page.getByText('Hold the line').waitFor()
+
+  await button(page, 'Share Roster').click()
+  await button(page, 'OK').click()
+  const text = await page.evaluate(() => navigator.clipboard.readText())
+  expect(text).toContain('Old Hanna (Death Korps Gunner)')
+  await button(page, 'Back').last().click()
+  await button(page, 'Import Roster').click()
+  await page.getByRole('textbox', { name: 'Shared Roster' }).fill('Hello')
+  await page.getByText('That is not a Kill Team roster code.').waitFor()
+  await page.getByRole('textbox', { name: 'Shared Roster' }).fill(text)
+  await picture('import')
+  await button(page, 'Add to My Rosters').dblclick()
+  await page.getByText('READY', { exact: true }).last().waitFor()
+  await button(page, 'Back').last().click()
+  await expect.poll(() => button(page, /^Siege of Vraks/).count()).toBe(2)
+  await page.getByRole('tab', { name: 'HQ' }).click()
+  await page.getByText('Death Korps · 10 operatives').last().waitFor()
+  await picture('hq')
+  await button(page, 'Open Roster').click()
+  await button(page, 'Start Battle').last().click()
+  await page.waitForURL(/\/killteam\/battle$/)
+  await page.getByRole('radio', { name: /^Siege of Vraks/, checked: true }).waitFor()
+  const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+  expect(wide).toBeLessThanOrEqual(0)
+  expect(errors).toEqual([])
+})
+
+test('rosters made signed out are offered to the account, and stand on its other devices', async () => {
+  const email = newEmail('killteam')
+  const first = await product.device()
+  await first.seed({ ...SETTLED, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
+  await signUp(product, first.page, email, 'Lia')
+  await first.open('/killteam/rosters')
+  await button(first.page, /^First/).waitFor()
+
+  const second = await product.device()
+  await second.seed({ ...SETTLED, [ROSTERS]: JSON.stringify([rosterNamed('Second')]) })
+  await signIn(second, email)
+  await second.open('/killteam/rosters')
+  await button(second.page, /^First/).waitFor()
+  // The account had nothing here when this device met it, and took the roster in.
+  await button(second.page, /^Second/).waitFor()
+  await second.seed({ [ROSTERS]: JSON.stringify([rosterNamed('Third')]) })
+  await second.open('/killteam/rosters')
+  await second.page.getByText('Keep Your Roster?').waitFor()
+  await second.shot('killteam/offer')
+  await button(second.page, 'Add It To My Account').click()
+  await button(second.page, /^Third/).waitFor()
+  expect(await second.page.getByText('Keep Your Roster?').count()).toBe(0)
+  expect([...first.errors, ...second.errors]).toEqual([])
+})

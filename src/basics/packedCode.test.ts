@@ -1,0 +1,20 @@
+import { deflateSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { toBase64 } from './base64'
+import { packCode, unpackCode } from './packedCode'
+
+const value = { n: 'Zażółć 💀', o: [['a', null]] }
+const code = packCode('AB1', value)
+
+test.each([
+  ['alone', code, value],
+  ['in the middle of a text', `Look:\n\n"${code}". Nice?`, value],
+  ['with signs at its end that say nothing', `${code}==`, value],
+  ['of another kind', packCode('CD1', value), null],
+  ['broken in two', `${code.slice(0, 9)}\n${code.slice(9)}`, null],
+  ['without anything behind its word', 'AB1 ', null],
+  ['that holds no value', `AB1${toBase64(deflateSync(new Uint8Array([123, 34])))}`, null],
+  ['that swells without end', packCode('AB1', 'a'.repeat(3_000_000)), null],
+])('a code %s', (_, text, found) => {
+  expect(unpackCode('AB1', text)).toEqual(found)
+})

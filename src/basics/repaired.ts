@@ -1,0 +1,65 @@
+import { withFields } from './fields'
+import { asRecord, asText, type Check, type Fields } from './readers'
+
+/** For the doors of stored records: what is sound stays the very same record, of a damaged one only the damage goes. */
+
+export interface FieldRule {
+  is: Check
+  /** Takes the place of anything else; without it, the field goes. */
+  otherwise?: unknown
+}
+
+export const may = (is: Check): FieldRule => ({ is: (value) => value === undefined || is(value) })
+export const must = (is: Check, otherwise: unknown): FieldRule => ({ is, otherwise })
+export const oneOf =
+  (...values: unknown[]): Check =>
+  (value) =>
+    values.includes(value)
+
+export function repaired(record: Fields, rules: Record<string, FieldRule>): Fields {
+  const wrong = Object.entries(rules).filter(([name, { is }]) => !is(record[name]))
+  return wrong.length
+    ? withFields(record, Object.fromEntries(wrong.map(([name, { otherwise }]) => [name, otherwise])))
+    : record
+}
+
+/** The record with these fields, without those that are undefined; the very same one where it is so already. */
+export const having = (record: Fields, fields: Fields): Fields =>
+  Object.entries(fields).every(([name, value]) => record[name] === value)
+    ? record
+    : withFields(record, fields)
+
+/** The readable entries of a list, of several with the same key the first. */
+export function entriesOf(
+  value: unknown,
+  key: string,
+  read: (entry: Fields) => Fields | undefined,
+): Fields[] {
+  if (!Array.isArray(value)) return []
+  const keys = new Set<unknown>()
+  const entries = value.flatMap<Fields>((entry) => {
+    const record = asRecord(entry)
+    const sound = record && asText(record[key]) && !keys.has(record[key]) ? read(record) : undefined
+    if (sound) keys.add(sound[key])
+    return sound ?? []
+  })
+  const same = entries.length === value.length && entries.every((entry, at) => entry === value[at])
+  return same ? (value as Fields[]) : entries
+}
+
+/** The sound entries of a map. A key that would change the map itself is none. */
+export function mapOf(value: unknown, is: Check): Fields {
+  const record = asRecord(value) ?? {}
+  const entries = Object.entries(record)
+  const sound = entries.filter(([key, entry]) => key !== '__proto__' && is(entry))
+  return sound.length === entries.length && record === value ? record : Object.fromEntries(sound)
+}
+
+/** The time of a record that has none. */
+export const LONG_AGO = new Date(0).toISOString()
+
+/** The times of a record, each standing in for the other where it is missing. */
+export function timesOf({ createdAt, updatedAt }: Fields): { createdAt: string; updatedAt: string } {
+  const changed = asText(updatedAt) ?? asText(createdAt) ?? LONG_AGO
+  return { createdAt: asText(createdAt) ?? changed, updatedAt: changed }
+}

@@ -1,0 +1,21 @@
+/** Names that are written with a hyphen here and without it there: both ways of typing them find both. */
+const HYPHENS = /[-\u2010-\u2015]/g
+const HYPHENED = /[^\s\-\u2010-\u2015]+(?:[-\u2010-\u2015][^\s\-\u2010-\u2015]+)+/g
+
+/** Latin letters without accents, digits and single spaces: the form in which typed and found texts meet. */
+export function normalizeSearch(text: string): string {
+  const lower = text.toLowerCase()
+  // Most texts are plain English, and decomposing is what costs the time.
+  const plain = /[^\x20-\x7e]/.test(lower) ? lower.normalize('NFKD') : lower
+  return plain
+    .replace(HYPHENS, ' ')
+    .replace(/[^a-z0-9 ]/g, '')
+    .replace(/ {2,}/g, ' ')
+    .trim()
+}
+
+/** A text that is searched, in that form: what it writes with a hyphen stands there in one word too. */
+export function searchable(text: string): string {
+  const joined = text.match(HYPHENED)?.map((word) => word.replace(HYPHENS, ''))
+  return normalizeSearch(joined ? `${text} ${joined.join(' ')}` : text)
+}

@@ -1,0 +1,11 @@
+/** The list in random order. One number is drawn for each place, the last place first. */
+export function shuffle<T>(list: readonly T[], random: () => number = Math.random): T[] {
+  const shuffled = [...list]
+  for (let i = shuffled.length - 1; i > 0; i--) {
+    const j = Math.floor(random() * (i + 1))
+    const moved = shuffled[i] as T
+    shuffled[i] = shuffled[j] as T
+    shuffled[j] = moved
+  }
+  return shuffled
+}

@@ -1,0 +1,51 @@
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
+import { bundleFor } from './reactions'
+import type { HH3UnitCondition } from './records'
+import { applyStatus } from './statuses'
+import { isAnyOf, modelsOf } from './unitModels'
+
+const CHAMPIONS = ['Paragon', 'Command', 'Champion']
+
+/** The models that may fight a challenge. */
+export const championModels = (unit: HH3Unit): string[] =>
+  modelsOf(unit)
+    .filter((model) => isAnyOf(model, CHAMPIONS))
+    .map(({ name }) => name)
+
+export function challengeRefusal(unit: HH3Unit, condition: HH3UnitCondition): string | undefined {
+  if (condition.destroyed) return tr('removed as a casualty')
+  if (!condition.lockedInCombat) return tr('not locked in combat')
+  if (condition.statuses.includes('routed')) return tr('a Routed unit cannot fight a challenge')
+  if (!championModels(unit).length) return tr('no Paragon, Command or Champion model')
+}
+
+export const refuseChallenge = (condition: HH3UnitCondition, vehicle = false): HH3UnitCondition =>
+  applyStatus(condition, 'disgraced', vehicle)
+
+export interface HH3Gambit {
+  name: string
+  effect: string
+  via: 'core' | 'character' | 'legion' | 'discipline'
+}
+
+export function gambitsFor(
+  data: HH3Data,
+  unit: HH3Unit,
+  gifts: ReadonlySet<string>,
+  legion?: string,
+  rite?: HH3RitePackage,
+): HH3Gambit[] {
+  const ofRite = bundleFor(data.battle, legion, rite)?.gambit
+  const core = data.battle?.challenge?.coreGambits ?? []
+  return [
+    ...core.map(({ name, effect }): HH3Gambit => ({ name, effect, via: 'core' })),
+    ...(data.battle?.gambits ?? []).flatMap((gambit): HH3Gambit[] => {
+      const { name, effect } = gambit
+      if (gambit.unit === unit.name) return [{ name, effect, via: 'character' }]
+      if (name === ofRite || (legion && gambit.legion === legion)) return [{ name, effect, via: 'legion' }]
+      if (gambit.discipline && gifts.has(gambit.discipline)) return [{ name, effect, via: 'discipline' }]
+      return []
+    }),
+  ]
+}

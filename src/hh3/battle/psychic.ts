@@ -1,0 +1,52 @@
+import { tr } from '@/i18n/tr'
+import type { HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
+import type { HH3UnitCondition } from './records'
+import { applyStatus } from './statuses'
+import { isAnyOf, valuesOf } from './unitModels'
+
+/** Psychic powers: who has which, at what Willpower, and what goes wrong. */
+
+/** Models whose Willpower a unit resists with, and whose Leadership it may use. */
+const LEADERS = ['Paragon', 'Command', 'Sergeant']
+
+/** A blessing is manifested on 2D6 at or under it. */
+export function focusWillpower(unit: HH3Unit): number | undefined {
+  const values = valuesOf(unit, 'WP').map(({ value }) => value)
+  return values.length ? Math.max(...values) : undefined
+}
+
+/** A curse is resisted with the leader's Willpower, or with the lowest. */
+export function resistanceTarget(unit: HH3Unit): number | undefined {
+  const models = valuesOf(unit, 'WP')
+  if (!models.length) return
+  const leaders = models.filter(({ model }) => isAnyOf(model, LEADERS))
+  return Math.max(Math.min(...models.map(({ value }) => value)), ...leaders.map(({ value }) => value))
+}
+
+export function warpRuptureWounds(unit: HH3Unit): number | undefined {
+  const target = resistanceTarget(unit)
+  return target === undefined ? undefined : Math.max(0, 13 - target)
+}
+
+export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
+  applyStatus(condition, 'stunned', vehicle)
+
+/** Each power once, though a unit may have it by several names. */
+export function powersFor(battle: HH3Battle | undefined, gifts: ReadonlySet<string>): HH3PsychicPower[] {
+  const powers = new Map<string, HH3PsychicPower>()
+  for (const power of battle?.psychic ?? []) {
+    if (gifts.has(power.discipline) && !powers.has(power.name)) powers.set(power.name, power)
+  }
+  return [...powers.values()]
+}
+
+/** `used` is the player turn in which the unit last manifested. */
+export function castRefusal(
+  used: string | undefined,
+  playerTurn: string,
+  condition: HH3UnitCondition,
+): string | undefined {
+  if (condition.destroyed) return tr('removed as a casualty')
+  if (condition.embarked) return tr('embarked units are off the table')
+  if (used === playerTurn) return tr('already channelled this player turn')
+}

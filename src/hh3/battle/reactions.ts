@@ -1,0 +1,190 @@
+import { rememberPair } from '@/basics/remember'
+import { tr, trn } from '@/i18n/tr'
+import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
+import { detLegion, unitOfFill } from '../lists/force'
+import { ritePackageFor } from '../lists/muster'
+import type { HH3Roster } from '../lists/records'
+import { giftsOf } from './gifts'
+import type { HH3ReactionLedger, HH3UnitCondition } from './records'
+import { windowMatches } from './turns'
+
+/** Reactions: the points of a side, what its army may declare, and why a unit may not. */
+
+export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: number, extra = 0): number {
+  const { base, sizeBonus } = battle?.allotment ?? { base: 0, sizeBonus: [] }
+  const row = sizeBonus.find(({ upTo }) => upTo === undefined || upTo === null || upTo >= pointsLimit)
+  return base + (row?.bonus ?? 0) + extra
+}
+
+/* ---- The points of a side ---- */
+
+export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
+
+export const resetForPlayerTurn = (ledger: HH3ReactionLedger, pool: number): HH3ReactionLedger => ({
+  pool,
+  unitReacted: {},
+  onceUsed: ledger.onceUsed,
+})
+
+export const usedUp = (ledger: HH3ReactionLedger, { oncePerBattle, name }: HH3Reaction): boolean =>
+  oncePerBattle === true && Object.hasOwn(ledger.onceUsed, name)
+
+export function refusalFor(
+  ledger: HH3ReactionLedger,
+  reaction: HH3Reaction,
+  unit: string,
+): string | undefined {
+  const { pool } = ledger
+  if (pool < reaction.cost) {
+    return trn(
+      reaction.cost,
+      'needs {n} reaction point, {pool} left',
+      'needs {n} reaction points, {pool} left',
+      { pool },
+    )
+  }
+  if (Object.hasOwn(ledger.unitReacted, unit)) return tr('that unit has already reacted this turn')
+  if (usedUp(ledger, reaction)) return tr('already used this battle')
+}
+
+/** The ledger once a reaction that `refusalFor` allows is paid for. */
+export const declareReaction = (
+  ledger: HH3ReactionLedger,
+  reaction: HH3Reaction,
+  unit: string,
+): HH3ReactionLedger => ({
+  pool: ledger.pool - reaction.cost,
+  unitReacted: { ...ledger.unitReacted, [unit]: true },
+  onceUsed: reaction.oncePerBattle ? { ...ledger.onceUsed, [reaction.name]: true } : ledger.onceUsed,
+})
+
+/** Gives the points back; the unit has reacted all the same. */
+export const refundReaction = (ledger: HH3ReactionLedger, reaction: HH3Reaction): HH3ReactionLedger => ({
+  ...ledger,
+  pool: ledger.pool + reaction.cost,
+})
+
+/* ---- What an army may declare ---- */
+
+export interface HH3ReactionCard {
+  reaction: HH3Reaction
+  via: 'core' | 'legion' | 'advantage' | 'unit'
+  /** The legion that grants it. */
+  legion?: string
+}
+
+/** What a legion has by its rite; that of the Astartes where the rite has none of its own. */
+export function bundleFor(
+  battle: HH3Battle | undefined,
+  legion: string | undefined,
+  rite: HH3RitePackage = 'astartes',
+): HH3Tactica | undefined {
+  const bundles = legion ? (battle?.tacticas ?? []).filter((row) => row.legion === legion) : []
+  const ofRite = (variant: HH3RitePackage) => bundles.find((row) => row.variant === variant)
+  return (rite === 'hereticus' && ofRite('hereticus')) || ofRite('astartes') || bundles[0]
+}
+
+const BY_ADVANTAGE = / prime advantage$/i
+
+/** What the force's units, wargear and advantages open to it. */
+function grantsOf(data: HH3Data, force: HH3Roster) {
+  const legions = new Set<string>()
+  const units = new Set<string>()
+  const advantages = new Set<string>()
+  const gifts = new Set<string>()
+  for (const detachment of force.detachments) {
+    for (const fill of detachment.fills) {
+      const legion = detLegion(force, detachment)
+      if (legion) legions.add(legion)
+      if (fill.advantage) advantages.add(fill.advantage)
+      const unit = unitOfFill(data, fill)
+      if (!unit) continue
+      units.add(unit.name)
+      for (const gift of giftsOf(unit, fill.config)) gifts.add(gift)
+    }
+  }
+  return { legions, units, advantages, gifts }
+}
+
+function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
+  const reactions = data.battle?.reactions ?? []
+  const special = reactions.filter(({ kind }) => kind === 'faction')
+  const { legions, units, advantages, gifts } = grantsOf(data, force)
+
+  const cards: HH3ReactionCard[] = reactions
+    .filter(({ kind }) => kind !== 'faction')
+    .map((reaction) => ({ reaction, via: 'core' }))
+
+  const ofLegion = (legion: string): HH3Reaction[] => {
+    const advanced = bundleFor(data.battle, legion, ritePackageFor(force, legion))?.advancedReaction
+    const own = advanced && reactions.findLast(({ name }) => name === advanced)
+    if (own) return [own]
+    return special.filter(
+      (row) =>
+        row.legionGate?.includes(legion) &&
+        !row.source &&
+        !row.sourceUnits &&
+        (!row.designation || row.designation === force.designation) &&
+        (!row.subFactionGate || row.subFactionGate === force.subFaction),
+    )
+  }
+  for (const legion of legions) {
+    for (const reaction of ofLegion(legion)) cards.push({ reaction, via: 'legion', legion })
+  }
+
+  for (const reaction of special) {
+    const { source = '', sourceUnits = [], discipline } = reaction
+    const byAdvantage = BY_ADVANTAGE.test(source)
+    const granted =
+      (byAdvantage
+        ? advantages.has(source.replace(BY_ADVANTAGE, '').trim())
+        : source !== '' && units.has(source)) ||
+      sourceUnits.some((name) => units.has(name)) ||
+      (discipline !== undefined && gifts.has(discipline))
+    if (granted && !reaction.zoneMortalis) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
+  }
+  return cards
+}
+
+/** All that a force may ever declare: what everybody has, what its legions bring, what its units are granted. */
+export const armyReactionCards = rememberPair(cardsOf)
+
+/** What may be declared at this place of the turn. */
+export const offersAt = (cards: readonly HH3ReactionCard[], place: HH3Window): HH3ReactionCard[] =>
+  cards.filter(
+    ({ reaction }) =>
+      windowMatches(reaction.window, place) ||
+      (reaction.altWindow !== undefined && windowMatches(reaction.altWindow, place)),
+  )
+
+/* ---- Who may react ---- */
+
+export interface ReactingUnit {
+  name?: string
+  legion?: string
+  flyer?: boolean
+  condition: HH3UnitCondition
+}
+
+export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): string | undefined {
+  const { statuses, legionState, lockedInCombat, embarked } = unit.condition
+  if (lockedInCombat) return tr('a unit locked in combat cannot react')
+  if (embarked) return tr('an embarked unit cannot react')
+  if (unit.flyer && !reaction.flyerAllowed) return tr('a Flyer may never react')
+  if (statuses.includes('stunned')) return tr('a Stunned unit cannot react')
+  if (statuses.includes('routed')) return tr('a Routed unit cannot react')
+  if (legionState === 'stupefied') return tr('a Stupefied unit cannot react')
+  if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
+    return tr('the reacting unit must bear the right legion trait')
+  }
+  if (reaction.sourceUnits && unit.name && !reaction.sourceUnits.includes(unit.name)) {
+    return tr('the unit does not carry the granting wargear')
+  }
+}
+
+export const declarationRefusal = (
+  ledger: HH3ReactionLedger,
+  reaction: HH3Reaction,
+  key: string,
+  unit: ReactingUnit,
+): string | undefined => unitReactionRefusal(reaction, unit) ?? refusalFor(ledger, reaction, key)

@@ -1,0 +1,217 @@
+import { asRecord, type Fields, finite, isNumber } from '@/basics/readers'
+import { remember } from '@/basics/remember'
+import { phraseOf } from '@/i18n/phrase'
+import type { HH3SecondaryKey } from '../data/records'
+import type { HH3Roster } from '../lists/records'
+import { readForce } from '../lists/savedForces'
+import { SECONDARIES } from './missions'
+import type {
+  BothSides,
+  HH3BattleSession,
+  HH3LogEntry,
+  HH3MissionState,
+  HH3ReactionLedger,
+  HH3Side,
+  HH3Sortie,
+  HH3TurnState,
+  HH3UnitCondition,
+} from './records'
+import { LEGION_STATES, STATUSES } from './statuses'
+import { HH3_SEQUENCE } from './turns'
+
+/**
+ * The one door for battles, from other phones and from the device's store. What is cleaned is remembered by what it was
+ * made of: neighbouring undo steps go on sharing their parts.
+ */
+
+/** Of a received log. */
+const LINES_KEPT = 500
+const LONGEST_KEY = 200
+
+const isSide = (value: unknown): value is HH3Side => value === 0 || value === 1
+const sideOrNone = (value: unknown): HH3Side | null => (isSide(value) ? value : null)
+
+/** Rounded down, within bounds. */
+const whole = (value: unknown, from = 0, to = Number.MAX_SAFE_INTEGER): number =>
+  Math.min(to, Math.max(from, Math.floor(finite(value, from))))
+
+const isPair = (value: unknown): value is [unknown, unknown] => Array.isArray(value) && value.length === 2
+
+/** The entries of a map that can be read; what would change the map itself is none. */
+function mapOf<T>(value: unknown, read: (entry: unknown, key: string) => T | undefined): Record<string, T> {
+  const entries = Object.entries(asRecord(value) ?? {}).flatMap(([key, entry]) => {
+    const known = key === '__proto__' || key.length > LONGEST_KEY ? undefined : read(entry, key)
+    return known === undefined ? [] : [[key, known] as const]
+  })
+  return Object.fromEntries(entries)
+}
+
+const whenFilled = <T extends object>(map: T): T | undefined => (Object.keys(map).length ? map : undefined)
+
+function readTurn(value: unknown): HH3TurnState | undefined {
+  const { battleTurn, totalTurns, firstSide, activeSide, step, over } = asRecord(value) ?? {}
+  if (!isSide(firstSide) || !isSide(activeSide)) return
+  if (![battleTurn, totalTurns, step].every(isNumber)) return
+  return {
+    battleTurn: whole(battleTurn, 1, 9),
+    totalTurns: whole(totalTurns, 1, 9),
+    firstSide,
+    activeSide,
+    step: whole(step, 0, HH3_SEQUENCE.length - 1),
+    over: over === true,
+  }
+}
+
+const readTrue = (value: unknown): true | undefined => value === true || undefined
+
+const readLedger = remember((ledger: Fields): HH3ReactionLedger | undefined =>
+  isNumber(ledger.pool)
+    ? {
+        pool: whole(ledger.pool, 0, 20),
+        unitReacted: mapOf(ledger.unitReacted, readTrue),
+        onceUsed: mapOf(ledger.onceUsed, readTrue),
+      }
+    : undefined,
+)
+
+const cleanCondition = remember((record: Fields): HH3UnitCondition => {
+  const { statuses, hullPointsLost } = record
+  const gained = Array.isArray(statuses) ? statuses : []
+  const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
+  const legionState = LEGION_STATES.find((state) => state === record.legionState)
+  return {
+    // As the rules have it, a routed unit carries nothing else.
+    statuses: known.includes('routed') ? ['routed'] : known,
+    ...(legionState && { legionState }),
+    ...(record.lockedInCombat === true && { lockedInCombat: true }),
+    ...(record.destroyed === true && { destroyed: true }),
+    ...(record.embarked === true && { embarked: true }),
+    ...(isNumber(hullPointsLost) &&
+      (hullPointsLost as number) >= 0 && { hullPointsLost: whole(hullPointsLost, 0, 99) }),
+  }
+})
+
+const readConditions = remember((conditions: Fields) =>
+  mapOf(conditions, (entry) => {
+    const record = asRecord(entry)
+    return record && cleanCondition(record)
+  }),
+)
+
+const readSorties = remember((sorties: Fields) =>
+  whenFilled(
+    mapOf(sorties, (entry): HH3Sortie | undefined => {
+      const { tn, assignment, retired } = asRecord(entry) ?? {}
+      if (!isNumber(tn)) return
+      return {
+        tn: whole(tn, 2, 6),
+        ...(typeof assignment === 'string' && { assignment }),
+        ...(retired === true && { retired }),
+      }
+    }),
+  ),
+)
+
+const readTexts = remember((texts: Fields) =>
+  whenFilled(mapOf(texts, (entry) => (typeof entry === 'string' ? entry : undefined))),
+)
+
+const keysOf = (value: unknown): HH3SecondaryKey[] => {
+  const scored = new Set(Array.isArray(value) ? value : [])
+  return SECONDARIES.map(({ key }) => key).filter((key) => scored.has(key))
+}
+
+const readMission = remember((mission: Fields): HH3MissionState | undefined => {
+  const { missionId, markers, control, vp, secondaries, counterOffensive } = mission
+  if (typeof missionId !== 'string' || !Array.isArray(markers) || !asRecord(control)) return
+  const points = Array.isArray(vp) ? vp : []
+  const scored = Array.isArray(secondaries) ? secondaries : []
+  const ending = asRecord(mission.suddenDeath)
+  const ended = ending && (ending.survivor === null || isSide(ending.survivor))
+  return {
+    missionId,
+    markers: markers.flatMap((marker) => {
+      const { id, value } = asRecord(marker) ?? {}
+      return typeof id === 'string' ? [{ id, value: whole(value, 0, 9) }] : []
+    }),
+    control: mapOf(control, sideOrNone),
+    vp: [whole(points[0]), whole(points[1])],
+    secondaries: [keysOf(scored[0]), keysOf(scored[1])],
+    counterOffensive: sideOrNone(counterOffensive),
+    suddenDeath: ended ? { survivor: sideOrNone(ending.survivor) } : null,
+  }
+})
+
+const readLine = remember((line: Fields): HH3LogEntry | undefined => {
+  const { at, text } = line
+  if (typeof at !== 'string' || typeof text !== 'string') return
+  const said = phraseOf(line.said)
+  return { at, text, ...(said && { said }) }
+})
+
+function readLog(value: unknown): HH3LogEntry[] {
+  const lines = Array.isArray(value) ? value : []
+  return lines.flatMap((line) => {
+    const record = asRecord(line)
+    return (record && readLine(record)) ?? []
+  })
+}
+
+/** A force whose detachments can be shown. */
+const readWholeForce = remember((value: Fields): HH3Roster | undefined => {
+  const { detachments } = value
+  const isWhole =
+    typeof value.name === 'string' &&
+    (value.allegiance === 'loyalist' || value.allegiance === 'traitor') &&
+    isNumber(value.pointsLimit) &&
+    Array.isArray(detachments) &&
+    detachments.every((detachment) => Array.isArray(asRecord(detachment)?.fills))
+  return isWhole ? readForce(value) : undefined
+})
+
+const readForces = remember((value: object): BothSides<HH3Roster> | undefined => {
+  if (!isPair(value)) return
+  const [one, two] = value.map((force) => {
+    const record = asRecord(force)
+    return record && readWholeForce(record)
+  })
+  return one && two && [one, two]
+})
+
+const readRecord = <T>(value: unknown, read: (record: Fields) => T): T | undefined => {
+  const record = asRecord(value)
+  return record && read(record)
+}
+
+/** The device's own battle keeps its whole log. */
+export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession | undefined {
+  const record = asRecord(value)
+  if (!record) return
+  const { id, rosterIds, pointsLimit, ledgers, lastScored, linkCode, linkedRosters } = record
+  if (typeof id !== 'string' || id.length > 64 || !isNumber(pointsLimit)) return
+  if (!isPair(rosterIds) || !rosterIds.every((each) => typeof each === 'string')) return
+  if (!isPair(ledgers)) return
+  const turn = readTurn(record.turn)
+  const [one, two] = ledgers.map((ledger) => readRecord(ledger, readLedger))
+  const mission = readRecord(record.mission, readMission)
+  if (!turn || !one || !two || !mission) return
+  const sorties = readRecord(record.sorties, readSorties)
+  const psychicUsed = readRecord(record.psychicUsed, readTexts)
+  const forces = Array.isArray(linkedRosters) ? readForces(linkedRosters) : undefined
+  const log = readLog(record.log)
+  return {
+    id,
+    rosterIds: rosterIds as BothSides<string>,
+    pointsLimit: whole(pointsLimit),
+    turn,
+    ledgers: [one, two],
+    conditions: readRecord(record.conditions, readConditions) ?? {},
+    ...(sorties && { sorties }),
+    ...(psychicUsed && { psychicUsed }),
+    mission,
+    ...(typeof lastScored === 'string' && { lastScored }),
+    log: isOwn ? log : log.slice(-LINES_KEPT),
+    ...(forces && { linkedRosters: forces }),
+    ...(typeof linkCode === 'string' && linkCode.length <= 12 && { linkCode }),
+  }
+}

@@ -1,0 +1,169 @@
+import { tg } from '@/i18n/content'
+import { type Phrase, phraseOf, say, sayEnglish } from '@/i18n/phrase'
+import type { HH3Allegiance, HH3SecondaryKey } from '../data/records'
+import type { HH3Roster } from '../lists/records'
+
+/** Side One is 0 and Side Two is 1, on every phone. */
+export type HH3Side = 0 | 1
+export type BothSides<T> = [T, T]
+
+export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
+
+/* ---- The running battle ---- */
+
+export interface HH3BattleSession {
+  /** The time it began, in milliseconds, to the base 36. */
+  id: string
+  /** Two forces that play together have "first+second". */
+  rosterIds: BothSides<string>
+  pointsLimit: number
+  turn: HH3TurnState
+  ledgers: BothSides<HH3ReactionLedger>
+  /** By unit key, as all maps of units. A unit without an entry is unharmed. */
+  conditions: Record<string, HH3UnitCondition>
+  sorties?: Record<string, HH3Sortie>
+  /** The player turn in which a unit last manifested a power, as `turnStamp` writes it. */
+  psychicUsed?: Record<string, string>
+  mission: HH3MissionState
+  /** The player turn whose held objectives have been scored, likewise. */
+  lastScored?: string
+  /** Oldest first. */
+  log: HH3LogEntry[]
+  /** Both forces as they were mustered, for every phone that sees the battle. */
+  linkedRosters?: BothSides<HH3Roster>
+  linkCode?: string
+}
+
+export interface HH3TurnState {
+  battleTurn: number
+  totalTurns: number
+  /** Who plays first in every battle turn. */
+  firstSide: HH3Side
+  activeSide: HH3Side
+  /** The place in `HH3_SEQUENCE`. */
+  step: number
+  over: boolean
+}
+
+export interface HH3ReactionLedger {
+  /** Points left in this player turn. */
+  pool: number
+  /** By unit key, for this player turn. */
+  unitReacted: Record<string, true>
+  /** By the reaction's name, for the whole battle. */
+  onceUsed: Record<string, true>
+}
+
+export type HH3Status = 'pinned' | 'suppressed' | 'stunned' | 'routed' | 'disgraced'
+export type HH3LegionState = 'stupefied' | 'lost-to-the-nails'
+
+export interface HH3UnitCondition {
+  /** In the order gained. */
+  statuses: HH3Status[]
+  legionState?: HH3LegionState
+  lockedInCombat?: boolean
+  destroyed?: boolean
+  embarked?: boolean
+  hullPointsLost?: number
+}
+
+/** Where a flyer stands. */
+export interface HH3Sortie {
+  /** What it needs to arrive from the Aerial Reserves. */
+  tn: number
+  /** What it is flying now; without it the flyer waits in reserve. */
+  assignment?: string
+  retired?: true
+}
+
+export interface HH3Marker {
+  id: string
+  value: number
+}
+
+export interface HH3MissionState {
+  missionId: string
+  markers: HH3Marker[]
+  /** Who holds a marker, by its id. */
+  control: Record<string, HH3Side | null>
+  vp: BothSides<number>
+  /** The secondary objectives that each side has scored. */
+  secondaries: BothSides<HH3SecondaryKey[]>
+  counterOffensive: HH3Side | null
+  /** Without a survivor neither side had models left. */
+  suddenDeath: { survivor: HH3Side | null } | null
+}
+
+export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): string =>
+  `${side}:${detachmentKey}:${slotKey}`
+
+/** Names one player turn of a battle. */
+export const turnStamp = (battleTurn: number, side: HH3Side): string => `${battleTurn}:${side}`
+
+/* ---- The log ---- */
+
+export interface HH3LogEntry {
+  at: string
+  /** In English, for readers that don't know the phrase. */
+  text: string
+  said?: Phrase
+}
+
+export const hh3LogLine = (said: Phrase, at = new Date().toISOString()): HH3LogEntry => ({
+  at,
+  text: sayEnglish(said),
+  said,
+})
+
+/** The line in the reader's language. */
+export function hh3LogText({ said, text }: HH3LogEntry): string {
+  const known = phraseOf(said)
+  return known ? say(known) : tg(text)
+}
+
+/* ---- Battles that are over ---- */
+
+export interface HH3BattleRecord {
+  id: string
+  createdAt: string
+  /** The day it was played: "2026-03-09". */
+  date: string
+  pointsLimit: number
+  missionId: string
+  /** By side, like `armies`. */
+  vp: BothSides<number>
+  mySide: HH3Side
+  myForceName: string
+  myLegion?: string
+  theirForceName: string
+  theirLegion?: string
+  myAllegiance?: HH3Allegiance
+  theirAllegiance?: HH3Allegiance
+  /** False where Sudden Death cut it short. */
+  completed: boolean
+  suddenDeath?: boolean
+  /** Entered after it was played elsewhere. */
+  logged?: true
+  firstTurn?: 'me' | 'them'
+  /** Milliseconds used, in whole seconds. */
+  clock?: { me: number; opponent: number }
+  /** Only the newest records keep their armies and their log. */
+  armies?: BothSides<HH3RecordUnit[]>
+  log?: HH3LogEntry[]
+  turn?: { reached: number; of: number }
+  title?: string
+  notes?: string
+}
+
+/** A record before the log has taken it in. */
+export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt'>
+
+export interface HH3RecordUnit {
+  name: string
+  points: number
+  factionId: string
+  unitId: string
+  /** Of its detachment. */
+  legion?: string
+  destroyed?: true
+}

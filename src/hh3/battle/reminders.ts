@@ -1,0 +1,85 @@
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Window } from '../data/records'
+import { ruleStem } from '../lists/names'
+import { type HH3Side, type HH3UnitCondition, otherSide } from './records'
+import { HH3_TRIGGERS, type HH3Trigger } from './triggers'
+import { isAt } from './turns'
+
+/** Which special rules of the units on the table have their moment now. */
+
+export interface RuleBearer {
+  key: string
+  side: HH3Side
+  label: string
+  rules: readonly string[]
+}
+
+export interface HH3Reminder {
+  trigger: HH3Trigger
+  side: HH3Side
+  /** The names of the units; none where there are too many to read. */
+  units: string[]
+  count: number
+}
+
+const MOST_NAMED = 6
+const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
+
+const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.rule) }))
+
+/** The bearers of each rule, by its stem; once for each list of units. */
+const bearersByStem = remember((units: readonly RuleBearer[]) => {
+  const found = new Map<string, RuleBearer[]>()
+  for (const unit of units) {
+    for (const stem of new Set(unit.rules.map(ruleStem))) {
+      const bearers = found.get(stem)
+      if (bearers) bearers.push(unit)
+      else found.set(stem, [unit])
+    }
+  }
+  return found
+})
+
+function sidesOf({ turn }: HH3Trigger, active: HH3Side | null): HH3Side[] {
+  if (active === null || turn === 'any') return [0, 1]
+  return [turn === 'active' ? active : otherSide(active)]
+}
+
+export function dueHH3Reminders(
+  units: readonly RuleBearer[],
+  place: HH3Window,
+  active: HH3Side | null,
+  conditions: Readonly<Record<string, HH3UnitCondition>> = {},
+): HH3Reminder[] {
+  const due = ROWS.filter(({ trigger }) => isAt(trigger.window, place.phase, place.subPhase))
+  return due
+    .flatMap(({ trigger, stem }) =>
+      sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {
+        const bearers = (bearersByStem(units).get(stem) ?? []).filter(
+          (unit) => unit.side === side && !conditions[unit.key]?.destroyed,
+        )
+        const names = bearers.length > MOST_NAMED ? [] : bearers.map(({ label }) => label)
+        return bearers.length ? [{ trigger, side, units: names, count: bearers.length }] : []
+      }),
+    )
+    .sort(
+      (a, b) =>
+        PROMPTS.indexOf(a.trigger.prompt) - PROMPTS.indexOf(b.trigger.prompt) ||
+        a.trigger.rule.localeCompare(b.trigger.rule),
+    )
+}
+
+export function remindersSummary(reminders: readonly HH3Reminder[]): string | undefined {
+  const count = (prompt: HH3Trigger['prompt']) =>
+    reminders.filter(({ trigger }) => trigger.prompt === prompt).length
+  const must = count('mandatory')
+  const may = count('choice')
+  const rest = reminders.length - must - may
+  const parts = [
+    must && tr('{must} to resolve', { must }),
+    may && tr('{may} to choose', { may }),
+    rest && tr('{rest} in effect', { rest }),
+  ]
+  return parts.filter(Boolean).join(' · ') || undefined
+}

@@ -1,0 +1,251 @@
+import { type Phrase, type PhraseValue, phrase, phraseN } from '@/i18n/phrase'
+import { trk } from '@/i18n/tr'
+import type { HH3Data, HH3Mission, HH3Reaction, HH3SecondaryKey } from '../data/records'
+import type { HH3Roster } from '../lists/records'
+import {
+  applySuddenDeath,
+  declareCounterOffensive,
+  missionOf,
+  newMissionState,
+  SUDDEN_DEATH_BONUS,
+  scoreSecondary,
+  scoreVictory,
+} from './missions'
+import {
+  declareReaction,
+  newLedger,
+  reactionAllotment,
+  refundReaction,
+  resetForPlayerTurn,
+} from './reactions'
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3ReactionLedger,
+  type HH3Side,
+  type HH3Sortie,
+  type HH3UnitCondition,
+  hh3LogLine,
+  otherSide,
+  turnStamp,
+} from './records'
+import { clearAutoStatuses } from './statuses'
+import { advanceTurn, endNow, isAt, newTurnState, position, reactiveSide } from './turns'
+import { battleUnits, extraReactionPoints } from './units'
+
+/** All that can happen in a battle: plain functions from one battle to the next, with their lines in the log. */
+
+type Change = (session: HH3BattleSession) => HH3BattleSession
+
+export const logged =
+  (said: Phrase): Change =>
+  (session) => ({ ...session, log: [...session.log, hh3LogLine(said)] })
+
+const setSide = <T>(both: BothSides<T>, side: HH3Side, value: T): BothSides<T> =>
+  side === 0 ? [value, both[1]] : [both[0], value]
+
+/** The reaction points that a side gets for one player turn. */
+export function allotmentOf(data: HH3Data, session: HH3BattleSession, side: HH3Side): number {
+  const force = session.linkedRosters?.[side]
+  const extra = force ? extraReactionPoints(battleUnits(data, force, side), session) : 0
+  return reactionAllotment(data.battle, session.pointsLimit, extra)
+}
+
+/* ---- The beginning ---- */
+
+/** Notes on units are the player's own, and nobody reads them here. */
+const withoutNotes = (force: HH3Roster): HH3Roster => ({
+  ...force,
+  detachments: force.detachments.map((detachment) => ({
+    ...detachment,
+    fills: detachment.fills.map(({ notes: _, ...fill }) => fill),
+  })),
+})
+
+export const battleSize = ([one, two]: BothSides<HH3Roster>): number =>
+  Math.max(one.pointsLimit, two.pointsLimit)
+
+export function newSession(
+  data: HH3Data,
+  forces: BothSides<HH3Roster>,
+  firstSide: HH3Side,
+  mission: HH3Mission,
+): HH3BattleSession {
+  const [one, two] = forces
+  const session: HH3BattleSession = {
+    id: Date.now().toString(36),
+    rosterIds: [one.id, two.id],
+    pointsLimit: battleSize(forces),
+    turn: newTurnState(firstSide),
+    ledgers: [newLedger(0), newLedger(0)],
+    conditions: {},
+    mission: newMissionState(mission),
+    log: [],
+    linkedRosters: [withoutNotes(one), withoutNotes(two)],
+  }
+  const ledgers: BothSides<HH3ReactionLedger> = [
+    newLedger(allotmentOf(data, session, 0)),
+    newLedger(allotmentOf(data, session, 1)),
+  ]
+  const begins = phrase(trk('Battle begins: {name} against {name2}, fighting {name3}.'), {
+    name: one.name,
+    name2: two.name,
+    name3: { tg: mission.name },
+  })
+  return logged(begins)({ ...session, ledgers })
+}
+
+/* ---- The turn ---- */
+
+/** What has to be resolved by itself as the Statuses sub-phase begins. */
+function clearStatuses(session: HH3BattleSession): HH3BattleSession {
+  const entries = Object.entries(session.conditions)
+  const cleared = entries.map(([key, condition]) => [key, clearAutoStatuses(condition)] as const)
+  const count = cleared.filter(([, condition], at) => condition !== entries[at]![1]).length
+  if (!count) return session
+  return logged(
+    phraseN(
+      count,
+      trk('Disgraced clears by itself from {n} unit, no check.'),
+      trk('Disgraced clears by itself from {n} units, no check.'),
+      { n: count },
+    ),
+  )({ ...session, conditions: Object.fromEntries(cleared) })
+}
+
+export const advance =
+  (data: HH3Data): Change =>
+  (session) => {
+    const { state: turn, playerTurnEnded, battleTurnEnded } = advanceTurn(session.turn)
+    if (turn === session.turn) return session
+    const next = { ...session, turn }
+    if (turn.over) return logged(phrase(trk('The battle ends.')))(next)
+    if (!playerTurnEnded) return isAt(position(turn), 'end', 'statuses') ? clearStatuses(next) : next
+    const side = reactiveSide(turn)
+    const ledger = resetForPlayerTurn(session.ledgers[side], allotmentOf(data, session, side))
+    return logged(
+      battleTurnEnded
+        ? phrase(trk('Battle Turn {battleTurn} begins.'), { battleTurn: turn.battleTurn })
+        : phrase(trk('The player turn passes.')),
+    )({ ...next, ledgers: setSide(session.ledgers, side, ledger) })
+  }
+
+/* ---- Reactions ---- */
+
+const withReactive = (
+  session: HH3BattleSession,
+  change: (ledger: HH3ReactionLedger) => HH3ReactionLedger,
+): HH3BattleSession => {
+  const side = reactiveSide(session.turn)
+  return { ...session, ledgers: setSide(session.ledgers, side, change(session.ledgers[side])) }
+}
+
+/** Asked first whether the ledger allows it. */
+export const declare =
+  (reaction: HH3Reaction, key: string, label: string): Change =>
+  (session) =>
+    logged(
+      phraseN(
+        reaction.cost,
+        trk('{name} declared with {unitLabel} ({n} point).'),
+        trk('{name} declared with {unitLabel} ({n} points).'),
+        { name: { tg: reaction.name }, unitLabel: { tg: label }, n: reaction.cost },
+      ),
+    )(withReactive(session, (ledger) => declareReaction(ledger, reaction, key)))
+
+export const refund =
+  (reaction: HH3Reaction, label: string): Change =>
+  (session) =>
+    logged(
+      phrase(trk("{unitLabel}'s {name} failed its Manifestation Check; the point returns."), {
+        unitLabel: { tg: label },
+        name: { tg: reaction.name },
+      }),
+    )(withReactive(session, (ledger) => refundReaction(ledger, reaction)))
+
+/* ---- Units ---- */
+
+export const setCondition =
+  (key: string, condition: HH3UnitCondition): Change =>
+  (session) => ({ ...session, conditions: { ...session.conditions, [key]: condition } })
+
+export const setSortie =
+  (key: string, sortie: HH3Sortie): Change =>
+  (session) => ({ ...session, sorties: { ...session.sorties, [key]: sortie } })
+
+/** The unit can manifest no more in this player turn. */
+export const markPsychicUsed =
+  (key: string): Change =>
+  (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: stampOf(session) } })
+
+/** Names the player turn that is being played. */
+export const stampOf = ({ turn }: HH3BattleSession): string => turnStamp(turn.battleTurn, turn.activeSide)
+
+/* ---- The mission ---- */
+
+export const setMarkerControl =
+  (marker: string, side: HH3Side | null): Change =>
+  (session) => ({
+    ...session,
+    mission: { ...session.mission, control: { ...session.mission.control, [marker]: side } },
+  })
+
+/** Once in a player turn, and only where something is held. */
+export const scoreObjectives =
+  (data: HH3Data): Change =>
+  (session) => {
+    const record = missionOf(data, session.mission)
+    const stamp = stampOf(session)
+    if (!record || session.lastScored === stamp) return session
+    const { state, scored } = scoreVictory(session.mission, record, session.turn.activeSide, session.turn)
+    if (!scored) return session
+    const [vp, vp2] = state.vp
+    const line = phrase(trk('{scored} VP scored ({vp} : {vp2}).'), { scored, vp, vp2 })
+    return logged(line)({ ...session, mission: state, lastScored: stamp })
+  }
+
+export const scoreSecondaryOf =
+  (data: HH3Data, side: HH3Side, key: HH3SecondaryKey, label: string): Change =>
+  (session) => {
+    const record = missionOf(data, session.mission)
+    if (!record) return session
+    const { battleTurn, over } = session.turn
+    const { state, scored } = scoreSecondary(session.mission, record, side, key, {
+      battleTurn,
+      battleOver: over,
+    })
+    if (!scored) return session
+    const [vp, vp2] = state.vp
+    const line = phrase(trk('{label} scores {scored} VP ({vp} : {vp2}).'), { label, scored, vp, vp2 })
+    return logged(line)({ ...session, mission: state })
+  }
+
+export const counterOffensive =
+  (side: HH3Side, label: string): Change =>
+  (session) =>
+    logged(phrase(trk('{label} declares a Counter Offensive.'), { label }))({
+      ...session,
+      mission: declareCounterOffensive(session.mission, side),
+    })
+
+/** Ends the battle, since a side has nothing left on the table. */
+export const suddenDeath =
+  (tabled: HH3Side | 'both'): Change =>
+  (session) => {
+    if (session.mission.suddenDeath || session.turn.over) return session
+    const survivor = tabled === 'both' ? null : otherSide(tabled)
+    const mission = applySuddenDeath(session.mission, survivor)
+    const [vp, vp2] = mission.vp
+    const nameOf = (side: HH3Side): PhraseValue =>
+      session.linkedRosters?.[side].name ?? phrase(side === 0 ? trk('Side one') : trk('Side two'))
+    const line =
+      survivor === null
+        ? phrase(trk('Sudden Death: neither side has models on the battlefield. The battle ends.'))
+        : phrase(
+            trk(
+              'Sudden Death: {v} has no models on the battlefield. The battle ends and {v2} banks {SUDDEN_DEATH_BONUS} bonus VP ({vp} : {vp2}).',
+            ),
+            { v: nameOf(otherSide(survivor)), v2: nameOf(survivor), SUDDEN_DEATH_BONUS, vp, vp2 },
+          )
+    return logged(line)({ ...session, mission, turn: endNow(session.turn) })
+  }

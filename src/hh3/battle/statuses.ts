@@ -1,0 +1,92 @@
+import { withFields } from '@/basics/fields'
+import { tr, trk } from '@/i18n/tr'
+import type { HH3Unit } from '../data/records'
+import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
+import { isVehicleUnit, valuesOf } from './unitModels'
+
+/** What a unit has suffered, what that forbids, and how it ends. A refused change gives the very same record. */
+
+export const STATUSES: readonly HH3Status[] = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced']
+export const LEGION_STATES: readonly HH3LegionState[] = ['stupefied', 'lost-to-the-nails']
+
+const AUTO_CLEARING: ReadonlySet<HH3Status> = new Set(['disgraced'])
+
+export const clearsByItself = (status: HH3Status): boolean => AUTO_CLEARING.has(status)
+
+const FRESH: HH3UnitCondition = { statuses: [] }
+
+export const newCondition = (): HH3UnitCondition => FRESH
+
+const has = (condition: HH3UnitCondition, ...statuses: HH3Status[]): boolean =>
+  statuses.some((status) => condition.statuses.includes(status))
+
+export function applyRefusal(
+  condition: HH3UnitCondition,
+  status: HH3Status,
+  vehicle = false,
+): string | undefined {
+  if (has(condition, status)) return tr('already under that status')
+  if (has(condition, 'routed')) return tr('a Routed unit gains no other status')
+  if (status === 'routed' && vehicle) return tr('vehicles never rout')
+  if (condition.legionState === 'stupefied') return tr('a Stupefied unit gains no statuses')
+}
+
+export function applyStatus(
+  condition: HH3UnitCondition,
+  status: HH3Status,
+  vehicle = false,
+): HH3UnitCondition {
+  if (applyRefusal(condition, status, vehicle) !== undefined) return condition
+  return { ...condition, statuses: status === 'routed' ? ['routed'] : [...condition.statuses, status] }
+}
+
+export const removeStatus = (condition: HH3UnitCondition, status: HH3Status): HH3UnitCondition =>
+  has(condition, status)
+    ? { ...condition, statuses: condition.statuses.filter((each) => each !== status) }
+    : condition
+
+export const applyLegionState = (
+  condition: HH3UnitCondition,
+  legionState: HH3LegionState,
+): HH3UnitCondition => ({ ...condition, statuses: [], legionState })
+
+export const clearLegionState = (condition: HH3UnitCondition): HH3UnitCondition =>
+  withFields(condition, { legionState: undefined })
+
+export const clearAutoStatuses = (condition: HH3UnitCondition): HH3UnitCondition =>
+  condition.statuses.some(clearsByItself)
+    ? { ...condition, statuses: condition.statuses.filter((status) => !clearsByItself(status)) }
+    : condition
+
+/** Sets or clears a mark; one that is not set is absent. */
+export const toggleMark = (
+  condition: HH3UnitCondition,
+  mark: 'lockedInCombat' | 'destroyed' | 'embarked',
+): HH3UnitCondition => withFields(condition, { [mark]: condition[mark] ? undefined : true })
+
+export type HH3RemovalCheck =
+  | { kind: 'auto' }
+  | { kind: 'repair'; target: 6 }
+  | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number }
+
+/** What has to be rolled to take a status off. */
+export function removalCheckFor(
+  unit: HH3Unit,
+  status: HH3Status,
+  condition?: HH3UnitCondition,
+): HH3RemovalCheck {
+  if (clearsByItself(status)) return { kind: 'auto' }
+  if (isVehicleUnit(unit)) return { kind: 'repair', target: 6 }
+  const stat = status === 'routed' ? 'LD' : 'CL'
+  const values = valuesOf(unit, stat).map(({ value }) => value)
+  const lowest = values.length ? Math.min(...values) : 7
+  return {
+    kind: 'check',
+    stat,
+    statName: stat === 'LD' ? trk('Leadership') : trk('Cool'),
+    target: condition?.legionState === 'lost-to-the-nails' ? Math.max(lowest, 10) : lowest,
+  }
+}
+
+/** What is off the table takes no part in anything. */
+export const isOnTable = (condition: HH3UnitCondition): boolean => !condition.destroyed && !condition.embarked

@@ -1,0 +1,522 @@
+import type { HH3Window } from '../data/records'
+
+/** When the special rules of units have their moment, and what it asks of their player. */
+
+export interface HH3Trigger {
+  /** Without its value, as `ruleStem` compares rules. */
+  rule: string
+  window: HH3Window
+  /** Whose units it concerns. */
+  turn: 'active' | 'reactive' | 'any'
+  prompt: 'mandatory' | 'choice' | 'constraint' | 'applies'
+  text: string
+}
+
+type Row = [rule: string, turn: HH3Trigger['turn'], prompt: HH3Trigger['prompt'], text: string]
+
+const BY_MOMENT: Record<string, Row[]> = {
+  'setup/deploy': [
+    [
+      'Among the Ranks',
+      'any',
+      'applies',
+      'Each of these models is a unit of its own from deployment on, for victory points as well.',
+    ],
+    [
+      'Arae-shrike',
+      'any',
+      'choice',
+      'In Reserves the model can join a unit of the Legio Custodes, which then has Deep Strike.',
+    ],
+    [
+      'Deep Strike',
+      'any',
+      'choice',
+      'The unit can wait in Reserves and appear anywhere, from battle turn 2 on.',
+    ],
+    [
+      'Everywhere and Nowhere',
+      'any',
+      'choice',
+      'Once all are deployed, the model can be set up anew in your own deployment zone, also in another unit or a transport with room for it.',
+    ],
+    [
+      'Harrowmaster',
+      'any',
+      'choice',
+      "If nobody in the model's unit is Bulky, the whole unit has Infiltrate (12).",
+    ],
+    [
+      'Herald of Unreality',
+      'any',
+      'choice',
+      'As Reserves are declared, each such model gives another daemonic unit Deep Strike and the Warp Rift trait.',
+    ],
+    [
+      'Independent Sentries',
+      'any',
+      'applies',
+      'Each of these models is deployed as a unit of its own, and counts as one for victory points.',
+    ],
+    [
+      'Infiltrate',
+      'any',
+      'choice',
+      "The unit can be set up outside the enemy's deployment zone, as many inches from every enemy as the rule's value says. From outside your own zone it can't charge in battle turn 1.",
+    ],
+    [
+      'Marked for Death',
+      'any',
+      'mandatory',
+      'Once the Reserves are declared, mark one enemy unit: Vanguard pays more against it.',
+    ],
+    [
+      'Master of Descent',
+      'any',
+      'choice',
+      'A unit of Antigrav Infantry with this model can wait in Reserves and arrive by Deep Strike as early as battle turn 1.',
+    ],
+    [
+      'Master of the Justaerin',
+      'any',
+      'choice',
+      'Justaerin that the model joins in Reserves have Deep Strike.',
+    ],
+    [
+      'Medicae Support',
+      'any',
+      'applies',
+      'Each of these models is a unit of its own from deployment on, for victory points as well.',
+    ],
+    [
+      'Outflank',
+      'any',
+      'choice',
+      "The unit can wait in Reserves and enter from any table edge outside the enemy's deployment zone.",
+    ],
+    [
+      'Titan Void Shield Array',
+      'any',
+      'applies',
+      "The Titan begins with as many void shields as the rule's value says.",
+    ],
+    ['Void Commander', 'any', 'choice', 'A Breacher Squad that the model joins in Reserves has Deep Strike.'],
+  ],
+  'start/effects': [
+    [
+      'Creed of Brutality',
+      'active',
+      'choice',
+      'A Leadership Check: passed, the unit has Impact (S) until the battle turn ends; failed, it is Stunned.',
+    ],
+    [
+      'Dark Dreams',
+      'active',
+      'choice',
+      'Roll a die for the model. 1: it is a Specialist in place of a Command model. 5 or more: it has Feel No Pain (5+).',
+    ],
+    [
+      'Dark Oratory',
+      'active',
+      'choice',
+      'A unit of Word Bearers within 6" has Hatred (Loyalist), or 2 more Leadership and Cool, until your next Effects sub-phase.',
+    ],
+    [
+      'Instil Order',
+      'active',
+      'choice',
+      'A unit of Irregulars can take D3 wounds without saves, then make a check to lose a status.',
+    ],
+    ['Level-headed', 'active', 'choice', "A check on the model's own characteristics can end one status."],
+    [
+      'Repair Crew',
+      'active',
+      'applies',
+      "One profile of the model regains lost Hull Points, up to the rule's value.",
+    ],
+    [
+      'Shadow of the Conquerer',
+      'active',
+      'choice',
+      'An Intelligence Check: passed, help a unit in Aerial Reserves, or have the guns of the Conqueror ready for the enemy’s next Movement phase.',
+    ],
+  ],
+  'movement/reserves': [
+    [
+      'Chosen of the Khagan',
+      'active',
+      'choice',
+      'Once in the battle: the reserve rolls of one unit of White Scars succeed in this sub-phase.',
+    ],
+    [
+      "Corax's Shame",
+      'active',
+      'constraint',
+      'While Corvus Corax is in Reserves too, the reserve rolls of this unit are 1 lower.',
+    ],
+    [
+      'Deep Strike',
+      'active',
+      'choice',
+      'Arriving, the unit can appear anywhere, 1" from enemies, edges and impassable terrain. One unit a player turn, none in battle turn 1; it can shoot, but neither move nor charge.',
+    ],
+    [
+      'Herald of Unreality',
+      'active',
+      'choice',
+      'One such model outside combat can open a rift: a Warp Rift unit arrives there without a roll and can charge.',
+    ],
+    [
+      'Master of the Golden Legion',
+      'active',
+      'choice',
+      'Add 1 to the reserve roll of a Legio Custodes unit with Deep Strike, which then has to arrive so.',
+    ],
+    [
+      'Outflank',
+      'active',
+      'choice',
+      'Arriving, the unit can enter from any table edge, 7" from every enemy. From outside your own zone it can\'t charge this turn.',
+    ],
+    [
+      'Sire of the Alpha Legion',
+      'active',
+      'choice',
+      'Alpha Legion units that arrive on a 5+ can enter as if they had Outflank.',
+    ],
+    [
+      'Sire of the Blood Angels',
+      'active',
+      'choice',
+      'Once a turn, add 1 to the reserve roll of a unit of Blood Angels with Deep Strike, which then has to arrive so.',
+    ],
+  ],
+  'movement/move': [
+    [
+      'Battlesmith',
+      'active',
+      'choice',
+      'An Intelligence Check tends a friendly vehicle, Automaton or Walker within 6": it regains Wounds or Hull Points, or loses statuses.',
+    ],
+    [
+      'Brutal Enforcement',
+      'active',
+      'choice',
+      'At the start: fire the Banestrike bolt cannon at a Routed unit of your own within 12", which is then no longer Routed.',
+    ],
+    [
+      'Impact Reactive Doors',
+      'active',
+      'mandatory',
+      'If the model has just landed, everybody aboard must get out now.',
+    ],
+    [
+      'Incaendius Boost Pack',
+      'active',
+      'applies',
+      'When it rushes, the model is Antigrav until the Movement phase ends.',
+    ],
+    [
+      'Limited Autonomy',
+      'active',
+      'constraint',
+      "Without a Command model or a Sergeant the unit can't move.",
+    ],
+    [
+      'Primal Terror',
+      'active',
+      'applies',
+      'An enemy who is to react against the unit makes a Leadership Check first. Failed: he is Stunned, and keeps his points.',
+    ],
+  ],
+  'movement/rout': [
+    [
+      'Certainty and Resolve',
+      'active',
+      'applies',
+      'At the table edge of your own deployment zone the unit is Suppressed in place of Routed.',
+    ],
+  ],
+  'shooting/attack': [
+    ['Automated Fire Protocols', 'active', 'constraint', "The model doesn't shoot in your own turn."],
+    [
+      'Deadshot',
+      'active',
+      'choice',
+      'Give all weapons Murderous (5+), Shred (5+) or Shock (Pinned, Suppressed) for the attack.',
+    ],
+    [
+      'Designated Quarry',
+      'active',
+      'choice',
+      "Once in the battle, if the unit didn't move: name an enemy vehicle unit and have 1 more Ballistic Skill against it.",
+    ],
+    [
+      'False Colours',
+      'reactive',
+      'applies',
+      'Nobody can shoot at the unit until the model has shot or charged.',
+    ],
+    [
+      'Fatal Strike',
+      'active',
+      'choice',
+      "Once in the battle, if the unit didn't move: 2 more Ballistic Skill until the phase ends.",
+    ],
+    [
+      'Ferrum Occularis',
+      'active',
+      'applies',
+      "If its unit didn't move, nobody has cover saves against this model's shots.",
+    ],
+    [
+      'Independent Fire',
+      'active',
+      'choice',
+      'The vehicle can attack several targets without having to fire snap shots.',
+    ],
+    [
+      'Limited Autonomy',
+      'active',
+      'constraint',
+      "Without a Command model or a Sergeant the unit can't shoot.",
+    ],
+    [
+      'Polymorphine',
+      'reactive',
+      'applies',
+      'Nobody can shoot at the unit until the model has shot or charged.',
+    ],
+    ['Supporting Fire', 'active', 'applies', "If its unit didn't move, this model's shots have Pinning (0)."],
+    [
+      'Vengeful Rage',
+      'active',
+      'mandatory',
+      'With 4 wounds or fewer left, the model shoots at the nearest unit in its sight, friend or foe.',
+    ],
+  ],
+  'shooting/morale': [
+    [
+      'Barbaran Resilience',
+      'any',
+      'applies',
+      'The unit makes no Leadership Check for models lost to shooting.',
+    ],
+    [
+      'Perfection Embodied',
+      'any',
+      'applies',
+      'For each check to avoid a status roll one more die and discard the highest.',
+    ],
+    [
+      'Rite of Pure Thought',
+      'any',
+      'applies',
+      'A unit made up mostly of such models makes no Leadership Check for losses from shooting, except for Panic.',
+    ],
+    [
+      'Surgical Suite',
+      'any',
+      'choice',
+      'Outside combat, one Recovery Test before the check of its unit: if it succeeds, take 2 off the roll of the check.',
+    ],
+  ],
+  'assault/charge': [
+    [
+      'Aberrant',
+      'active',
+      'mandatory',
+      'If an enemy was within 12" as the phase began, the unit must charge him, even out of reach.',
+    ],
+    [
+      'Demolition Vehicle',
+      'active',
+      'choice',
+      'The vehicle can charge. If the charge roll fails, it is lost and explodes.',
+    ],
+    [
+      'Firestorm',
+      'active',
+      'choice',
+      "The model's volleys aren't snap shots. After its volley the unit may forgo the charge roll.",
+    ],
+    [
+      'Headstrong',
+      'active',
+      'choice',
+      'The unit can charge after a rush. If the charge fails, it is Stunned and Pinned.',
+    ],
+    [
+      'Impact',
+      'active',
+      'applies',
+      'After a successful charge the named characteristic is better by 1 until the phase ends.',
+    ],
+    [
+      'Lightning Blows',
+      'active',
+      'applies',
+      'After a successful charge the melee weapons have Critical Hit (6+) until the phase ends.',
+    ],
+    [
+      'Limited Autonomy',
+      'active',
+      'constraint',
+      "Without a Command model or a Sergeant the unit can't charge.",
+    ],
+    [
+      'Point Defence',
+      'reactive',
+      'applies',
+      'Charged, the model fires a second volley with a pintle weapon.',
+    ],
+    [
+      'Primal Terror',
+      'reactive',
+      'applies',
+      "An enemy who is to charge the unit makes a Leadership Check first. Failed: he is Stunned and can't try again in this phase.",
+    ],
+    [
+      'Skill Unmatched',
+      'any',
+      'choice',
+      'At the end, in combat: this model hits, or is hit, as if its Weapon Skill were 1 higher.',
+    ],
+    [
+      'Ymira class stasis bombs',
+      'reactive',
+      'applies',
+      'An enemy who charges the unit discards the higher die of his charge roll.',
+    ],
+  ],
+  'assault/challenge': [
+    ['Avatar of Perfection', 'active', 'mandatory', 'When it can, the model must issue a challenge.'],
+    ['Broken in Body', 'reactive', 'choice', 'You decide whether the model can take part in a challenge.'],
+    [
+      'Champion of the Dominion',
+      'any',
+      'mandatory',
+      'When it can, the model must issue a challenge or accept one.',
+    ],
+    ['Never Back Down', 'any', 'mandatory', 'When it can, the model must issue a challenge or accept one.'],
+    [
+      'Slayer of Kings',
+      'active',
+      'mandatory',
+      'Sigismund must issue the challenge, and you pick his opponent.',
+    ],
+  ],
+  'assault/fight': [
+    [
+      'Death Cloud',
+      'any',
+      'mandatory',
+      'At the start, each enemy unit in the combat takes one hit for each such model: Strength 1, Poisoned (3+), AP 5, damage 1.',
+    ],
+    ['Ravening Madmen', 'any', 'constraint', "Enemies hit the model's unit as if its Weapon Skill were 3."],
+  ],
+  'assault/resolution': [
+    [
+      'Bearers of the Blood Hand',
+      'any',
+      'applies',
+      'Your side has 1 Combat Resolution Point more for the unit.',
+    ],
+    [
+      'Doomed Heroics',
+      'any',
+      'applies',
+      "A combat won against the odds pays as many victory points as the rule's value says.",
+    ],
+    ['Eaters of the Dead', 'any', 'mandatory', 'After a won combat the unit has to choose The Thirst.'],
+    [
+      'Loot the Dead',
+      'any',
+      'choice',
+      'After a won combat without enemies left, the unit can loot: it scores victory points and is Pinned.',
+    ],
+    ['Slow and Purposeful', 'any', 'constraint', "After a won combat the unit can't pursue."],
+    [
+      'Unscrupulous Murderers',
+      'any',
+      'choice',
+      'After a combat won or drawn, the unit may choose The Art of Murder.',
+    ],
+  ],
+  'end/effects': [
+    [
+      'Arae-shrike',
+      'active',
+      'choice',
+      "An Intelligence Check: passed, the enemy's first reserve roll of his next turn is 1 lower.",
+    ],
+    [
+      'Legacy of Cunning',
+      'active',
+      'choice',
+      'Outside combat, a Cool Check: passed, the model leaves the table and nobody scores for it.',
+    ],
+    [
+      'Titan Void Shield Array',
+      'active',
+      'mandatory',
+      'Roll a die for each fallen shield. It is restored on a 6 with a Minoris crew, on 5+ with Senioris, on 4+ with Majoris, on 3+ with Ultima.',
+    ],
+    [
+      'Titan War Horn',
+      'active',
+      'choice',
+      'Once in the battle: until your next Start phase units within 24" have less Leadership, Willpower, Cool and Intelligence.',
+    ],
+  ],
+  'end/statuses': [
+    [
+      'Auto-Repair',
+      'active',
+      'applies',
+      "The Repair Test of the vehicle succeeds on the rule's value in place of a 6.",
+    ],
+    [
+      'Certainty and Resolve',
+      'active',
+      'applies',
+      'For the check to be no longer Routed roll one more die and discard the highest.',
+    ],
+    [
+      'Lords of Ultramar',
+      'active',
+      'choice',
+      'Units within 12" may use the characteristic of this model for their checks.',
+    ],
+  ],
+  'end/victory': [
+    ['Comptroller', 'active', 'applies', 'The unit scores more for an objective that it holds.'],
+    [
+      'Desecrators',
+      'any',
+      'choice',
+      'At the start, a Willpower Check: passed, the unit has Line (1), with a margin of 2 Line (2), of 3 or more Line (3). Failed: Perils of the Warp.',
+    ],
+    ['Heedless', 'any', 'constraint', 'The unit can neither hold nor contest objectives.'],
+    ['Line', 'active', 'applies', 'The unit scores more for an objective that it holds.'],
+    [
+      'Magisterium Vexilla',
+      'reactive',
+      'applies',
+      'An enemy unit within 8" makes a Leadership Check before it scores. Failed: it scores 1 victory point there.',
+    ],
+    [
+      'Support Unit',
+      'active',
+      'constraint',
+      "The unit scores no more for an objective than the rule's value says.",
+    ],
+    ['Vanguard', 'active', 'constraint', 'The unit scores no more than 1 victory point for an objective.'],
+  ],
+}
+
+export const HH3_TRIGGERS: readonly HH3Trigger[] = Object.entries(BY_MOMENT).flatMap(([moment, rows]) => {
+  const [phase = '', subPhase = ''] = moment.split('/')
+  const window = { phase, subPhase }
+  return rows.map(([rule, turn, prompt, text]) => ({ rule, window, turn, prompt, text }))
+})

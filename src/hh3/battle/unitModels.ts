@@ -1,0 +1,55 @@
+import { remember } from '@/basics/remember'
+import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
+
+/** What the rules of a battle ask of a unit's models, those of its sub-units among them. */
+
+export const modelsOf = remember((unit: HH3Unit): readonly HH3Model[] => [
+  ...unit.models,
+  ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
+])
+
+/** Each part of the brackets; the sources forget a comma here and there. */
+const inBrackets = (type: string): string[] =>
+  (/\((.*?)\)/.exec(type)?.[1] ?? '')
+    .split(/[,(]/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+
+/** "Infantry (Sergeant, Heavy)": its type and its traits. */
+export function typeOf({ Type = '' }: HH3Cells): { type: string; traits: string[] } {
+  return { type: Type.split('(')[0]!.trim(), traits: inBrackets(Type) }
+}
+
+/** Whether a model is of one of these types or has one of these traits. */
+export function isAnyOf({ statline = {} }: HH3Model, names: readonly string[]): boolean {
+  const { type, traits } = typeOf(statline)
+  return [type, ...traits].some((name) => names.includes(name))
+}
+
+export interface ModelValue {
+  model: HH3Model
+  value: number
+}
+
+/** The models that have a number for a characteristic. */
+export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
+  modelsOf(unit).flatMap((model) => {
+    const text = model.statline?.[stat]?.trim()
+    const value = text ? Number(text) : Number.NaN
+    return Number.isFinite(value) ? [{ model, value }] : []
+  })
+
+export const isVehicleUnit = (unit: HH3Unit): boolean =>
+  unit.models.length > 0 && unit.models.every((model) => model.vehicle)
+
+/** In lower case, in the order first met. */
+export const vehicleSubTypes = remember((unit: HH3Unit): readonly string[] => [
+  ...new Set(
+    unit.models.flatMap(({ vehicle }) =>
+      vehicle ? typeOf(vehicle).traits.map((trait) => trait.toLowerCase()) : [],
+    ),
+  ),
+])
+
+export const isFlyerUnit = (unit: HH3Unit): boolean =>
+  isVehicleUnit(unit) && vehicleSubTypes(unit).includes('flyer')

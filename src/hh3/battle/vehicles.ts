@@ -1,0 +1,108 @@
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Battle, HH3Cells, HH3Unit, HH3VehicleRules } from '../data/records'
+import { rollHits } from './missions'
+import type { HH3Sortie, HH3Status, HH3UnitCondition } from './records'
+import { applyStatus, STATUSES } from './statuses'
+import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
+
+/** Armour, hull points, the damage table, and flyers on their sorties. */
+
+export interface HH3ArmourProfile {
+  model: string
+  m: string
+  bs: string
+  /** "-" where the vehicle has no armour of its own on that side. */
+  front: string
+  side: string
+  rear: string
+  hp: number
+  capacity?: number
+  accessPoints: string
+}
+
+const digits = (text = ''): number => Number(text.replace(/\D/g, ''))
+
+function armourOf(model: string, cells: HH3Cells): HH3ArmourProfile {
+  const capacity = (cells['Transport Capacity'] ?? cells.Transport ?? '').trim()
+  return {
+    model,
+    m: cells.M ?? '-',
+    bs: cells.BS ?? '-',
+    front: cells.Primary ?? cells['Front Armour'] ?? '-',
+    side: cells.Primary ?? cells['Side Armour'] ?? '-',
+    rear: cells.Primary ?? cells['Rear Armour'] ?? '-',
+    hp: digits(cells.HP),
+    ...(/^\d+$/.test(capacity) && { capacity: Number(capacity) }),
+    accessPoints: cells['Access Points'] ?? '',
+  }
+}
+
+/** One for each vehicle of the unit, for each part of one built of several, and for the gun of a carriage. */
+export const armourProfiles = remember((unit: HH3Unit): readonly HH3ArmourProfile[] =>
+  modelsOf(unit).flatMap(({ name, vehicle, gun, blocks }) => {
+    if (!vehicle) return []
+    if (blocks?.length) return blocks.map(({ label, cells }) => armourOf(`${name} (${label})`, cells))
+    return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
+  }),
+)
+
+export const totalHullPoints = (unit: HH3Unit): number =>
+  armourProfiles(unit).reduce((total, { hp }) => total + hp, 0)
+
+/* ---- Damage ---- */
+
+type DamageRow = NonNullable<HH3VehicleRules['damageTable']>[number]
+
+export type HH3DamageOutcome =
+  | { kind: 'hull-point'; reason: 'heavy' | 'duplicate' }
+  | { kind: 'status'; row: DamageRow; status: HH3Status; condition: HH3UnitCondition }
+
+export const damageRollBecomesHullPoint = (unit: HH3Unit): boolean =>
+  vehicleSubTypes(unit).some((type) => type === 'super-heavy' || type === 'flyer')
+
+/** Nothing where no row of the table holds the roll. */
+export function applyDamageRoll(
+  battle: HH3Battle | undefined,
+  unit: HH3Unit,
+  condition: HH3UnitCondition,
+  roll: number,
+): HH3DamageOutcome | undefined {
+  if (damageRollBecomesHullPoint(unit)) return { kind: 'hull-point', reason: 'heavy' }
+  const row = battle?.vehicle?.damageTable?.find((each) => rollHits(each.roll, roll))
+  const status = STATUSES.find((each) => each === row?.status)
+  if (!row || !status) return
+  if (condition.statuses.includes(status)) return { kind: 'hull-point', reason: 'duplicate' }
+  return { kind: 'status', row, status, condition: applyStatus(condition, status, true) }
+}
+
+export const superHeavyReminder = (unit: HH3Unit): string | undefined =>
+  isVehicleUnit(unit) && vehicleSubTypes(unit).includes('super-heavy')
+    ? tr('Super-heavy: reacts only to units fielding a Paragon, Super-heavy, Knight or Titan')
+    : undefined
+
+/* ---- Flyers ---- */
+
+/** Where the pack tells nothing, a flyer arrives on 3+, and each return makes it harder by 1. */
+const reservesOf = (battle: HH3Battle | undefined) =>
+  battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
+
+export const firstTarget = (battle: HH3Battle | undefined): number => reservesOf(battle).firstTn
+
+export const newSortie = (battle: HH3Battle | undefined): HH3Sortie => ({ tn: firstTarget(battle) })
+
+export function assignmentRefusal(unit: HH3Unit, sortie: HH3Sortie, assignment: string): string | undefined {
+  if (sortie.retired) return tr('retired from the battle')
+  if (sortie.assignment !== undefined) return tr('already flying a sortie')
+  const carries = armourProfiles(unit).some(({ capacity = 0 }) => capacity > 0)
+  if (assignment === 'extraction' && !carries) return tr('needs the Transport sub-type')
+}
+
+export const launchSortie = (sortie: HH3Sortie, assignment: string): HH3Sortie => ({ ...sortie, assignment })
+
+export function returnToReserves(battle: HH3Battle | undefined, { tn, retired }: HH3Sortie): HH3Sortie {
+  const { tnStep, tnMax } = reservesOf(battle)
+  return { tn: Math.min(tnMax, tn + tnStep), ...(retired && { retired }) }
+}
+
+export const retireFlyer = ({ tn }: HH3Sortie): HH3Sortie => ({ tn, retired: true })

@@ -1,0 +1,167 @@
+import type { NecroProfile, NecroStat } from '../data/profile'
+
+/** The records of a gang and its battle. Never changed in place. */
+
+export interface NecroGang {
+  id: string
+  name: string
+  /** A gang type; one that the app doesn't know is shown by this id. */
+  factionId: string
+  /** May fall below 0, as may `reputation`. */
+  credits: number
+  reputation: number
+  /** The campaign cycle, from 1. */
+  cycle: number
+  stash: string[]
+  territories: string[]
+  tactics?: NecroTactic[]
+  /** In the order in which they joined. */
+  fighters: NecroFighter[]
+  /** The oldest first. */
+  log: NecroGangEvent[]
+  notes?: string
+  createdAt: string
+  updatedAt: string
+}
+
+export type FighterRole =
+  | 'leader'
+  | 'champion'
+  | 'specialist'
+  | 'ganger'
+  | 'prospect'
+  | 'brute'
+  | 'hanger-on'
+  | 'hired-gun'
+  | 'pet'
+  | 'vehicle'
+
+export type FighterState = 'ready' | 'recovery' | 'captured' | 'dead' | 'retired'
+
+export interface NecroFighter {
+  id: string
+  name: string
+  /** What it is, as the gang's list names it; stands in for an empty name. */
+  type: string
+  role: FighterRole
+  cost: number
+  profile: NecroProfile
+  weapons: NecroWeapon[]
+  wargear: string[]
+  /** Ids of skills, or "custom:" and the name of one of the player's own. */
+  skills: string[]
+  xp: number
+  /** The experience it came with; absent for 0. */
+  startXp?: number
+  advances: NecroAdvance[]
+  injuries: NecroInjury[]
+  state: FighterState
+  notes?: string
+  createdAt: string
+}
+
+/** Its values are texts, as printed on the fighter's card. */
+export interface NecroWeapon {
+  id: string
+  name: string
+  melee: boolean
+  short?: string
+  long?: string
+  s?: string
+  ap?: string
+  l?: string
+  ammo?: string
+  traits?: string
+}
+
+export interface NecroAdvance {
+  id: string
+  at: string
+  line: string
+  roll?: number
+  stat?: NecroStat
+  skill?: string
+}
+
+export interface NecroInjury {
+  id: string
+  at: string
+  band: string
+  d66?: number
+  note?: string
+}
+
+export interface NecroTactic {
+  id: string
+  name: string
+  note?: string
+}
+
+export type NecroResult = 'win' | 'draw' | 'loss'
+
+export interface NecroGangEvent {
+  id: string
+  at: string
+  kind: 'battle' | 'recruit' | 'xp' | 'injury' | 'cycle' | 'credits' | 'reputation'
+  text: string
+  result?: NecroResult
+  /** Signed, as `reputation`; absent for 0. */
+  credits?: number
+  reputation?: number
+}
+
+/** What a finished battle leaves to the gang. */
+export interface NecroOutcome {
+  result: NecroResult
+  credits: number
+  reputation: number
+  /** By the ids of fighters. */
+  xp: Record<string, number>
+  /** D66 by the ids of those that were taken Out of Action. */
+  injuries: Record<string, number>
+}
+
+export type BattleStatus = 'active' | 'engaged' | 'suppressed' | 'seriously-injured' | 'ooa'
+
+export type BattleCondition = 'injured' | 'webbed' | 'insane' | 'frenzy' | 'intoxicated'
+
+/** Optional fields without a value are absent. */
+export interface NecroBattle {
+  id: string
+  gangId: string
+  opponent: string
+  scenario?: string
+  round: number
+  startedAt: string
+  /** In the gang's order. */
+  crew: NecroCrewEntry[]
+  log: { round: number; text: string }[]
+  /** Absent for automatic tracking. */
+  tracking?: 'manual'
+  step?: 'setup' | 'priority' | 'action' | 'end'
+  /** Enemies still standing. */
+  theirCrew?: number
+  theirActivations?: number
+  priority?: 'us' | 'them'
+  turn?: 'us' | 'them'
+  /** The fighter that is activating, and its status when it began. */
+  activeId?: string
+  activeStart?: { status: BattleStatus }
+  tactics?: { name: string; note?: string; played?: number }[]
+  /** Reminders that have been shown: the round, "|" and a key. */
+  seen?: string[]
+}
+
+export interface NecroCrewEntry {
+  fighterId: string
+  status: BattleStatus
+  wounds: number
+  activated: boolean
+  conditions: BattleCondition[]
+  /** Weapons without ammunition; a jammed one isn't among them. */
+  out: string[]
+  jammed: string[]
+  fled?: boolean
+  /** Only while the status is "ooa". */
+  ooaRound?: number
+}

@@ -1,0 +1,65 @@
+import { type ReactNode, useMemo } from 'react'
+import { View } from 'react-native'
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useStore } from 'zustand'
+import { tr } from '@/i18n/tr'
+import { unsaved } from '@/platform/unsaved'
+import { ackDamage, damage } from '@/sync/damage'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { PromptCard } from './PromptCard'
+
+/** All pages, and above them the word that this device refuses to store what is done there, as long as it does. */
+export function PagesWithSaveNotice({ children }: { children: ReactNode }) {
+  useThemeRepaint()
+  const isRefused = useStore(unsaved, (state) => state.isRefused)
+  const insets = useSafeAreaInsets()
+  const left = useMemo(() => (isRefused ? { ...insets, top: 0 } : insets), [insets, isRefused])
+  return (
+    <View style={styles.fill}>
+      {isRefused ? (
+        <View role="alert" style={[styles.notice, { paddingTop: insets.top + Spacing.two }]}>
+          <Text variant="bodySm" tone="danger">
+            {tr(
+              'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
+            )}
+          </Text>
+        </View>
+      ) : null}
+      <View style={styles.fill}>
+        <SafeAreaInsetsContext value={left}>{children}</SafeAreaInsetsContext>
+      </View>
+    </View>
+  )
+}
+
+/** Tells once of something stored that could not be read whole. */
+export function DamageNotice() {
+  const isFound = useStore(damage, (state) => state.isFound)
+  return (
+    <PromptCard visible={isFound} onRequestClose={ackDamage}>
+      <SheetHeader
+        eyebrow={tr('THIS DEVICE')}
+        title={tr('Something Couldn’t Be Read')}
+        caption={tr(
+          'Part of what this device keeps for you was damaged. All that was still whole is here, and the damaged part is kept aside. What your account has comes back with the next sync.',
+        )}
+      />
+      <AccentButton fullWidth title={tr('Got It')} onPress={ackDamage} />
+    </PromptCard>
+  )
+}
+
+const styles = themedSheet(() => ({
+  fill: { flex: 1 },
+  notice: {
+    paddingHorizontal: Spacing.three,
+    paddingBottom: Spacing.two,
+    borderBottomWidth: 1,
+    borderColor: Palette.danger,
+    backgroundColor: Palette.surface,
+  },
+}))

@@ -1,0 +1,104 @@
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/killTeamTaps.ts`: taps in the editor of a roster of 14
+// operatives and in its battle, beside 40 rosters with 30 games each, on a processor that is 4 times slower. Run it on
+// the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Locator } from 'playwright-core'
+import { startBattle } from '@/killteam/battle/startBattle'
+import { ktTeamRules } from '@/killteam/data/rules'
+import { ktTeam } from '@/killteam/data/teams'
+import { GAMES_MAX } from '@/killteam/lists/games'
+import { addOperative, newRoster } from '@/killteam/lists/roster'
+import { testGame } from '@/killteam/testing'
+import { measureList, type Run, timed } from './taps'
+
+const team = ktTeam('blooded')!
+const TIME = '2026-05-01T10:00:00.000Z'
+const split = { us: [3, 3, 2, 1], them: [2, 2, 2, 1] } as const
+const games = Array.from({ length: GAMES_MAX }, (_, at) =>
+  testGame(`game-${at}`, { critOp: 'Secure', killzone: 'Volkus', split: structuredClone(split) as never }),
+)
+const rosterOf = (id: string) => {
+  let roster = newRoster(id, team, `Roster ${id}`, TIME)
+  for (let size = roster.ops.length; size < 14; size++)
+    roster = addOperative(roster, team.operatives[size % team.operatives.length]!, `${id}-${size}`)
+  return { ...roster, games }
+}
+const rosters = Array.from({ length: 40 }, (_, at) => rosterOf(`r${at}`))
+const battle = {
+  ...startBattle(rosters[0]!, team, {
+    id: 'battle',
+    startedAt: TIME,
+    opponent: 'Ann',
+    enemyStart: 10,
+    rules: ktTeamRules(team.id),
+  }),
+  tp: 4,
+  step: 'firefight',
+  phase: 'firefight',
+  initiative: 'us',
+  turn: 'us',
+}
+const texts = {
+  'quorvel.rosters.v1:anon': '[]',
+  'quorvel.killteam.rosters.v1': JSON.stringify(rosters),
+  'quorvel.killteam.battle.v1': JSON.stringify(battle),
+  'quorvel.prefs.trackerFolds': JSON.stringify({ ktPloys: true }),
+}
+
+const tapper =
+  ({ page, note }: Run) =>
+  async (what: string, done: string, target: Locator) => {
+    await target.scrollIntoViewIfNeeded()
+    await page.waitForTimeout(1500)
+    note(what, await timed(page, 'click', done, () => target.click()))
+    await page.waitForTimeout(1000)
+  }
+const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
+
+async function editor(run: Run) {
+  const { page } = run
+  const tap = tapper(run)
+  const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await tap('equipment on', 'count(//*[@aria-pressed="true"]) > 0', named('Mines'))
+  await tap('an operative opens', shows('Carries'), named(/^Traitor Gunner/).first())
+  await tap(
+    'a loadout',
+    '//*[@role="radio" and @aria-checked="true"]',
+    page.getByRole('radio', { checked: false }).first(),
+  )
+  await named('Close').last().click()
+  await tap('the datacards', 'count(//*[text()="Traitor Butcher"]) > 1', named('Add Operative').first())
+  await tap(
+    'one more',
+    shows('15 operatives'),
+    page.getByRole('dialog').getByRole('button', { name: /Trooper/ }),
+  )
+}
+
+async function tracker(run: Run) {
+  const { page } = run
+  const tap = tapper(run)
+  const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await tap('a wound', shows('WOUNDED'), named(/: Wounds down$/).first())
+  await tap('a command point', '//*[text()="3CP left"]', named('You: CP up'))
+  await tap('a ploy', shows('USED'), named(/^Use: /).first())
+  await tap('an enemy falls', shows('Kill grade 0. 1 more for the next.'), named('Incapacitated up'))
+  await tap(
+    'an order',
+    'count(//*[@role="radio" and @aria-checked="true" and .="ENGAGE"]) > 0',
+    page.getByRole('radio', { name: 'ENGAGE' }).first(),
+  )
+  await tap('a datacard', shows('APL Change'), named(/^Traitor Gunner/).first())
+  await named('Close').last().click()
+  await tap('an activation', 'count(//*[contains(text(), "Activating")]) > 0', named(/^Activate: /).first())
+}
+
+const first = rosters[0]!
+void measureList(first, (page) => page.getByText('Composition'), editor, {
+  path: `/killteam/roster/${first.id}`,
+  texts,
+}).then(() =>
+  measureList(first, (page) => page.getByText('Victory Points'), tracker, {
+    path: '/killteam/battle',
+    texts,
+  }),
+)
