@@ -63,17 +63,37 @@ const KINDS = new Map([
   ['recovery', 'Reset your password'],
 ])
 
-/** The messages that a hosted service would have sent, newest first. */
-export function outboxPage(mails: readonly Mail[]): string {
-  const rows = mails
-    .map(
-      ({ at, to, kind, code }) =>
-        `<tr><td>${at.slice(11, 19)}</td><td>${escaped(to)}</td><td>${escaped(KINDS.get(kind) ?? kind)}</td><td><b>${code}</b></td></tr>`,
-    )
-    .reverse()
-  return `<!doctype html><html lang="en"><meta charset="utf-8"><meta http-equiv="refresh" content="3">
-<meta name="viewport" content="width=device-width"><title>Outbox</title>
-<style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0}b{font:1.3em monospace;letter-spacing:.15em}</style>
-<h1>Outbox</h1><p>Codes that this server would have sent by email.</p>
-<table>${rows.join('') || '<tr><td>Nothing was sent yet.</td></tr>'}</table></html>`
+type Cell = string | { strong: string }
+
+interface List {
+  title: string
+  caption: string
+  rows: readonly (readonly Cell[])[]
+  empty: string
+  head?: string
 }
+
+/** A page for whoever runs the server. */
+export function listPage({ title, caption, rows, empty, head = '' }: List): string {
+  const cell = (content: Cell) =>
+    `<td>${typeof content === 'string' ? escaped(content) : `<b>${escaped(content.strong)}</b>`}</td>`
+  const body = rows.map((cells) => `<tr>${cells.map(cell).join('')}</tr>`).join('')
+  return `<!doctype html><html lang="en"><meta charset="utf-8">${head}
+<meta name="viewport" content="width=device-width"><title>${title}</title>
+<style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0;vertical-align:top;overflow-wrap:anywhere}</style>
+<h1>${title}</h1><p>${caption}</p>
+<table>${body || `<tr><td>${empty}</td></tr>`}</table></html>`
+}
+
+/** The messages that a hosted service would have sent, newest first. */
+export const outboxPage = (mails: readonly Mail[]): string =>
+  listPage({
+    title: 'Outbox',
+    caption: 'Codes that this server would have sent by email.',
+    rows: mails
+      .map(({ at, to, kind, code }) => [at.slice(11, 19), to, KINDS.get(kind) ?? kind, { strong: code }])
+      .reverse(),
+    empty: 'Nothing was sent yet.',
+    head: `<meta http-equiv="refresh" content="3">
+<style>b{font:1.3em monospace;letter-spacing:.15em}</style>`,
+  })

@@ -133,19 +133,26 @@ describe('rows', () => {
     }
   })
 
-  test('procedures that act with the rights of the schema are closed to the signed-out, but for what links and the community show', async () => {
+  test('procedures that act with the rights of the schema are closed to the signed-out, but for what everybody may see or tell', async () => {
     const { rows } = await server.db.query<{ proname: string }>(
       `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
-      and has_function_privilege('anon', oid, 'execute') order by proname`,
+      and prorettype <> 'trigger'::regtype and has_function_privilege('anon', oid, 'execute') order by proname`,
     )
     expect(rows.map(({ proname }) => proname)).toEqual([
+      'browse_battles',
+      'browse_battles_summary',
       'community_feed',
       'community_game',
       'community_game_record',
       'create_list_link',
+      'event_code_deleted',
+      'event_page',
       'list_link',
       'nearby',
+      'post_game_claim',
       'public_profile',
+      'report_name',
+      'submit_game_stats',
     ])
   })
 

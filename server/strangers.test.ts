@@ -142,6 +142,46 @@ test.each([{ messages: [null] }, { messages: [{ event: 'x' }] }])(
   },
 )
 
+test('a stranger has only so many links stored', async () => {
+  const park = (sender: Sender, n: number) =>
+    statusOf('/rest/v1/rpc/create_list_link', sender, { p_share: `QVR1${n}` })
+  const asked = await Promise.all(Array.from({ length: 102 }, (_, n) => park(STRANGER, n)))
+  expect(asked.filter((status) => status === 429)).toHaveLength(2)
+  expect(await park(PHONE, 0)).toBe(200)
+})
+
+test.each<[string, (send: (topic: string, event: string, payload: object) => void) => void]>([
+  ['a channel name of 0.9 MB', (send) => send('x'.repeat(900_000), 'phx_join', {})],
+  [
+    'a thousand channels',
+    (send) => {
+      for (let n = 0; n < 1000; n++) send(`room-${n}`, 'phx_join', {})
+    },
+  ],
+  [
+    'a presence of 0.9 MB',
+    (send) => {
+      send('room', 'phx_join', {})
+      send('room', 'presence', { event: 'track', payload: { text: 'x'.repeat(900_000) } })
+    },
+  ],
+  [
+    'messages that it never reads',
+    (send) => {
+      send('room', 'phx_join', { config: { broadcast: { self: true } } })
+      for (let n = 0; n < 60; n++) send('room', 'broadcast', { event: 'e', payload: 'x'.repeat(900_000) })
+    },
+  ],
+])('the server holds no more for a socket than an app needs: %s', async (_, burden) => {
+  const socket = new WebSocket(`${server.url}/realtime/v1/websocket`)
+  const closed = new Promise((resolve) => socket.on('close', resolve).on('error', () => {}))
+  await new Promise((resolve) => socket.on('open', resolve))
+  socket.pause()
+  burden((topic, event, payload) => socket.send(JSON.stringify(['1', '1', topic, event, payload])))
+  setTimeout(() => socket.resume(), 1000)
+  await closed
+})
+
 test('a presence key that every object knows disturbs nobody', async () => {
   const join = (key: string) => {
     const client = connect(server)

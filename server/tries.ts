@@ -6,7 +6,7 @@ const TRIES_PER_ACCOUNT = 10
 const TRIES_PER_CALLER = 100
 
 /**
- * What callers try in vain. Each network address has tries of its own for an account, so that a stranger uses
+ * What callers try in vain, or have stored. Each network address has tries of its own for an account, so that a stranger uses
  * up none of the owner's.
  */
 export class Tries {

@@ -4,7 +4,6 @@ const AHEAD: ReadonlySet<string> = new Set([
   '/community/club/[handle]',
   '/hh3/datasheets',
   '/hh3/stats',
-  '/hh3/battle/setup',
   '/hh3/collection',
   '/hh3/faction/[id]',
   '/hh3/force/import',
@@ -14,7 +13,6 @@ const AHEAD: ReadonlySet<string> = new Set([
   '/necromunda',
   '/patch-notes',
   '/report-bug',
-  '/stats',
 ])
 
 export const pagesAhead: readonly string[] = [...AHEAD]

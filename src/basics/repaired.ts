@@ -24,8 +24,8 @@ export function repaired(record: Fields, rules: Record<string, FieldRule>): Fiel
 }
 
 /** The record with these fields, without those that are undefined; the very same one where it is so already. */
-export const having = (record: Fields, fields: Fields): Fields =>
-  Object.entries(fields).every(([name, value]) => record[name] === value)
+export const having = <T extends object>(record: T, fields: Partial<T>): T =>
+  Object.entries(fields).every(([name, value]) => record[name as keyof T] === value)
     ? record
     : withFields(record, fields)
 

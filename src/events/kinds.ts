@@ -14,3 +14,34 @@ export const EVENT_KIND_LABEL = {
 } as const
 
 export type EventKind = keyof typeof EVENT_KIND_LABEL
+
+export const EVENT_STATUS_LABEL = {
+  setup: trk('Registration'),
+  active: trk('In Progress'),
+  complete: trk('Complete'),
+  cancelled: trk('Cancelled'),
+} as const
+
+export type EventStatus = keyof typeof EVENT_STATUS_LABEL
+
+/** How entries are paired. In an "open" event the players log their games; rounds of the organizer are optional. */
+export type PairingMethod = 'swiss' | 'open' | 'elimination'
+
+export const teamFormatFor = (kind: EventKind): 'doubles' | 'teams' | 'none' =>
+  kind === 'doubles' || kind === 'teams' ? kind : 'none'
+
+const PAIRED: ReadonlySet<EventKind> = new Set(['tournament', 'doubles', 'teams', 'dominatus'])
+
+export const pairingForKind = (kind: EventKind): PairingMethod => (PAIRED.has(kind) ? 'swiss' : 'open')
+
+/** The organizer and the co-organizers together. */
+export const EVENT_RUNNER_CAP = 5
+
+interface Bounds {
+  from: number
+  to: number
+}
+export const ESCALATION_POINTS: Bounds = { from: 100, to: 5000 }
+export const ESCALATION_WEEKS: Bounds = { from: 1, to: 52 }
+export const ADJUSTMENT_POINTS: Bounds = { from: -100, to: 100 }
+export const ADJUSTMENT_REASON: Bounds = { from: 3, to: 140 }

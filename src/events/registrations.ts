@@ -1,3 +1,8 @@
+import { backend } from '@/backend/client'
+import { dataOf } from '@/backend/rows'
+import { type Event, type EventPlayer, toEvent, toPlayer } from './records'
+import { attempt, type EventResult } from './service/answers'
+
 /** An event to which a list was handed in. */
 export interface Submission {
   eventId: string
@@ -11,9 +16,34 @@ export interface Registration extends Submission {
   factionId: string | null
 }
 
-/** There are no events yet, so nothing is known of them: the locks of a list stay as they are. */
-export async function listMyRegistrations(
-  _userId: string,
-): Promise<{ data: Registration[] | null; error: string | null }> {
-  return { data: null, error: null }
-}
+type HoldingEvent = Pick<Event, 'id' | 'name' | 'status' | 'league'>
+
+export const listsLockedFor = ({ league, status }: Pick<HoldingEvent, 'league' | 'status'>): boolean =>
+  Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
+
+/** A user's entry in an event, as far as lists care. */
+export const registrationOf = (
+  event: HoldingEvent,
+  { armyName, factionId, dropped }: Pick<EventPlayer, 'armyName' | 'factionId' | 'dropped'>,
+): Registration => ({
+  eventId: event.id,
+  event: event.name,
+  locked: listsLockedFor(event) && !dropped,
+  armyName: armyName ?? null,
+  factionId: factionId ?? null,
+})
+
+type Row = Record<string, unknown>
+
+export const listMyRegistrations = (userId: string): Promise<EventResult<Registration[]>> =>
+  attempt(async () => {
+    const rows = await dataOf<(Row & { event: Row | null })[]>(
+      backend
+        .from('event_players')
+        .select('army_name, faction_id, dropped, event:events(id, name, status, league)')
+        .eq('user_id', userId),
+    )
+    return rows.flatMap(({ event, ...entry }) =>
+      event ? [registrationOf(toEvent(event), toPlayer(entry))] : [],
+    )
+  })

@@ -1,6 +1,7 @@
 import { onAppActivity } from './appState'
 import type { TextStore } from './textStore'
 import { createTurns } from './turns'
+import { noteSaving } from './unsaved'
 
 /** A text, or the making of one that is only worth it when it is written; null removes the key. */
 export type QueuedText = string | null | (() => string)
@@ -45,11 +46,13 @@ export function createTextQueue(
       if (!batch.length) return
       try {
         await storage.setMany(batch.map(([key, text]) => [key, textOf(text)]))
+        noteSaving(waiting, true)
         onWritten(true)
       } catch (error) {
         console.warn(`Failed to save ${batch.map(([key]) => key).join(', ')}`, error)
         for (const [key, text] of batch) if (!waiting.has(key)) waiting.set(key, text)
         if (!timer) writeIn(RETRY_MS)
+        noteSaving(waiting, false)
         onWritten(false)
       }
     })

@@ -32,11 +32,17 @@ interface CalendarProps<T> {
   accent?: string
 }
 
-/** Picks one day, today at the latest. */
-export const DayCalendar = ({ value, onChange, accent }: CalendarProps<string>) => (
+interface DayCalendarProps extends CalendarProps<string> {
+  /** For what is still to come, too. */
+  future?: boolean
+}
+
+/** Picks one day, as a rule today at the latest. */
+export const DayCalendar = ({ value, onChange, accent, future }: DayCalendarProps) => (
   <Month
     start={value}
     accent={accent}
+    future={future}
     lookOf={(iso) => ({ picked: iso === value, between: false })}
     onPick={onChange}
   />
@@ -59,11 +65,12 @@ interface MonthProps {
   /** A day of the month that is shown first. */
   start: Parameters<typeof monthOf>[0]
   accent?: string
+  future?: boolean
   lookOf: (iso: string) => DayLook
   onPick: (iso: string) => void
 }
 
-function Month({ start, accent, lookOf, onPick }: MonthProps) {
+function Month({ start, accent, future = false, lookOf, onPick }: MonthProps) {
   const { faction } = useFactionTheme()
   const tint = accent ?? faction.accent
   const [month, setMonth] = useState(() => monthOf(start))
@@ -94,7 +101,7 @@ function Month({ start, accent, lookOf, onPick }: MonthProps) {
                 {...day}
                 picked={picked}
                 between={between}
-                disabled={day.iso > today}
+                disabled={!future && day.iso > today}
                 tint={tint}
                 onPick={onPick}
               />

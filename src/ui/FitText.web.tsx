@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Text as PlatformText, StyleSheet, type TextProps, useWindowDimensions } from 'react-native'
 import { DEFAULT_FLOOR, FIT_TOLERANCE, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
@@ -14,7 +15,32 @@ export function FitText(props: TextProps) {
   )
 }
 
-/** The browser measures at once, so the fitting scale is found before the text is painted. */
+type Measure = () => void
+
+const ROUNDS = 4
+const due = new Set<Measure>()
+let frame = 0
+
+/** Measuring makes the browser lay out the page, so it is done for all texts together, once everything else is drawn. */
+function measureSoon(measure: Measure): () => void {
+  due.add(measure)
+  if (!frame) frame = requestAnimationFrame(measureDue)
+  return () => void due.delete(measure)
+}
+
+/** A text that was scaled is measured again, still before it is painted. */
+function measureDue(): void {
+  for (let round = 0; round < ROUNDS && due.size; round++) {
+    const measures = [...due]
+    due.clear()
+    flushSync(() => {
+      for (const measure of measures) measure()
+    })
+  }
+  frame = due.size ? requestAnimationFrame(measureDue) : 0
+}
+
+/** The fitting scale is found before the text is painted. */
 function BrowserFitText({
   adjustsFontSizeToFit: _,
   minimumFontScale: floor = DEFAULT_FLOOR,
@@ -43,7 +69,7 @@ function BrowserFitText({
         : scale
     if (next !== scale) setHeld({ subject, scale: next })
   }, [subject, scale, floor, oneLine, padding])
-  useLayoutEffect(refit, [refit])
+  useLayoutEffect(() => measureSoon(refit), [refit])
 
   return (
     <FitScaleContext value={scale}>

@@ -1,6 +1,9 @@
 import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
+import { dataOf, recordOf } from '@/backend/rows'
 import { formatDateLocal, tr } from '@/i18n/tr'
 import { CLUB_ADMIN_CAP, CLUB_INVITE_CAP, CLUB_INVITE_COOLDOWN_DAYS } from '../permissions'
+
+export { dataOf, isId, recordOf, recordsOf } from '@/backend/rows'
 
 /** How every operation of the community ends: with its data, or with a text ready to show. None throws. */
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
@@ -8,13 +11,6 @@ export type CommunityResult<T> = { data: T; error: null } | { data: null; error:
 interface Reply {
   data: unknown
   error: unknown
-}
-
-/** The data of a reply; a refusal is thrown. */
-export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
-  const { data, error } = await request
-  if (error) throw error
-  return data as T
 }
 
 const RETRY_MS = 900
@@ -26,23 +22,6 @@ export async function retried(request: () => PromiseLike<Reply>): Promise<Reply>
   await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
   return request()
 }
-
-// ---- Records ----
-
-const camel = (column: string) => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
-
-/** The record that a row holds: its columns in camelCase, without those that are null. */
-export const recordOf = <T>(row: object): T =>
-  Object.fromEntries(
-    Object.entries(row).flatMap(([column, value]) => (value === null ? [] : [[camel(column), value]])),
-  ) as T
-
-export const recordsOf = <T>(rows: readonly object[] | null): T[] => (rows ?? []).map(recordOf<T>)
-
-const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
-
-/** Whether a text can be an id at all: the service answers any other with an error. */
-export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
 
 // ---- Refusals ----
 

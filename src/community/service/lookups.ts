@@ -1,4 +1,5 @@
 import { backend } from '@/backend/client'
+import { tableProbe } from '@/backend/rows'
 import type { PlayerNames } from '../records'
 import { attempt, dataOf, type RefusalContext, recordOf } from './answers'
 
@@ -15,22 +16,7 @@ export const ask = <T>(procedure: string, args: object, context?: RefusalContext
 
 // ---- Lookups ----
 
-/** Whether the service has a table. A yes is remembered, a no is asked again. */
-function probe(table: string, column: string): () => Promise<boolean> {
-  let answer: Promise<boolean> | undefined
-  const ask = async () => {
-    const found = await dataOf(backend.from(table).select(column).limit(1)).then(
-      () => true,
-      () => false,
-    )
-    if (!found) answer = undefined
-    return found
-  }
-  return () => {
-    answer ??= ask()
-    return answer
-  }
-}
+const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
 
 /** Former handles, suggested changes, handing a club over. */
 export const clubAdminsAvailable = probe('club_handles', 'handle')

@@ -489,8 +489,7 @@ test('around a place strangers’ games show where they were played, and a priva
   expect(all.find((item) => item.payload.gameKey === home.id)).not.toHaveProperty('venueId')
 })
 
-test('what the service lacks is told in its own words, and a lost connection in ours', async () => {
-  expect(await problem(listClubEvents(crypto.randomUUID()))).toMatch('Could not find the table')
+test('a lost connection is told in our words', async () => {
   const fail = () => Promise.reject(new TypeError('Failed to fetch'))
   session.client = { rpc: fail } as unknown as SupabaseClient
   expect(await problem(joinClub('ABCDEF'))).toBe(

@@ -16,5 +16,5 @@ export function HQFigure({ label, value }: { label: string; value: string }) {
   )
 }
 
-// As wide as its text needs: the points are the longest by far.
-const styles = themedSheet(() => ({ figure: { flexGrow: 1, flexShrink: 1 } }))
+// As wide as its text needs: the points are the longest by far. What doesn't fit beside them stands below.
+const styles = themedSheet(() => ({ figure: { flexGrow: 1, maxWidth: '100%' } }))

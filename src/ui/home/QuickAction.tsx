@@ -16,6 +16,9 @@ interface QuickActionProps {
   onPress: () => void
 }
 
+/** A long word gets smaller, and doesn't break before its last letter. */
+const ONE_WORD = { numberOfLines: 1, adjustsFontSizeToFit: true, minimumFontScale: 0.7 }
+
 /** A tile that leads to one feature. */
 export function QuickAction({ title, sub, icon, accent, width, disabled, onPress }: QuickActionProps) {
   useThemeRepaint()
@@ -32,7 +35,9 @@ export function QuickAction({ title, sub, icon, accent, width, disabled, onPress
     >
       <Icon name={icon} size={26} color={accent} />
       <View>
-        <Text variant="subheading">{title}</Text>
+        <Text variant="subheading" {...(/\s/.test(title) ? {} : ONE_WORD)}>
+          {title}
+        </Text>
         <Text variant="caption" tone="muted">
           {sub}
         </Text>

@@ -1,10 +1,14 @@
 import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { account, tieToAccount } from '@/account/identity'
+import { account, identityOf, tieToAccount } from '@/account/identity'
 import { hydrateClock } from '@/battle/clockStore'
 import { storage } from '@/platform/storage'
-import { autoShareFinishedGame } from './report/autoShare'
+import { sendOlderGames } from './public/backfill'
+import { createClaimStore } from './public/claimStore'
+import type { GameClaim } from './public/claims'
+import { tellService } from './public/tellService'
+import { autoShareFinishedGame, updateSharedGame } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
 import { followSetupDraft } from './store/setupDraft'
 
@@ -12,7 +16,27 @@ import { followSetupDraft } from './store/setupDraft'
 export const battles = createBattleStore(storage)
 tieToAccount(battles.follow)
 tieToAccount(followSetupDraft)
-battles.onLogged((battle) => autoShareFinishedGame(battle, account.getState().session?.user.id))
+
+/** Linked games on which the other phone disagrees. */
+export const claims = createClaimStore(battles)
+tieToAccount(claims.follow)
+
+const userId = () => account.getState().session?.user.id
+battles.onLogged((battle) => {
+  void tellService(battle)
+  autoShareFinishedGame(battle, userId())
+})
+battles.onRescored((battle) => {
+  void tellService(battle)
+  updateSharedGame(battle, userId())
+})
+battles.data.subscribe((state, before) => {
+  const identity = identityOf(account.getState())
+  if (state.loaded && !before.loaded && identity)
+    sendOlderGames(storage, identity, state.battles).catch((error) =>
+      console.warn('No older game was sent', error),
+    )
+})
 
 const BattlesContext = createContext(false)
 
@@ -31,3 +55,9 @@ export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState
     useShallow((state: BattlesState) => (select ? select(state) : state)),
   )
 }
+
+export const usePendingClaims = (): readonly GameClaim[] => useStore(claims.data, ({ pending }) => pending)
+
+/** What the other phone says of a battle, where it is something else. */
+export const useClaimOn = (battleId: string): GameClaim | undefined =>
+  useStore(claims.data, ({ pending }) => pending.find((claim) => claim.battleId === battleId))

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
+import { createChannels, SOUND } from '@/battle/testing/channels'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord, BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { battle, myList } from '../testing'
-import { createChannels, createPhone, SOUND } from './testing'
+import { createPhone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))

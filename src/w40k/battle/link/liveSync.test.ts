@@ -6,11 +6,11 @@ import {
   TRACK_PAUSE_MS,
 } from '@/battle/presenceGuard'
 import { getSyncLog, logSync } from '@/battle/syncLog'
+import { createChannels } from '@/battle/testing/channels'
 import { battle } from '../testing'
 import { createLiveSync, type LiveSyncEvents } from './liveSync'
 import type { Seat } from './messages'
 import { liveSnapshot } from './snapshot'
-import { createChannels } from './testing'
 
 const returns = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/sync/times', () => ({

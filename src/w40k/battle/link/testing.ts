@@ -1,5 +1,4 @@
-import type { RealtimeChannel } from '@supabase/supabase-js'
-import type { Channels } from '@/battle/channel'
+import type { createChannels } from '@/battle/testing/channels'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { Roster } from '@/w40k/lists/records'
 import { createBattleEngine } from '../engine/engine'
@@ -8,121 +7,7 @@ import { createBattleStore } from '../store/battleStore'
 import { createBattleLink } from './battleLink'
 import { createLastWord } from './lastWord'
 
-/** Two phones at one table, and the channel between them. For tests that run on false time. */
-
-type Handler = (message: { payload: unknown }) => void
-
-interface Member {
-  topic: string
-  state: string
-  handlers: Map<string, Handler>
-  tell?: (status: string) => void
-  client: object
-}
-
-/** Passes each message on so many times, each after its own delay. */
-export type Weather = () => readonly number[]
-
-export const SOUND: Weather = () => [1]
-
-/** What phones see of the hosted service. */
-export function createChannels() {
-  const members = new Set<Member>()
-  const hub = {
-    weather: SOUND,
-    /** Clients that have no connection. */
-    offline: new Set<object>(),
-    sent: [] as { event: string; payload: unknown }[],
-    /** What the channel's presence shows. */
-    present: {} as Record<string, object[]>,
-    client(): Channels {
-      const client = {
-        getChannels: () => [...members].filter((member) => member.client === client),
-        removeChannel: async (member: Member) => {
-          members.delete(member)
-          member.state = 'closed'
-          member.tell?.('CLOSED')
-          return 'ok'
-        },
-        channel: (name: string) => {
-          const member = memberOf(`realtime:${name}`, client)
-          members.add(member)
-          return member
-        },
-      }
-      return client as unknown as Channels
-    },
-    /** Breaks the connection of a phone, or gives it back. */
-    connect(client: object, online: boolean): void {
-      if (online) hub.offline.delete(client)
-      else hub.offline.add(client)
-      for (const member of members)
-        if (member.client === client && !online) {
-          member.state = 'errored'
-          member.tell?.('CHANNEL_ERROR')
-        }
-    },
-    /** The phone is gone, and nobody is told. */
-    drop(client: object): void {
-      for (const member of members)
-        if (member.client === client) {
-          members.delete(member)
-          member.state = 'closed'
-        }
-    },
-    /** A message from somebody who is no phone of the table. */
-    shout(event: string, payload: unknown): void {
-      pass(undefined, event, payload)
-    },
-  }
-
-  function pass(from: Member | undefined, event: string, payload: unknown): void {
-    const text = JSON.stringify(payload)
-    for (const member of members) {
-      if (member === from || (from && member.topic !== from.topic)) continue
-      for (const delay of hub.weather())
-        setTimeout(() => {
-          if (members.has(member) && member.state === 'joined')
-            member.handlers.get(event)?.({ payload: JSON.parse(text) })
-        }, delay)
-    }
-  }
-
-  function memberOf(topic: string, client: object): Member & Partial<RealtimeChannel> {
-    const member = {
-      topic,
-      state: 'closed',
-      handlers: new Map<string, Handler>(),
-      client,
-      on(_: string, { event }: { event: string }, handler: Handler) {
-        member.handlers.set(event, handler)
-        return member
-      },
-      subscribe(tell: (status: string) => void) {
-        Object.assign(member, { tell, state: 'joining' })
-        setTimeout(() => {
-          if (!members.has(member)) return
-          const isUp = !hub.offline.has(client)
-          member.state = isUp ? 'joined' : 'errored'
-          tell(isUp ? 'SUBSCRIBED' : 'CHANNEL_ERROR')
-        }, 1)
-        return member
-      },
-      async send({ event, payload }: { event: string; payload: unknown }) {
-        hub.sent.push({ event, payload })
-        pass(member, event, payload)
-        return 'ok'
-      },
-      async track(entry: object) {
-        hub.present = { ...hub.present, tracked: [entry] }
-        return 'ok'
-      },
-      presenceState: () => hub.present,
-    } as unknown as Member & Partial<RealtimeChannel>
-    return member
-  }
-  return hub
-}
+/** Phones at one table. For tests that run on false time. */
 
 /** Hands the time on to whatever waits. */
 export type Wait = (ms: number) => Promise<unknown>

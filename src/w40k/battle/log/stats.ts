@@ -4,7 +4,7 @@ import type { BattleRecord, BattleResult } from '../records'
 /** What the log says of its player: how often they win, with what, against whom and from where. */
 
 /** The games that a row needs before its win rate ranks it. */
-const MIN_RANKED_GAMES = 5
+export const MIN_RANKED_GAMES = 5
 
 export interface Tally {
   games: number
@@ -22,7 +22,7 @@ export interface StatsRow extends Tally {
   name: string
 }
 
-function tallyOf(results: readonly BattleResult[]): Tally {
+export function tallyOf(results: readonly BattleResult[]): Tally {
   const games = results.length
   const wins = results.filter((result) => result === 'win').length
   const draws = results.filter((result) => result === 'draw').length
@@ -33,13 +33,16 @@ const rank = ({ games, winRate }: Pick<Tally, 'games' | 'winRate'>) =>
   games >= MIN_RANKED_GAMES ? winRate : -1
 
 /** The best first; those with few games follow, the most played first. */
-const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
+export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
   rank(b) - rank(a) || b.games - a.games
 
 type RowHead = Omit<StatsRow, keyof Tally>
 
 /** A row for each thing that games have in common; a game can count in several. */
-function table(battles: readonly BattleRecord[], headsOf: (battle: BattleRecord) => RowHead[]): StatsRow[] {
+export function table<Game extends { result: BattleResult }>(
+  battles: readonly Game[],
+  headsOf: (battle: Game) => RowHead[],
+): StatsRow[] {
   const rows = new Map<string, { head: RowHead; results: BattleResult[] }>()
   for (const battle of battles) {
     for (const head of headsOf(battle)) {
@@ -64,7 +67,7 @@ function streaks(battles: readonly BattleRecord[]) {
   return { currentStreak, bestStreak }
 }
 
-const mean = (values: readonly number[]) =>
+export const mean = (values: readonly number[]) =>
   values.length ? values.reduce((total, value) => total + value, 0) / values.length : 0
 
 export const computeBattleLogStats = remember((battles: readonly BattleRecord[]) => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BattleRecord } from '../records'
-import { autoShareFinishedGame, pendingAutoShare } from './autoShare'
+import { autoShareFinishedGame, pendingAutoShare, updateSharedGame } from './autoShare'
 
 const service = vi.hoisted(() => ({
   communitySettingsAvailable: vi.fn(async () => true),
@@ -44,4 +44,17 @@ test.each([
   autoShareFinishedGame(battle('g'), userId)
   await pendingAutoShare('g')
   expect(service.shareGame).not.toHaveBeenCalled()
+})
+
+test('a card follows the scores, for whomever it is; without one, none is made', async () => {
+  const card = { id: 'c', visibility: 'club', clubId: 'k' }
+  service.listMyShares.mockResolvedValueOnce({ data: new Map([['h', card]]) })
+  updateSharedGame(battle('h'), 'sam')
+  await pendingAutoShare('h')
+  expect(service.shareGame).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ gameKey: 'h', visibility: 'club', clubId: 'k' }),
+  )
+  updateSharedGame(battle('i'), 'sam')
+  await pendingAutoShare('i')
+  expect(service.shareGame).toHaveBeenCalledTimes(1)
 })

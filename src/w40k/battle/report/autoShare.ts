@@ -16,14 +16,31 @@ async function share(battle: BattleRecord, userId: string): Promise<void> {
   await shareGame({ gameKey, visibility: 'friends', payload: gamePayloadFor(battle), venueId, eventId })
 }
 
-/** Nothing tells of a failure: the game can be shared from its summary. */
-export function autoShareFinishedGame(battle: BattleRecord, userId: string | undefined): void {
-  if (userId)
-    running.set(
-      battle.id,
-      share(battle, userId).catch(() => {}),
-    )
+/** The card of a game that has other scores now. What the player has taken off stays off. */
+async function updateCard(battle: BattleRecord, userId: string): Promise<void> {
+  const share = (await listMyShares(userId)).data?.get(battle.id)
+  if (!share) return
+  const { id: gameKey, venueId, eventId } = battle
+  const { visibility, clubId } = share
+  await shareGame({ gameKey, visibility, clubId, payload: gamePayloadFor(battle), venueId, eventId })
 }
 
+/** Nothing tells of a failure: the game can be shared from its summary. */
+const start =
+  (work: typeof share) =>
+  (battle: BattleRecord, userId: string | undefined): void => {
+    if (!userId) return
+    const before = pendingAutoShare(battle.id)
+    running.set(
+      battle.id,
+      before.then(() => work(battle, userId)).catch(() => {}),
+    )
+  }
+
+export const autoShareFinishedGame = start(share)
+export const updateSharedGame = start(updateCard)
+
 /** Resolves once a share that the end of this game has started is over. */
-export const pendingAutoShare = (gameKey: string): Promise<void> => running.get(gameKey) ?? Promise.resolve()
+export function pendingAutoShare(gameKey: string): Promise<void> {
+  return running.get(gameKey) ?? Promise.resolve()
+}

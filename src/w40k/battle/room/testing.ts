@@ -1,5 +1,5 @@
+import type { createChannels } from '@/battle/testing/channels'
 import type { Roster } from '@/w40k/lists/records'
-import type { createChannels } from '../link/testing'
 import { createPhone, type Wait } from '../link/testing'
 import { battleFromSetup } from '../setup/begin'
 import type { SetupChoices } from '../setup/choices'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Roster } from '@/w40k/lists/records'
+import { crusadeForce } from '@/w40k/lists/testing'
 import { table } from '../engine/testing'
 import type { BattleCrusade, BattleRecord } from '../records'
 import { recordFromSession } from '../store/battleRecord'
@@ -25,7 +26,8 @@ const choice: BattleCrusade = {
 const agenda = { name: 'a', text: '' }
 
 const squads = [{ name: 'Boyz', nickname: 'Reds' }, { name: 'Boyz' }, { name: 'Nobz' }]
-const force: Roster = { ...myList('orks', []), id: 'f', crusade: {} }
+const startedAt = new Date(2026, 2, 1, 12).toISOString()
+const force = { ...myList('orks', []), id: 'f', crusade: crusadeForce({ startedAt }) }
 const mustered: Roster = { ...myList('orks', squads), crusadeArmyOf: 'f' }
 const find = (id: string) => [force, mustered].find((list) => list.id === id)
 
@@ -56,14 +58,15 @@ test('two squads of one name that die one after the other both end destroyed', (
   expect(ended()).toEqual(['', 'Boyz', '', 1])
 })
 
-test('battles wait for their force, oldest first, while their list is there', () => {
+test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {
   const games = [
+    logged({ id: 'before', date: '2026-02-28' }),
     logged({ id: 'new', date: '2026-03-02' }),
     logged({ id: 'old', date: '2026-03-01' }),
     logged({ id: 'settled', crusade: { forceId: 'f', settledAt: '' } }),
     logged({ id: 'gone', rosterId: 'gone' }),
   ]
-  expect(unsettledCrusadeGames(games, 'f', find).map(({ id }) => id)).toEqual(['old', 'new'])
+  expect(unsettledCrusadeGames(games, force, find).map(({ id }) => id)).toEqual(['old', 'new'])
   expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
 })
 

@@ -1,16 +1,12 @@
 import { groupBy } from '@/basics/grouping'
 import type { Side } from '@/battle/sides'
-import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
-import { getUnit, rosterEdition } from '@/w40k/data/registry'
+import { dayOfTime } from '@/ui/dates'
+import { AGENDAS, CRUSADE_BLESSINGS, type CrusadePick } from '@/w40k/data/crusadeTables'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import {
-  blessingsFor,
-  forceCrusadePoints,
-  isCharacterKeywords,
-  isTitanic,
-  neverGainsXp,
-} from '@/w40k/lists/rules/crusadeCards'
+import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
+import { type CrusadeList, isCrusadeForce } from '@/w40k/lists/crusade/records'
+import { hasSettled } from '@/w40k/lists/crusade/settle'
+import type { Roster } from '@/w40k/lists/records'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleCrusade, BattleRecord, CpLogEntry } from '../records'
 import { pushCp } from './ledger'
@@ -27,9 +23,9 @@ type FindList = (id: string) => Roster | undefined
 // ---- Before the battle ----
 
 /** The list that holds the campaign: the list itself, or the one from which it was mustered. */
-function crusadeForceOf(list: Roster | undefined, find: FindList): Roster | undefined {
-  if (list?.crusade) return list
-  return list?.crusadeArmyOf ? find(list.crusadeArmyOf) : undefined
+function crusadeForceOf(list: Roster | undefined, find: FindList): CrusadeList | undefined {
+  const force = list?.crusadeArmyOf && !list.crusade ? find(list.crusadeArmyOf) : list
+  return isCrusadeForce(force) ? force : undefined
 }
 
 export interface CrusadeSetup {
@@ -67,12 +63,6 @@ export const blessingsOwed = (points: number, theirPoints: number | undefined): 
 export const agendasAllowed = ({ blessings }: BattleCrusade): number =>
   AGENDAS_KEPT + (blessings.includes(SECRET_ORDERS) ? 1 : 0)
 
-/** An agenda or a blessing. The tables name no faction but the Tyranids. */
-export interface CrusadePick extends CrusadeRule {
-  needs?: 'Tyranids'
-  bars?: 'Tyranids'
-}
-
 export const allowedFor = ({ needs, bars }: CrusadePick, factionId: string | undefined): boolean =>
   factionId === TYRANIDS ? !bars : !needs
 
@@ -108,7 +98,7 @@ export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =
 
 /** A logged battle as the campaign settles it. */
 export interface CrusadeGame {
-  force: Roster
+  force: CrusadeList
   army: Roster
   fielded: { uid: string; name: string; destroyed: boolean }[]
   enemyDestroyed: number
@@ -151,37 +141,25 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       destroyed: isMarkedDead(marks, { name, uid, list: army.id }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
-    settled: record.crusade !== undefined,
+    settled: record.crusade !== undefined || hasSettled(force.crusade, record.id),
   }
 }
 
-export const withCrusadeSettled = (
-  record: BattleRecord,
-  forceId: string,
-  settledAt: string,
-): BattleRecord => ({ ...record, crusade: { forceId, settledAt } })
-
-/** The battles of a force that are still to be settled, oldest first. */
-export const unsettledCrusadeGames = (
+/** The battles of a force that are still to be settled, oldest first. Those from before its Crusade began stay out. */
+export function unsettledCrusadeGames(
   records: readonly BattleRecord[],
-  forceId: string,
+  force: CrusadeList,
   find: FindList,
-): BattleRecord[] =>
-  records
+): BattleRecord[] {
+  const since = dayOfTime(force.crusade.startedAt)
+  return records
     .filter(
-      ({ crusade, rosterId }) =>
-        !crusade && rosterId !== undefined && crusadeForceOf(find(rosterId), find)?.id === forceId,
+      ({ id, date, crusade, rosterId }) =>
+        !crusade &&
+        rosterId !== undefined &&
+        date >= since &&
+        crusadeForceOf(find(rosterId), find)?.id === force.id &&
+        !hasSettled(force.crusade, id),
     )
     .sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
-
-/** What decides how units of the list gain experience. */
-export const unitFacts =
-  (list: Roster) =>
-  ({ unitId, alliedFactionId, characterUpgrade }: RosterUnit) => {
-    const keywords = getUnit(rosterEdition(list), alliedFactionId ?? list.factionId, unitId)?.keywords
-    return {
-      character: isCharacterKeywords(keywords) || characterUpgrade === true,
-      titanic: isTitanic(keywords),
-      exempt: neverGainsXp(keywords),
-    }
-  }
+}

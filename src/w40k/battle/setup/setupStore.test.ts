@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { list } from '@/w40k/lists/testing'
+import { crusadeForce, list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
 import { createSetupStore, type Surroundings } from './setupStore'
@@ -45,7 +45,7 @@ test('a running battle is shown and followed', () => {
 })
 
 test('a Crusade army has a record; the Crusade points of an army that arrives take the blessings back', () => {
-  const force = { ...lists[0]!, crusade: {} }
+  const force = { ...lists[0]!, crusade: crusadeForce() }
   const store = createSetupStore(around({ lists: { active: force, getRoster: () => force } }))
   const record = () => store.data.getState().choices.crusadeGame
   expect(record()).toMatchObject({ forceId: 'a', agendas: [] })

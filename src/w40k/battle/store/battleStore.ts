@@ -36,6 +36,7 @@ const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boole
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
   const log = createSyncedStore(storage, BATTLES, cloud)
   const logged = createSignal<BattleRecord>()
+  const rescored = createSignal<BattleRecord>()
   const running = createRunningBattle(BATTLE_FORM, storage, log.queue, (session) =>
     addBattle(recordOf(session)),
   )
@@ -77,7 +78,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     /** Whether the games logged signed out come into the account. */
     answerOffer: log.answerOffer,
     addBattle,
-    updateBattle: (id: string, patch: Partial<BattleRecord>) =>
+    updateBattle(id: string, patch: Partial<BattleRecord>): void {
       log.replace(id, (record, updatedAt) =>
         withFields(record, {
           ...(settlesScores(patch) && { awaitsOpponent: undefined }),
@@ -86,7 +87,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
           id,
           updatedAt,
         }),
-      ),
+      )
+      const record = log.get(id)
+      if (record && settlesScores(patch)) rescored.emit(record)
+    },
     deleteBattle(id: string): void {
       const record = log.get(id)
       if (record) log.remove(record)
@@ -127,6 +131,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     follow: log.follow,
     /** Hears of each battle that ends or is entered on this device. */
     onLogged: logged.on,
+    /** Hears of each logged battle that has its last scores, or others, since. */
+    onRescored: rescored.on,
     /** Resolves when all changes so far are on the device, or were refused. */
     saved: log.saved,
     stop(): void {

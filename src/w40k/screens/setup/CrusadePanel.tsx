@@ -3,9 +3,9 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { ModelStepper } from '@/ui/ModelStepper'
 import { Panel } from '@/ui/Panel'
 import { SectionLabel } from '@/ui/SectionLabel'
-import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import {
@@ -13,14 +13,12 @@ import {
   agendasFor,
   blessingsAvailableFor,
   blessingsOwed,
-  type CrusadePick,
   type CrusadeSetup,
   toggleAgenda,
   toggleBlessing,
 } from '@/w40k/battle/rules/crusade'
+import type { CrusadePick } from '@/w40k/data/crusadeTables'
 import { TickRow } from '../shared/TickRow'
-
-const MOST_POINTS = 999
 
 interface CrusadePanelProps {
   setup: Pick<CrusadeSetup, 'force' | 'army'>
@@ -49,11 +47,9 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
           {linked && theirPoints !== undefined ? (
             <Text variant="mono">{String(theirPoints)}</Text>
           ) : (
-            <Stepper
+            <ModelStepper
               small
-              name={label}
-              min={0}
-              max={MOST_POINTS}
+              accessibilityLabel={label}
               value={theirPoints ?? 0}
               onChange={(next) => onChange({ ...value, theirPoints: next, blessings: [] })}
             />

@@ -43,9 +43,11 @@ export function MyTournamentsPanel() {
         visible={starting}
         onClose={() => setStarting(false)}
         onStart={(run) => {
-          setStarting(false)
           const id = tournamentRuns.start(run)
-          if (id) open(id)
+          if (!id) return false
+          setStarting(false)
+          open(id)
+          return true
         }}
       />
     </FormPanel>

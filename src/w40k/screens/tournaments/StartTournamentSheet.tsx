@@ -34,7 +34,8 @@ interface StartTournamentSheetProps {
   visible: boolean
   /** The player leaves without starting one. */
   onClose: () => void
-  onStart: (run: NewRun) => void
+  /** Tells whether it began. Until the account is known none can; the sheet then stays as it is. */
+  onStart: (run: NewRun) => boolean
 }
 
 /** What was chosen in place of what the list says. */
@@ -67,8 +68,7 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
   const start = () => {
     if (!list) return
     const army = { armyId: list.id, armyName: list.name, factionId: list.factionId }
-    setName('')
-    onStart({ name: name.trim(), date, ...army, ...size, mode, rounds })
+    if (onStart({ name: name.trim(), date, ...army, ...size, mode, rounds })) setName('')
   }
   return (
     <Overlay visible={visible} onRequestClose={close}>

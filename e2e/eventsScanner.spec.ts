@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { press } from './accounts'
+import { filmOf } from './cameraFilm'
+import { shown } from './eventDevices'
+import { PHONE, SETTLED, startProduct } from './harness'
+
+const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
+writeFileSync(film, filmOf('https://example.org/builder/#/events/q7q7q7'))
+afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
+
+const product = startProduct([
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-video-capture=${film}`,
+])
+
+test('the camera opens an event from its page and from battle setup', async () => {
+  const { page, open, seed, shot, context } = await product.device(PHONE)
+  await context.grantPermissions(['camera'])
+  await seed(SETTLED)
+  await open('/events')
+  await press(page, 'Scan Event QR Code')
+  await shown(page, 'No event found for code Q7Q7Q7.')
+  await page.goBack()
+  await shown(page, 'Join an Event')
+  expect(await page.getByText('Point at the organizer’s').count()).toBe(0)
+  await open('/battle/start')
+  await press(page, 'SHOW ALL')
+  await press(page, 'Scan QR')
+  await shown(page, 'No event found for code Q7Q7Q7.')
+  await shot('events/scanned')
+})

@@ -1,0 +1,27 @@
+import type { Database } from './database.ts'
+import { listPage } from './pages.ts'
+
+interface NameReport {
+  code: string
+  name: string
+  place: string
+  reason: string
+  at: string
+}
+
+/** What players have reported, newest first, for whoever runs this server. */
+export async function reportsPage(db: Database): Promise<string> {
+  const { rows } = await db.query<NameReport>(`
+    select upper(left(r.id::text, 8)) as code, r.name, coalesce(r.reason, '') as reason,
+      r.context || coalesce(': ' || e.name || ' (' || e.code || ')', ' ' || r.context_id, '') as place,
+      to_char(r.created_at, 'YYYY-MM-DD HH24:MI') as at
+    from rights.name_reports r
+    left join public.events e on r.context = 'event' and e.id::text = r.context_id
+    order by r.created_at desc limit 500`)
+  return listPage({
+    title: 'Reports',
+    caption: 'Names that players find offensive, abusive or impersonating.',
+    rows: rows.map(({ at, name, place, reason, code }) => [at, { strong: name }, place, reason, code]),
+    empty: 'Nothing was reported yet.',
+  })
+}

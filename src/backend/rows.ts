@@ -1,0 +1,43 @@
+interface Reply {
+  data: unknown
+  error: unknown
+}
+
+/** The data of a reply; a refusal is thrown. */
+export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
+  const { data, error } = await request
+  if (error) throw error
+  return data as T
+}
+
+const camel = (column: string) => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+
+/** The record that a row holds: its columns in camelCase, without those that are null. */
+export const recordOf = <T>(row: object): T =>
+  Object.fromEntries(
+    Object.entries(row).flatMap(([column, value]) => (value === null ? [] : [[camel(column), value]])),
+  ) as T
+
+export const recordsOf = <T>(rows: readonly object[] | null): T[] => (rows ?? []).map(recordOf<T>)
+
+const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
+/** Whether a text can be an id at all: the service answers any other with an error. */
+export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
+
+/** Whether the service has a table. A yes is remembered, a no is asked again. */
+export function tableProbe(ask: () => PromiseLike<Reply>): () => Promise<boolean> {
+  let answer: Promise<boolean> | undefined
+  const probe = async () => {
+    const found = await dataOf(ask()).then(
+      () => true,
+      () => false,
+    )
+    if (!found) answer = undefined
+    return found
+  }
+  return () => {
+    answer ??= probe()
+    return answer
+  }
+}

@@ -1,0 +1,22 @@
+/** What the results of many games add up to. */
+
+export type GameResult = 'win' | 'draw' | 'loss'
+
+export interface GameTally {
+  played: number
+  wins: number
+  draws: number
+  losses: number
+}
+
+export function tallyOf(games: readonly { result?: GameResult }[] = []): GameTally {
+  const count = (result: GameResult) => games.filter((game) => game.result === result).length
+  return { played: games.length, wins: count('win'), draws: count('draw'), losses: count('loss') }
+}
+
+/** Wins, draws and losses, as "3-1-2". */
+export const tallyText = ({ wins, draws, losses }: GameTally): string => `${wins}-${draws}-${losses}`
+
+/** Of all games, in percent; a half counts up. */
+export const winRate = ({ wins, played }: GameTally): number =>
+  Math.floor((wins / Math.max(1, played)) * 100 + 0.5)

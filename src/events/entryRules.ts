@@ -1,0 +1,18 @@
+import type { Event, EventPlayer } from './records'
+
+/** Who takes part in an event, and who still can. */
+
+export const isRunning = ({ status }: Pick<Event, 'status'>): boolean =>
+  status === 'setup' || status === 'active'
+
+export const activeCount = (players: readonly Pick<EventPlayer, 'dropped'>[]): number =>
+  players.filter(({ dropped }) => !dropped).length
+
+/** Without a limit, or with one of 0, there is always room. */
+export const isFull = (
+  { maxPlayers }: Pick<Event, 'maxPlayers'>,
+  players: readonly Pick<EventPlayer, 'dropped'>[],
+): boolean => Boolean(maxPlayers) && activeCount(players) >= maxPlayers!
+
+export const takesEntries = (event: Event, players: readonly EventPlayer[]): boolean =>
+  isRunning(event) && event.registrationOpen && !isFull(event, players)

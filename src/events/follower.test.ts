@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { followEvent } from './follower'
+import type { Event, EventBundle } from './records'
+
+const event = { id: 'e', code: 'ABCDEF', private: undefined } as Event
+const bundle: EventBundle = { players: [], pairings: [], teams: [], matches: [] }
+const found = <T>(data: T) => Promise.resolve({ data, error: null })
+const failed = () => Promise.resolve({ data: null, error: 'offline' })
+
+const service = vi.hoisted(() => ({
+  getEventByCode: vi.fn(),
+  getEventById: vi.fn(),
+  getEventBundle: vi.fn(),
+  eventCodeDeleted: vi.fn(),
+}))
+vi.mock('./service/reads', () => service)
+const live = vi.hoisted(() => ({ notice: () => {} }))
+vi.mock('./service/live', () => ({
+  subscribeEvent: (_: string, onChange: () => void) => {
+    live.notice = onChange
+    return () => {}
+  },
+}))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  service.getEventByCode.mockReset().mockImplementation(() => found(event))
+  service.getEventById.mockReset().mockImplementation(() => found(null))
+  service.getEventBundle.mockReset().mockImplementation(() => found(bundle))
+  service.eventCodeDeleted.mockReset().mockResolvedValue(false)
+})
+afterEach(() => vi.useRealTimers())
+
+test('a failed reading leaves the event; without one, its text shows', async () => {
+  const { store, reload } = followEvent('abcdef')
+  service.getEventBundle.mockImplementationOnce(failed)
+  await reload()
+  expect(store.getState()).toMatchObject({ problem: 'offline', loading: false })
+  expect(store.getState().event).toBeUndefined()
+  await reload()
+  service.getEventByCode.mockImplementationOnce(failed)
+  await reload()
+  expect(store.getState()).toMatchObject({ event, problem: 'offline', deleted: false })
+})
+
+test('an event whose code is gone is looked up by its id: moved, or deleted', async () => {
+  const { store, reload } = followEvent('ABCDEF')
+  await reload()
+  service.getEventByCode.mockImplementation(() => found(null))
+  service.getEventById.mockImplementationOnce(() => found({ ...event, code: 'NEWNEW' }))
+  await reload()
+  expect(store.getState()).toMatchObject({ event, movedTo: 'NEWNEW' })
+  await reload()
+  expect(store.getState()).toMatchObject({ event: undefined, deleted: true })
+  expect(service.eventCodeDeleted).not.toHaveBeenCalled()
+})
+
+test('128 notices within a second lead to three readings, the last one after the last notice', async () => {
+  const { reload, follow } = followEvent('ABCDEF')
+  // A reading takes a moment.
+  service.getEventBundle.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 150))
+    return { data: bundle, error: null }
+  })
+  const stop = follow()
+  void reload()
+  await vi.advanceTimersByTimeAsync(2000)
+  service.getEventByCode.mockClear()
+  for (let n = 0; n < 128; n++) {
+    live.notice()
+    await vi.advanceTimersByTimeAsync(7)
+  }
+  const before = service.getEventByCode.mock.calls.length
+  await vi.advanceTimersByTimeAsync(900)
+  expect(before).toBeLessThan(3)
+  expect(service.getEventByCode).toHaveBeenCalledTimes(3)
+  stop()
+})

@@ -1,0 +1,126 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { Event, EventBundle } from './records'
+import { subscribeEvent } from './service/live'
+import { eventCodeDeleted, getEventBundle, getEventByCode, getEventById } from './service/reads'
+
+/** What a page knows of its event. */
+export interface FollowedEvent extends EventBundle {
+  event?: Event
+  /** Until the first load is over. */
+  loading: boolean
+  /** Why the last load failed; what was loaded before stays. */
+  problem?: string
+  /** The code's event was there once. */
+  deleted: boolean
+  /** The event has a new code. */
+  movedTo?: string
+}
+
+export interface EventFollower {
+  store: StoreApi<FollowedEvent>
+  /** Reads the event again; whoever asks while it is read gets one more reading, shared by all. */
+  reload: () => Promise<void>
+  /** Keeps the event up to date until the returned function is called. */
+  follow: () => () => void
+}
+
+const NOTHING: FollowedEvent = {
+  players: [],
+  pairings: [],
+  teams: [],
+  matches: [],
+  loading: true,
+  deleted: false,
+}
+
+/** A round of pairings is written row by row, with a notice for each. */
+const REST_MS = 600
+/** Of private events those who only have the code get no notices. */
+const REREAD_MS = 30_000
+
+export function followEvent(code: string): EventFollower {
+  const store = createStore<FollowedEvent>(() => NOTHING)
+  let knownId: string | undefined
+
+  async function find() {
+    const byCode = await getEventByCode(code)
+    if (byCode.error !== null || byCode.data || !knownId) return byCode
+    return getEventById(knownId)
+  }
+
+  async function load(): Promise<void> {
+    const { data: event, error } = await find()
+    if (error !== null) return store.setState({ problem: error, loading: false })
+    if (!event) {
+      const deleted = knownId !== undefined || (await eventCodeDeleted(code))
+      return store.setState({ event: undefined, deleted, problem: undefined, loading: false })
+    }
+    if (event.code !== code.toUpperCase()) return store.setState({ movedTo: event.code })
+    knownId = event.id
+    const bundle = await getEventBundle(event.id, event.private ? event.code : undefined)
+    // Without its entries nobody can tell who is in it.
+    if (bundle.error !== null && !store.getState().event)
+      return store.setState({ problem: bundle.error, loading: false })
+    const entries = bundle.data ?? {}
+    store.setState({ ...entries, event, deleted: false, problem: bundle.error ?? undefined, loading: false })
+  }
+
+  // ---- One reading at a time ----
+
+  let began = Number.NEGATIVE_INFINITY
+  let running: Promise<void> | undefined
+  let next: Promise<void> | undefined
+  const start = (): Promise<void> => {
+    began = Date.now()
+    running = load().finally(() => {
+      running = undefined
+    })
+    return running
+  }
+  const reload = (): Promise<void> => {
+    if (!running) return start()
+    next ??= running.then(() => {
+      next = undefined
+      return start()
+    })
+    return next
+  }
+
+  let resting: ReturnType<typeof setTimeout> | undefined
+  function notice(): void {
+    resting ??= setTimeout(
+      () => {
+        resting = undefined
+        void reload()
+      },
+      Math.max(0, began + REST_MS - Date.now()),
+    )
+  }
+
+  return {
+    store,
+    reload,
+    follow() {
+      let followed: string | undefined
+      let stop: (() => void) | undefined
+      const listen = ({ event }: FollowedEvent) => {
+        if (!event || event.id === followed) return
+        stop?.()
+        followed = event.id
+        stop = subscribeEvent(event.id, notice)
+      }
+      listen(store.getState())
+      const unlisten = store.subscribe(listen)
+      const timer = setInterval(() => {
+        if (store.getState().event?.private) void reload()
+      }, REREAD_MS)
+      return () => {
+        unlisten()
+        stop?.()
+        clearInterval(timer)
+        clearTimeout(resting)
+        resting = undefined
+      }
+    },
+  }
+}

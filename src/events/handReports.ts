@@ -1,0 +1,106 @@
+import { tr } from '@/i18n/tr'
+import type { Pairing } from './records'
+
+/** Results that players type in: whose game it is, what the report does, and what is said about it. */
+
+export const HAND_SCORE_MAX = 100
+
+/** The scores of a game, the reporting player's first. */
+export interface HandScores {
+  mine: number
+  theirs: number
+}
+
+type Game = Pick<Pairing, 'p1' | 'p2' | 'organizerRuled' | 'p1Report' | 'p2Report'>
+
+/** Nobody for a bye, and for a game of others. */
+export function opponentIn({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): string | null {
+  if (player === p1) return p2
+  return player === p2 ? p1 : null
+}
+
+/** A side's report, turned to the player. */
+export function reportBy(game: Game, player: string, side: 'mine' | 'theirs'): HandScores | undefined {
+  const first = player === game.p1
+  if (!first && player !== game.p2) return undefined
+  const report = first === (side === 'mine') ? game.p1Report : game.p2Report
+  return report && (first ? { mine: report.p1, theirs: report.p2 } : { mine: report.p2, theirs: report.p1 })
+}
+
+export function readScore(typed: string): number | undefined {
+  const text = typed.trim()
+  const score = /^[0-9]{1,3}$/.test(text) ? Number(text) : Number.NaN
+  return score <= HAND_SCORE_MAX ? score : undefined
+}
+
+/** The newest game that the opponent has reported and the player has not. */
+export const joinableGame = (
+  pairings: readonly Pairing[],
+  player: string,
+  opponent: string,
+): Pairing | undefined =>
+  pairings
+    .filter(
+      (game) =>
+        opponentIn(game, player) === opponent &&
+        !game.organizerRuled &&
+        reportBy(game, player, 'theirs') &&
+        !reportBy(game, player, 'mine'),
+    )
+    .reduce<Pairing | undefined>(
+      (newest, game) => (newest && (newest.createdAt ?? '') >= (game.createdAt ?? '') ? newest : game),
+      undefined,
+    )
+
+/** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */
+export type ReportEffect = 'new' | 'sets' | 'confirms' | 'disputes' | 'ruled'
+
+export function reportEffect(game: Game | undefined, player: string, scores: HandScores): ReportEffect {
+  if (!game) return 'new'
+  if (game.organizerRuled) return 'ruled'
+  const theirs = reportBy(game, player, 'theirs')
+  if (!theirs) return 'sets'
+  return theirs.mine === scores.mine && theirs.theirs === scores.theirs ? 'confirms' : 'disputes'
+}
+
+export const canCorrect = (game: Game, player: string, running: boolean): boolean =>
+  running && !game.organizerRuled && opponentIn(game, player) !== null
+
+// ---- Texts ----
+
+const ruledText = () => tr('The organizer has ruled on this game; ask them to change it.')
+
+/** What the report will do, told before it is sent. */
+export function reportHint(effect: ReportEffect | undefined, name: string, theirs?: HandScores): string {
+  if (effect === 'ruled') return ruledText()
+  if (effect === 'confirms') return tr('This matches {name}’s report: the result will stand.', { name })
+  if (effect === 'disputes' && theirs)
+    return tr(
+      '{name} reported {them} for them and {you} for you: a different result goes to the organizer to settle.',
+      { name, them: theirs.theirs, you: theirs.mine },
+    )
+  return tr('Your opponent can report it too; if the results differ, the organizer settles it.')
+}
+
+export function handReportDone(effect: ReportEffect, name: string): string {
+  if (effect === 'confirms') return tr('Confirmed: you and {name} reported the same result.', { name })
+  if (effect === 'disputes')
+    return tr('{name} reported a different result, so the organizer will settle it.', { name })
+  return tr('Result reported. {name} can confirm it from the event page.', { name })
+}
+
+/** By words of the service's refusal. */
+const REFUSALS: readonly [words: RegExp, text: () => string][] = [
+  [/event is not active/i, () => tr('The event is not running, so results cannot be reported now.')],
+  [
+    /not a member of this event|not a player in this pairing/i,
+    () => tr('Only the players in a game can report it.'),
+  ],
+  [/opponent is not a member/i, () => tr('That player is no longer in this event.')],
+  [/pick a different opponent/i, () => tr('Pick who you played.')],
+  [/generates its own pairings/i, () => tr('This event reports its games from its pairings.')],
+  [/organizer has ruled/i, ruledText],
+]
+
+export const handReportRefusal = (message: string): string =>
+  REFUSALS.find(([words]) => words.test(message))?.[1]() ?? message

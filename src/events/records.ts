@@ -1,0 +1,277 @@
+import { recordOf } from '@/backend/rows'
+import { withFields } from '@/basics/fields'
+import { asRecord, asText, asTexts, asWhole, finite, isRecords } from '@/basics/readers'
+import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
+import type { EventKind, EventStatus, PairingMethod } from './kinds'
+
+/** What organised play is made of, as the service holds it. Ids and times are the service's texts. */
+
+/** A points limit of a league and how many weeks it holds; the last one holds to the end. */
+export interface EscalationStep {
+  points: number
+  weeks: number
+}
+
+export interface LeagueSettings {
+  winPoints: number
+  drawPoints: number
+  lossPoints: number
+  /** A table of points, or a ladder by win rate. */
+  ranking: 'accumulate' | 'ladder'
+  /** Holds the lists as they were handed in, until the event is over. */
+  lockLists?: true
+  /** Days. */
+  seasonStart?: string
+  seasonEnd?: string
+  escalation?: EscalationStep[]
+  maxGames?: number
+  maxGamesPerOpponent?: number
+  /** For a place in the table. */
+  minGames?: number
+}
+
+export interface Event {
+  id: string
+  code: string
+  name: string
+  kind: EventKind
+  status: EventStatus
+  /** None once the organizer's account is gone. */
+  organizerId?: string
+  pointsLimit: number
+  rounds: number
+  pairing: PairingMethod
+  currentRound: number
+  registrationOpen: boolean
+  /** None and 0 are no limit. */
+  maxPlayers?: number
+  cutSize?: number
+  startsOn?: string
+  location?: string
+  city?: string
+  lat?: number
+  lng?: number
+  description?: string
+  createdAt: string
+  league?: Partial<LeagueSettings>
+  campaignPhase?: unknown
+  /** As the organizer's client wrote it. */
+  campaign?: object
+  clubId?: string
+  venueId?: string
+  private?: true
+}
+
+/** An entry in an event. */
+export interface EventPlayer {
+  id: string
+  eventId: string
+  /** None for a guest. */
+  userId: string | null
+  name: string
+  factionId?: string
+  detachments: string[]
+  armyName?: string
+  /** No longer paired; the results stand. */
+  dropped: boolean
+  teamId?: string
+  seat?: number
+  alliance?: string
+  disposition?: string
+  joinedAt?: string
+  crusade?: CrusadeSnapshot
+}
+
+/** The scores of a game by seat, as one side reported them. */
+export interface ScoreReport {
+  p1: number
+  p2: number
+}
+
+/** The scores of a team match, as one side reported them. */
+export interface TeamReport {
+  t1: number
+  t2: number
+}
+
+export type SeatResult = 'p1' | 'p2' | 'draw'
+
+interface Contest {
+  id: string
+  eventId: string
+  round: number
+  /** A bye has no table. */
+  tableNo?: number
+  result?: SeatResult
+  status: 'pending' | 'complete'
+  roomCode?: string
+  /** Both sides reported, and not the same. */
+  disputed: boolean
+  organizerRuled: boolean
+}
+
+/** A game of an event. */
+export interface Pairing extends Contest {
+  /** None for a game that its players logged themselves. */
+  stage?: 'swiss' | 'cut'
+  layout?: string
+  /** The entries; nobody on the second seat is a bye. */
+  p1: string
+  p2: string | null
+  p1Score?: number
+  p2Score?: number
+  battleId?: string
+  p1Report?: ScoreReport
+  p2Report?: ScoreReport
+  /** The team match that it belongs to, and its part there. */
+  matchId?: string
+  role?: 'champion' | 'main' | 'skirmish' | 'refused'
+  createdAt?: string
+}
+
+export interface TeamMatch extends Contest {
+  t1: string
+  t2: string | null
+  t1Score?: number
+  t2Score?: number
+  /** Team points. */
+  t1Tp?: number
+  t2Tp?: number
+  t1Report?: TeamReport
+  t2Report?: TeamReport
+}
+
+export interface EventTeam {
+  id: string
+  eventId: string
+  name: string
+  /** An entry. */
+  captainId?: string
+  dropped: boolean
+  createdAt: string
+}
+
+/** Points that the organizer gives to an entry of a league, or takes. */
+export interface EventAdjustment {
+  id: string
+  eventId: string
+  playerId: string
+  points: number
+  reason: string
+  createdBy?: string
+  createdAt: string
+}
+
+export interface EventBundle {
+  players: EventPlayer[]
+  pairings: Pairing[]
+  teams: EventTeam[]
+  matches: TeamMatch[]
+}
+
+export interface EventPage extends EventBundle {
+  event: Event
+  adjustments?: EventAdjustment[]
+}
+
+export interface EventRunner {
+  userId: string
+  role: 'organizer' | 'co-organizer'
+  addedBy?: string
+  since?: string
+  username?: string
+  displayName?: string
+}
+
+export interface EventInvite {
+  userId: string
+  username?: string
+  displayName?: string
+  createdAt: string
+}
+
+// ---- From rows ----
+
+/** What organizers' and players' own clients wrote into free columns is checked field by field. */
+
+const limit = (value: unknown): number | undefined => asWhole(value) || undefined
+const score = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined)
+const day = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) ? value : undefined
+
+function readLeague(value: unknown): Partial<LeagueSettings> | undefined {
+  const league = asRecord(value)
+  if (!league) return undefined
+  const steps = isRecords(league.escalation) ? league.escalation.map((step) => asRecord(step)!) : []
+  const escalation = steps.map(({ points, weeks }) => ({ points: finite(points), weeks: finite(weeks) }))
+  return withFields({} as Partial<LeagueSettings>, {
+    winPoints: score(league.winPoints),
+    drawPoints: score(league.drawPoints),
+    lossPoints: score(league.lossPoints),
+    ranking: league.ranking === 'ladder' ? 'ladder' : undefined,
+    lockLists: league.lockLists === true || undefined,
+    seasonStart: day(league.seasonStart),
+    seasonEnd: day(league.seasonEnd),
+    escalation: escalation.length ? escalation : undefined,
+    maxGames: limit(league.maxGames),
+    maxGamesPerOpponent: limit(league.maxGamesPerOpponent),
+    minGames: limit(league.minGames),
+  })
+}
+
+function readReport<Seat extends string>(
+  value: unknown,
+  [first, second]: readonly [Seat, Seat],
+): Record<Seat, number> | undefined {
+  const report = asRecord(value)
+  const scores = [score(report?.[first]), score(report?.[second])]
+  return scores.includes(undefined)
+    ? undefined
+    : ({ [first]: scores[0], [second]: scores[1] } as Record<Seat, number>)
+}
+
+const SEATS = ['p1', 'p2'] as const
+const TEAMS = ['t1', 't2'] as const
+
+type Row = Readonly<Record<string, unknown>>
+
+export function toEvent(row: Row): Event {
+  const { private: hidden, ...event } = recordOf<Event>(row)
+  return withFields<Event>(event, {
+    registrationOpen: row.registration_open !== false,
+    league: readLeague(row.league),
+    campaign: asRecord(row.campaign),
+    private: hidden || undefined,
+  })
+}
+
+export function toPlayer(row: Row): EventPlayer {
+  const { createdAt, ...player } = recordOf<EventPlayer & { createdAt?: string }>(row)
+  return withFields(player, {
+    userId: asText(row.user_id) ?? null,
+    detachments: asTexts(row.detachments) ?? [],
+    joinedAt: createdAt,
+    crusade: readCrusadeSnapshot(row.crusade),
+  })
+}
+
+export const toPairing = (row: Row): Pairing =>
+  withFields(recordOf<Pairing>(row), {
+    p2: asText(row.p2) ?? null,
+    disputed: row.disputed === true,
+    organizerRuled: row.organizer_ruled === true,
+    p1Report: readReport(row.p1_report, SEATS),
+    p2Report: readReport(row.p2_report, SEATS),
+  })
+
+export const toTeamMatch = (row: Row): TeamMatch =>
+  withFields(recordOf<TeamMatch>(row), {
+    t2: asText(row.t2) ?? null,
+    disputed: row.disputed === true,
+    organizerRuled: row.organizer_ruled === true,
+    t1Report: readReport(row.t1_report, TEAMS),
+    t2Report: readReport(row.t2_report, TEAMS),
+  })
+
+export const toTeam = (row: Row): EventTeam => recordOf(row)
+export const toAdjustment = (row: Row): EventAdjustment => recordOf(row)

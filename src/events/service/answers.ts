@@ -1,0 +1,82 @@
+import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
+import { dataOf } from '@/backend/rows'
+import { tr, trk, trn } from '@/i18n/tr'
+import { EVENT_RUNNER_CAP } from '../kinds'
+
+/** How every operation on events ends: with its data, or with a text ready to show. None throws. */
+export type EventResult<T> = { data: T; error: null } | { data: null; error: string }
+
+/** The error of a change that touched no row: it is gone, or the user may no longer change it. */
+export const STALE_WRITE = 'stale-write'
+
+const HINTS = new Map<unknown, string>([
+  ['event_gone', trk('This event is no longer available.')],
+  ['event_full', trk('This event is full. Ask the organizer about the wait list.')],
+  [
+    'registration_closed',
+    trk('Registration is closed. If a spot opens up, the organizer can add you directly.'),
+  ],
+  ['owner_only', trk('Only the event’s organizer can do that.')],
+  ['not_running', trk('You no longer run this event.')],
+  ['already_runs', trk('That player already runs this event.')],
+  ['not_known', trk('Add a friend, a player in this event or a member of its club.')],
+  ['code_mismatch', trk('The code didn’t match. Nothing was deleted.')],
+  ['hand_to_coadmin', trk('Hand the event to one of its co-organizers.')],
+  ['host_club_admin', trk('Only an admin of that club can hold an event under its name.')],
+  ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
+])
+
+/** Why the service refused something, in a text ready to show. */
+export function eventRefusal(error: unknown): string {
+  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  const hint = (error as { hint?: unknown } | null | undefined)?.hint
+  const sentence = HINTS.get(hint)
+  if (sentence) return tr(sentence)
+  if (hint === 'event_admin_cap')
+    return trn(EVENT_RUNNER_CAP, 'Up to {n} person can run an event.', 'Up to {n} people can run an event.')
+  const message = error === null || error === undefined ? '' : messageOf(error)
+  return /row-level security/i.test(message) ? tr('You no longer run this event.') : message
+}
+
+const GUEST_REFUSALS = new Map<unknown, string>([
+  ['no_code', trk('No guest has that code. Check it with the organizer.')],
+  ['claimed', trk('That guest’s games are already on another account.')],
+  ['yours', trk('Those games are already on your account.')],
+  [
+    'in_event',
+    trk('You already play in that event with this account, so its guest games can’t be added to it.'),
+  ],
+  ['too_many', trk('Too many wrong codes. Try again in an hour.')],
+])
+
+export const guestClaimRefusal = (code?: unknown): string =>
+  tr(GUEST_REFUSALS.get(code) ?? trk('Couldn’t claim the games. Try again.'))
+
+// ---- Running an operation ----
+
+export async function attempt<T>(work: () => Promise<T>): Promise<EventResult<T>> {
+  try {
+    return { data: await work(), error: null }
+  } catch (error) {
+    const text = error instanceof ShownError ? error.message : eventRefusal(error)
+    return { data: null, error: text || 'unknown error' }
+  }
+}
+
+interface Reply {
+  data: unknown
+  error: unknown
+}
+
+/** For a change that asks for the rows that it touched. */
+export async function touched(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
+  const rows = await dataOf<object[] | null>(request)
+  if (!rows?.length) throw new ShownError(refusal)
+  return true
+}
+
+/** The column that an older service says it doesn't have. */
+export const missingColumn = (error: unknown): string | undefined =>
+  /'([a-z0-9_]+)' column/.exec(messageOf(error))?.[1]
+
+export const isDuplicate = (error: unknown): boolean => /duplicate key/i.test(messageOf(error))

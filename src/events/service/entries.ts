@@ -1,0 +1,124 @@
+import { backend } from '@/backend/client'
+import { ShownError } from '@/backend/errors'
+import { dataOf } from '@/backend/rows'
+import { tr } from '@/i18n/tr'
+import { normalizeGuestCode } from '../codes'
+import type { CrusadeSnapshot } from '../crusadeSnapshot'
+import { type EventPlayer, toPlayer } from '../records'
+import { attempt, type EventResult, guestClaimRefusal, touched } from './answers'
+
+/** Joining an event, and what an entry says. */
+
+export interface EntryDetails {
+  name: string
+  factionId?: string
+  detachments?: string[]
+  armyName?: string
+  alliance?: string
+  crusade?: CrusadeSnapshot
+}
+
+const armyOf = ({ factionId, detachments, armyName }: EntryDetails) => ({
+  faction_id: factionId ?? null,
+  detachments: detachments ?? [],
+  army_name: armyName ?? null,
+})
+
+/** Whoever joins again changes their entry. */
+export const joinEvent = (
+  eventId: string,
+  userId: string,
+  entry: EntryDetails,
+): Promise<EventResult<EventPlayer>> =>
+  attempt(async () => {
+    const row = {
+      event_id: eventId,
+      user_id: userId,
+      name: entry.name,
+      ...armyOf(entry),
+      ...(entry.alliance && { alliance: entry.alliance }),
+      ...(entry.crusade && { crusade: entry.crusade }),
+    }
+    const options = { onConflict: 'event_id,user_id' }
+    return toPlayer(await dataOf(backend.from('event_players').upsert(row, options).select('*').single()))
+  })
+
+export const addGuest = (eventId: string, entry: EntryDetails): Promise<EventResult<EventPlayer>> =>
+  attempt(async () => {
+    const row = { event_id: eventId, user_id: null, name: entry.name, ...armyOf(entry) }
+    return toPlayer(await dataOf(backend.from('event_players').insert(row).select('*').single()))
+  })
+
+export type EntryPatch = Partial<
+  Pick<EventPlayer, 'name' | 'detachments' | 'dropped'> & {
+    factionId: string | null
+    armyName: string | null
+    alliance: string | null
+    crusade: CrusadeSnapshot | null
+  }
+>
+
+const COLUMNS: readonly [field: keyof EntryPatch, column: string][] = [
+  ['name', 'name'],
+  ['factionId', 'faction_id'],
+  ['detachments', 'detachments'],
+  ['armyName', 'army_name'],
+  ['dropped', 'dropped'],
+  ['alliance', 'alliance'],
+  ['crusade', 'crusade'],
+]
+
+export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventResult<true>> =>
+  attempt(() => {
+    const present = COLUMNS.filter(([field]) => patch[field] !== undefined)
+    const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
+    return touched(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+  })
+
+/** Answers how many entries have a new name now. */
+export const renameMyEntries = (userId: string, name: string): Promise<EventResult<number>> =>
+  attempt(async () => {
+    const query = backend.from('event_players').update({ name }).eq('user_id', userId)
+    return (await dataOf<object[] | null>(query.neq('name', name).select('id')))?.length ?? 0
+  })
+
+/** Only an entry on which no game rests. A check that failed counts as no permission. */
+export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
+  attempt(async () => {
+    const namedIn = async (table: string, seats: readonly string[], id: string) => {
+      const either = seats.map((seat) => `${seat}.eq.${id}`).join()
+      return (await dataOf<object[]>(backend.from(table).select('id').or(either).limit(1))).length > 0
+    }
+    const [paired, entry] = await Promise.all([
+      namedIn('event_pairings', ['p1', 'p2'], entryId),
+      dataOf<{ team_id: string | null } | null>(
+        backend.from('event_players').select('team_id').eq('id', entryId).maybeSingle(),
+      ),
+    ])
+    if (paired)
+      throw new ShownError(
+        tr(
+          'This player has already been paired. Removing them would delete their opponents’ games too. Drop them instead: their results stand and they stop being paired.',
+        ),
+      )
+    if (entry?.team_id && (await namedIn('event_team_matches', ['t1', 't2'], entry.team_id)))
+      throw new ShownError(
+        tr(
+          'This player’s team has already played a match. Removing them would leave the team short and orphan the match. Drop them, or take them off the team first.',
+        ),
+      )
+    return touched(backend.from('event_players').delete().eq('id', entryId).select('id'))
+  })
+
+/** Takes over the entry that an organizer made for a guest; answers whose event it is. */
+export async function claimGuestEntry(
+  typed: string,
+): Promise<EventResult<{ eventCode: string; eventName: string }>> {
+  const { data } = await attempt(() =>
+    dataOf<{ error?: string; event_code?: string; event_name?: string } | null>(
+      backend.rpc('claim_guest_entry', { p_code: normalizeGuestCode(typed) }),
+    ),
+  )
+  if (data?.error || !data?.event_code) return { data: null, error: guestClaimRefusal(data?.error) }
+  return { data: { eventCode: data.event_code, eventName: data.event_name ?? '' }, error: null }
+}

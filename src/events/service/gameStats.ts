@@ -1,0 +1,84 @@
+import { backend } from '@/backend/client'
+import { messageOf } from '@/backend/errors'
+import { dataOf, recordOf } from '@/backend/rows'
+import { asTexts } from '@/basics/readers'
+import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
+import { attempt, type EventResult } from './answers'
+
+/** Finished games on their way to the public statistics, and back. */
+
+/** True when the service took it. Nobody is told of a failure but the developer's log. */
+async function send(procedure: string, args: object): Promise<boolean> {
+  try {
+    await dataOf(backend.rpc(procedure, args))
+    return true
+  } catch (error) {
+    console.warn(`${procedure} failed:`, messageOf(error))
+    return false
+  }
+}
+
+/** Signed out, a request may hold 256 kB, of which texts beyond ASCII take up to three bytes a letter. */
+const MOST_LETTERS = 80_000
+
+function portionsOf(rows: readonly GameStatsRow[]): object[][] {
+  const portions: object[][] = []
+  let left = 0
+  for (const row of rows.map(toStatsDbRow)) {
+    const { length } = JSON.stringify(row)
+    if (length > left) {
+      portions.push([])
+      left = MOST_LETTERS
+    }
+    portions.at(-1)!.push(row)
+    left -= length
+  }
+  return portions
+}
+
+/** Games that are known already stay as they are. True when all have arrived. */
+export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<boolean> {
+  for (const portion of portionsOf(rows))
+    if (!(await send('submit_game_stats', { in_rows: portion }))) return false
+  return true
+}
+
+/** What this phone says of a linked game; later it may say something else. */
+export const postGameClaim = (row: GameStatsRow): Promise<boolean> =>
+  send('post_game_claim', { in_key: row.gameKey, in_claim: toStatsDbRow(row) })
+
+/** What the two phones of a linked game say, each from its own side and in the service's columns. */
+export interface ClaimsRow {
+  game_key: string
+  claim_a: unknown
+  claim_b: unknown
+  status: string
+}
+
+/** Only games of which this account has spoken; none where they can't be read. */
+export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRow[]> {
+  if (!keys.length) return []
+  const { data } = await attempt(() =>
+    dataOf<ClaimsRow[]>(
+      backend.from('game_claims').select('game_key,claim_a,claim_b,status').in('game_key', keys),
+    ),
+  )
+  return data ?? []
+}
+
+const COLUMNS =
+  'source,edition,points_limit,faction_a,detachments_a,faction_b,detachments_b,score_a,score_b,mission_a,mission_b,result,played_on'
+
+/** The newest games. */
+export const fetchGameStats = (limit = 2000): Promise<EventResult<PublicGameStat[]>> =>
+  attempt(async () => {
+    const query = backend.from('game_stats').select(COLUMNS)
+    const rows = await dataOf<Record<string, unknown>[]>(
+      query.order('created_at', { ascending: false }).limit(limit),
+    )
+    return rows.map((row) => ({
+      ...recordOf<PublicGameStat>(row),
+      detachmentsA: asTexts(row.detachments_a) ?? [],
+      detachmentsB: asTexts(row.detachments_b) ?? [],
+    }))
+  })

@@ -1,0 +1,43 @@
+import { backend } from '@/backend/client'
+
+/**
+ * Calls back when rows change that a filter finds, and each time the channel stands, since nobody tells what changed
+ * before. Answers how to stop.
+ */
+function subscribe(
+  channel: string,
+  tables: readonly [table: string, filter: string][],
+  onChange: () => void,
+): () => void {
+  const live = tables.reduce(
+    (joined, [table, filter]) =>
+      joined.on('postgres_changes', { event: '*', schema: 'public', table, filter }, onChange),
+    backend.channel(channel),
+  )
+  live.subscribe((status) => {
+    if (status === 'SUBSCRIBED') onChange()
+  })
+  return () => void backend.removeChannel(live)
+}
+
+const PARTS = ['event_players', 'event_pairings', 'event_teams', 'event_team_matches']
+
+export const subscribeEvent = (eventId: string, onChange: () => void): (() => void) =>
+  subscribe(
+    `event-${eventId}`,
+    [
+      ['events', `id=eq.${eventId}`],
+      ...PARTS.map((table): [string, string] => [table, `event_id=eq.${eventId}`]),
+    ],
+    onChange,
+  )
+
+export const subscribeEventAdmins = (eventId: string, onChange: () => void): (() => void) =>
+  subscribe(`event-admins-${eventId}`, [['event_admins', `event_id=eq.${eventId}`]], onChange)
+
+export const subscribeEventAdjustments = (eventId: string, onChange: () => void): (() => void) =>
+  subscribe(`event-adjustments-${eventId}`, [['event_adjustments', `event_id=eq.${eventId}`]], onChange)
+
+/** The choices by which two teams pair their players. */
+export const subscribeRitual = (matchId: string, onChange: () => void): (() => void) =>
+  subscribe(`ritual-${matchId}`, [['event_ritual_bids', `match_id=eq.${matchId}`]], onChange)

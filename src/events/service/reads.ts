@@ -1,0 +1,271 @@
+import { backend } from '@/backend/client'
+import { type BackendError, isBackendMissing, messageOf } from '@/backend/errors'
+import { readAllPages } from '@/backend/readAllPages'
+import { dataOf, isId, recordOf, tableProbe } from '@/backend/rows'
+import { type CrusadeSnapshot, readCrusadeSnapshot } from '../crusadeSnapshot'
+import {
+  type Event,
+  type EventAdjustment,
+  type EventBundle,
+  type EventInvite,
+  type EventPage,
+  type EventRunner,
+  toAdjustment,
+  toEvent,
+  toPairing,
+  toPlayer,
+  toTeam,
+  toTeamMatch,
+} from '../records'
+import { attempt, type EventResult } from './answers'
+
+type Row = Record<string, unknown>
+
+// ---- What the service has ----
+
+const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
+
+export const eventAdminsAvailable = probe('event_admins', 'event_id')
+export const privateEventsAvailable = probe('event_invites', 'event_id')
+export const campaignsAvailable = probe('events', 'campaign')
+export const leagueAdjustmentsAvailable = probe('event_adjustments', 'id')
+export const guestClaimsAvailable = probe('event_guest_claims', 'entry_id')
+
+// ---- One event ----
+
+async function readPage(code: string): Promise<EventPage | null> {
+  const { data, error } = await backend.rpc('event_page', { p_code: code.toUpperCase() })
+  // A service without private events has no such procedure, and nothing behind it.
+  if (error && isBackendMissing(messageOf(error))) return null
+  const page = await dataOf<Record<string, Row[]> & { event: Row }>(Promise.resolve({ data, error }))
+  if (!page) return null
+  return {
+    event: toEvent(page.event),
+    players: (page.players ?? []).map(toPlayer),
+    pairings: (page.pairings ?? []).map(toPairing),
+    teams: (page.teams ?? []).map(toTeam),
+    matches: (page.matches ?? []).map(toTeamMatch),
+    ...(page.adjustments && { adjustments: page.adjustments.map(toAdjustment) }),
+  }
+}
+
+/** All of an event for whoever has its code, a private one too; null when no event has it. */
+export const eventPage = (code: string): Promise<EventResult<EventPage | null>> =>
+  attempt(() => readPage(code))
+
+const eventWhere = async (column: 'code' | 'id', value: string): Promise<Event | null> => {
+  const row = await dataOf<Row | null>(backend.from('events').select('*').eq(column, value).maybeSingle())
+  return row && toEvent(row)
+}
+
+export const getEventByCode = (code: string): Promise<EventResult<Event | null>> =>
+  attempt(async () => (await eventWhere('code', code.toUpperCase())) ?? (await readPage(code))?.event ?? null)
+
+export const getEventById = (id: string): Promise<EventResult<Event | null>> =>
+  attempt(async () => (isId(id) ? eventWhere('id', id) : null))
+
+export async function eventCodeDeleted(code: string): Promise<boolean> {
+  const { data } = await attempt(() => dataOf(backend.rpc('event_code_deleted', { p_code: code })))
+  return data === true
+}
+
+/** All rows of an event: long leagues have more than the service gives at once. */
+async function rowsOf(table: string, eventId: string, order: readonly string[]): Promise<Row[]> {
+  const { data, error } = await readAllPages<Row & { id: string }>((from, to, first) => {
+    const query = backend
+      .from(table)
+      .select('*', first ? { count: 'exact' } : undefined)
+      .eq('event_id', eventId)
+    return [...order, 'id'].reduce((sorted, column) => sorted.order(column), query).range(from, to)
+  })
+  if (error) throw error
+  return data
+}
+
+async function readBundle(eventId: string): Promise<EventBundle> {
+  // Events still load where the service knows no teams.
+  const optional = (table: string, order: readonly string[]) =>
+    rowsOf(table, eventId, order).catch((error: BackendError) => {
+      if (isBackendMissing(messageOf(error))) return []
+      throw error
+    })
+  const [players, pairings, teams, matches] = await Promise.all([
+    rowsOf('event_players', eventId, ['created_at']),
+    rowsOf('event_pairings', eventId, ['round', 'table_no']),
+    optional('event_teams', ['created_at']),
+    optional('event_team_matches', ['round', 'table_no']),
+  ])
+  return {
+    players: players.map(toPlayer),
+    pairings: pairings.map(toPairing),
+    teams: teams.map(toTeam),
+    matches: matches.map(toTeamMatch),
+  }
+}
+
+/** With the code of a private event, whose rows strangers read through it alone. */
+export const getEventBundle = (eventId: string, code?: string): Promise<EventResult<EventBundle>> =>
+  attempt(async () => {
+    const page = code ? await readPage(code) : null
+    return page?.event.id === eventId ? page : readBundle(eventId)
+  })
+
+/** The oldest first. */
+export const listEventAdjustments = (
+  eventId: string,
+  code?: string,
+): Promise<EventResult<EventAdjustment[]>> =>
+  attempt(async () => {
+    const page = code ? await readPage(code) : null
+    if (page?.event.id === eventId && page.adjustments) return page.adjustments
+    return (await rowsOf('event_adjustments', eventId, ['created_at'])).map(toAdjustment)
+  })
+
+// ---- The people of an event ----
+
+interface Names {
+  username?: string
+  displayName?: string
+}
+
+/** The names of players by id. Without an answer they stay unknown. */
+async function namesOf(ids: readonly string[]): Promise<Map<string, Names>> {
+  if (!ids.length) return new Map()
+  const { data } = await backend.from('profiles').select('id, username, display_name').in('id', ids)
+  const rows = (data ?? []).map(recordOf<Names & { id: string }>)
+  return new Map(rows.map(({ id, ...names }) => [id, names]))
+}
+
+interface Admin {
+  userId: string
+  addedBy?: string
+  createdAt: string
+}
+
+/** The organizer first. The list is there even where the co-organizers could not be read. */
+export async function listEventRunners(
+  eventId: string,
+  organizerId: string | undefined,
+): Promise<{ data: EventRunner[]; error: string | null }> {
+  const { data, error } = await attempt(async () => {
+    const query = backend.from('event_admins').select('user_id, added_by, created_at').eq('event_id', eventId)
+    return (await dataOf<Row[]>(query.order('created_at'))).map(recordOf<Admin>)
+  })
+  const admins = (data ?? []).filter(({ userId }) => userId !== organizerId)
+  const ids = [organizerId, ...admins.map(({ userId }) => userId)].filter((id) => id !== undefined)
+  const names = await namesOf(ids).catch(() => new Map<string, Names>())
+  const organizer: EventRunner[] = organizerId
+    ? [{ userId: organizerId, role: 'organizer', ...names.get(organizerId) }]
+    : []
+  const others = admins.map(
+    ({ userId, addedBy, createdAt }): EventRunner => ({
+      userId,
+      role: 'co-organizer',
+      ...(addedBy && { addedBy }),
+      since: createdAt,
+      ...names.get(userId),
+    }),
+  )
+  return { data: [...organizer, ...others], error }
+}
+
+export const listEventInvites = (eventId: string): Promise<EventResult<EventInvite[]>> =>
+  attempt(async () => {
+    const query = backend.from('event_invites').select('user_id, created_at').eq('event_id', eventId)
+    const invites = (await dataOf<Row[]>(query.order('created_at'))).map(recordOf<EventInvite>)
+    const names = await namesOf(invites.map(({ userId }) => userId)).catch(() => new Map<string, Names>())
+    return invites.map((invite) => ({ ...invite, ...names.get(invite.userId) }))
+  })
+
+export async function hasInvite(eventId: string, userId: string): Promise<boolean> {
+  const { data } = await attempt(() =>
+    dataOf<Row | null>(
+      backend
+        .from('event_invites')
+        .select('event_id')
+        .match({ event_id: eventId, user_id: userId })
+        .maybeSingle(),
+    ),
+  )
+  return data !== null
+}
+
+/** The claim code of each guest by entry; empty for those who don't run the event. */
+export const listGuestCodes = (eventId: string): Promise<EventResult<ReadonlyMap<string, string>>> =>
+  attempt(async () => {
+    const rows = await dataOf<{ guest_entry: string; guest_code: string }[] | null>(
+      backend.rpc('event_guest_codes', { p_event: eventId }),
+    )
+    return new Map((rows ?? []).map((row) => [row.guest_entry, row.guest_code]))
+  })
+
+// ---- Lists of events ----
+
+const newestFirst = (a: Event, b: Event): number =>
+  a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0
+
+export interface MyEvents {
+  /** Created or run by the user. */
+  organizing: Event[]
+  playing: Event[]
+  invited: Event[]
+}
+
+export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
+  attempt(async () => {
+    const embedded = async (table: string): Promise<Event[]> => {
+      const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
+      // Without an answer there are none: only the user's own events decide whether the list could be read.
+      const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(query.order('created_at')))
+      return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
+    }
+    const created = backend.from('events').select('*').eq('organizer_id', userId)
+    const [own, entered, invitations, run] = await Promise.all([
+      dataOf<Row[]>(created.order('created_at', { ascending: false })),
+      embedded('event_players'),
+      embedded('event_invites'),
+      embedded('event_admins'),
+    ])
+    const mine = own.map(toEvent)
+    const helped = run.filter(({ id }) => !mine.some((event) => event.id === id))
+    const organizing = [...mine, ...helped].sort(newestFirst)
+    const playing = entered.filter(({ organizerId }) => organizerId !== userId)
+    const known = new Set([...playing, ...organizing].map(({ id }) => id))
+    const open = ({ id, status }: Event) => !known.has(id) && (status === 'setup' || status === 'active')
+    return { organizing, playing, invited: invitations.reverse().filter(open) }
+  })
+
+const MOST_PUBLIC_EVENTS = 500
+
+/** Events that can still be joined or followed, the newest first. */
+export const listPublicEvents = (): Promise<EventResult<Event[]>> =>
+  attempt(async () => {
+    const query = () => backend.from('events').select('*').in('status', ['setup', 'active'])
+    const newest = (events: ReturnType<typeof query>) =>
+      events.order('created_at', { ascending: false }).limit(MOST_PUBLIC_EVENTS)
+    const open = await newest(query().eq('private', false))
+    // A service without private events has no such column.
+    const unfiltered = open.error && messageOf(open.error).includes('private')
+    const rows = await dataOf<Row[]>(unfiltered ? newest(query()) : Promise.resolve(open))
+    return rows.map(toEvent)
+  })
+
+export interface CrusadeEntry {
+  /** Of the entry. */
+  id: string
+  eventId: string
+  crusade: CrusadeSnapshot
+}
+
+/** The user's entries that show a Crusade force. */
+export const listMyCrusadeEntries = (userId: string): Promise<EventResult<CrusadeEntry[]>> =>
+  attempt(async () => {
+    const query = backend.from('event_players').select('id, event_id, crusade').eq('user_id', userId)
+    const rows = await dataOf<{ id: string; event_id: string; crusade: unknown }[]>(
+      query.not('crusade', 'is', null),
+    )
+    return rows.flatMap(({ id, event_id, crusade: stored }) => {
+      const crusade = readCrusadeSnapshot(stored)
+      return crusade ? [{ id, eventId: event_id, crusade }] : []
+    })
+  })

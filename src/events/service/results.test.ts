@@ -1,0 +1,199 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import type { Event } from '../records'
+import { type EventResult, STALE_WRITE } from './answers'
+import { joinEvent } from './entries'
+import { eventPage, getEventBundle } from './reads'
+import {
+  fetchEventAudit,
+  fetchRecentEventGames,
+  type ReportedBattle,
+  recordLeagueGame,
+  reportLeagueGame,
+  reportPairingResult,
+  updatePairing,
+} from './results'
+import { createEvent, type NewEvent, updateEvent } from './running'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    rpc: (name: string, args: object) => session.client.rpc(name, args),
+  },
+}))
+
+interface Player {
+  id: string
+  client: SupabaseClient
+}
+
+let server: Awaited<ReturnType<typeof startServer>>
+let host: Player
+let ann: Player
+let bob: Player
+let eve: Player
+
+const newPlayer = async (name: string): Promise<Player> => {
+  const client = connect(server)
+  return { id: await signUp(server, client, `${name}@example.com`), client }
+}
+
+beforeAll(async () => {
+  server = await startServer()
+  host = await newPlayer('host')
+  ann = await newPlayer('ann')
+  bob = await newPlayer('bob')
+  eve = await newPlayer('eve')
+})
+afterAll(() => server.close())
+
+/** Runs an operation as somebody. */
+function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
+  session.client = client
+  return operation()
+}
+
+async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
+  const { data, error } = await by(player, operation)
+  if (error !== null) throw new Error(error)
+  return data
+}
+
+const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
+  (await by(player, operation)).error
+
+/** A running event with an entry for Ann and one for Bob. */
+async function newEvent(more: Partial<NewEvent> = {}) {
+  const event: Event = await got(host, () =>
+    createEvent(host.id, {
+      name: 'Open',
+      kind: 'league',
+      pairing: 'open',
+      pointsLimit: 2000,
+      rounds: 3,
+      ...more,
+    }),
+  )
+  const entries: string[] = []
+  for (const { player, name } of [
+    { player: ann, name: 'Ann' },
+    { player: bob, name: 'Bob' },
+  ]) {
+    await got(player, () => eventPage(event.code))
+    entries.push((await got(player, () => joinEvent(event.id, player.id, { name }))).id)
+  }
+  await got(host, () => updateEvent(event.id, { status: 'active' }))
+  return { id: event.id, ann: entries[0]!, bob: entries[1]! }
+}
+
+const games = async (eventId: string) => (await got(host, () => getEventBundle(eventId))).pairings
+
+async function newPairing(event: Awaited<ReturnType<typeof newEvent>>): Promise<string> {
+  const row = { event_id: event.id, round: 1, stage: 'swiss', p1: event.ann, p2: event.bob }
+  const { data, error } = await host.client.from('event_pairings').insert(row).select('id').single()
+  expect(error).toBeNull()
+  return data!.id
+}
+
+const BATTLE: ReportedBattle = {
+  id: 'b1',
+  result: 'win',
+  myFactionId: 'orks',
+  opponentFactionId: 'aeldari',
+  rosterName: 'Horde',
+}
+
+test.each<[string, [number, number], [number, number], object]>([
+  ['equal', [85, 70], [70, 85], { status: 'complete', result: 'p1', p1Score: 85, disputed: false }],
+  ['different', [90, 20], [30, 90], { status: 'pending', disputed: true }],
+])('two reports that are %s', async (_, mine, theirs, found) => {
+  const event = await newEvent()
+  const game = await newPairing(event)
+  await got(ann, () => reportPairingResult(game, ...mine))
+  expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1' }])
+  await got(bob, () => reportPairingResult(game, ...theirs))
+  const [row] = await games(event.id)
+  expect(row).toMatchObject(found)
+  if (row!.disputed) expect([row!.result, row!.p1Score]).toEqual([undefined, undefined])
+  // Who corrects their report settles it.
+  await got(bob, () => reportPairingResult(game, mine[1], mine[0]))
+  expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
+})
+
+test('who concedes loses with the higher score, and a hand report of the same scores agrees', async () => {
+  const event = await newEvent()
+  const game = await newPairing(event)
+  await got(bob, () => reportPairingResult(game, 40, 20, { ...BATTLE, result: 'loss' }))
+  await got(ann, () => reportPairingResult(game, 20, 40))
+  expect(await games(event.id)).toMatchObject([{ result: 'p1', p1Score: 20, p2Score: 40, disputed: false }])
+})
+
+test('the organizer’s word ends the reports, and recent games tell it', async () => {
+  const event = await newEvent({ name: 'Ruled' })
+  const game = await newPairing(event)
+  await got(bob, () => reportPairingResult(game, 50, 60, BATTLE))
+  const ruling = { p1Score: 80, p2Score: 75, result: 'p1', status: 'complete' } as const
+  expect(await refused(ann, () => updatePairing(game, ruling))).toBe(STALE_WRITE)
+  await got(host, () => updatePairing(game, ruling))
+  expect(await refused(ann, () => reportPairingResult(game, 1, 2))).toMatch('The organizer has ruled')
+  const [recent] = await got(eve, () => fetchRecentEventGames(1))
+  expect(recent).toMatchObject({ eventName: 'Ruled', eventKind: 'league' })
+  expect(recent!.battle).toEqual({
+    myName: 'Bob',
+    opponentName: 'Ann',
+    myFactionId: 'orks',
+    opponentFactionId: 'aeldari',
+    rosterName: 'Horde',
+    myScore: 75,
+    opponentScore: 80,
+  })
+  expect(await got(host, () => fetchEventAudit(event.id))).toMatchObject([
+    { actorId: host.id, subject: 'event_pairings', subjectId: game, changes: { p1_score: 80 } },
+  ])
+  expect(await got(ann, () => fetchEventAudit(event.id))).toEqual([])
+})
+
+test('a league game that both phones report is one game, whatever each of them sends', async () => {
+  const event = await newEvent({ private: true, name: 'Hidden' })
+  const reports = (key: string, theirKey = key) => [
+    got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, key, BATTLE)),
+    got(bob, () => reportLeagueGame(event.id, event.ann, 60, 70, theirKey, { ...BATTLE, result: 'loss' })),
+  ]
+  const linked = await Promise.all(reports('room:ABCDEF:2026-12-01'))
+  expect(linked[0]).toBe(linked[1])
+  const [one, other] = await Promise.all(reports('solo:1', 'solo:2'))
+  expect(one).toBe(other)
+  // Sent again, since its answer was lost.
+  await got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, 'solo:1', BATTLE))
+  expect(await games(event.id)).toMatchObject([{ status: 'complete' }, { status: 'complete' }])
+  const hears = async (player: Player) =>
+    (await got(player, () => fetchRecentEventGames())).some(({ eventName }) => eventName === 'Hidden')
+  expect([await hears(bob), await hears(eve)]).toEqual([true, false])
+})
+
+test('who may not report is told why', async () => {
+  const event = await newEvent()
+  const paired = await newEvent({ pairing: 'swiss', kind: 'tournament' })
+  const game = await newPairing(event)
+  const report = (opponent: string, id = event.id) => reportLeagueGame(id, opponent, 1, 2, 'k')
+  expect(await refused(eve, () => reportPairingResult(game, 1, 2))).toMatch('not a player in this pairing')
+  expect(await refused(eve, () => report(event.ann))).toMatch('not a member of this event')
+  expect(await refused(ann, () => report(event.ann))).toMatch('pick a different opponent')
+  expect(await refused(ann, () => report(paired.bob))).toMatch('opponent is not a member')
+  expect(await refused(ann, () => report(paired.bob, paired.id))).toMatch('generates its own pairings')
+  expect(await refused(ann, () => reportPairingResult(game, -1, 2))).toMatch('from 0 to 999')
+  await got(host, () => updateEvent(event.id, { status: 'complete' }))
+  expect(await refused(ann, () => reportPairingResult(game, 1, 2))).toMatch('event is not active')
+})
+
+test('an organizer enters a drawn game', async () => {
+  const event = await newEvent()
+  expect(await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [20, 20]))).toEqual({
+    data: expect.any(String),
+    error: null,
+  })
+  expect(await games(event.id)).toMatchObject([{ result: 'draw', status: 'complete', organizerRuled: true }])
+})

@@ -1,0 +1,223 @@
+import { backend } from '@/backend/client'
+import { isBackendMissing, messageOf } from '@/backend/errors'
+import { dataOf, recordOf } from '@/backend/rows'
+import { asRecord } from '@/basics/readers'
+import type { EventKind } from '../kinds'
+import type { Pairing, TeamMatch } from '../records'
+import { attempt, type EventResult, missingColumn, touched } from './answers'
+
+/** How games of events ended: what players report, what organizers set, and what is told of it. */
+
+// ---- Reports of players ----
+
+/** What the service keeps of a tracked battle, from its player's side. */
+export interface ReportedBattle {
+  id: string
+  result: 'win' | 'loss' | 'draw'
+  myFactionId: string
+  opponentFactionId: string
+  rosterName: string
+}
+
+const told = (battle?: ReportedBattle): ReportedBattle | null =>
+  battle
+    ? {
+        id: battle.id,
+        result: battle.result,
+        myFactionId: battle.myFactionId,
+        opponentFactionId: battle.opponentFactionId,
+        rosterName: battle.rosterName,
+      }
+    : null
+
+const report = (procedure: string, args: object): Promise<EventResult<true>> =>
+  attempt(async () => {
+    await dataOf(backend.rpc(procedure, args))
+    return true as const
+  })
+
+/** Whoever reports again corrects their report. */
+export const reportPairingResult = (
+  pairingId: string,
+  mine: number,
+  theirs: number,
+  battle?: ReportedBattle,
+): Promise<EventResult<true>> =>
+  report('report_pairing_result', {
+    in_pairing_id: pairingId,
+    in_my_score: mine,
+    in_opp_score: theirs,
+    in_battle: told(battle),
+    in_my_result: battle?.result ?? null,
+  })
+
+/** A game that nobody paired. Under an equal key it is the same game; answers its id. */
+export const reportLeagueGame = (
+  eventId: string,
+  opponent: string,
+  mine: number,
+  theirs: number,
+  key?: string,
+  battle?: ReportedBattle,
+): Promise<EventResult<string | null>> =>
+  attempt(() =>
+    dataOf<string | null>(
+      backend.rpc('report_league_game', {
+        in_event_id: eventId,
+        in_opponent: opponent,
+        in_my_score: mine,
+        in_opp_score: theirs,
+        in_key: key ?? null,
+        in_battle: told(battle),
+      }),
+    ),
+  )
+
+export const reportTeamMatch = (matchId: string, mine: number, theirs: number): Promise<EventResult<true>> =>
+  report('report_team_match', { in_match_id: matchId, in_my_score: mine, in_opp_score: theirs })
+
+// ---- What organizers set ----
+
+type Patch<T, Field extends keyof T> = { [Name in Field]?: T[Name] | null }
+type Columns<P> = readonly (readonly [field: keyof P, column: string])[]
+
+/** A new score settles a dispute. */
+const SETTLES = ['p1_score', 'p2_score', 't1_score', 't2_score', 'result']
+
+function rowOf<P extends object>(patch: P, columns: Columns<P>): Record<string, unknown> {
+  const present = columns.filter(([field]) => patch[field] !== undefined)
+  const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
+  return SETTLES.some((column) => column in row) ? { ...row, disputed: false } : row
+}
+
+export type PairingPatch = Patch<
+  Pairing,
+  'p1' | 'p2' | 'tableNo' | 'p1Score' | 'p2Score' | 'result' | 'status'
+>
+
+const PAIRING: Columns<PairingPatch> = [
+  ['p1', 'p1'],
+  ['p2', 'p2'],
+  ['tableNo', 'table_no'],
+  ['p1Score', 'p1_score'],
+  ['p2Score', 'p2_score'],
+  ['result', 'result'],
+  ['status', 'status'],
+]
+
+export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<EventResult<true>> =>
+  attempt(async () => {
+    const send = (row: object) => backend.from('event_pairings').update(row).eq('id', pairingId).select('id')
+    const { disputed, ...row } = rowOf(patch, PAIRING)
+    const answer = await send(disputed === undefined ? row : { ...row, disputed })
+    // An older service marks no disputes.
+    const isOlder = answer.error && disputed !== undefined && missingColumn(answer.error) === 'disputed'
+    return touched(isOlder ? send(row) : Promise.resolve(answer))
+  })
+
+/** Enters a game that nobody paired. Answers its id, also where only its result could not be set. */
+export async function recordLeagueGame(
+  eventId: string,
+  round: number,
+  [p1, p2]: readonly [string, string],
+  [p1Score, p2Score]: readonly [number, number],
+): Promise<{ data: string | null; error: string | null }> {
+  const game = await attempt(() => {
+    const row = { event_id: eventId, round, p1, p2, status: 'pending' }
+    return dataOf<{ id: string }>(backend.from('event_pairings').insert(row).select('id').single())
+  })
+  if (game.error !== null) return game
+  const result = p1Score > p2Score ? 'p1' : p1Score < p2Score ? 'p2' : 'draw'
+  const { error } = await updatePairing(game.data.id, { p1Score, p2Score, result, status: 'complete' })
+  return { data: game.data.id, error }
+}
+
+export type TeamMatchPatch = Patch<
+  TeamMatch,
+  't1' | 't2' | 'tableNo' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'status'
+>
+
+const TEAM_MATCH: Columns<TeamMatchPatch> = [
+  ['t1', 't1'],
+  ['t2', 't2'],
+  ['tableNo', 'table_no'],
+  ['t1Score', 't1_score'],
+  ['t2Score', 't2_score'],
+  ['t1Tp', 't1_tp'],
+  ['t2Tp', 't2_tp'],
+  ['result', 'result'],
+  ['status', 'status'],
+]
+
+export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventResult<true>> =>
+  attempt(() =>
+    touched(
+      backend.from('event_team_matches').update(rowOf(patch, TEAM_MATCH)).eq('id', matchId).select('id'),
+    ),
+  )
+
+// ---- What is told ----
+
+export interface EventGameResult {
+  id: string
+  createdAt: string
+  eventName: string
+  eventKind: EventKind
+  eventCode: string
+  /** What its player's phone and the event said of it; any field can be missing. */
+  battle: Readonly<Record<string, unknown>>
+}
+
+interface GameResultRow {
+  id: string
+  created_at: string
+  data: unknown
+  event: { name: string; kind: EventKind; code: string } | null
+}
+
+/** The newest first; of private events only the reader's own. */
+export const fetchRecentEventGames = (limit = 30): Promise<EventResult<EventGameResult[]>> =>
+  attempt(async () => {
+    const rows = await dataOf<GameResultRow[]>(
+      backend
+        .from('game_results')
+        .select('id, created_at, data, event:events(name, kind, code)')
+        .order('created_at', { ascending: false })
+        .limit(limit)
+        .returns<GameResultRow[]>(),
+    )
+    return rows.flatMap(({ id, created_at: createdAt, data, event }) =>
+      event
+        ? {
+            id,
+            createdAt,
+            eventName: event.name,
+            eventKind: event.kind,
+            eventCode: event.code,
+            battle: asRecord(data) ?? {},
+          }
+        : [],
+    )
+  })
+
+/** A decision of somebody who runs the event. */
+export interface EventAuditEntry {
+  id: string
+  actorId?: string
+  /** The table and the row. */
+  subject: string
+  subjectId?: string
+  action: string
+  changes?: Readonly<Record<string, unknown>>
+  at: string
+}
+
+/** The newest first; an older service keeps none. */
+export const fetchEventAudit = (eventId: string, limit = 200): Promise<EventResult<EventAuditEntry[]>> =>
+  attempt(async () => {
+    const query = backend.from('event_audit').select('*').eq('event_id', eventId)
+    const { data, error } = await query.order('at', { ascending: false }).limit(limit)
+    if (error && isBackendMissing(messageOf(error))) return []
+    if (error) throw error
+    return data.map(recordOf<EventAuditEntry>)
+  })

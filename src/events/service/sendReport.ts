@@ -1,0 +1,37 @@
+import {
+  type HandScores,
+  handReportRefusal,
+  joinableGame,
+  type ReportEffect,
+  reportEffect,
+} from '../handReports'
+import type { Pairing } from '../records'
+import { reportLeagueGame, reportPairingResult } from './results'
+
+export interface HandReport {
+  eventId: string
+  /** The entries of the reporting player and of the opponent. */
+  player: string
+  opponent: string
+  scores: HandScores
+  pairings: readonly Pairing[]
+  /** The game that is corrected; without one, the game that waits for this report, or a new one. */
+  target?: Pairing
+  /** Names the new game: sent twice, it counts once. */
+  key: string
+}
+
+/** Reports a game that was not tracked. On a game that the organizer has ruled on, nothing is sent. */
+export async function reportGameByHand(
+  report: HandReport,
+): Promise<{ error: string | null; effect: ReportEffect }> {
+  const { eventId, player, opponent, scores, pairings, key } = report
+  const game = report.target ?? joinableGame(pairings, player, opponent)
+  const effect = reportEffect(game, player, scores)
+  if (effect === 'ruled') return { error: handReportRefusal('the organizer has ruled'), effect }
+  const { mine, theirs } = scores
+  const { error } = game
+    ? await reportPairingResult(game.id, mine, theirs)
+    : await reportLeagueGame(eventId, opponent, mine, theirs, key)
+  return { error: error === null ? null : handReportRefusal(error), effect }
+}

@@ -1,0 +1,374 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { befriend, connect, signUp } from '../../../server/testing'
+import type { Event } from '../records'
+import { listMyRegistrations } from '../registrations'
+import { type EventResult, STALE_WRITE } from './answers'
+import { addGuest, claimGuestEntry, joinEvent, removePlayer, renameMyEntries, updatePlayer } from './entries'
+import { subscribeEvent } from './live'
+import {
+  eventCodeDeleted,
+  eventPage,
+  getEventBundle,
+  getEventByCode,
+  getEventById,
+  hasInvite,
+  listEventRunners,
+  listGuestCodes,
+  listMyEvents,
+  listPublicEvents,
+} from './reads'
+import {
+  addEventAdjustment,
+  addEventAdmin,
+  createEvent,
+  deleteEvent,
+  handOverEvent,
+  invitePlayer,
+  type NewEvent,
+  removeEventAdmin,
+  resetEventCode,
+  updateEvent,
+} from './running'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    rpc: (name: string, args: object) => session.client.rpc(name, args),
+    channel: (name: string) => session.client.channel(name),
+    removeChannel: (channel: never) => session.client.removeChannel(channel),
+  },
+}))
+
+interface Player {
+  id: string
+  client: SupabaseClient
+}
+
+let server: Awaited<ReturnType<typeof startServer>>
+let host: Player
+let ann: Player
+let bob: Player
+let eve: Player
+
+async function newPlayer(username: string): Promise<Player> {
+  const client = connect(server)
+  const id = await signUp(server, client, `${username}@example.com`)
+  const row = { id, username, display_name: username.toUpperCase(), discoverable: false }
+  expect((await client.from('my_profile').upsert(row, { onConflict: 'id' })).error).toBeNull()
+  return { id, client }
+}
+
+beforeAll(async () => {
+  server = await startServer()
+  host = await newPlayer('host')
+  ann = await newPlayer('ann')
+  bob = await newPlayer('bob')
+  eve = await newPlayer('eve')
+})
+afterAll(() => server.close())
+
+/** Runs an operation as somebody. */
+function by<T>(player: { client: SupabaseClient }, operation: () => Promise<T>): Promise<T> {
+  session.client = player.client
+  return operation()
+}
+
+async function got<T>(
+  player: { client: SupabaseClient },
+  operation: () => Promise<EventResult<T>>,
+): Promise<T> {
+  const { data, error } = await by(player, operation)
+  if (error !== null) throw new Error(error)
+  return data
+}
+
+const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
+  (await by(player, operation)).error
+
+const newEvent = (more: Partial<NewEvent> = {}): Promise<Event> =>
+  got(host, () =>
+    createEvent(host.id, {
+      name: 'Open',
+      kind: 'tournament',
+      pairing: 'swiss',
+      pointsLimit: 2000,
+      rounds: 3,
+      ...more,
+    }),
+  )
+
+const join = (player: Player, event: Event, armyName?: string) => () =>
+  joinEvent(event.id, player.id, { name: 'Entrant', ...(armyName && { armyName, factionId: 'orks' }) })
+
+const FULL = 'This event is full. Ask the organizer about the wait list.'
+const CLOSED = 'Registration is closed. If a spot opens up, the organizer can add you directly.'
+const GONE = 'This event is no longer available.'
+const LOCKED = 'The organizer has locked the lists, so yours stays as you submitted it.'
+
+test('joining twice leaves one entry, and the last place is taken once', async () => {
+  const event = await newEvent({ maxPlayers: 2 })
+  const first = await got(ann, join(ann, event))
+  expect(await got(ann, join(ann, event, 'Horde'))).toMatchObject({ id: first.id, armyName: 'Horde' })
+  const taken = await Promise.all([refused(bob, join(bob, event)), refused(eve, join(eve, event))])
+  expect(taken.filter((error) => error === FULL)).toHaveLength(1)
+  expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({ players: { length: 2 } })
+})
+
+test.each([
+  ['closed', { registrationOpen: false }],
+  ['over', { status: 'complete' as const }],
+])('an event that is %s takes nobody, and still takes a change of who is in', async (_, patch) => {
+  const event = await newEvent()
+  await got(ann, join(ann, event))
+  await got(host, () => updateEvent(event.id, patch))
+  expect(await refused(bob, join(bob, event))).toBe(CLOSED)
+  expect(await refused(ann, join(ann, event, 'Late'))).toBeNull()
+  expect(await refused(ann, () => updateEvent(event.id, { name: 'Mine' }))).toBe(STALE_WRITE)
+})
+
+test('locked lists hold the army that was named, and nothing else', async () => {
+  const event = await newEvent({ kind: 'league', pairing: 'open', league: { lockLists: true } })
+  const entry = await got(ann, join(ann, event))
+  await got(ann, () => updatePlayer(entry.id, { armyName: 'Horde', factionId: 'orks' }))
+  expect(await refused(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))).toBe(LOCKED)
+  expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBeGreaterThan(0)
+  expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBe(0)
+  expect(await got(ann, () => listMyRegistrations(ann.id))).toContainEqual({
+    eventId: event.id,
+    event: 'Open',
+    locked: true,
+    armyName: 'Horde',
+    factionId: 'orks',
+  })
+  await got(host, () => updateEvent(event.id, { league: {} }))
+  await got(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))
+})
+
+test('a private event is found, read and joined by its present code alone', async () => {
+  const event = await newEvent({ private: true })
+  expect(event.code).toHaveLength(8)
+  expect(await refused(ann, join(ann, event))).toBe(GONE)
+  const seen = async (player: { client: SupabaseClient }) => [
+    (await got(player, () => getEventById(event.id)))?.id,
+    (await got(player, () => getEventBundle(event.id))).players.length,
+    (await got(player, listPublicEvents)).some(({ id }) => id === event.id),
+  ]
+  const guest = await got(host, () => addGuest(event.id, { name: 'Guest' }))
+  expect(await seen(ann)).toEqual([undefined, 0, false])
+
+  expect(await got(ann, () => getEventByCode(event.code.toLowerCase()))).toMatchObject({ private: true })
+  expect(await got(ann, () => getEventBundle(event.id, event.code))).toMatchObject({ players: [guest] })
+  const code = await got(host, () => resetEventCode(event.id))
+  expect(await refused(ann, join(ann, event))).toBe(GONE)
+  expect(await got(ann, () => getEventByCode(event.code))).toBeNull()
+  await got(ann, () => eventPage(code))
+  const entry = await got(ann, join(ann, event))
+  expect(await seen(ann)).toEqual([event.id, 2, false])
+  expect(await seen({ client: connect(server) })).toEqual([undefined, 0, false])
+
+  const cat = await newPlayer('cat')
+  await got(host, () => invitePlayer(event.id, cat.id, host.id))
+  await got(host, () => invitePlayer(event.id, cat.id, host.id))
+  expect((await got(cat, () => listMyEvents(cat.id))).invited).toMatchObject([{ id: event.id }])
+  expect(await by(cat, () => listEventRunners(event.id, host.id))).toEqual({
+    data: [{ userId: host.id, role: 'organizer' }],
+    error: null,
+  })
+  await got(cat, join(cat, event))
+  expect(await by(cat, () => hasInvite(event.id, cat.id))).toBe(false)
+  expect((await by(cat, () => listEventRunners(event.id, host.id))).data).toMatchObject([
+    { displayName: 'HOST' },
+  ])
+  expect(await refused(cat, () => updatePlayer(entry.id, { name: 'Rude' }))).toBe(STALE_WRITE)
+})
+
+test('a player changes their own entry, and never its team, seat, event or account', async () => {
+  const event = await newEvent()
+  const other = await newEvent()
+  const entry = await got(ann, join(ann, event))
+  const write = (client: SupabaseClient, row: object) =>
+    client.from('event_players').update(row).eq('id', entry.id).select('id')
+  for (const row of [{ seat: 1 }, { dropped: true }, { event_id: other.id }, { user_id: bob.id }])
+    expect((await write(ann.client, row)).error, JSON.stringify(row)).toMatchObject({ code: '42501' })
+  expect((await write(host.client, { seat: 1 })).data).toHaveLength(1)
+  expect((await write(host.client, { user_id: bob.id })).error).not.toBeNull()
+
+  const rows = host.client.from('event_players')
+  const added = await rows.insert({ event_id: event.id, user_id: bob.id, name: 'Bob' })
+  expect(added.error).toMatchObject({ code: '42501' })
+  const stolen = await host.client.from('events').update({ organizer_id: bob.id }).eq('id', event.id)
+  expect(stolen.error).toMatchObject({ code: '42501' })
+
+  const mixed = { eventId: other.id, playerId: entry.id, points: 1, reason: 'not theirs' }
+  expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('foreign key')
+  const pairing = { event_id: event.id, round: 1, p1: entry.id }
+  expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
+  expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()
+  expect(await refused(host, () => removePlayer(entry.id))).toMatch('already been paired')
+  // Also where no check came first.
+  expect((await host.client.from('event_players').delete().eq('id', entry.id)).error).not.toBeNull()
+})
+
+test('guest codes reach who runs the event, open one entry, and can’t be guessed', async () => {
+  const event = await newEvent()
+  const [guest, second] = [
+    await got(host, () => addGuest(event.id, { name: 'Guest' })),
+    await got(host, () => addGuest(event.id, { name: 'Second' })),
+  ]
+  expect((await got(ann, () => listGuestCodes(event.id))).size).toBe(0)
+  expect((await ann.client.from('event_guest_claims').select('*')).data).toEqual([])
+  const codes = await got(host, () => listGuestCodes(event.id))
+  const code = codes.get(guest.id)!
+  expect(code).toMatch(/^[A-Z]{6}$/)
+
+  const typed = `${code.slice(0, 3).toLowerCase()}-4 ${code.slice(3)}`
+  expect(await got(ann, () => claimGuestEntry(typed))).toEqual({ eventCode: event.code, eventName: 'Open' })
+  expect(await refused(ann, () => claimGuestEntry(code))).toBe('Those games are already on your account.')
+  expect(await refused(bob, () => claimGuestEntry(code))).toMatch('another account')
+  expect(await refused(ann, () => claimGuestEntry(codes.get(second.id)!))).toMatch(
+    'already play in that event',
+  )
+  const wrong = Array.from({ length: 10 }, () => refused(eve, () => claimGuestEntry('AAAAAA')))
+  expect(new Set(await Promise.all(wrong))).toEqual(
+    new Set(['No guest has that code. Check it with the organizer.']),
+  )
+  expect(await refused(eve, () => claimGuestEntry(codes.get(second.id)!))).toMatch('Try again in an hour')
+})
+
+test('an event is run by people its organizer knows, handed on, and deleted with its code', async () => {
+  const event = await newEvent()
+  expect(await refused(host, () => addEventAdmin(event.id, eve.id))).toMatch('Add a friend')
+  await befriend(server, host.id, eve.id)
+  await got(host, () => addEventAdmin(event.id, eve.id))
+  expect(await refused(host, () => addEventAdmin(event.id, eve.id))).toMatch('already runs')
+  expect(await refused(eve, () => deleteEvent(event.id, event.code))).toMatch('Only the event’s organizer')
+  expect(await refused(host, () => handOverEvent(event.id, bob.id))).toMatch('co-organizers')
+  await got(host, () => handOverEvent(event.id, eve.id))
+  expect((await got(eve, () => listMyEvents(eve.id))).organizing).toMatchObject([{ organizerId: eve.id }])
+  expect((await by(ann, () => listEventRunners(event.id, eve.id))).data).toMatchObject([
+    { role: 'organizer', userId: eve.id },
+    { role: 'co-organizer', userId: host.id },
+  ])
+  await got(eve, () => removeEventAdmin(event.id, host.id))
+  expect(await refused(eve, () => removeEventAdmin(event.id, host.id))).toBe('Nothing was removed.')
+
+  await got(ann, join(ann, event))
+  expect(await refused(eve, () => deleteEvent(event.id, 'ABCDEF'))).toMatch('Nothing was deleted')
+  expect(await by(ann, () => eventCodeDeleted(event.code))).toBe(false)
+  expect(await got(eve, () => deleteEvent(event.id, event.code))).toEqual({ players: 1, games: 0 })
+  expect(await by(ann, () => eventCodeDeleted(event.code.toLowerCase()))).toBe(true)
+  expect(await refused(ann, join(ann, event))).toBe(GONE)
+})
+
+test('cards and friends tell of a private event only those who may read it; a place tells of public ones', async () => {
+  const [fay, guy] = [await newPlayer('fay'), await newPlayer('guy')]
+  await befriend(server, fay.id, guy.id)
+  const [open, hidden] = [
+    await newEvent({ lat: 50, lng: 9 }),
+    await newEvent({ private: true, lat: 50, lng: 9 }),
+  ]
+  await got(fay, () => eventPage(hidden.code))
+  await got(fay, join(fay, hidden))
+  await got(fay, join(fay, open))
+  const card = { p_game_key: 'g', p_visibility: 'public', p_payload: {}, p_event: hidden.id }
+  expect((await fay.client.rpc('share_game', card)).error).toBeNull()
+  const told = async ({ client }: Player) => {
+    const feed = await client.rpc('community_feed', { p_author: fay.id })
+    const events = await client.rpc('friend_events', { p_friend: fay.id })
+    return [feed.data, events.data].map((rows: { event_id: string }[] | null) =>
+      rows?.map((row) => row.event_id),
+    )
+  }
+  expect(await told(guy)).toEqual([[null], []])
+  const settings = { user_id: fay.id, friends_see_events: true }
+  expect((await fay.client.from('community_settings').upsert(settings)).error).toBeNull()
+  expect(await told(guy)).toEqual([[null], [open.id]])
+  await got(host, () => invitePlayer(hidden.id, guy.id, host.id))
+  expect(await told(guy)).toEqual([[hidden.id], expect.arrayContaining([open.id, hidden.id])])
+  const near = await guy.client.rpc('nearby', { p_lat: 50.1, p_lng: 9, p_radius_km: 20 })
+  expect(near.data).toEqual([
+    { kind: 'event', id: open.id, name: 'Open', sub: null, km: expect.closeTo(11.1, 1) },
+  ])
+})
+
+test('of a deleted account the results stay, and not the name', async () => {
+  const [max, event] = [await newPlayer('max'), await newEvent()]
+  const entry = await got(max, join(max, event))
+  await server.db.query('delete from auth.users where id = $1', [max.id])
+  expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
+    players: [{ id: entry.id, userId: null, name: 'Player' }],
+  })
+})
+
+test('a long league is read whole', async () => {
+  const event = await newEvent({ kind: 'league', pairing: 'open' })
+  await server.db.query(
+    `insert into public.event_players (event_id, name) select $1, 'P' || n from generate_series(1, 2) n`,
+    [event.id],
+  )
+  await server.db.query(
+    `insert into public.event_pairings (event_id, round, p1, p2) select $1, 1, min(id::text)::uuid, max(id::text)::uuid
+     from public.event_players, generate_series(1, 1100) where event_id = $1 group by generate_series`,
+    [event.id],
+  )
+  expect((await got(ann, () => getEventBundle(event.id))).pairings).toHaveLength(1100)
+})
+
+test('who follows an event hears of its rows, and of no other event’s', async () => {
+  const [event, other] = [await newEvent(), await newEvent()]
+  const heard = vi.fn()
+  const stop = await by(ann, async () => subscribeEvent(event.id, heard))
+  await vi.waitFor(() => expect(ann.client.getChannels().map((channel) => channel.state)).toEqual(['joined']))
+  // What changed before the channel stood is told by its standing.
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(1))
+  await got(bob, join(bob, other))
+  await got(bob, join(bob, event))
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
+  session.client = ann.client
+  stop()
+  await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
+})
+
+// ---- What older services answer ----
+
+/** A client whose writes to a table end one after the other as listed; tells what was sent. */
+function answering(errors: (string | null)[]) {
+  const sent: Record<string, unknown>[] = []
+  const write = (row: Record<string, unknown>) => {
+    sent.push(row)
+    const message = errors.shift()
+    const answer = Promise.resolve(
+      message ? { data: null, error: { message } } : { data: [{ id: '1' }], error: null },
+    )
+    const select = () => Object.assign(answer, { single: () => answer })
+    return { select, eq: () => ({ select }) }
+  }
+  session.client = { from: () => ({ insert: write, update: write }) } as unknown as SupabaseClient
+  return sent
+}
+
+const missing = (column: string) => `Could not find the '${column}' column of 'events' in the schema cache`
+const plain: NewEvent = { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 1000, rounds: 0 }
+
+test('an older service gets the columns that it knows, and a taken code is drawn anew', async () => {
+  let sent = answering([missing('club_id'), null])
+  expect((await createEvent('me', plain)).error).toBeNull()
+  expect([sent[0], sent[1]].map((row) => 'lat' in row!)).toEqual([true, false])
+
+  sent = answering(Array(4).fill('duplicate key value'))
+  expect((await createEvent('me', plain)).error).toBe('could not allocate an event code')
+  expect(new Set(sent.map(({ code }) => code)).size).toBe(4)
+
+  sent = answering([missing('cut_size'), null])
+  expect(await updateEvent('1', { cutSize: 4, name: 'New', startsOn: '' })).toEqual({
+    data: true,
+    error: null,
+  })
+  expect(sent[1]).toEqual({ name: 'New', starts_on: null })
+  // Nothing was stored, so nothing is reported as stored.
+  answering([missing('cut_size')])
+  expect((await updateEvent('1', { cutSize: 4 })).error).toBe(missing('cut_size'))
+})

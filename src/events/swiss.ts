@@ -1,0 +1,283 @@
+import { groupBy } from '@/basics/grouping'
+import { shuffle } from '@/basics/shuffle'
+import { tr } from '@/i18n/tr'
+import type { EventPlayer, Pairing } from './records'
+
+/** The table of an event that pairs in the Swiss way, its next round, and the cut that follows. */
+
+type Entry = Pick<EventPlayer, 'id' | 'dropped'>
+type Game = Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'p1Score' | 'p2Score' | 'tableNo'>
+type Random = () => number
+
+const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0)
+
+// ---- Standings ----
+
+export const WIN_POINTS = 3
+
+export interface SwissStanding {
+  playerId: string
+  /** Byes count as games won. */
+  played: number
+  wins: number
+  draws: number
+  losses: number
+  matchPoints: number
+  /** Strength of schedule: what the opponents have won, on average. */
+  sos: number
+  vp: number
+  hadBye: boolean
+  /** One for each game. */
+  opponents: string[]
+  /** A letter for each game in the order of rounds: "W", "D" or "L". */
+  path: string
+}
+
+interface Tally extends SwissStanding {
+  letters: [round: number, letter: string][]
+}
+
+const isScored = ({ p2, result }: Game): boolean => p2 === null || result !== undefined
+
+function note(row: Tally, round: number, outcome: 'W' | 'D' | 'L'): void {
+  row.letters.push([round, outcome])
+  if (outcome === 'W') row.wins += 1
+  else if (outcome === 'D') row.draws += 1
+  else row.losses += 1
+  row.matchPoints += outcome === 'W' ? WIN_POINTS : outcome === 'D' ? 1 : 0
+}
+
+const toThousandths = (value: number): number => Math.round(value * 1000) / 1000
+
+/** The best first. Those who have dropped out keep their rows. */
+export function computeStandings(players: readonly Entry[], pairings: readonly Game[]): SwissStanding[] {
+  const rows = new Map<string, Tally>(
+    players.map(({ id }) => [
+      id,
+      {
+        playerId: id,
+        played: 0,
+        wins: 0,
+        draws: 0,
+        losses: 0,
+        matchPoints: 0,
+        sos: 0,
+        vp: 0,
+        hadBye: false,
+        opponents: [],
+        path: '',
+        letters: [],
+      },
+    ]),
+  )
+  for (const game of pairings) {
+    const { round, p1, p2, result } = game
+    const first = rows.get(p1)
+    if (!first || !isScored(game)) continue
+    if (p2 === null) {
+      first.played += 1
+      first.hadBye = true
+      note(first, round, 'W')
+      continue
+    }
+    const second = rows.get(p2)
+    if (!second) continue
+    first.played += 1
+    second.played += 1
+    first.opponents.push(p2)
+    second.opponents.push(p1)
+    first.vp += game.p1Score ?? 0
+    second.vp += game.p2Score ?? 0
+    note(first, round, result === 'draw' ? 'D' : result === 'p1' ? 'W' : 'L')
+    note(second, round, result === 'draw' ? 'D' : result === 'p2' ? 'W' : 'L')
+  }
+  const strength = (id: string) => {
+    const { wins, draws } = rows.get(id)!
+    return wins + draws / 2
+  }
+  return [...rows.values()]
+    .map(({ letters, ...row }): SwissStanding => {
+      const { opponents } = row
+      const met = opponents.reduce((sum, id) => sum + strength(id), 0)
+      const path = letters.sort(([a], [b]) => a - b).map(([, letter]) => letter)
+      return {
+        ...row,
+        sos: opponents.length ? toThousandths(met / opponents.length) : 0,
+        path: path.join(''),
+      }
+    })
+    .sort(
+      (a, b) =>
+        b.matchPoints - a.matchPoints || b.sos - a.sos || b.vp - a.vp || byText(a.playerId, b.playerId),
+    )
+}
+
+// ---- Matching ----
+
+const pairKey = (a: string, b: string): string => `${a}|${b}`
+
+/** Who has met whom, in both orders, played or not. */
+export const playedSet = (pairings: readonly Pick<Pairing, 'p1' | 'p2'>[]): Set<string> =>
+  new Set(pairings.flatMap(({ p1, p2 }) => (p2 === null ? [] : [pairKey(p1, p2), pairKey(p2, p1)])))
+
+export interface Matching {
+  matched: [string, string][]
+  /** Only where the players could not be matched anew: who meets somebody again. */
+  rematchIds?: Set<string>
+}
+
+const MOST_TRIES = 200_000
+
+/** The seats of partners in a matching where nobody meets again; the earliest take the earliest. */
+function searchPartners(met: readonly (readonly boolean[])[]): number[] | undefined {
+  const size = met.length
+  const partner: number[] = Array(size).fill(-1)
+  let tries = 0
+  const match = (start: number): boolean => {
+    let from = start
+    while (from < size && partner[from]! >= 0) from += 1
+    if (from === size) return true
+    tries += 1
+    for (let to = from + 1; to < size && tries <= MOST_TRIES; to++) {
+      if (partner[to]! >= 0 || met[from]![to]) continue
+      partner[from] = to
+      partner[to] = from
+      if (match(from + 1)) return true
+      partner[from] = -1
+      partner[to] = -1
+    }
+    return false
+  }
+  return match(0) ? partner : undefined
+}
+
+export function matchAvoidingRematches(ids: readonly string[], played: ReadonlySet<string>): Matching {
+  const met = ids.map((a) => ids.map((b) => played.has(pairKey(a, b))))
+  // Where somebody has met everybody, no search finds a partner for them.
+  const hopeless = ids.length % 2 === 1 || met.some((row, at) => row.every((seen, to) => seen || to === at))
+  const partners = hopeless ? undefined : searchPartners(met)
+  if (partners)
+    return { matched: partners.flatMap((to, from) => (to > from ? [[ids[from]!, ids[to]!]] : [])) }
+  const matched: [string, string][] = []
+  for (let at = 0; at + 1 < ids.length; at += 2) matched.push([ids[at]!, ids[at + 1]!])
+  return { matched, rematchIds: new Set(matched.filter(([a, b]) => played.has(pairKey(a, b))).flat()) }
+}
+
+// ---- The next round ----
+
+export interface ProposedPairing {
+  p1: string
+  /** Nobody for a bye. */
+  p2: string | null
+  rematch?: true
+}
+
+export const proposed = ({ matched, rematchIds }: Matching): ProposedPairing[] =>
+  matched.map(([p1, p2]) => ({ p1, p2, ...(rematchIds?.has(p1) && { rematch: true as const }) }))
+
+const LETTER_RANK = new Map([
+  ['W', 2],
+  ['D', 1],
+])
+const rankAt = (path: string, at: number): number => LETTER_RANK.get(path[at] ?? '') ?? 0
+
+/** The better path first; a game not played counts as lost. */
+function comparePaths(a: string, b: string): number {
+  for (let at = 0; at < Math.max(a.length, b.length); at++) {
+    const difference = rankAt(b, at) - rankAt(a, at)
+    if (difference) return difference
+  }
+  return 0
+}
+
+/** Who gets the bye and in which order the others look for opponents. All that is random is drawn in this order. */
+function seatPlayers(players: readonly Entry[], pairings: readonly Game[], random: Random) {
+  const active = players.filter(({ dropped }) => !dropped).map(({ id }) => id)
+  const odd = active.length % 2 === 1
+  if (!pairings.some(isScored)) {
+    const order = shuffle(active, random)
+    return { order, bye: odd ? order.pop() : undefined }
+  }
+  const rows = new Map(computeStandings(players, pairings).map((row) => [row.playerId, row]))
+  const groups = [...groupBy(active, (id) => rows.get(id)!.matchPoints)]
+    .sort(([a], [b]) => b - a)
+    .map(([, group]) => group)
+  const lowest = groups.at(-1) ?? []
+  const fresh = lowest.filter((id) => !rows.get(id)!.hadBye)
+  const candidates = fresh.length ? fresh : lowest
+  const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
+  const order = groups.flatMap((group) =>
+    [...groupBy(group, (id) => (id === bye ? undefined : rows.get(id)!.path))]
+      .sort(([a], [b]) => comparePaths(a, b))
+      .flatMap(([, alike]) => shuffle(alike, random)),
+  )
+  return { order, bye }
+}
+
+/** Players of like results meet. The bye comes last. */
+export function pairSwissRound(
+  players: readonly Entry[],
+  pairings: readonly Game[],
+  random: Random = Math.random,
+): ProposedPairing[] {
+  const { order, bye } = seatPlayers(players, pairings, random)
+  const round = proposed(matchAvoidingRematches(order, playedSet(pairings)))
+  return bye === undefined ? round : [...round, { p1: bye, p2: null }]
+}
+
+export const recommendedRounds = (players: number): number =>
+  Math.max(3, Math.ceil(Math.log2(Math.max(2, players))))
+
+// ---- The cut ----
+
+export const bracketSizeFor = (entrants: number): number => 2 ** Math.ceil(Math.log2(Math.max(1, entrants)))
+
+/** The seeds as they stand in the bracket, so that the best meet last. */
+export function bracketSeedOrder(size: number): number[] {
+  let seeds = [1]
+  while (seeds.length < size) {
+    const sum = seeds.length * 2 + 1
+    seeds = seeds.flatMap((seed) => [seed, sum - seed])
+  }
+  return seeds
+}
+
+/** The first round of the cut, from the ids in the order of the table. The best seeds get the byes. */
+export function seedCutPairings(ids: readonly string[], cutSize?: number): ProposedPairing[] {
+  const seeded = cutSize ? ids.slice(0, cutSize) : ids
+  if (seeded.length < 2) return []
+  const seats = bracketSeedOrder(bracketSizeFor(seeded.length)).map((seed) => seeded[seed - 1])
+  return seats.flatMap((seat, at) => {
+    const pair = [seat, seats[at + 1]].filter((id) => id !== undefined)
+    return at % 2 === 0 && pair[0] ? [{ p1: pair[0], p2: pair[1] ?? null }] : []
+  })
+}
+
+export function pairingWinner({ p1, p2, result }: Pick<Pairing, 'p1' | 'p2' | 'result'>): string | null {
+  if (p2 === null || result === 'p1') return p1
+  return result === 'p2' ? p2 : null
+}
+
+const NO_TABLE = 99
+
+/** Nothing after the final, and nothing before every game of the latest round has a winner. */
+export function pairNextCutRound(
+  pairings: readonly Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'tableNo'>[],
+): ProposedPairing[] {
+  const latest = Math.max(...pairings.map(({ round }) => round))
+  const games = pairings
+    .filter(({ round }) => round === latest)
+    .sort((a, b) => (a.tableNo ?? NO_TABLE) - (b.tableNo ?? NO_TABLE))
+  const winners = games.map(pairingWinner)
+  if (games.length < 2 || winners.includes(null)) return []
+  return winners.flatMap((p1, at) =>
+    at % 2 === 0 && at + 1 < winners.length ? [{ p1: p1!, p2: winners[at + 1]! }] : [],
+  )
+}
+
+/** By the number of games in the round. */
+export function cutRoundLabel(games: number): string {
+  if (games <= 1) return tr('Final')
+  if (games === 2) return tr('Semi-finals')
+  return games === 4 ? tr('Quarter-finals') : tr('Top {v}', { v: games * 2 })
+}

@@ -1,0 +1,1 @@
+export const isWebApp = true

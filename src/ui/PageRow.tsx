@@ -1,0 +1,74 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon, type IconName } from './Icon'
+import { Text } from './Text'
+
+interface PageRowProps {
+  title: string
+  lines?: number
+  caption?: string
+  /** The most lines of the caption; all of it, when absent. */
+  captionLines?: number
+  onPress: () => void
+  /** A bar at its left, for what is the player's own; a pale one where it can't be used now. */
+  bar?: 'accent' | 'pale'
+  /** Stands out by its icon and frame: it leads out of the app. */
+  outside?: IconName
+  /** Under the texts. */
+  tags?: ReactNode
+  /** Between the texts and the arrow. */
+  children?: ReactNode
+}
+
+/** A row of a list that opens a page. */
+export function PageRow(props: PageRowProps) {
+  const { title, lines = 1, caption, captionLines, onPress, bar, outside, tags, children } = props
+  const { accent } = useFactionTheme().faction
+  return (
+    <Pressable
+      accessibilityRole={outside ? 'link' : 'button'}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        outside && { borderColor: hexToRgba(accent, 0.4) },
+        bar && { borderLeftWidth: 3 },
+        bar === 'accent' && { borderLeftColor: accent },
+        pressed && styles.pressed,
+      ]}
+    >
+      {outside && <Icon name={outside} size={20} color={accent} />}
+      <View style={styles.texts}>
+        <Text variant="subheading" numberOfLines={lines}>
+          {title}
+        </Text>
+        {caption ? (
+          <Text variant="caption" tone="muted" numberOfLines={captionLines}>
+            {caption}
+          </Text>
+        ) : null}
+        {tags}
+      </View>
+      {children}
+      <Icon name="chevron-right" size={16} color={Palette.textMuted} />
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.twoAndHalf,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+  texts: { flex: 1, minWidth: 0 },
+}))

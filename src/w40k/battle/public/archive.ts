@@ -1,0 +1,172 @@
+import { backend } from '@/backend/client'
+import { isNetworkFailure, messageOf } from '@/backend/errors'
+import { dataOf, recordOf } from '@/backend/rows'
+import { withFields } from '@/basics/fields'
+import { asRecord, asText, asTexts, finite } from '@/basics/readers'
+import { attempt, type EventResult } from '@/events/service/answers'
+import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import { isArchivedList } from '../store/readers'
+
+/** The public archive: lists that were played, and the finished games in which they were. */
+
+function log(what: string, error: unknown): undefined {
+  console.warn(`${what} ${isNetworkFailure(error) ? 'offline' : 'failed'}:`, messageOf(error))
+  return undefined
+}
+
+// ---- Lists ----
+
+/** Gives the list's id once it is published, whoever did it. */
+export async function publishList(list: ArchivedList | undefined): Promise<string | undefined> {
+  if (!list?.id || !list.faction) return undefined
+  const row = {
+    id: list.id,
+    edition: list.edition ?? null,
+    faction: list.faction,
+    faction_name: list.factionName,
+    detachments: list.detachments,
+    disposition: list.disposition ?? null,
+    points: list.points,
+    points_limit: list.pointsLimit ?? null,
+    battle_ready: list.battleReady === true,
+    units: list.units,
+  }
+  try {
+    await dataOf(backend.from('army_lists').upsert(row, { onConflict: 'id', ignoreDuplicates: true }))
+    return list.id
+  } catch (error) {
+    return log('publishList', error)
+  }
+}
+
+/** Notes which of the published lists are the player's own. */
+export async function syncOwnedLists(userId: string, rosters: readonly Roster[]): Promise<void> {
+  if (!rosters.length) return
+  const rosterOf = new Map(
+    rosters.map((roster) => [archiveRoster(roster, rosterPoints(roster)).id, roster.id]),
+  )
+  try {
+    const found = await dataOf<{ id: string }[]>(
+      backend
+        .from('army_lists')
+        .select('id')
+        .in('id', [...rosterOf.keys()]),
+    )
+    if (!found.length) return
+    const rows = found.map(({ id }) => ({
+      user_id: userId,
+      list_id: id,
+      roster_id: rosterOf.get(id) ?? null,
+    }))
+    const options = { onConflict: 'user_id,list_id', ignoreDuplicates: true }
+    await dataOf(backend.from('army_list_owners').upsert(rows, options))
+  } catch (error) {
+    log('syncOwnedLists', error)
+  }
+}
+
+// ---- Games ----
+
+/** A finished game, seen from side A. */
+export interface PublicBattle {
+  id: string
+  playedOn: string
+  /** Where the next page begins. */
+  createdAt: string
+  source: string
+  pointsLimit?: number
+  factionA: string
+  factionB?: string
+  scoreA: number
+  scoreB: number
+  result: string
+  missionA?: string
+  missionB?: string
+  roundsPlayed?: number
+  completed: boolean
+  playerA?: string
+  playerB?: string
+  eventName?: string
+  listA?: ArchivedList
+  listB?: ArchivedList
+}
+
+function readList(value: unknown): ArchivedList | undefined {
+  const row = asRecord(value)
+  if (!row) return undefined
+  const {
+    id,
+    edition,
+    faction,
+    factionName,
+    detachments,
+    disposition,
+    points,
+    pointsLimit,
+    battleReady,
+    units,
+  } = recordOf<Partial<ArchivedList>>(row)
+  const list = withFields<Partial<ArchivedList>>({
+    id,
+    edition: edition ?? '11e',
+    faction: faction ?? '',
+    factionName: factionName ?? '',
+    detachments: asTexts(detachments) ?? [],
+    disposition: asText(disposition),
+    points: finite(points),
+    pointsLimit,
+    battleReady: battleReady === true || undefined,
+    units: units ?? [],
+  })
+  return isArchivedList(list) ? (list as ArchivedList) : undefined
+}
+
+export function toPublicBattle(row: Record<string, unknown>): PublicBattle {
+  const battle = recordOf<PublicBattle>(row)
+  return withFields(battle, {
+    factionA: battle.factionA ?? '',
+    scoreA: finite(row.score_a),
+    scoreB: finite(row.score_b),
+    result: battle.result ?? 'draw',
+    completed: row.completed === true,
+    listA: readList(row.list_a),
+    listB: readList(row.list_b),
+  })
+}
+
+export interface ArchiveOptions {
+  limit?: number
+  /** The `createdAt` of the last game that is there. */
+  before?: string
+  faction?: string
+  source?: string
+  points?: number
+}
+
+/** The newest first. */
+export const browseBattles = (options: ArchiveOptions = {}): Promise<EventResult<PublicBattle[]>> =>
+  attempt(async () => {
+    const rows = await dataOf<Record<string, unknown>[] | null>(
+      backend.rpc('browse_battles', {
+        p_limit: options.limit ?? 50,
+        p_before: options.before ?? null,
+        p_faction: options.faction ?? null,
+        p_source: options.source ?? null,
+        p_points: options.points ?? null,
+      }),
+    )
+    return (rows ?? []).map(toPublicBattle)
+  })
+
+export interface ArchiveSummary {
+  battles: number
+  lists: number
+  newest?: string
+}
+
+export async function browseBattlesSummary(): Promise<ArchiveSummary> {
+  const { data } = await attempt(() => dataOf<object | null>(backend.rpc('browse_battles_summary')))
+  return { battles: 0, lists: 0, ...(data && recordOf<Partial<ArchiveSummary>>(data)) }
+}

@@ -1,0 +1,21 @@
+import { submitGameStats } from '@/events/service/gameStats'
+import type { TextStore } from '@/platform/textStore'
+import type { BattleRecord } from '../records'
+import { entersPublicStats, toStatsRow } from './publicGame'
+
+/** Games that were logged before there were public statistics go out once, without lists and names. */
+export async function sendOlderGames(
+  storage: TextStore,
+  identity: string,
+  battles: readonly BattleRecord[],
+): Promise<void> {
+  const key = `quorvel.statsBackfill.v3:${identity}`
+  if (!battles.length || (await storage.get(key))) return
+  const rows = battles.filter(entersPublicStats).map((battle) => ({
+    ...toStatsRow(battle),
+    playerA: undefined,
+    playerB: undefined,
+    eventName: undefined,
+  }))
+  if (await submitGameStats(rows)) await storage.set(key, new Date().toISOString())
+}

@@ -1,0 +1,61 @@
+import { createStore } from 'zustand/vanilla'
+import { fetchGameClaims } from '@/events/service/gameStats'
+import type { BattleStore } from '../store/battleStore'
+import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
+import { gameKeyFor } from './publicGame'
+
+/** An answer is good for this long, unless something has happened. */
+const FRESH_MS = 15_000
+
+/** The other phone may take its time to end the battle. */
+const ASK_AGAIN_MS = [30_000, 120_000]
+
+/** Linked games on whose result the other phone disagrees. Signed out, nobody hears of them. */
+export function createClaimStore(battles: BattleStore) {
+  const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
+  let userId: string | null = null
+  let askedAt = 0
+
+  async function refresh(force = false): Promise<void> {
+    if (!userId || (!force && Date.now() - askedAt < FRESH_MS)) return
+    askedAt = Date.now()
+    const asker = userId
+    const now = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
+    const rows = await fetchGameClaims([...new Set(now().map(gameKeyFor))])
+    // What was settled meanwhile is settled.
+    if (userId === asker) data.setState({ pending: pendingClaims(now(), rows) })
+  }
+
+  const drop = (battleId: string) =>
+    data.setState(({ pending }) => ({ pending: pending.filter((claim) => claim.battleId !== battleId) }))
+
+  battles.data.subscribe((state, before) => {
+    if (state.loaded && !before.loaded) void refresh(true)
+  })
+  battles.onLogged(({ roomCode }) => {
+    if (roomCode) for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
+  })
+
+  return {
+    data,
+    follow(_: string | null, id: string | null): void {
+      userId = id
+      data.setState({ pending: [] })
+      void refresh(true)
+    },
+    refresh,
+    /** The record takes the other phone's tally, and the service hears that both agree. */
+    accept(battleId: string): void {
+      const claim = data.getState().pending.find((one) => one.battleId === battleId)
+      const battle = battles.getBattle(battleId)
+      if (!claim || !battle) return
+      battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
+      drop(battleId)
+    },
+    /** The player keeps their own result, and isn't asked again. */
+    dismiss(battleId: string): void {
+      battles.updateBattle(battleId, { disputeDismissedAt: new Date().toISOString() })
+      drop(battleId)
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { BattleRecord } from '../records'
+import { acceptClaimPatch, isAskedAbout, pendingClaimFor } from './claims'
+
+const battle = {
+  id: 'b',
+  date: '2026-12-01',
+  roomCode: 'ABCDEF',
+  myFactionId: 'orks',
+  opponentFactionId: 'aeldari',
+  myScore: 60,
+  opponentScore: 50,
+  result: 'win',
+} as BattleRecord
+
+const theirs = { faction_a: 'aeldari', faction_b: 'orks', score_a: 50, score_b: 60, result: 'b' }
+const row = (claim: object) => ({ game_key: 'k', claim_a: null, claim_b: claim, status: '' })
+
+test.each<[string, Partial<BattleRecord>, object, boolean]>([
+  ['the same tally', {}, {}, false],
+  ['the same scores without a result', {}, { result: 'x' }, false],
+  ['the same scores with another result', {}, { result: 'a' }, true],
+  ['another score', {}, { score_a: 55 }, true],
+  ['a score that is none', {}, { score_a: '55' }, false],
+  ['a mirror match', { opponentFactionId: 'orks' }, { faction_a: 'orks', score_a: 55 }, false],
+  ['a dispute that was set aside', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
+  ['King of the Colosseum', { gameType: 'kotc' }, { score_a: 55 }, false],
+])('the other phone sends %s: asked %s', (_, mine, claim, asked) => {
+  expect(pendingClaimFor({ ...battle, ...mine }, row({ ...theirs, ...claim })) !== undefined).toBe(asked)
+})
+
+test.each([
+  ['2026-12-01', true],
+  ['2026-11-20', false],
+  ['soon', false],
+])('a game of %s is asked about: %s', (startedOn, asked) => {
+  expect(isAskedAbout({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
+})
+
+test('an accepted tally brings its rounds and cards along, where they can be read', () => {
+  const card = { name: 'Assassination', round: 2, points: 4 }
+  const claim = {
+    ...theirs,
+    score_a: 70,
+    result: 'a',
+    primary_rounds_a: [10],
+    primary_rounds_b: [5],
+    secondaries_a: [card],
+    secondaries_b: [],
+  }
+  const accept = (told: object) =>
+    acceptClaimPatch(pendingClaimFor(battle, row({ ...claim, ...told }))!, 'opponent')
+  expect(accept({})).toMatchObject({
+    myScore: 60,
+    opponentScore: 70,
+    result: 'loss',
+    primaryByRound: { me: [5], opponent: [10] },
+    secondaryEvents: [{ side: 'opponent', roundScored: 2, points: 4 }],
+  })
+  expect(accept({}).conceded).toBeUndefined()
+  expect(accept({ secondaries_a: [{ round: 2, points: 4 }] })).not.toHaveProperty('secondaryEvents')
+  // Who conceded has lost, where the other phone says nothing of it.
+  expect(accept({ result: null })).toMatchObject({ result: 'win', conceded: 'opponent' })
+})

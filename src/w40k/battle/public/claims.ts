@@ -1,0 +1,112 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
+import type { BySide, Side } from '@/battle/sides'
+import type { ScoredSecondary } from '@/events/gameStats'
+import type { ClaimsRow } from '@/events/service/gameStats'
+import type { BattleRecord, BattleResult, SecondaryEvent } from '../records'
+import { isKotcGame } from '../rules/gameTypes'
+import { resultFromScores } from '../rules/results'
+import { gameKeyFor } from './publicGame'
+
+/** Two linked phones end a battle with different results: what the other one says, seen from here. */
+export interface GameClaim {
+  battleId: string
+  myScore: number
+  opponentScore: number
+  result?: BattleResult
+  conceded?: Side
+  /** Where their phone told how the points came about. */
+  breakdown?: Required<Pick<BattleRecord, 'primaryByRound' | 'secondaryEvents'>>
+}
+
+const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
+
+/** Older games are left at what they are. */
+export const isAskedAbout = ({ roomCode, startedOn, date }: BattleRecord, now = Date.now()): boolean =>
+  roomCode !== undefined && now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
+
+const RESULTS = new Map<unknown, BattleResult>([
+  ['a', 'loss'],
+  ['b', 'win'],
+  ['draw', 'draw'],
+])
+const SIDES = new Map<unknown, Side>([
+  ['a', 'opponent'],
+  ['b', 'me'],
+])
+
+const isRounds = isListOf(isNumber)
+const isSecondaries = isListOf(rowOf({ name: isText, round: isNumber, points: isNumber }))
+
+function readBreakdown(claim: Fields): GameClaim['breakdown'] {
+  const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
+  const cards = [claim.secondaries_b, claim.secondaries_a]
+  if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
+  const [me, opponent] = rounds as [number[], number[]]
+  const primaryByRound: BySide<number[]> = { me, opponent }
+  const eventsOf = (side: Side, scored: ScoredSecondary[]) =>
+    scored.map(
+      ({ name, round, points }, place): SecondaryEvent => ({
+        id: `se-claim-${side}-${place}`,
+        side,
+        name,
+        roundDrawn: round,
+        roundScored: round,
+        points,
+      }),
+    )
+  const [mine, theirs] = cards as [ScoredSecondary[], ScoredSecondary[]]
+  return { primaryByRound, secondaryEvents: [...eventsOf('me', mine), ...eventsOf('opponent', theirs)] }
+}
+
+/** The opponent's claim, where it says something else than the record. Between equal factions it can't be told apart. */
+export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined): GameClaim | undefined {
+  const { myFactionId, opponentFactionId } = battle
+  if (!row || battle.disputeDismissedAt || isKotcGame(battle)) return undefined
+  if (!myFactionId || !opponentFactionId || myFactionId === opponentFactionId) return undefined
+  const claim = [row.claim_a, row.claim_b]
+    .map(asRecord)
+    .find((one) => one?.faction_a === opponentFactionId && one.faction_b === myFactionId)
+  if (!claim) return undefined
+  const [myScore, opponentScore] = [claim.score_b, claim.score_a] as [number, number]
+  if (!(Number.isFinite(myScore) && Number.isFinite(opponentScore) && myScore >= 0 && opponentScore >= 0))
+    return undefined
+  const result = RESULTS.get(claim.result)
+  const agrees =
+    myScore === battle.myScore &&
+    opponentScore === battle.opponentScore &&
+    (result === undefined || result === battle.result)
+  if (agrees) return undefined
+  return withFields<GameClaim>({
+    battleId: battle.id,
+    myScore,
+    opponentScore,
+    result,
+    conceded: SIDES.get(claim.conceded),
+    breakdown: readBreakdown(claim),
+  })
+}
+
+export function pendingClaims(battles: readonly BattleRecord[], rows: readonly ClaimsRow[]): GameClaim[] {
+  const byKey = new Map(rows.map((row) => [row.game_key, row]))
+  return battles.flatMap((battle) => pendingClaimFor(battle, byKey.get(gameKeyFor(battle))) ?? [])
+}
+
+const LOSES: Record<Side, BattleResult> = { me: 'loss', opponent: 'win' }
+
+/** What makes the record say what the opponent's phone says. */
+export function acceptClaimPatch(
+  { myScore, opponentScore, result: told, conceded: gaveUp, breakdown }: GameClaim,
+  conceded: Side | undefined,
+): Partial<BattleRecord> {
+  const result = told ?? (conceded ? LOSES[conceded] : resultFromScores(myScore, opponentScore))
+  return {
+    myScore,
+    opponentScore,
+    result,
+    conceded: told ? gaveUp : conceded,
+    ...breakdown,
+    reconciledAt: new Date().toISOString(),
+    disputeDismissedAt: undefined,
+  }
+}

@@ -1,0 +1,291 @@
+import { backend } from '@/backend/client'
+import { dataOf, recordOf } from '@/backend/rows'
+import { groupBy } from '@/basics/grouping'
+import { asRecord, asTexts, finite } from '@/basics/readers'
+import { attempt, type EventResult } from '@/events/service/answers'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { readArmy } from '@/w40k/sharing/sharedArmy'
+import type { FactionStats } from '../log/publicStats'
+import { byWinRate } from '../log/stats'
+
+/** Tournament results from outside sources, where whoever runs the service has them copied. */
+
+/** The sources ask to be named so, in every language. */
+export const META_ATTRIBUTION = 'Tournament win rates via Warp Friends'
+export const LH_ATTRIBUTION = 'Tournament matchups via Listhammer'
+export const TOURNEY_ATTRIBUTION = 'Results and lists via 40kstats (Tabletop Battles / Goonhammer)'
+export const TOURNEY_ATTRIBUTION_URL = process.env.EXPO_PUBLIC_TOURNEY_SOURCE ?? ''
+
+// ---- Whether there are any ----
+
+let enabled = false
+
+/** Asked before anything here is read or shown. Without an answer, what was known last holds. */
+export async function fetchTournamentsEnabled(): Promise<boolean> {
+  const { data, error } = await attempt(() =>
+    dataOf<{ value: unknown } | null>(
+      backend.from('app_config').select('value').eq('key', 'tournament_results').maybeSingle(),
+    ),
+  )
+  if (error === null) enabled = asRecord(data?.value)?.enabled !== false
+  return enabled
+}
+
+// ---- Weekly results of factions ----
+
+/** A week of a faction: all its games, or those with one force disposition. */
+export interface MetaFactionRow {
+  /** The first day. */
+  periodStart: string
+  /** None for a faction that was not recognised. */
+  factionId?: string
+  /** Empty for all games. */
+  disposition: string
+  wins: number
+  games: number
+}
+
+type Row = Record<string, unknown>
+
+const rowsOf = async (request: PromiseLike<{ data: unknown; error: unknown }>): Promise<Row[]> =>
+  (await attempt(() => dataOf<Row[] | null>(request))).data ?? []
+
+const isOverall = ({ disposition }: MetaFactionRow) => disposition === ''
+
+const total = (rows: readonly MetaFactionRow[]) => {
+  const games = rows.reduce((sum, row) => sum + row.games, 0)
+  const wins = rows.reduce((sum, row) => sum + row.wins, 0)
+  return { games, wins, losses: games - wins, winRate: games ? wins / games : 0 }
+}
+
+/** A week of games that nobody has won yet is still being counted. */
+export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFactionRow[] {
+  const weeks = groupBy(rows.filter(isOverall), ({ periodStart }) => periodStart)
+  const open = new Set(
+    [...weeks].flatMap(([week, its]) => {
+      const { games, wins } = total(its)
+      return games > 0 && wins === 0 ? [week] : []
+    }),
+  )
+  return open.size ? rows.filter(({ periodStart }) => !open.has(periodStart)) : rows
+}
+
+const MOST_WEEKS = 20_000
+
+/** The newest week first; none where they can't be read. */
+export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
+  const query = backend.from('meta_faction_stats').select('period_start,faction_id,disposition,wins,games')
+  const rows = await rowsOf(query.order('period_start', { ascending: false }).limit(MOST_WEEKS))
+  return completeWeeks(
+    rows.map((row) => ({
+      ...recordOf<MetaFactionRow>(row),
+      factionId: (row.faction_id as string) || undefined,
+    })),
+  )
+}
+
+/** Each game stands in the rows of both its players. */
+export const metaGamesPlayed = (rows: readonly MetaFactionRow[]): number =>
+  Math.round(total(rows.filter(isOverall)).games / 2)
+
+export interface DispositionStat {
+  name: string
+  games: number
+  wins: number
+  losses: number
+  winRate: number
+}
+
+/** Of all factions, or of one; the most played first. */
+export const dispositionStats = (rows: readonly MetaFactionRow[], factionId?: string): DispositionStat[] =>
+  [
+    ...groupBy(
+      rows.filter((row) => !isOverall(row) && (!factionId || row.factionId === factionId)),
+      ({ disposition }) => disposition,
+    ),
+  ]
+    .map(([name, its]) => ({ name, ...total(its) }))
+    .sort((a, b) => b.games - a.games)
+
+/** The games of the app's players and those of the mirrored weeks. Scores and splits stay those of the former. */
+export function mergeMetaIntoFactions(
+  factions: FactionStats[],
+  rows: readonly MetaFactionRow[],
+): FactionStats[] {
+  if (!rows.length) return factions
+  const sums = new Map(
+    [...groupBy(rows.filter(isOverall), ({ factionId }) => factionId)].map(([id, its]) => [id, total(its)]),
+  )
+  const known = new Set(factions.map(({ factionId }) => factionId))
+  const merged = factions.map((faction) => {
+    const more = sums.get(faction.factionId)
+    if (!more) return faction
+    const games = faction.games + more.games
+    const wins = faction.wins + more.wins
+    const losses = faction.losses + more.losses
+    return { ...faction, games, wins, losses, winRate: games ? (wins + faction.draws / 2) / games : 0 }
+  })
+  const added = [...sums].flatMap(([factionId, sum]): FactionStats[] =>
+    known.has(factionId)
+      ? []
+      : [
+          {
+            factionId,
+            ...sum,
+            draws: 0,
+            avgScore: 0,
+            avgAgainst: 0,
+            scoredGames: 0,
+            matchups: [],
+            missions: [],
+            detachments: [],
+          },
+        ],
+  )
+  return [...merged, ...added].sort(byWinRate)
+}
+
+// ---- Factions against each other ----
+
+/** A faction's season against another one. */
+export interface FactionMatchup {
+  factionId: string
+  opponentId: string
+  wins: number
+  losses: number
+  games: number
+  winRate: number
+  /** In victory points. */
+  avgDiff?: number
+  goingFirst: { games: number; winRate: number }
+}
+
+export const LOW_MATCHUP_GAMES = 10
+export const MIN_GOING_FIRST_GAMES = 10
+
+const rate = (wins: number, games: number) => (games ? wins / games : 0)
+
+export async function fetchFactionMatchups(): Promise<FactionMatchup[]> {
+  const columns = 'faction_id,opponent_id,wins,losses,games,avg_diff,gf_wins,gf_games'
+  const rows = await rowsOf(backend.from('lh_faction_matchups_season').select(columns).limit(2000))
+  return rows.map((row) => {
+    const matchup = recordOf<FactionMatchup>(row)
+    const games = finite(row.gf_games)
+    return {
+      ...matchup,
+      winRate: rate(matchup.wins, matchup.games),
+      goingFirst: { games, winRate: rate(finite(row.gf_wins), games) },
+    }
+  })
+}
+
+/** The last days of the weekends behind the matchups, the oldest first. */
+export async function fetchMatchupWeekends(): Promise<string[]> {
+  const rows = await rowsOf(backend.from('lh_weekends').select('weekend_end').order('weekend_end').limit(400))
+  return rows.map((row) => String(row.weekend_end))
+}
+
+const byGames = (a: { games: number }, b: { games: number }) => b.games - a.games
+
+/** The most played opponents first. */
+export const matchupSpread = (rows: readonly FactionMatchup[], factionId: string): FactionMatchup[] =>
+  rows
+    .filter((row) => row.factionId === factionId)
+    .sort((a, b) => byGames(a, b) || a.opponentId.localeCompare(b.opponentId))
+
+const gamesIn = (rows: readonly { games: number }[]) => rows.reduce((sum, { games }) => sum + games, 0)
+
+/** The most played first. */
+export const matchupFactions = (rows: readonly FactionMatchup[]): string[] =>
+  [...groupBy(rows, ({ factionId }) => factionId)]
+    .map(([factionId, its]) => ({ factionId, games: gamesIn(its) }))
+    .sort((a, b) => byGames(a, b) || a.factionId.localeCompare(b.factionId))
+    .map(({ factionId }) => factionId)
+
+export const matchupGameCount = (rows: readonly FactionMatchup[]): number => gamesIn(rows) / 2
+
+/** "+2.3 VP"; empty where no margin is known. */
+export function marginLabel(value: number | undefined): string {
+  if (value === undefined || !Number.isFinite(value)) return ''
+  const margin = Math.round(value * 10) / 10
+  return `${margin > 0 ? '+' : ''}${margin.toFixed(1)} VP`
+}
+
+// ---- Tournaments and their best lists ----
+
+export interface TourneyPlacing {
+  /** Names the placing within its tournament. */
+  slot: number
+  ranking: number
+  playerName: string
+  factionRaw: string
+  factionId?: string
+  detachments: string[]
+  record?: string
+  /** What is known of the list: nothing, its text, or its units, all of them or some. */
+  parseStatus: 'none' | 'raw' | 'partial' | 'full'
+  parseMatched?: number
+  parseTotal?: number
+}
+
+export interface TourneyEvent {
+  id: string
+  name: string
+  date: string
+  rounds?: number
+  playerCount?: number
+  sourceUrl?: string
+  /** The winner first. */
+  placings: TourneyPlacing[]
+}
+
+const PLACING_COLUMNS =
+  'slot,ranking,player_name,faction_raw,faction_id,detachments,record,parse_status,parse_matched,parse_total'
+
+function toPlacing(row: Row): TourneyPlacing {
+  const placing = recordOf<TourneyPlacing>(row)
+  return {
+    ...placing,
+    detachments: asTexts(row.detachments) ?? [],
+    parseStatus: placing.parseStatus ?? 'none',
+  }
+}
+
+const DAY_MS = 86_400_000
+
+/** The newest first. */
+export const recentEvents = (days = 30): Promise<EventResult<TourneyEvent[]>> =>
+  attempt(async () => {
+    const since = new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)
+    const columns = `id,name,event_date,rounds,player_count,source_url,tourney_placings(${PLACING_COLUMNS})`
+    const rows = await dataOf<Row[]>(
+      backend
+        .from('tourney_events')
+        .select(columns)
+        .gte('event_date', since)
+        .order('event_date', { ascending: false })
+        .limit(500),
+    )
+    return rows.map(({ tourney_placings: placings, event_date: date, ...row }) => ({
+      ...recordOf<TourneyEvent>(row),
+      id: String(row.id),
+      date: String(date ?? ''),
+      placings: ((placings as Row[] | null) ?? []).map(toPlacing).sort((a, b) => a.ranking - b.ranking),
+    }))
+  })
+
+const placingArgs = (eventId: string, slot: number) => ({ p_event_id: eventId, p_slot: slot })
+
+/** The placing's list with its units, as far as they were recognised. */
+export const placingList = (eventId: string, slot: number): Promise<EventResult<SharedArmy | null>> =>
+  attempt(async () => {
+    const rows = await dataOf<Row | Row[] | null>(backend.rpc('tourney_list', placingArgs(eventId, slot)))
+    return readArmy([rows].flat()[0]?.list_shared)
+  })
+
+/** The list as it was submitted. */
+export const placingListRaw = (eventId: string, slot: number): Promise<EventResult<string | null>> =>
+  attempt(async () => {
+    const text = await dataOf(backend.rpc('tourney_list_raw', placingArgs(eventId, slot)))
+    return typeof text === 'string' ? text : null
+  })

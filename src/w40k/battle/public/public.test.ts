@@ -1,0 +1,279 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { fetchGameStats } from '@/events/service/gameStats'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
+import { entry, list } from '@/w40k/lists/testing'
+import { startServer } from '../../../../server/server'
+import { connect, signUp } from '../../../../server/testing'
+import type { BattleRecord } from '../records'
+import { createBattleStore } from '../store/battleStore'
+import { browseBattles, browseBattlesSummary, publishList } from './archive'
+import { sendOlderGames } from './backfill'
+import { createClaimStore } from './claimStore'
+import { tellService } from './tellService'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    rpc: (name: string, args: object) => session.client.rpc(name, args),
+  },
+}))
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+beforeEach(async () => {
+  await server.db.exec('delete from public.game_stats; delete from public.game_claims')
+})
+
+const armyOf = (factionId: string): ArchivedList =>
+  archiveRoster(
+    list([entry('1', { name: 'Boyz', unitId: 'boyz', warlord: true })], {
+      factionId,
+      detachmentNames: ['War Horde'],
+    }),
+    85,
+  )
+
+type Game = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
+
+const GAME: Game = {
+  date: '2026-12-20',
+  startedOn: '2026-12-20',
+  opponentName: 'Bob',
+  myName: 'Ann',
+  rosterName: 'Horde',
+  myFactionId: 'orks',
+  opponentFactionId: 'aeldari',
+  myDetachments: ['War Horde'],
+  result: 'win',
+  myScore: 60,
+  opponentScore: 50,
+  primaryMission: 'Take and Hold',
+  secondaryMission: '',
+}
+
+/** Bob's view of the game that Ann sees as `GAME`. */
+const THEIRS: Game = {
+  ...GAME,
+  myName: 'Bob',
+  opponentName: 'Ann',
+  myFactionId: 'aeldari',
+  opponentFactionId: 'orks',
+  myDetachments: ['Warhost'],
+  result: 'loss',
+  myScore: 50,
+  opponentScore: 60,
+}
+
+let phones = 0
+
+/** A phone with its battle log, which tells the service of its games as the app's own does. */
+async function newPhone(signedIn = true) {
+  const client = connect(server)
+  const userId = signedIn ? await signUp(server, client, `phone${phones++}@example.com`) : null
+  const store = createBattleStore(createMemoryStore())
+  store.follow(userId ?? 'anon', null)
+  await vi.waitFor(() => expect(store.data.getState().loaded).toBe(true))
+  const claims = createClaimStore(store)
+  let told: Promise<unknown> = Promise.resolve()
+  const tell = (battle: BattleRecord) => {
+    told = tellService(battle)
+  }
+  store.onLogged(tell)
+  store.onRescored(tell)
+  const by = async <T>(work: () => T): Promise<Awaited<T>> => {
+    session.client = client
+    const result = await work()
+    await told
+    return result
+  }
+  await by(() => claims.follow(null, userId))
+  return {
+    client,
+    userId,
+    end: (battle: Game) => by(() => store.addBattle(battle)),
+    change: (id: string, patch: Partial<BattleRecord>) => by(() => store.updateBattle(id, patch)),
+    accept: (id: string) => by(() => claims.accept(id)),
+    dismiss: (id: string) => by(() => claims.dismiss(id)),
+    asked: async () => {
+      await by(() => claims.refresh(true))
+      return claims.data.getState().pending.map(({ myScore, opponentScore }) => `${myScore}:${opponentScore}`)
+    },
+    by,
+  }
+}
+
+const counted = async () =>
+  (await fetchGameStats()).data?.map(({ factionA, scoreA, scoreB }) => `${factionA} ${scoreA}:${scoreB}`)
+
+test('two linked phones: one game; they disagree: none, until one accepts the other’s tally', async () => {
+  const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
+  const roomCode = 'ABCDEF'
+  await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
+  // The other phone may never answer.
+  expect(await counted()).toEqual(['orks 60:50'])
+  const id = await bob.end({
+    ...THEIRS,
+    roomCode,
+    opponentScore: 55,
+    conceded: 'me',
+    myList: armyOf('aeldari'),
+  })
+  expect(await counted()).toEqual([])
+  expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
+  // A stranger who knows the key changes nothing, and reads nothing.
+  await eve.end({ ...THEIRS, roomCode })
+  expect([await counted(), await eve.asked()]).toEqual([[], []])
+
+  await bob.accept(id)
+  expect(await counted()).toEqual(['orks 60:50'])
+  expect([await ann.asked(), await bob.asked()]).toEqual([[], []])
+  const { data } = await browseBattles()
+  expect(data).toMatchObject([
+    {
+      listA: { faction: 'orks', units: [{ name: 'Boyz' }] },
+      listB: { faction: 'aeldari' },
+      playedOn: GAME.date,
+    },
+  ])
+  expect(data![0]).not.toHaveProperty('playerA')
+})
+
+test('points that came from the other phone after the end count', async () => {
+  const [ann, bob] = [await newPhone(), await newPhone()]
+  const id = await ann.end({ ...GAME, roomCode: 'BCDEFG', opponentScore: 45, awaitsOpponent: true })
+  await bob.end({ ...THEIRS, roomCode: 'BCDEFG' })
+  expect(await counted()).toEqual([])
+  await ann.change(id, { opponentScore: 50, result: 'win' })
+  expect(await counted()).toEqual(['orks 60:50'])
+})
+
+test('equal scores with another result are a dispute; who keeps their own is asked no more', async () => {
+  const [ann, bob] = [await newPhone(), await newPhone()]
+  const id = await ann.end({ ...GAME, roomCode: 'GHJKLM' })
+  await bob.end({ ...THEIRS, roomCode: 'GHJKLM', result: 'win', conceded: 'opponent' })
+  expect([await counted(), await ann.asked()]).toEqual([[], ['60:50']])
+  await ann.dismiss(id)
+  expect(await ann.asked()).toEqual([])
+})
+
+test('signed out, the two phones are told apart by their factions', async () => {
+  const [ann, bob] = [await newPhone(false), await newPhone(false)]
+  await ann.end({ ...GAME, roomCode: 'NPQRST' })
+  await ann.end({ ...GAME, roomCode: 'NPQRST', myScore: 61 })
+  expect(await counted()).toEqual(['orks 61:50'])
+  await bob.end({ ...THEIRS, roomCode: 'NPQRST' })
+  expect([await counted(), await bob.asked()]).toEqual([[], []])
+})
+
+test('names show in a public event in which the sender plays, and nowhere else', async () => {
+  const ann = await newPhone()
+  for (const [name, hidden] of [
+    ['Cup', false],
+    ['Secret', true],
+  ])
+    await server.db.query(
+      `with e as (insert into public.events (code, name, kind, points_limit, rounds, pairing, private)
+         values ($3, $1, 'league', 2000, 3, 'open', $2) returning id)
+       insert into public.event_players (event_id, user_id, name) select id, $4, 'Ann' from e`,
+      [name, hidden, hidden ? 'ABCDEFGH' : 'ABCDEF', ann.userId],
+    )
+  const played = { ...GAME, myList: armyOf('orks'), eventKind: 'league', doubles: true } as const
+  for (const eventName of ['Cup', 'Secret', 'Made Up']) await ann.end({ ...played, eventName })
+  await ann.end({ ...GAME, myList: armyOf('orks'), eventName: 'Cup' })
+  const { data } = await browseBattles()
+  expect(
+    data!.map(({ source, playerA, playerB, eventName }) => [source, playerA, playerB, eventName]),
+  ).toEqual([
+    ['personal', undefined, undefined, undefined],
+    ['league', undefined, undefined, undefined],
+    ['league', undefined, undefined, undefined],
+    ['league', 'Ann', 'Bob', 'Cup'],
+  ])
+  expect((await browseBattles({ source: 'league', before: data![1]!.createdAt })).data).toHaveLength(2)
+})
+
+test('what isn’t the player’s to tell stays on the phone', async () => {
+  const ann = await newPhone()
+  await server.db.exec('truncate public.army_lists cascade')
+  await ann.end({ ...GAME, gameType: 'kotc', myList: armyOf('orks') })
+  await ann.end({ ...GAME, opponentList: armyOf('aeldari'), opponentListPrivate: true })
+  expect(await counted()).toEqual(['orks 60:50'])
+  expect((await browseBattlesSummary()).lists).toBe(0)
+  for (const table of ['game_claims', 'game_stats'])
+    expect((await ann.client.from(table).insert({ game_key: 'k' })).error).not.toBeNull()
+  expect((await ann.client.from('game_stats').select('game_key')).error).not.toBeNull()
+})
+
+test('a list is one row under its own hash', async () => {
+  const [ann, bob] = [await newPhone(false), await newPhone()]
+  const army = armyOf('orks')
+  expect([await ann.by(() => publishList(army)), await bob.by(() => publishList(army))]).toEqual([
+    army.id,
+    army.id,
+  ])
+  const { data } = await ann.client.from('army_lists').select('id').eq('id', army.id)
+  expect(data).toHaveLength(1)
+  expect(await ann.by(() => publishList({ ...army, points: 10 }))).toBeUndefined()
+  const full: ArchivedList = archiveRoster(
+    list(
+      [
+        entry('1', {
+          name: 'Nob “Zog”',
+          unitId: 'nob',
+          tierIndex: 0,
+          enhancementName: 'Headwoppa',
+          comp: { counts: { nob: 5 }, weapons: { nob: { 'Big ~ choppa': 1, Slugga: 2 } } },
+        }),
+        entry('2', { name: 'Boyz', alliedFactionId: 'orks' }),
+      ],
+      { factionId: 'orks', detachmentNames: ['B', 'A'], disposition: 'Take and Hold' },
+    ),
+    2000,
+  )
+  expect(await ann.by(() => publishList(full))).toBe(full.id)
+})
+
+test('500 older games go out once, signed out too, and change none that is there', async () => {
+  const phone = await newPhone(false)
+  const cards = (side: 'me' | 'opponent') =>
+    Array.from({ length: 10 }, (_, n) => ({
+      id: `${n}`,
+      side,
+      name: 'Bring It Down',
+      roundDrawn: 1,
+      roundScored: 1,
+      points: 5,
+    }))
+  const battles = Array.from(
+    { length: 500 },
+    (_, n): BattleRecord => ({
+      ...GAME,
+      id: `b${n}`,
+      createdAt: '',
+      updatedAt: '',
+      myScore: n === 0 ? 1000 : 70,
+      secondaryEvents: [...cards('me'), ...cards('opponent')],
+      ...(n === 1 && { roomCode: 'UVWXYZ' }),
+    }),
+  )
+  const ann = await newPhone()
+  await ann.end({ ...GAME, roomCode: 'UVWXYZ' })
+  await ann.end(GAME)
+  const storage = createMemoryStore()
+  await phone.by(() => sendOlderGames(storage, 'anon', battles))
+  const { data } = await fetchGameStats()
+  // One has a score that no game can have, and one is known already.
+  expect(data).toHaveLength(500)
+  expect(data!.filter(({ scoreA }) => scoreA === 60)).toHaveLength(2)
+  const times = await server.db.query('select distinct created_at from public.game_stats')
+  expect(times.rows).toHaveLength(500)
+  await server.db.exec('delete from public.game_stats')
+  await phone.by(() => sendOlderGames(storage, 'anon', battles))
+  expect(await counted()).toEqual([])
+})

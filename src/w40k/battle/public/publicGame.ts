@@ -1,0 +1,75 @@
+import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
+import type { GameSource, GameStatsRow, ScoredSecondary } from '@/events/gameStats'
+import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
+import type { ArchivedList } from '@/w40k/lists/archive'
+import type { BattleRecord } from '../records'
+import { isKotcGame, isPatrolGame } from '../rules/gameTypes'
+import { isFreeSecondary } from '../rules/secondaryEvents'
+
+/** A battle of the log as a row of the public statistics: its player is side A. */
+
+const isEventKind = (kind: string | undefined): kind is EventKind =>
+  kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
+
+/** Whose rules make it another game isn't counted. */
+export const entersPublicStats = (battle: BattleRecord): boolean =>
+  battle.myFactionId !== '' && !isKotcGame(battle)
+
+function sourceOf(battle: BattleRecord): GameSource {
+  if (isEventKind(battle.eventKind)) return battle.eventKind
+  if (battle.doubles) return 'doubles'
+  return isPatrolGame(battle) ? 'combat-patrol' : 'personal'
+}
+
+/** Both phones of a linked game make the same one of it. */
+export const gameKeyFor = ({ id, roomCode, startedOn, date }: BattleRecord): string =>
+  roomCode ? `room:${roomCode}:${startedOn ?? date}` : `solo:${id}`
+
+/** Undefined where the points were entered without cards. */
+function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSecondary[] | undefined {
+  if (!secondaryEvents?.length) return undefined
+  return secondaryEvents.flatMap(({ side: whose, name, roundScored, discarded, points = 0 }) =>
+    whose === side && roundScored !== undefined && !discarded && !isFreeSecondary(name)
+      ? [{ name, round: roundScored, points }]
+      : [],
+  )
+}
+
+const RESULTS = { win: 'a', loss: 'b', draw: 'draw' } as const
+const SIDES = { me: 'a', opponent: 'b' } as const
+
+/** Without its lists, which have to be published first. Names go along in event games alone. */
+export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
+  withFields<GameStatsRow>({
+    source: sourceOf(battle),
+    edition: '11e',
+    pointsLimit: battle.pointsLimit,
+    factionA: battle.myFactionId,
+    detachmentsA: battle.myDetachments?.length ? battle.myDetachments : (battle.myList?.detachments ?? []),
+    factionB: battle.opponentFactionId || undefined,
+    detachmentsB: battle.opponentDetachments ?? [],
+    scoreA: battle.myScore,
+    scoreB: battle.opponentScore,
+    missionA: battle.primaryMission || undefined,
+    missionB: battle.opponentPrimaryMission || battle.primaryMission || undefined,
+    result: RESULTS[battle.result],
+    conceded: battle.conceded && SIDES[battle.conceded],
+    playedOn: battle.date,
+    gameKey: gameKeyFor(battle),
+    completed: battle.completed === true,
+    roundsPlayed: battle.roundsPlayed,
+    primaryRoundsA: battle.primaryByRound?.me,
+    primaryRoundsB: battle.primaryByRound?.opponent,
+    secondariesA: secondariesOf(battle, 'me'),
+    secondariesB: secondariesOf(battle, 'opponent'),
+    ...(isEventKind(battle.eventKind) && {
+      playerA: battle.myName || undefined,
+      playerB: battle.opponentName || undefined,
+      eventName: battle.eventName || undefined,
+    }),
+  })
+
+/** A list that a friend has shared is not the player's to publish. */
+export const opponentListToPublish = (battle: BattleRecord): ArchivedList | undefined =>
+  battle.opponentListPrivate ? undefined : battle.opponentList

@@ -1,0 +1,214 @@
+import { useEffect, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { genId } from '@/basics/ids'
+import {
+  HAND_SCORE_MAX,
+  handReportDone,
+  joinableGame,
+  opponentIn,
+  readScore,
+  reportBy,
+  reportEffect,
+  reportHint,
+} from '@/events/handReports'
+import type { EventPlayer, Pairing } from '@/events/records'
+import { reportGameByHand } from '@/events/service/sendReport'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
+import { Text } from '@/ui/Text'
+import { useEvent } from './EventProvider'
+
+export type ReportTarget = Pairing | 'new'
+
+interface HandReportSheetProps {
+  me: EventPlayer
+  /** Nothing while the sheet is closed. */
+  target: ReportTarget | undefined
+  onClose: () => void
+  /** Takes what to say once the report went through. */
+  onSent: (text: string) => void
+}
+
+interface ReportForm {
+  opponent: string | null
+  mine: string
+  theirs: string
+  /** One for all tries from the opening on: a report whose answer was lost is not counted twice. */
+  key: string
+}
+
+const EMPTY: ReportForm = { opponent: null, mine: '', theirs: '', key: '' }
+
+/** A correction begins with what the player reported, else with what is recorded. */
+function firstForm(target: ReportTarget | undefined, player: string): ReportForm {
+  const form = { ...EMPTY, key: `hand-${genId()}` }
+  if (!target || target === 'new') return form
+  const { p1, p1Score, p2Score } = target
+  const recorded = p1 === player ? [p1Score, p2Score] : [p2Score, p1Score]
+  const own = reportBy(target, player, 'mine')
+  const [mine, theirs] = own ? [own.mine, own.theirs] : recorded
+  const known = mine !== undefined && theirs !== undefined
+  return {
+    ...form,
+    opponent: opponentIn(target, player),
+    ...(known && { mine: String(mine), theirs: String(theirs) }),
+  }
+}
+
+const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typed) === undefined
+
+/** Reports a game that was not tracked, or corrects what was reported. */
+export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheetProps) {
+  const { event, players, pairings, nameOf } = useEvent()
+  const corrected = target === 'new' ? undefined : target
+  const [form, setForm] = useState(EMPTY)
+  const [sending, setSending] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const opening = target === 'new' ? target : target?.id
+  const opened = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is typed stays when the event is read again
+  useEffect(() => {
+    opened.current += 1
+    if (!target) return
+    setForm(firstForm(target, me.id))
+    setProblem(undefined)
+    setSending(false)
+  }, [opening, me.id])
+  const change = (patch: Partial<ReportForm>) => setForm((before) => ({ ...before, ...patch }))
+
+  const { opponent, key } = form
+  const [mine, theirs] = [readScore(form.mine), readScore(form.theirs)]
+  const scores = mine !== undefined && theirs !== undefined ? { mine, theirs } : undefined
+  const game = corrected
+    ? (pairings.find(({ id }) => id === corrected.id) ?? corrected)
+    : opponent
+      ? joinableGame(pairings, me.id, opponent)
+      : undefined
+  const effect = opponent && scores ? reportEffect(game, me.id, scores) : undefined
+  const name = opponent ? nameOf(opponent) : ''
+
+  const send = async () => {
+    if (!opponent || !scores || effect === 'ruled' || sending) return
+    const sheet = opened.current
+    setSending(true)
+    setProblem(undefined)
+    const answer = await reportGameByHand({
+      eventId: event.id,
+      player: me.id,
+      opponent,
+      scores,
+      pairings,
+      target: corrected && game,
+      key,
+    })
+    const stillOpen = sheet === opened.current
+    if (answer.error === null) onSent(handReportDone(answer.effect, name))
+    if (!stillOpen) return
+    setSending(false)
+    if (answer.error === null) onClose()
+    else setProblem(answer.error)
+  }
+  const title = corrected ? tr('Send Correction') : tr('Report Result')
+  return (
+    <CrusadeSheet
+      visible={target !== undefined}
+      onClose={onClose}
+      eyebrow={tr('EVENT')}
+      icon="laurel"
+      title={corrected ? tr('Correct Your Result') : tr('Report a Result')}
+      caption={corrected && tr('Against {name}', { name })}
+      primary={{
+        title: sending ? tr('Sending…') : title,
+        disabled: effect === undefined || effect === 'ruled' || sending,
+        onPress: () => void send(),
+      }}
+      footer={
+        <View>
+          {(isWrong(form.mine) || isWrong(form.theirs)) && (
+            <Text variant="caption" tone="warning">
+              {tr('A score is a whole number from 0 to {max}.', { max: HAND_SCORE_MAX })}
+            </Text>
+          )}
+          <Text variant="caption" tone={effect === 'disputes' || effect === 'ruled' ? 'warning' : 'muted'}>
+            {reportHint(effect, name, game && reportBy(game, me.id, 'theirs'))}
+          </Text>
+          <Notice tone="danger" text={problem} />
+        </View>
+      }
+    >
+      {!corrected && (
+        <Opponents
+          players={players.filter(({ id, dropped }) => !dropped && id !== me.id)}
+          chosen={opponent}
+          onChoose={(id) => change({ opponent: id })}
+        />
+      )}
+      <Labelled tone="muted" label={tr('Scores')}>
+        <View style={styles.scores}>
+          <ScoreField
+            name={tr('You')}
+            label={tr('Your score')}
+            value={form.mine}
+            onChange={(text) => change({ mine: text })}
+          />
+          <ScoreField
+            name={name || tr('Opponent')}
+            label={tr('Their score')}
+            value={form.theirs}
+            onChange={(text) => change({ theirs: text })}
+          />
+        </View>
+      </Labelled>
+    </CrusadeSheet>
+  )
+}
+
+interface OpponentsProps {
+  players: readonly EventPlayer[]
+  chosen: string | null
+  onChoose: (id: string) => void
+}
+
+const Opponents = ({ players, chosen, onChoose }: OpponentsProps) => (
+  <Labelled tone="muted" label={tr('Who You Played')}>
+    {players.map(({ id, name }) => (
+      <ChoiceRow key={id} radio selected={id === chosen} onPress={() => onChoose(id)}>
+        <Text numberOfLines={1} style={styles.field}>
+          {name}
+        </Text>
+        <ChoiceCheck on={id === chosen} />
+      </ChoiceRow>
+    ))}
+    {!players.length && (
+      <Text variant="caption" tone="muted">
+        {tr('Nobody else is in this event yet.')}
+      </Text>
+    )}
+  </Labelled>
+)
+
+interface ScoreFieldProps {
+  name: string
+  label: string
+  value: string
+  onChange: (text: string) => void
+}
+
+const ScoreField = ({ name, label, value, onChange }: ScoreFieldProps) => (
+  <View style={styles.field}>
+    <Text variant="caption" tone="muted" numberOfLines={1}>
+      {name}
+    </Text>
+    <Field numeric maxLength={3} placeholder={tr('VP')} label={label} value={value} onChangeText={onChange} />
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  scores: { flexDirection: 'row', gap: Spacing.two },
+  field: { flex: 1, minWidth: 0, gap: Spacing.half },
+}))

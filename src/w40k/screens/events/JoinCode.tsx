@@ -1,0 +1,28 @@
+import { View } from 'react-native'
+import { eventJoinUrl } from '@/events/codes'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { SafeQRCode } from '@/ui/QrCode'
+import { Text } from '@/ui/Text'
+
+const CODE_SIZE = 232
+
+/** How players find the event: to be read out, scanned or sent. */
+export function JoinCode({ code }: { code: string }) {
+  const link = eventJoinUrl(code)
+  return (
+    <View style={styles.code}>
+      <Text variant="hero" selectable>
+        {code}
+      </Text>
+      <SafeQRCode value={link} size={CODE_SIZE} tooLong={link} />
+      <Text variant="bodySm" tone="muted" selectable style={styles.link}>
+        {link}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  code: { alignItems: 'center', gap: Spacing.three, paddingVertical: Spacing.two },
+  link: { textAlign: 'center' },
+}))

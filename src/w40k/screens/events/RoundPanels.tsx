@@ -1,0 +1,129 @@
+import { View } from 'react-native'
+import { canCorrect, opponentIn } from '@/events/handReports'
+import { gameDay, gamesNewestFirst, organizerRounds, roundNumbers } from '@/events/league'
+import type { Pairing } from '@/events/records'
+import { cutRoundLabel } from '@/events/swiss'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useEvent } from './EventProvider'
+import { eventDay } from './eventTexts'
+import { GameNames, GameScore, MarkedRow, useIsMine } from './GameRow'
+
+/** The organizer's rounds, the newest first. The others are folded: a large tournament has hundreds of games. */
+export function RoundPanels() {
+  const { pairings, isOpen } = useEvent()
+  const rows = isOpen ? organizerRounds(pairings) : pairings
+  return roundNumbers(rows).map((round, at) => (
+    <RoundPanel
+      key={round}
+      round={round}
+      games={rows.filter((game) => game.round === round)}
+      folded={at > 0}
+    />
+  ))
+}
+
+interface RoundPanelProps {
+  round: number
+  games: readonly Pairing[]
+  /** At first. */
+  folded: boolean
+}
+
+function RoundPanel({ round, games, folded }: RoundPanelProps) {
+  const isMine = useIsMine()
+  const layout = games.find((game) => game.layout)?.layout
+  const title = [
+    games.some(({ stage }) => stage === 'cut') && cutRoundLabel(games.length),
+    tr('Round {round}', { round }),
+    layout && tr('Layout {layout}', { layout }),
+  ]
+  return (
+    <Panel collapsible defaultCollapsed={folded} title={title.filter(Boolean).join(' · ')}>
+      {games.map((game) => (
+        <MarkedRow key={game.id} mine={isMine(game)}>
+          <Text variant="caption" tone="muted" style={styles.table}>
+            {game.p2 === null ? tr('BYE') : tr('T{table}', { table: game.tableNo ?? tr('n/a') })}
+          </Text>
+          <View style={styles.names}>
+            <GameNames game={game} />
+          </View>
+          <RoundState game={game} />
+        </MarkedRow>
+      ))}
+    </Panel>
+  )
+}
+
+function RoundState({ game }: { game: Pairing }) {
+  if (game.p2 === null)
+    return (
+      <Text variant="label" tone="success">
+        {tr('WIN')}
+      </Text>
+    )
+  if (game.result) return <GameScore game={game} />
+  return (
+    <Text variant="label" tone="muted">
+      {tr('PLAYING')}
+    </Text>
+  )
+}
+
+/** The games that players logged themselves, the newest first. */
+export function GamesPanel({ onCorrect }: { onCorrect: (game: Pairing) => void }) {
+  const { event, pairings, isOpen, me, runs, nameOf } = useEvent()
+  const isMine = useIsMine()
+  const games = isOpen ? gamesNewestFirst(pairings) : []
+  if (!games.length) return null
+  return (
+    <Panel title={tr('Games')}>
+      {games.map((game) => {
+        const day = gameDay(game)
+        return (
+          <MarkedRow key={game.id} mine={isMine(game)}>
+            <View style={styles.names}>
+              <GameNames game={game} />
+              {day && (
+                <Text variant="caption" tone="muted">
+                  {eventDay(day)}
+                </Text>
+              )}
+            </View>
+            <View style={styles.state}>
+              <LoggedState game={game} />
+              {me && !runs && canCorrect(game, me.id, event.status === 'active') && (
+                <LinkButton
+                  small
+                  label={tr('CORRECT')}
+                  accessibilityLabel={tr('Correct your result against {name}', {
+                    name: nameOf(opponentIn(game, me.id)),
+                  })}
+                  onPress={() => onCorrect(game)}
+                />
+              )}
+            </View>
+          </MarkedRow>
+        )
+      })}
+    </Panel>
+  )
+}
+
+function LoggedState({ game }: { game: Pairing }) {
+  if (game.result) return <GameScore game={game} />
+  return (
+    <Text variant="label" tone={game.disputed ? 'danger' : 'muted'}>
+      {game.disputed ? tr('⚠ DISPUTED') : tr('AWAITING RESULT')}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  table: { minWidth: 32 },
+  names: { flex: 1, minWidth: 0 },
+  state: { alignItems: 'flex-end', gap: Spacing.half },
+}))

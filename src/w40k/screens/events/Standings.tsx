@@ -1,0 +1,116 @@
+import { useMemo } from 'react'
+import { View } from 'react-native'
+import { championOf } from '@/events/champion'
+import type { EventPlayer } from '@/events/records'
+import { computeStandings, type SwissStanding } from '@/events/swiss'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { FormPanel } from '../shared/FormPanel'
+import { useEvent } from './EventProvider'
+import { MarkedRow } from './GameRow'
+
+export function ChampionPanel() {
+  const { event, players, pairings } = useEvent()
+  const { accent } = useFactionTheme().faction
+  const id = championOf(pairings, event.pairing === 'elimination')
+  const champion = players.find((player) => player.id === id)
+  if (!champion) return null
+  const { name, factionId } = champion
+  return (
+    <FormPanel accent>
+      <View style={styles.champion}>
+        <Icon name="laurel" size={22} color={accent} />
+        <Text variant="heading" style={styles.texts}>
+          {tr('Champion: {name}', { name })}
+        </Text>
+      </View>
+      {factionId && (
+        <Text variant="bodySm" tone="secondary">
+          {tg(Factions[factionId]?.name ?? factionId)}
+        </Text>
+      )}
+    </FormPanel>
+  )
+}
+
+/** The table of every event but a league. Games of the cut don't count for it. */
+export function SwissStandings() {
+  const { event, players, pairings, me } = useEvent()
+  const elimination = event.pairing === 'elimination'
+  const rows = useMemo(
+    () => computeStandings(players, elimination ? pairings : pairings.filter(({ stage }) => stage !== 'cut')),
+    [players, pairings, elimination],
+  )
+  if (event.kind === 'league' || !rows.some(({ played }) => played > 0)) return null
+  const byId = new Map(players.map((player) => [player.id, player]))
+  return (
+    <Panel title={tr('Standings')}>
+      {rows.map((row, at) => (
+        <StandingLine
+          key={row.playerId}
+          rank={at + 1}
+          row={row}
+          player={byId.get(row.playerId)}
+          mine={row.playerId === me?.id}
+        />
+      ))}
+    </Panel>
+  )
+}
+
+interface StandingRowProps {
+  rank?: number
+  player: EventPlayer | undefined
+  mine: boolean
+  faded?: boolean
+  facts: string
+  /** What the table is ordered by. */
+  value: string | number
+}
+
+export const StandingRow = ({ rank, player, mine, faded, facts, value }: StandingRowProps) => (
+  <MarkedRow mine={mine} faded={faded}>
+    <Text variant="mono" tone="muted" style={styles.rank}>
+      {rank}
+    </Text>
+    <View style={styles.texts}>
+      <Text numberOfLines={1}>{player?.name ?? tr('n/a')}</Text>
+      <Text variant="caption" tone="muted">
+        {facts}
+      </Text>
+    </View>
+    <Text variant="mono">{value}</Text>
+  </MarkedRow>
+)
+
+interface StandingLineProps {
+  rank: number
+  row: SwissStanding
+  player: EventPlayer | undefined
+  mine: boolean
+}
+
+function StandingLine({ row, ...line }: StandingLineProps) {
+  const { wins, draws, losses, path, sos, vp, matchPoints } = row
+  const facts = tr('{wins}-{draws}-{losses}{v} · SoS {toFixed} · {vp} VP', {
+    wins,
+    draws,
+    losses,
+    v: path && ` · ${path}`,
+    toFixed: sos.toFixed(2),
+    vp,
+  })
+  return <StandingRow {...line} facts={facts} value={matchPoints} />
+}
+
+const styles = themedSheet(() => ({
+  champion: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  rank: { minWidth: 24 },
+  texts: { flex: 1, minWidth: 0 },
+}))

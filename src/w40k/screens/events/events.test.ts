@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { Event, EventPlayer, Pairing } from '@/events/records'
+import { formProblem, NEW_EVENT, newEventOf, withKind } from './newEventForm'
+import { eventDraft } from './trackGame'
+
+const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event
+const kim = { id: 'kim', name: 'Kim', factionId: 'necrons', detachments: ['Awakened Dynasty'] } as EventPlayer
+const game = { id: 'g', layout: 'C' } as Pairing
+const before = {
+  army: { id: 'a', name: 'Horde', factionId: 'orks' },
+  terrainLayout: 'B',
+  mode: 'fixed',
+  fixed: ['Assassination'],
+  opponentName: 'Old',
+  tournament: { id: 't', name: 'Mine', round: 1, rounds: 3 },
+} as const
+
+test.each<[string, Event['pairing'], Pairing | undefined, object]>([
+  ['a paired game names no opponent to choose', 'swiss', game, { eventPairingId: 'g', terrainLayout: 'C' }],
+  ['an open event’s game names both', 'open', game, { eventPairingId: 'g', eventOpponentId: 'kim' }],
+  ['a layout of another kind changes none', 'swiss', { ...game, layout: 'GW 4' }, { terrainLayout: 'B' }],
+  ['a game without a pairing', 'open', undefined, { eventPairingId: undefined, eventOpponentId: undefined }],
+])('battle setup opens for %s', (_, pairing, played, expected) => {
+  const draft = eventDraft({ ...event, pairing }, played, kim, { ...before, fixed: [...before.fixed] })
+  expect(draft).toMatchObject({ army: before.army, mode: 'fixed', pointsLimit: 1500, eventId: 'e' })
+  expect(draft).toMatchObject({ opponentName: 'Kim', opponentFactionId: 'necrons', ...expected })
+  expect(draft).not.toHaveProperty('tournament')
+  if (pairing === 'swiss') expect(draft.eventOpponentId).toBeUndefined()
+})
+
+test('a new event has what was chosen, and nothing where nothing was', () => {
+  expect(newEventOf({ ...NEW_EVENT, name: ' GT ' })).toEqual({
+    name: 'GT',
+    kind: 'tournament',
+    pairing: 'swiss',
+    pointsLimit: 2000,
+    rounds: 3,
+    registrationOpen: true,
+  })
+  const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', steps: [{ points: '500', weeks: '' }] }
+  expect(league.pairing).toBe('open')
+  expect(formProblem(league)).toMatch('season starts')
+  const dated = { ...league, seasonStart: '2027-01-01', lockLists: true }
+  expect(formProblem(dated)).toBeUndefined()
+  expect(newEventOf(dated).league).toEqual({
+    lockLists: true,
+    seasonStart: '2027-01-01',
+    escalation: [{ points: 500, weeks: 0 }],
+  })
+  expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
+})

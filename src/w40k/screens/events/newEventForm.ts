@@ -1,0 +1,125 @@
+import { withFields } from '@/basics/fields'
+import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
+import type { Venue } from '@/community/records'
+import { type EventKind, type PairingMethod, pairingForKind } from '@/events/kinds'
+import { escalationProblem } from '@/events/league'
+import type { LeagueSettings } from '@/events/records'
+import type { NewEvent } from '@/events/service/running'
+import { tr } from '@/i18n/tr'
+
+export interface StepForm {
+  points: string
+  weeks: string
+}
+
+/** What is typed and chosen for a new event. Numbers stay texts, empty where there is none. */
+export interface EventForm {
+  name: string
+  kind: EventKind
+  pairing: PairingMethod
+  pointsLimit: number
+  rounds: string
+  startsOn?: string
+  location: string
+  city: string
+  venue?: Venue
+  clubId?: string
+  description: string
+  maxPlayers: string
+  registrationOpen: boolean
+  isPrivate: boolean
+  lockLists: boolean
+  ladder: boolean
+  seasonStart?: string
+  seasonEnd?: string
+  steps: StepForm[]
+  maxGames: string
+  maxGamesPerOpponent: string
+  minGames: string
+}
+
+export const NEW_EVENT: EventForm = {
+  name: '',
+  kind: 'tournament',
+  pairing: 'swiss',
+  pointsLimit: DEFAULT_POINTS_LIMIT,
+  rounds: '3',
+  location: '',
+  city: '',
+  description: '',
+  maxPlayers: '',
+  registrationOpen: true,
+  isPrivate: false,
+  lockLists: false,
+  ladder: false,
+  steps: [],
+  maxGames: '',
+  maxGamesPerOpponent: '',
+  minGames: '',
+}
+
+export const withKind = (form: EventForm, kind: EventKind): EventForm => ({
+  ...form,
+  kind,
+  pairing: pairingForKind(kind),
+})
+
+const number = (text: string): number | undefined => Number.parseInt(text, 10) || undefined
+const text = (typed: string): string | undefined => typed.trim() || undefined
+
+function leagueOf(form: EventForm): Partial<LeagueSettings> | undefined {
+  const lockLists = form.lockLists || undefined
+  const escalation = form.steps.map((step) => ({
+    points: number(step.points) ?? 0,
+    weeks: number(step.weeks) ?? 0,
+  }))
+  const league = withFields<Partial<LeagueSettings>>(
+    form.kind === 'league'
+      ? {
+          lockLists,
+          ranking: form.ladder ? 'ladder' : undefined,
+          seasonStart: form.seasonStart,
+          seasonEnd: form.seasonEnd,
+          escalation: escalation.length ? escalation : undefined,
+          maxGames: number(form.maxGames),
+          maxGamesPerOpponent: number(form.maxGamesPerOpponent),
+          minGames: number(form.minGames),
+        }
+      : { lockLists },
+  )
+  return Object.keys(league).length ? league : undefined
+}
+
+/** What still keeps the event from being created. */
+export function formProblem(form: EventForm): string | undefined {
+  if (!form.name.trim()) return tr('Give the event a name.')
+  const league = leagueOf(form)
+  if (league?.seasonStart && league.seasonEnd && league.seasonEnd < league.seasonStart)
+    return tr('The season ends before it begins.')
+  const problem = league && escalationProblem(league)
+  if (problem === 'start') return tr('Points that rise by the week need the day on which the season starts.')
+  return problem ? tr('A step has 100 to 5000 points and lasts 1 to 52 weeks.') : undefined
+}
+
+export function newEventOf(form: EventForm): NewEvent {
+  const { venue } = form
+  return withFields<NewEvent>({
+    name: form.name.trim(),
+    kind: form.kind,
+    pairing: form.pairing,
+    pointsLimit: form.pointsLimit,
+    rounds: number(form.rounds) ?? 0,
+    registrationOpen: form.registrationOpen,
+    maxPlayers: number(form.maxPlayers),
+    startsOn: form.startsOn,
+    location: text(form.location) ?? venue?.name,
+    city: text(form.city) ?? venue?.city,
+    lat: venue?.lat,
+    lng: venue?.lng,
+    description: text(form.description),
+    league: leagueOf(form),
+    clubId: form.clubId,
+    venueId: venue?.id,
+    private: form.isPrivate || undefined,
+  })
+}

@@ -1,0 +1,39 @@
+import { leaguePointsOn } from '@/events/league'
+import type { Event, EventPlayer, Pairing } from '@/events/records'
+import { todayIso } from '@/ui/dates'
+import type { LayoutLetter } from '@/w40k/battle/records'
+import { getSetupDraft, type SetupDraft, setSetupDraft } from '@/w40k/battle/store/setupDraft'
+
+const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
+
+/** What battle setup opens with for a game of an event. The army and how it is tracked stay as they were. */
+export function eventDraft(
+  event: Event,
+  game: Pairing | undefined,
+  opponent: EventPlayer | undefined,
+  before: SetupDraft | null,
+): SetupDraft {
+  const layout = LAYOUTS.has(game?.layout) ? (game!.layout as LayoutLetter) : before?.terrainLayout
+  return {
+    army: before?.army,
+    pointsLimit: leaguePointsOn(event, todayIso()),
+    opponentName: opponent?.name ?? '',
+    opponentFactionId: opponent?.factionId ?? '',
+    opponentDetachments: opponent?.detachments ?? [],
+    opponentDisposition: '',
+    opponentBattleReady: false,
+    mode: before?.mode ?? 'tactical',
+    fixed: before?.fixed ?? [],
+    firstTurn: before?.firstTurn,
+    terrainLayout: layout,
+    eventId: event.id,
+    eventPairingId: game?.id,
+    eventName: event.name,
+    eventKind: event.kind,
+    // Where the organizer pairs, the game alone names the opponent.
+    eventOpponentId: event.pairing === 'open' && game ? opponent?.id : undefined,
+  }
+}
+
+export const trackGame = (event: Event, game?: Pairing, opponent?: EventPlayer): void =>
+  setSetupDraft(eventDraft(event, game, opponent, getSetupDraft()))
