@@ -55,7 +55,6 @@ const ACCEPTED: Accepted[] = [
   },
   ...[
     'Keywords',
-    'Kill Teams',
     'Only The Best',
     'Servants of the Whispering God',
     "The Star Children's Blessings",
@@ -74,28 +73,11 @@ const ACCEPTED: Accepted[] = [
   },
   { faction: 'aeldari', owner: 'Corsair Voidscarred', kind: 'size', reason: ONE_SIZE },
   {
-    faction: 'adeptus-custodes',
-    owner: 'Venatari Custodians',
-    text: '"Tarsis buckler" is not printed',
-    reason: LOST,
-  },
-  {
     faction: 'chaos-daemons',
     kind: 'wargear',
     reason: 'Weapons of the Horrors into which a destroyed one splits: they stand there for reference.',
   },
-  {
-    faction: 'blood-angels',
-    text: '"Martial Exemplars" is printed "Martial Examplars"',
-    reason: 'A misprint of the card.',
-  },
   { faction: 'deathwatch', owner: 'Decimus Kill Team', kind: 'size', reason: ONE_SIZE },
-  {
-    faction: 'deathwatch',
-    owner: 'Spectrus Kill Team',
-    text: '"Instigator bolt carbine" is not printed',
-    reason: LOST,
-  },
   {
     faction: 'drukhari',
     owner: 'Wyches',
@@ -117,11 +99,17 @@ const ACCEPTED: Accepted[] = [
   },
   { faction: 'leagues-of-votann', owner: 'Hearthkyn Warriors', kind: 'statline', reason: WARGEAR_SAVE },
   { faction: 'necrons', owner: 'Tesseract Vault', kind: 'weapon', reason: LOST },
-  { faction: 'space-wolves', owner: 'Wolf Scouts', kind: 'size', reason: ONE_SIZE },
+  {
+    faction: 'space-marines',
+    owner: 'Wardens of Ultramar',
+    kind: 'statline',
+    reason: 'Two of its models have saves of their own, which stand on their statlines.',
+  },
   {
     faction: 'space-wolves',
-    text: '"Storm Shield" is not printed',
-    reason: 'The card tells the save that it gives.',
+    owner: 'Wolf Guard Headtakers',
+    kind: 'size',
+    reason: 'The points document sells them without their wolves too.',
   },
   ...['Twin pulse carbine', 'Twin pulse blaster', 'Missile pod', 'Drone burst cannon'].map(
     (weapon): Accepted => ({ faction: 'tau-empire', text: `"${weapon}" is not printed`, reason: LOST }),

@@ -112,7 +112,9 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
     }
     const items = new Set([
       ...model.fixedWeapons.map((weapon) => fold(weapon.name)),
-      ...options.flatMap((option) => [option.name, ...option.weapons.map((weapon) => weapon.name)].map(fold)),
+      ...options.flatMap(({ name, weapons, weaponNames = [] }) =>
+        [name, ...weaponNames, ...weapons.map((weapon) => weapon.name)].map(fold),
+      ),
     ])
     for (const option of options) {
       for (const name of [...(option.requires ?? []), ...(option.excludes ?? [])]) {

@@ -6,6 +6,8 @@
  *     npm run data:check -- SOURCES necrons       what differs
  */
 import { join } from 'node:path'
+import { ktRulesData } from '@/killteam/data/rules'
+import { killTeamData } from '@/killteam/data/teams'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { openDifferences } from './acceptedDifferences'
 import { carriedFactions, carriedPatrols, printedBooks } from './books'
@@ -14,7 +16,9 @@ import { folderOf, waitingTexts } from './checkedTexts'
 import { choicesWithoutOptions } from './choiceLists'
 import { carriedCrucibles, checkCrucibles } from './crucible'
 import { KINDS } from './differences'
+import { carriedEffectBreaches } from './effects/carried'
 import { lostIds } from './ids'
+import { killTeamBreaches } from './killteam/breaches'
 import { printedTexts } from './printedTexts'
 import { checkTables, pointsWithoutRow } from './ruleTables'
 import { type Wanted, wantedTexts } from './textSources'
@@ -31,6 +35,8 @@ const breaches = [
   ...choicesWithoutOptions(factions),
   ...lostIds(factions),
   ...checkCrucibles(carriedCrucibles(), factions),
+  ...killTeamBreaches(killTeamData().teams, ktRulesData().teams),
+  ...carriedEffectBreaches(),
 ]
 for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)

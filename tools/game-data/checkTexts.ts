@@ -6,7 +6,8 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { carriedFactions, printedBooks } from './books'
 import { printedTexts } from './printedTexts'
-import { readSources, type SourceText, wantedTexts } from './textSources'
+import { fold } from './source/names'
+import { type Place, readSources, type SourceText, wantedTexts } from './textSources'
 import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
 
 export interface Finding {
@@ -228,7 +229,14 @@ export function checkAgainst(
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
-  for (const { wording, places, names } of wantedTexts(sources)) {
+  // What a card prints is held against that card by `compare.ts`.
+  const keyOf = (each: Place) => JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
+  const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
+  const older = sources.map((text) => ({
+    ...text,
+    places: text.places.filter((each) => !carded.has(keyOf(each))),
+  }))
+  for (const { wording, places, names } of wantedTexts(older)) {
     const found = new Set<TextEntry>()
     for (const each of places) {
       const entry = texts.entryFor(each)

@@ -3,9 +3,6 @@ import type { Faction } from '@/w40k/data/records'
 
 /** Choices with fewer than two options, and why. */
 const KNOWN: Record<string, string> = {
-  'Combat Doctrines':
-    'Comes with the next codex of the Space Marines; until then Gladius Task Force prints it.',
-  'Templar Vows of Vow-sworn Crusaders': 'Comes with the next codex of the Space Marines.',
   'Waaagh!': 'Called or not.',
 }
 

@@ -24,50 +24,11 @@ export const armyRule =
  * "orks/gretchin" for one. A correction that changes nothing any more fails the build.
  */
 export const CORRECTIONS: Record<string, Correction> = {
-  // Datasheets and choices of today's cards that no catalogue has.
-  'eradicator-squad-with-heavy-bolters': (sheet) => {
-    const fixedWeapons = carried(sheet, ['Bolt pistol', 'Heavy Bolter', 'Close-combat weapon'])
-    const model = { fixedWeapons, weaponGroups: [], statMatch: sheet.statlines[0]!.label }
-    sheet.composition = {
-      models: [
-        { name: 'Eradicator Sergeant', min: 1, max: 1, ...model },
-        { name: 'Eradicator', min: 0, fill: true, ...model },
-      ],
-    }
-  },
-  'land-speeder': (sheet) => {
-    const model = kind(sheet, sheet.name)
-    sheet.weapons = sheet.weapons.filter(({ name }) => name !== 'Heavy bolter')
-    model.weaponGroups = []
-    model.fixedWeapons = carried(sheet, ['Multi-melta', 'Stormfury missile launcher', 'Close combat weapon'])
-    offer(sheet, sheet.name, 'Weapon Option', [['Onslaught gatling cannon'], ['Heavy flamer']])
-  },
-  'orks/boyz': (sheet) =>
-    add(sheet, 'Boss Nob', 'Big Choppa and Slugga', [
-      ['Slugga', 'Big choppa', 'Kustom shoota'],
-      ['Slugga', 'Big choppa', 'Kombi-rokkit', 'Kombi-shoota'],
-    ]),
-  'orks/warboss': (sheet) => {
-    kind(sheet, 'Warboss').fixedWeapons = []
-    offer(sheet, 'Warboss', 'Ranged weapons', [['Twin slugga', 'Kombi-weapon']])
-    add(sheet, 'Warboss', 'Big Choppa', [['Kustom Choppa', 'Kustom shoota']])
-    groupOf(sheet, 'Warboss', 'Big Choppa').options.at(-1)!.clearsGroups = ['Ranged weapons']
-  },
   // Its generator protects others, and against some attacks only.
   'nekrosor-ammentar': (sheet) => {
     const isOwn = ({ name }: { name: string }) => name !== 'Feel No Pain 5+'
     sheet.abilities = sheet.abilities.filter(isOwn)
     for (const model of sheet.composition!.models) model.fixedAbilities = model.fixedAbilities?.filter(isOwn)
-  },
-  'chaplain-with-jump-pack': (sheet) => add(sheet, sheet.name, 'Weapon', [['Absolvor bolt pistol']]),
-  'vanguard-veteran-squad-with-jump-packs': (sheet) => {
-    const pair = 'Heavy Bolt Pistol'
-    for (const { name } of sheet.composition!.models) {
-      kind(sheet, name).fixedWeapons = []
-      offer(sheet, name, 'Melee weapon', [['Vanguard Veteran weapon']])
-      add(sheet, name, 'Pistol Option', [[pair, 'Master-crafted Power Weapon']])
-      groupOf(sheet, name, 'Pistol Option').options.at(-1)!.clearsGroups = ['Melee weapon']
-    }
   },
   'adeptus-mechanicus/x-101': armyRule('Doctrina Imperatives'),
   // One model takes the field; its pilot only follows when it is destroyed.
@@ -103,22 +64,6 @@ export const CORRECTIONS: Record<string, Correction> = {
         .map(({ name }) => ({ model: 'Acothyst', option: name }))
     }
   },
-  // Each of these takes the place of another, so they are limited together.
-  'death-company-marines-with-jump-packs': (sheet) => {
-    const model = 'Death Company Marine w/ alternate weapons'
-    const together = (key: string, max: number, ofTen: number, names: string[]): SharedCap => ({
-      key,
-      max,
-      sizeRules: [{ op: 'atLeast', models: 10, setMax: ofTen }],
-      options: names.map((option) => ({ model, option })),
-    })
-    sheet.composition!.sharedCaps = [
-      together('special pistols', 2, 4, ['Plasma pistol', 'Hand flamer', 'Inferno pistol']),
-      together('short pistols', 1, 2, ['Hand flamer', 'Inferno pistol']),
-      together('power weapons', 2, 3, ['Power weapon', 'Power fist']),
-      together('eviscerators', 1, 2, ['Eviscerator']),
-    ]
-  },
   // The catalogue has an entry for each god, the points document one for all.
   'chaos-daemons/soul-grinder': (sheet) => {
     const gifts = {
@@ -140,37 +85,6 @@ export const CORRECTIONS: Record<string, Correction> = {
     })
     for (const line of sheet.statlines) line.base = '160mm'
   },
-  // Sergeants stand there as kinds of their own beside kinds that a sergeant can be too.
-  'deathwatch/deathwatch-veterans': (sheet) => {
-    const composition = sheet.composition!
-    const isSergeant = (name: string) => name.startsWith('Sgt ')
-    composition.models = composition.models.filter(({ name }) => !isSergeant(name))
-    composition.models.unshift({
-      name: 'Watch Sergeant',
-      min: 1,
-      max: 1,
-      fixedWeapons: [],
-      weaponGroups: [],
-    })
-    const shield = 'Astartes shield'
-    const arms = ['Boltgun', 'Combi-weapon', shield].flatMap((first) =>
-      ['Power weapon', 'Xenophase blade'].map((second) => [first, second]),
-    )
-    const shielded = ['Boltgun', 'Combi-weapon'].map((gun) => [gun, shield])
-    offer(sheet, 'Watch Sergeant', 'Wargear', [...arms, ...shielded])
-    for (const cap of composition.sharedCaps ?? []) {
-      cap.models = cap.models?.filter((name) => !isSergeant(name))
-      cap.options = groupOf(sheet, 'Watch Sergeant', 'Wargear')
-        .options.filter((option) => option.grantsAbility)
-        .map((option) => ({ model: 'Watch Sergeant', option: option.name }))
-    }
-  },
-  // An option without a thing of its own: the plain choices stand beside it.
-  lieutenant: (sheet) => {
-    const group = groupOf(sheet, 'Lieutenant', 'Wargear')
-    group.kind = 'optional'
-    group.options = group.options.filter((option) => option.weapons.length)
-  },
   inquisitor: (sheet) => psychicGifts(sheet, carried(sheet, ['Force weapon'])[0]!),
   'inquisitor-in-terminator-armour': (sheet) => {
     psychicGifts(sheet, row('Force weapon', 'Melee 4 3+ 5 -2 D3', 'Psychic'))
@@ -181,35 +95,22 @@ export const CORRECTIONS: Record<string, Correction> = {
       wave,
     ]
   },
-  'deathwatch/fortis-kill-team': (sheet) => {
-    offer(sheet, 'Kill Team Sergeant', 'Grenade launcher', [['Astartes grenade launcher']], 'optional')
-    for (const option of groupOf(sheet, 'Kill Team Sergeant', 'Grenade launcher').options)
-      option.requires = ['Deathwatch bolt rifle']
-  },
-  'deathwing-strikemaster': (sheet) => {
-    groupOf(sheet, sheet.name, 'Wargear').defaults = ['Storm bolter', 'Master-crafted power weapon']
-  },
   'death-guard-chaos-lord-in-terminator-armour': (sheet) =>
     offer(sheet, sheet.name, 'Replace combi-bolter', [
       ['Combi-bolter'],
       ['Combi-weapon'],
       ['Plague-encrusted exalted weapon'],
     ]),
+  // He stands back for his Chapter Master.
+  'cato-sicarius': (sheet) => {
+    sheet.supportIf = { armyIncludes: ['Marneus Calgar'] }
+  },
   // Datasheets without their own name among the keywords.
   crusaders: bears('Crusaders'),
   malanthrope: bears('Malanthrope'),
   tantalus: bears('Tantalus'),
   'world-eaters/bloodletters': bears('Bloodletters'),
-  // Core abilities that the catalogues forgot.
-  'chaplain-cassius': has('Feel No Pain 5+'),
-  'librarian-with-jump-pack': has('Deep Strike'),
   'sanguinary-priest-with-jump-pack': has('Deep Strike'),
-  // Its catalogue leaves only the value of the name.
-  'sergeant-telion': (sheet) => {
-    sheet.abilities = sheet.abilities.filter(({ name }) => name !== '6"')
-    sheet.ruleRefs = sheet.ruleRefs.filter((name) => name !== '6"')
-    has('Scouts 6"')(sheet)
-  },
   'tycho-the-lost': has('Feel No Pain 6+'),
   'wolf-guard-pack-leader-in-terminator-armour': has('Deep Strike'),
   'wolf-guard-pack-leader-with-jump-pack': has('Deep Strike'),
@@ -225,7 +126,6 @@ export const CORRECTIONS: Record<string, Correction> = {
   },
   'servitor-battleclade': saves('6+'),
   'traitor-enforcer': saves('5+', 'Traitor Enforcer'),
-  'wolf-guard-terminators': saves('4+'),
   // Models of one name that carry different things.
   'brokhyr-iron-master': renamed({
     'E-COG (2)': 'E-COG w/ plasma torch',
@@ -252,6 +152,9 @@ export const CORRECTIONS: Record<string, Correction> = {
     offer(sheet, missionary, 'Holy fire', [['Holy fire']], 'optional')
     groupOf(sheet, missionary, 'Holy fire').options[0]!.requires = ['Plasma gun']
   },
+  'deathwing-strikemaster': (sheet) => {
+    groupOf(sheet, sheet.name, 'Wargear').defaults = ['Storm bolter', 'Master-crafted power weapon']
+  },
   // The meltagun is one of the weapons below its arms, not a part of them.
   'furioso-dreadnought': (sheet) => {
     const { weaponGroups } = kind(sheet, sheet.name)
@@ -260,11 +163,27 @@ export const CORRECTIONS: Record<string, Correction> = {
     for (const group of weaponGroups)
       if (group.kind === 'multi') group.defaults = ['Storm bolter', 'Meltagun']
   },
-  'land-raider-prometheus': (sheet) => {
-    const model = kind(sheet, sheet.name)
-    model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== 'Multi-melta')
-    offer(sheet, sheet.name, 'Multi-melta', [['Multi-melta']], 'optional')
+  // It starts with its fist, which can stay bare; of two fists one makes way for a hammer or a scourge, one for missiles.
+  'death-guard/helbrute': (sheet) => {
+    const [left, right] = [
+      groupOf(sheet, 'Helbrute', 'Replace helbrute fist'),
+      groupOf(sheet, 'Helbrute', 'Replace multi-melta'),
+    ]
+    const fist = { name: 'Helbrute fist', weapons: carried(sheet, ['Helbrute fist']) }
+    left.options.unshift(fist)
+    right.options.splice(1, 0, { ...fist, key: `${right.name}: ${fist.name}` })
+    sheet.composition!.sharedCaps = [['Helbrute hammer', 'Power scourge'], ['Missile launcher']].map(
+      (names, at) => ({
+        key: `limit ${at + 1}`,
+        max: 1,
+        options: names.map((option) => ({ model: 'Helbrute', option })),
+      }),
+    )
   },
+  'drukhari/reavers': sharedByRiders,
+  'aeldari/ynnari-reavers': sharedByRiders,
+  'aeldari/ynnari-wyches': (sheet) =>
+    offer(sheet, 'Hekatrix', 'Pistol Choice', [['Splinter pistol'], ['Blast pistol']]),
   // It has one storm bolter and can take a second.
   repressor: (sheet) => {
     delete groupOf(sheet, 'Repressor', 'Storm bolter').defaults
@@ -295,29 +214,6 @@ export const CORRECTIONS: Record<string, Correction> = {
     for (const option of groupOf(sheet, sheet.name, 'Melee weapon').options)
       if (option.name.startsWith('Paired')) option.clearsGroups = ['Pistol']
   },
-  // Every fist holds one of these.
-  'relic-contemptor-dreadnought': (sheet) => {
-    const held = [
-      row('Combi-bolter', '24" 2 3+ 4 0 1', 'Rapid Fire 2'),
-      row('➤ Plasma blaster - standard', '18" 2 3+ 7 -2 1'),
-      row('➤ Plasma blaster - supercharge', '18" 2 3+ 8 -3 2', 'Hazardous'),
-      row('Graviton blaster', '18" 2 3+ 5 -1 1', 'Anti-Vehicle 2+'),
-      row('Heavy flamer', '12" D6 N/A 5 -1 1', 'Ignores Cover', 'Torrent'),
-    ]
-    sheet.weapons.push(...held)
-    const group = groupOf(sheet, sheet.name, 'Arm weapons')
-    const isFist = ({ name }: WeaponOption) => /chainfist|combat weapon/.test(name)
-    const fists = group.options.filter(isFist).flatMap((fist) =>
-      ['Combi-bolter', 'Plasma blaster', 'Graviton blaster', 'Heavy flamer'].map(
-        (gun): WeaponOption => ({
-          ...fist,
-          name: combinedName([fist.name, gun]),
-          weapons: [...fist.weapons, ...held.filter(({ name }) => weaponKey(name) === weaponKey(gun))],
-        }),
-      ),
-    )
-    group.options = [...group.options.filter((option) => !isFist(option)), ...fists]
-  },
   // Items that the catalogue shows only once another model has them.
   'einhyr-hearthguard': (sheet) => {
     const hesyr = kind(sheet, 'Hesyr')
@@ -331,13 +227,30 @@ export const CORRECTIONS: Record<string, Correction> = {
   },
   'cthonian-beserks': (sheet) =>
     offer(sheet, 'Beserk w/ mole grenade launcher', 'Weapon', [['Heavy plasma axe'], ['Concussion maul']]),
-  'reiver-squad': (sheet) => offer(sheet, 'Reiver Sergeant', 'Bolt carbine', [['Bolt carbine']], 'optional'),
-  'desolation-squad': (sheet) =>
-    offer(sheet, 'Desolation Sergeant', 'Weapon Option', [
-      ['Superfrag rocket launcher'],
-      ['Superkrak rocket launcher'],
-      ['Vengor launcher'],
-    ]),
+}
+
+/** For every 3 models one can take a talon or caltrops, and one a blaster or a heat lance. */
+function sharedByRiders(sheet: SheetFacts): void {
+  const gunners = ['Reaver with Blaster', 'Reaver with Heat Lance']
+  const everyThree: Pick<SharedCap, 'max' | 'sizeRules'> = {
+    max: 1,
+    sizeRules: [{ op: 'atLeast', models: 6, setMax: 2 }],
+  }
+  const picks = (models: string[], names: string[]) =>
+    models.flatMap((model) => names.map((option) => ({ model, option })))
+  sheet.composition!.sharedCaps = [
+    {
+      key: 'limit 1',
+      ...everyThree,
+      options: picks(['Arena Champion', 'Reaver', ...gunners], ['Cluster Caltrops', 'Grav Talon']),
+    },
+    {
+      key: 'limit 2',
+      ...everyThree,
+      models: gunners,
+      options: picks(['Arena Champion'], ['Blaster', 'Heat lance']),
+    },
+  ]
 }
 
 function renamed(names: Record<string, string>): Correction {
@@ -403,9 +316,11 @@ function row(name: string, figures: string, ...keywords: string[]): WeaponProfil
 /** Whose detachment it is, where the points document lists those of several Chapters together. */
 export const CHAPTERS: Record<string, string> = {
   'Blade of Ultramar': 'Ultramarines',
+  'Ceramite Sentinels': 'Imperial Fists',
   "Emperor's Shield": 'Imperial Fists',
   "Forgefather's Seekers": 'Salamanders',
   'Hammer of Avernii': 'Iron Hands',
+  "Medusa's Wrath": 'Iron Hands',
   'Reclamation Force': 'Ultramarines',
   'Shadowmark Talon': 'Raven Guard',
   'Spearpoint Task Force': 'White Scars',
@@ -430,14 +345,6 @@ function carried(sheet: SheetFacts, names: string[]): WeaponProfile[] {
   )
   for (const weapon of weapons) delete weapon.ref
   return weapons
-}
-
-/** Adds further options to a group. */
-function add(sheet: SheetFacts, model: string, group: string, options: string[][]): void {
-  const { options: known, ...rest } = groupOf(sheet, model, group)
-  offer(sheet, model, group, options, rest.kind)
-  const added = groupOf(sheet, model, group)
-  Object.assign(added, rest, { options: [...known, ...added.options] })
 }
 
 /** Replaces or adds a group whose options are made of weapons and wargear that stand on the datasheet. */

@@ -97,7 +97,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
     ),
     keyword: namesApart(
       keywords,
-      printedKeywords.filter((keyword) => !ofModels.has(foldPlural(keyword))),
+      printedKeywords.filter((keyword) => !ofModels.has(foldPlural(keyword.replace(/ \(.+ model\)$/, '')))),
       foldPlural,
     ),
     size: sizeApart(unit, sheet),

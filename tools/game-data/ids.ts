@@ -1,30 +1,43 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Faction } from '@/w40k/data/records'
+import { fold } from './source/names'
 
 /**
  * Every datasheet id that was ever given out, by faction. Saved lists hold them, so an id that is gone must be
- * among the `legacyIds` of the datasheet that took its place.
+ * among the `legacyIds` of the datasheet that took its place, or in `gone.txt`.
  */
 const file = join(import.meta.dirname, 'ids.txt')
 
 const idsOf = (faction: Faction) => faction.units.map((unit) => `${faction.id}/${unit.id}`)
 
-const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [])
+const linesOf = (path: string): string[] =>
+  existsSync(path) ? readFileSync(path, 'utf8').split('\n').filter(Boolean) : []
+
+/** "orks/wurrboy Wurrboy": datasheets that no book has any more, with their last name. */
+const goneUnits = linesOf(join(import.meta.dirname, 'gone.txt')).map((line) => {
+  const [id = ''] = line.split(' ', 1)
+  return { id, name: line.slice(id.length + 1) }
+})
+
+/** Rules and lists of leaders can still name what is gone. */
+export const GONE_NAMES: ReadonlySet<string> = new Set(goneUnits.map(({ name }) => fold(name)))
 
 export function lostIds(factions: Faction[]): string[] {
-  const known = new Set(
-    factions.flatMap((faction) => [
-      ...idsOf(faction),
-      ...faction.units.flatMap((unit) => (unit.legacyIds ?? []).map((id) => `${faction.id}/${id}`)),
-    ]),
+  const ids = new Set(factions.flatMap(idsOf))
+  const legacy = factions.flatMap((faction) =>
+    faction.units.flatMap((unit) => (unit.legacyIds ?? []).map((id) => `${faction.id}/${id}`)),
   )
-  return given()
-    .filter((id) => !known.has(id))
-    .map((id) => `the datasheet id "${id}" is gone: lists saved with it find nothing (\`legacyIds\`)`)
+  const known = new Set([...ids, ...legacy, ...goneUnits.map(({ id }) => id)])
+  const lost = linesOf(file).filter((id) => !known.has(id))
+  const back = goneUnits.filter(({ id }) => ids.has(id))
+  return [
+    ...lost.map((id) => `the datasheet id "${id}" is gone: lists saved with it find nothing (\`legacyIds\`)`),
+    ...back.map(({ id }) => `the datasheet "${id}" is back: take it out of gone.txt`),
+  ]
 }
 
 export function rememberIds(factions: Faction[]): void {
-  const all = new Set([...given(), ...factions.flatMap(idsOf)])
+  const all = new Set([...linesOf(file), ...factions.flatMap(idsOf)])
   writeFileSync(file, `${[...all].sort().join('\n')}\n`)
 }

@@ -59,7 +59,13 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
     sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(NAMED_OTHERWISE[name] ?? name))
-  const units = paired(was.units, now.units, foldPlural)
+  // A unit that only changed its name is neither new nor gone.
+  const renamed = new Map(
+    faction.units.flatMap(({ name, legacyNames = [] }) =>
+      legacyNames.map((old) => [foldPlural(old), foldPlural(name)]),
+    ),
+  )
+  const units = paired(was.units, now.units, (name) => renamed.get(foldPlural(name)) ?? foldPlural(name))
   const detachments = paired(was.detachments, now.detachments, fold)
   const named = ({ name }: { name: string }) => {
     const sheet = sheetOf(name)

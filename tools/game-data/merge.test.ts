@@ -25,7 +25,7 @@ test.each<[string, Named, string[]]>([
     { detachment: 'Kauyon', rule: 'Killing Blow' },
     ['table: no rule "Killing Blow" in any faction'],
   ],
-  ['that is there', { factionId: 'orks', wargear: "'ard case" }, []],
+  ['that is there', { factionId: 'orks', wargear: 'kustom force field' }, []],
 ])('a table of rules with a name %s', (_, row, gaps) => {
   expect(checkTables(getEditionFactions('11e'), { table: [row] }, {})).toEqual(gaps)
 })

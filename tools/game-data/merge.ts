@@ -8,6 +8,7 @@ import type {
   UnitScope,
 } from '@/w40k/data/records'
 import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
+import { GONE_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { CORE_RULES, fold, foldPlural, listed } from './source/names'
 import type { Texts } from './texts'
@@ -142,7 +143,7 @@ function sheetWithTexts(
   if (out.attachProxy) {
     const proxyOf = out.attachProxy.proxyOf.map((name) => {
       const known = unitNamed(name, names.own) ?? unitNamed(name, names.all)
-      if (!known)
+      if (!known && !GONE_NAMES.has(fold(name)))
         problems.push(`${faction.id}/${sheet.id}: leaders of "${name}" may join, which no faction has`)
       return known ?? name
     })
@@ -202,7 +203,8 @@ function leadable(
     const known = found[0] ?? (ONE_BOOK.includes(faction) ? undefined : found[1])
     if (known) attachTo.push(known)
     else if (KEYWORD_CONDITIONS[name]) keywords.push(...KEYWORD_CONDITIONS[name])
-    else if (!found[1]) problems.push(`${faction}/${sheet.id}: leads "${name}", which no faction has`)
+    else if (!found[1] && !GONE_NAMES.has(fold(name)))
+      problems.push(`${faction}/${sheet.id}: leads "${name}", which no faction has`)
   }
   return {
     attachTo: [...new Set(attachTo)],

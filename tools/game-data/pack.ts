@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { packSearchIndex } from '@/w40k/screens/search/searchIndex'
 import type { CoreRulesChapter } from '../../src/w40k/data/coreRules.ts'
 import type { Datasheet, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
 import type { CombatPatrol } from '../../src/w40k/lists/formats/patrols.ts'
@@ -41,7 +42,7 @@ function packed(sheet: Datasheet): unknown {
 
 /**
  * Writes the data files that the app packs: one a faction, a line a unit, one for the boxed forces, a line a box, one for
- * build-your-own characters, a line a faction, and the index that finds them.
+ * build-your-own characters, a line a faction, one for the search over all of them, and the index that finds them.
  */
 export function packEdition(
   dir: string,
@@ -61,6 +62,7 @@ export function packEdition(
   writeFileSync(join(dir, 'combat-patrols.json'), `[\n${[homes, ...patrols].map(line).join(',\n')}\n]\n`)
   const books = [[...crucibles.keys()], ...crucibles.values()]
   writeFileSync(join(dir, 'crucible.json'), `[\n${books.map(line).join(',\n')}\n]\n`)
+  writeFileSync(join(dir, 'search.json'), `[\n${line(packSearchIndex(factions))}\n]\n`)
   const quote = (text = '') => (text.includes("'") ? JSON.stringify(text) : `'${text}'`)
   const rows = factions.map((faction) =>
     [
@@ -90,7 +92,7 @@ ${rows.join('\n')}
 ]
 `,
   )
-  const ids = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible']
+  const ids = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible', 'search']
   writeFileSync(
     join(dir, 'records.ts'),
     `// Written by tools/game-data. Each file is read when it is first asked for.

@@ -24,7 +24,9 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
   const detachment = all.detachments?.find(({ name }) => name === box.name)
   if (!mission || !detachment) throw new Error(`${box.id} has no mission or no detachment`)
   const { rules, enhancements, stratagems } = detachment
-  const played = factions.find(({ id }) => id === box.factionId)?.armyRules ?? []
+  // A box keeps the army rules of its own cards when its faction's codex brings others.
+  const kept = all.armyRules ?? []
+  const played = [...kept, ...(factions.find(({ id }) => id === box.factionId)?.armyRules ?? [])]
   const ruleOf = ({ name }: { name: string }) =>
     played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)
   // Rules for mustering stand among the abilities too, and a box is mustered already.
@@ -42,7 +44,11 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
     edition: '11e',
     detachment: { name: box.name, dp: 1, rules, enhancements, stratagems },
     units,
-    factionAbilities: [...new Set(armyRules)].map(({ name }) => ({ name, rule: name })),
+    factionAbilities: [...new Set(armyRules)].map((rule) =>
+      kept.includes(rule)
+        ? { name: rule.name, text: rule.description }
+        : { name: rule.name, rule: rule.name },
+    ),
     ...(reserves.length && { reserves }),
     mission,
   }

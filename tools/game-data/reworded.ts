@@ -67,6 +67,9 @@ export function textsWordedAlike(
     ...texts,
     textFor: (ask) => own.textFor(ask) ?? borrowed(ask),
     armyRulesFor(faction) {
+      // A codex brings army rules of its own, which the older edition never had.
+      const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.some((unit) => unit.codexOf)
+      if (hasCodex) return own.armyRulesFor(faction)
       const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))
       return texts
         .armyRulesFor(faction)

@@ -128,28 +128,16 @@ const TABLES: Record<string, readonly Named[]> = {
   ),
 }
 
-const NEXT_CODEX = 'Comes with a codex that no source tells yet.'
+const TENTH = 'The 10th edition prints it.'
 const CULTS = 'The units of the cults stand with their legions alone, not among the Chaos Space Marines yet.'
-
-const NEWER_POINTS =
-  'The table of command points is ahead of the datasheets; the row pays nothing until one prints the ability.'
-const OTHER_CHAPTERS = 'The chapters share the row of the Space Marines, whose unit it is.'
 
 /** Names that meet nothing, and why they stay. */
 const KNOWN_GAPS: Record<string, string> = {
-  'modTable: no rule "Lightning-fast Strike"': NEXT_CODEX,
-  'modTable: no keyword "Speeder"': NEXT_CODEX,
+  'modTable: no detachment "Solar Spearhead"': TENTH,
+  'modTable: no rule "Moritoi Ancients"': TENTH,
   'modTable: no keyword "Celestian"': 'The unit that has it has a second keyword in the same row.',
   'modTable: no rule "Champions of Faith"': 'Called after its detachment: the rule itself has several parts.',
   'modTable: no wargear "lasgun and regimental standard"': 'The other order of the two names meets.',
-  'modTable: no detachment "Wurrband"': NEXT_CODEX,
-  'modTable: no rule "Powers of da Waaagh!"': NEXT_CODEX,
-  'cpAbilities: no ability "Aquila Commander"': NEWER_POINTS,
-  'cpAbilities: no ability "Transhuman Strategist"': NEWER_POINTS,
-  'cpAbilities: no unit "apothecary on bike"': OTHER_CHAPTERS,
-  'cpAbilities: no unit "rhino primaris"': OTHER_CHAPTERS,
-  'cpAbilities: no unit "captain on bike"': OTHER_CHAPTERS,
-  'allies: no detachment "Deathwatch Support"': NEXT_CODEX,
   'allies: no unit "Khorne Berzerkers"': CULTS,
   'allies: no unit "Rubric Marines"': CULTS,
   'allies: no unit "Plague Marines"': CULTS,

@@ -19,6 +19,7 @@ import { detachmentWeaponGrants } from '@/w40k/lists/stats/detachmentGrants'
 import { enhancementKeywordMods } from '@/w40k/lists/stats/enhancementKeywords'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import { formFaults } from './checkTexts'
+import { readText } from './effects/read'
 import { parseTexts, type TextEntry, textsOf } from './texts'
 
 const unit = (text: string) => sheet('Captain', ['Character'], { attachTo: ['Squad'] }, text)
@@ -66,6 +67,10 @@ const READERS: Record<string, (text: string) => unknown[]> = {
     ...detachmentWeaponGrants({ name: 'Card', description: text }),
   ],
   phases: ruleTimes,
+  simulator: (text) => {
+    const { effects, support } = readText(text, 'ability')
+    return [...effects, ...support]
+  },
 }
 
 const page = readFileSync(join(import.meta.dirname, 'texts/README.md'), 'utf8')

@@ -22,6 +22,7 @@ import type {
   Stratagem,
   UnitScope,
 } from '@/w40k/data/records'
+import type { Row } from './effects/rows'
 
 export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 
@@ -54,6 +55,8 @@ export interface TextEntry {
   owners: string[]
   text: string
   json?: Record<string, unknown>
+  /** What the simulator makes of it, where it can't read the text. */
+  row?: Row
   used: boolean
 }
 
@@ -145,7 +148,9 @@ export function parseTexts(source: string, at: Pick<TextEntry, 'file' | 'folder'
       entry.owners = listed(line.slice(2))
     } else if (line.startsWith('{') && !entry.text) {
       try {
-        entry.json = JSON.parse(line)
+        const { effects, notSimulated, ...json } = JSON.parse(line)
+        if (effects || notSimulated) entry.row = { effects, notSimulated }
+        if (Object.keys(json).length) entry.json = { ...entry.json, ...json }
       } catch (error) {
         throw new Error(`${at.file}:${index + 1}: ${(error as Error).message}`)
       }

@@ -143,14 +143,3 @@ export function resolveDisposition(
 
 /** An army without the flag is ready. */
 export const isBattleReady = (flag: unknown): boolean => flag !== false
-
-export function shuffle<T>(list: readonly T[]): T[] {
-  const shuffled = [...list]
-  for (let i = shuffled.length - 1; i > 0; i--) {
-    const j = Math.floor(Math.random() * (i + 1))
-    const moved = shuffled[i] as T
-    shuffled[i] = shuffled[j] as T
-    shuffled[j] = moved
-  }
-  return shuffled
-}

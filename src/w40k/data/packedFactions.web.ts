@@ -1,25 +1,44 @@
-type Records = ReadonlyMap<string, () => string[]>
+import { FETCHES } from '@/w40k/data/editions/11e/fetches'
 
-let records: Records | undefined
+const here = new Map<string, string[]>()
+const coming = new Map<string, Promise<void>>()
 
-const load = () => import('@/w40k/data/editions/11e/records')
-
-// Asked for at once, so that the file arrives while the first script still runs.
-let arriving: ReturnType<typeof load> | undefined = load()
-arriving.catch(() => {})
-
-export function packedFaction(id: string): string[] {
-  if (!records) throw new Error('the game data is read before it has arrived')
-  return records.get(id)?.() ?? []
+function fetchFile(id: string): Promise<void> {
+  const known = coming.get(id)
+  if (known) return known
+  const fetching = FETCHES.get(id)!().then(
+    (file) => void here.set(id, file.default),
+    (error) => {
+      // The next call tries again.
+      coming.delete(id)
+      throw error
+    },
+  )
+  coming.set(id, fetching)
+  return fetching
 }
 
-/** The records are a file of their own beside the first script; a failed fetch can be tried again. */
-export async function fetchFactions(): Promise<void> {
-  arriving ??= load()
-  try {
-    records = (await arriving).RECORDS
-  } catch (error) {
-    arriving = undefined
-    throw error
-  }
+export function packedFaction(id: string): string[] {
+  const records = here.get(id)
+  if (records || !FETCHES.has(id)) return records ?? []
+  // An army that hasn't come is no empty one. Whatever is being drawn from it waits and is drawn again.
+  throw fetchFactions()
+}
+
+/** Each file is a script of its own. Resolves when all are there; a failed fetch can be tried again. */
+export async function fetchFactions(ids: Iterable<string> = FETCHES.keys()): Promise<void> {
+  await Promise.all([...ids].map(fetchFile))
+}
+
+/** Characters that players build borrow from any army. */
+const FROM_ALL = '"crucible'
+const FOR_ALL = 'combat-patrols'
+
+/** Fetches the factions that stored texts name; all of them where the texts can't be read. */
+export async function fetchFactionsIn(readTexts: () => Promise<readonly string[]>): Promise<void> {
+  const texts = await readTexts().catch(() => [FROM_ALL])
+  const name = (id: string) => texts.some((text) => text.includes(`"${id}`))
+  if (texts.some((text) => text.includes(FROM_ALL))) return fetchFactions()
+  const named = [...FETCHES.keys()].filter(name)
+  if (named.length) await fetchFactions([...named, FOR_ALL])
 }

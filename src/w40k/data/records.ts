@@ -15,6 +15,8 @@ export interface Edition {
   source: string
   factions: Faction[]
   schemaVersion?: number
+  /** What its rules texts change in the simulator, by faction; the built-in edition has files for it. */
+  effects?: Record<string, object>
 }
 
 export interface Faction {
@@ -439,7 +441,7 @@ export interface ModelMigration {
   to: string
   /** Old option key to new one; an empty new key drops the picks. */
   splitOption?: Record<string, string>
-  asOption?: string
+  asOption?: string | string[]
   mergePicks?: boolean
 }
 

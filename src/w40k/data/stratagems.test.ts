@@ -13,6 +13,11 @@ test.each<[string, Stratagem['turn'], string[]]>([
   ['Your Movement phase, when a friendly unit is picked to advance/fall back.', 'either', ['movement your']],
   ['The Movement/Charge phase, when it ends.', 'your', ['movement either', 'charge either']],
   ['Any phase, just after you roll.', 'either', ['null either']],
+  [
+    'Start of any phase except a Command phase.',
+    'either',
+    ['movement either', 'shooting either', 'charge either', 'fight either'],
+  ],
   ['End of the Command phase. Or in your Fight phase.', 'opponent', ['command opponent']],
 ])('%s', (when, turn, windows) => {
   expect(stratagemWindows({ when, turn }).map((window) => `${window.phase} ${window.turn}`)).toEqual(windows)

@@ -47,8 +47,18 @@ function alternatives(clause: string, turn: Turn): PhaseWindow[] {
   })
 }
 
+const EXCEPT = new RegExp(
+  String.raw`\bany phase (?:except|\(excluding) (?:an?|the|your) ${PHASE} phase\b`,
+  'i',
+)
+
 /** The windows in which a stratagem may be used; never none. */
 export function stratagemWindows({ when = '', turn = 'either' }: Timed): [PhaseWindow, ...PhaseWindow[]] {
+  const [, except] = EXCEPT.exec(when) ?? []
+  if (except) {
+    const phases = PHASE_IDS.filter((phase) => phase !== except.toLowerCase() && phase !== 'end')
+    return phases.map((phase) => ({ phase, turn })) as [PhaseWindow, ...PhaseWindow[]]
+  }
   const anyPhase = ANY_PHASE.test(when)
   const [, words = '', first, second] = (!anyPhase && TWO_PHASES.exec(when)) || []
   if (first && second && first.toLowerCase() !== second.toLowerCase()) {

@@ -1,8 +1,8 @@
 import { norm } from '@/basics/names'
+import type { TurnKind } from '@/datasheets/turns'
 import { trk } from '@/i18n/tr'
 import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import type { PhaseId } from './phases'
-import type { TurnKind } from './turns'
 
 /** An optional rule of one battle, for both players. Battles keep it by name, and its texts go through `tg`. */
 export interface Twist {

@@ -6,6 +6,8 @@ import { storage } from '@/platform/storage'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf } from '@/w40k/data/registry'
+import { onRosterEvent } from './events'
+import { shareNewList } from './friendShares'
 import { createListStore, type ListData } from './listStore'
 import { type ListOperations, listOperations } from './operations'
 import type { Roster } from './records'
@@ -34,6 +36,7 @@ export interface RostersState extends ListOperations {
 const lists = createListStore(storage)
 tieToAccount(lists.follow)
 const operations = listOperations(lists)
+onRosterEvent(shareNewList)
 
 /** The lists as one edition shows them. */
 function viewOf(data: ListData, edition: EditionId): RostersState {

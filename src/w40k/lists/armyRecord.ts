@@ -1,5 +1,6 @@
 import type { EditionId } from '@/w40k/data/records'
-import type { CrusadeCard, UnitComp, WargearPick } from './records'
+import type { CrusadeCard } from './crusade/records'
+import type { UnitComp, WargearPick } from './records'
 
 /** An army as it travels between phones and features: readable without game data, and complete enough to rebuild. */
 export interface SharedArmy {

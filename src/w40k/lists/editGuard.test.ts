@@ -3,7 +3,7 @@ import type { Registration } from '@/events/registrations'
 import { refusalReason } from './editGuard'
 import { patrolRosterTx } from './formats/patrolLists'
 import { patrolsFor } from './formats/patrols'
-import { applySubmissions, registrationOf } from './heldLists'
+import { applySubmissions } from './heldLists'
 import type { Roster } from './records'
 import { list } from './testing'
 import { addUnitTx, setWarlordTx, updateUnitTx } from './transactions'
@@ -46,16 +46,6 @@ describe('lists held by events', () => {
   test('registrations of one event leave the holds of others alone', () => {
     const held = applySubmissions([named('a')], [entryOf('1'), entryOf('2')], { time })
     expect(heldBy(applySubmissions(held, [], { time, events: ['1'] }))).toEqual({ a: ['2'] })
-  })
-
-  test.each([
-    ['a running league that locks lists', 'active', true, false, true],
-    ['one that is over', 'done', true, false, false],
-    ['one that does not lock them', 'setup', false, false, false],
-    ['a player who has left', 'active', true, true, false],
-  ])('%s holds the list: %5$s', (_, status, lockLists, dropped, locked) => {
-    const event = { id: '1', name: 'Open', status, league: { lockLists } }
-    expect(registrationOf(event, { armyName: 'Horde', factionId: null, dropped }).locked).toBe(locked)
   })
 })
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { genId } from '@/basics/ids'
 import { copyName } from '@/lists/listNames'
 import { sortRosters } from '@/lists/listSort'
+import { stampEdit } from '@/lists/stamps'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { folderName, groupRostersByFolder, setColourTx, setFolderTx } from './folders'
-import { stampEdit } from './stamps'
 import { entry, list } from './testing'
 
 test.each([

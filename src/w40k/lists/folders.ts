@@ -2,11 +2,11 @@ import { withFields } from '@/basics/fields'
 import { norm } from '@/basics/names'
 import { cutText } from '@/i18n/cutText'
 import { sortRosters } from '@/lists/listSort'
+import { stampAside } from '@/lists/stamps'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { isCustomColour } from '@/theme/listColour'
 import { rosterPoints } from './loadout/points'
 import type { Roster } from './records'
-import { stampAside } from './stamps'
 
 /** How a player keeps lists apart: by folder, and by a colour of the list's own. */
 

@@ -2,33 +2,11 @@ import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import type { Registration, Submission } from '@/events/registrations'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
+import { stampAside } from '@/lists/stamps'
 import { instant, stampAfter } from '@/sync/times'
 import type { Roster } from './records'
-import { stampAside } from './stamps'
 
 /** Lists that are handed in for events, which hold them as they are. */
-
-/** A user's entry in an event, as far as lists care. */
-interface HoldingEvent {
-  id: string
-  name: string
-  status: string
-  league?: { lockLists?: boolean } | null
-}
-
-const listsLockedFor = ({ league, status }: HoldingEvent): boolean =>
-  Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
-
-export const registrationOf = (
-  event: HoldingEvent,
-  player: Pick<Registration, 'armyName' | 'factionId'> & { dropped?: boolean },
-): Registration => ({
-  eventId: event.id,
-  event: event.name,
-  locked: listsLockedFor(event) && !player.dropped,
-  armyName: player.armyName,
-  factionId: player.factionId,
-})
 
 export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): Submission[] => roster.submittedTo ?? []
 export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => submissionsOf(roster).length > 0

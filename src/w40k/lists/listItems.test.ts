@@ -1,11 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
+import { normalizeSearch } from '@/basics/searching'
 import type { Datasheet } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { groupRosterByRole, groupRostersByFaction, rosterItems, sinkDestroyed, unitCount } from './listItems'
 import { entry, list } from './testing'
 import { anchorOf, moveUnitTx, setMyOrderTx } from './unitOrder'
-import { byListedPoints, matchHint, normalizeSearch, unitMatch } from './unitSearch'
+import { byListedPoints, matchHint, unitMatch } from './unitSearch'
 
 const sheet = (id: string, role: string, more: Partial<Datasheet> = {}) => datasheet(id, { role, ...more })
 beforeAll(() =>

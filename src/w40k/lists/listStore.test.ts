@@ -10,7 +10,7 @@ import { createListStore } from './listStore'
 import { listOperations } from './operations'
 import type { Roster } from './records'
 import { LISTS } from './savedLists'
-import { entry, list } from './testing'
+import { crusadeForce, entry, list } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -201,10 +201,10 @@ describe('changes', () => {
   test('a Crusade change cannot be undone by the edits around it', async () => {
     await startWith(named('a'))
     app.renameRoster('a', 'x')
-    app.updateCrusade('a', (roster) => ({ ...roster, crusade: { points: 5 } }))
+    app.updateCrusade('a', (roster) => ({ ...roster, crusade: crusadeForce({ rp: 3 }) }))
     app.renameRoster('a', 'y')
     expect([app.undoRoster('a'), app.undoRoster('a')]).toEqual([true, false])
-    expect(app.getRoster('a')).toMatchObject({ name: 'x', crusade: { points: 5 } })
+    expect(app.getRoster('a')).toMatchObject({ name: 'x', crusade: { rp: 3 } })
   })
 
   test('a new list takes the seat only where the user wants it or it is empty', async () => {

@@ -1,5 +1,6 @@
 import type { Submission } from '@/events/registrations'
 import type { EditionId } from '@/w40k/data/records'
+import type { CrusadeCard, CrusadeForce } from './crusade/records'
 
 /** Picks of options by option key. */
 export type PickMap = Record<string, number>
@@ -76,10 +77,6 @@ export interface RosterUnit {
   split?: true
   crusade?: CrusadeCard
 }
-
-/** The Crusade records belong to the campaign code; lists carry them unchanged. */
-export type CrusadeForce = Record<string, unknown>
-export type CrusadeCard = Record<string, unknown>
 
 /** A finding of list validation. */
 export interface ValidationIssue {

@@ -1,9 +1,25 @@
 import { createCloudTable } from '@/sync/cloudTable'
+import { fetchFactions } from '@/w40k/data/packedFactions'
 import { refreshSharedLists } from './friendShares'
 import type { Roster } from './records'
 
 /** The lists in the cloud, and those that it refuses. */
 
-export const rosterCloud = createCloudTable<Roster>({ table: 'rosters', onLanded: refreshSharedLists })
+const table = createCloudTable<Roster>({ table: 'rosters', onLanded: refreshSharedLists })
+
+export const rosterCloud: typeof table = {
+  ...table,
+  async pull(userId) {
+    const rows = await table.pull(userId)
+    try {
+      // Lists are brought up to their armies' present data as they are read.
+      if (rows?.length) await fetchFactions()
+      return rows
+    } catch (error) {
+      console.warn('The armies of pulled lists could not be fetched', error)
+      return null
+    }
+  },
+}
 
 export const { entries: refusedLists, on: subscribeRefused } = rosterCloud.refusals

@@ -2,12 +2,13 @@ import { withFields } from '@/basics/fields'
 import { genId } from '@/basics/ids'
 import { asRecord, asTexts, type Fields } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
+import { stampAside } from '@/lists/stamps'
 import type { ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
+import { soundForce } from './crusade/readers'
 import { defaultDp } from './loadout/points'
 import type { Roster } from './records'
 import { soundUnit } from './soundUnit'
-import { stampAside } from './stamps'
 import { duplicateRosterTx } from './transactions'
 import { migrateRosterToBook } from './upkeep'
 
@@ -36,6 +37,10 @@ function completed(record: Fields): Fields {
     missing.detachmentNames = detachmentNames.filter((name) => typeof name === 'string')
   if (typeof dpLimit !== 'number')
     missing.dpLimit = defaultDp(typeof pointsLimit === 'number' ? pointsLimit : 2000)
+  const crusade = soundForce(record.crusade)
+  if (crusade !== record.crusade) missing.crusade = crusade
+  if (record.crusadeArmyOf !== undefined && typeof record.crusadeArmyOf !== 'string')
+    missing.crusadeArmyOf = undefined
   return Object.keys(missing).length ? withFields(record, missing) : record
 }
 

@@ -17,6 +17,7 @@ import { defaultDp } from './loadout/points'
 import { editionRules } from './play'
 import { asEdition, asTextLists, asUnitComp } from './readers'
 import type { Roster, RosterUnit, UnitComp } from './records'
+import { migrateRosterToBook } from './upkeep'
 
 const PREFIX = 'QVR1'
 export const MAX_SHARE_JSON_BYTES = 524288
@@ -259,7 +260,7 @@ export function compactToRoster(code: CompactList): Roster {
           }),
     },
   )
-  return patrol ? patrolRosterTx(roster, patrol, genUid) : roster
+  return patrol ? patrolRosterTx(roster, patrol, genUid) : migrateRosterToBook(roster)
 }
 
 /** Whether the chain of attachments that starts at a unit comes back to it. */

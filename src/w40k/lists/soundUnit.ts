@@ -1,5 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { isRecords } from '@/basics/readers'
+import { soundCard } from './crusade/readers'
 import { isComp } from './readers'
 import type { RosterUnit } from './records'
 
@@ -34,5 +35,7 @@ export function soundUnit(unit: RosterUnit, place: number): RosterUnit {
   const repaired: Record<string, unknown> = isText(unit.uid) ? {} : { uid: `unit-${place}` }
   for (const [field, isSound, otherwise] of FIELDS)
     if (unit[field] !== otherwise && !isSound(unit[field])) repaired[field] = otherwise
+  const crusade = soundCard(unit.crusade)
+  if (crusade !== unit.crusade) repaired.crusade = crusade
   return Object.keys(repaired).length ? withFields<RosterUnit>(unit, repaired) : unit
 }

@@ -1,3 +1,12 @@
+import {
+  type BattleHonour,
+  type BattleScar,
+  type CrusadeCard,
+  type CrusadeForce,
+  crusadeClock,
+  newCard,
+} from './crusade/records'
+import { startCrusadeTx } from './crusade/transactions'
 import type { Roster, RosterUnit } from './records'
 
 /** Short forms of lists for tests. */
@@ -24,4 +33,30 @@ export const list = (units: RosterUnit[] = [], more: Partial<Roster> = {}): Rost
   createdAt: '2026-01-01T00:00:00.000Z',
   updatedAt: '2026-01-01T00:00:00.000Z',
   ...more,
+})
+
+/** A Crusade that has just begun, but for these fields. */
+export const crusadeForce = (more: Partial<CrusadeForce> = {}): CrusadeForce => ({
+  ...startCrusadeTx(list(), crusadeClock()).crusade!,
+  ...more,
+})
+
+interface CardInShort extends Partial<Omit<CrusadeCard, 'honours' | 'scars'>> {
+  honours?: Partial<BattleHonour>[]
+  /** By name. */
+  scars?: string[]
+}
+
+export const crusadeCard = ({ honours = [], scars = [], ...more }: CardInShort = {}): CrusadeCard => ({
+  ...newCard(''),
+  ...more,
+  honours: honours.map((honour, at) => ({
+    id: `honour-${at}`,
+    at: '',
+    kind: 'trait',
+    name: 'Trait',
+    points: 1,
+    ...honour,
+  })),
+  scars: scars.map((name, at): BattleScar => ({ id: `scar-${at}`, at: '', name })),
 })

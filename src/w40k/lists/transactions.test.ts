@@ -3,6 +3,7 @@ import type { Detachment } from '@/w40k/data/records'
 import { group, model, unit } from '@/w40k/data/testing'
 import type { Roster } from './records'
 import { army, sheet, stageFaction } from './rules/testing'
+import { crusadeForce } from './testing'
 import {
   addUnitTx,
   compForTierChange,
@@ -121,7 +122,7 @@ test('another detachment in a list of one: the same card moves, a dearer one goe
   expect(next.units.slice(1)).toEqual(army(['Techmarine', 'Squad']).units)
   const more = toggleDetachmentTx({ ...list, gameType: undefined }, 'B', detachments)
   expect([more.detachmentNames, more.units]).toEqual([['A', 'B'], list.units])
-  const crusade = toggleDetachmentTx({ ...list, crusade: {} }, 'A', detachments)
+  const crusade = toggleDetachmentTx({ ...list, crusade: crusadeForce() }, 'A', detachments)
   expect([crusade.detachmentNames, crusade.units]).toEqual([[], list.units])
 })
 
@@ -164,7 +165,14 @@ test('a field given without a value goes', () => {
 
 test('a copied unit stands behind the first, free of its duties', () => {
   const list = army([
-    { uid: 'Captain', warlord: true, attachedToUid: 'Squad', nickname: 'Rex', split: true },
+    {
+      uid: 'Captain',
+      warlord: true,
+      characterUpgrade: true,
+      attachedToUid: 'Squad',
+      nickname: 'Rex',
+      split: true,
+    },
     'Squad',
   ])
   const copied = duplicateUnitTx(list, 'Captain', 'new')

@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { stampAside } from '@/lists/stamps'
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from './formats/kotc'
@@ -12,7 +13,6 @@ import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, joinTargetLost } from './rules/attachTargets'
 import { requiresWarlord } from './rules/cardBans'
 import { isCrusadeList } from './rules/openPlay'
-import { stampAside } from './stamps'
 import { unitData } from './unitData'
 
 /** A unit entry before the list gives it a uid. */
@@ -84,6 +84,7 @@ export function removeUnitTx(roster: Roster, uid: string): Roster {
 /** What belongs to one entry of the list and not to its copy. */
 const NOT_COPIED: Partial<UnitFields> = {
   warlord: undefined,
+  characterUpgrade: undefined,
   enhancementName: undefined,
   enhancementPoints: undefined,
   enhancementDetachment: undefined,

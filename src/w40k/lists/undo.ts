@@ -1,5 +1,5 @@
+import { stampEdit } from '@/lists/stamps'
 import type { Roster } from './records'
-import { stampEdit } from './stamps'
 
 const MAX_STEPS = 50
 const JOIN_MS = 800

@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
+import { stampEdit } from '@/lists/stamps'
 import { familyKey, groupRosterByRole, rosterItems } from './listItems'
 import type { Roster } from './records'
 import { clusterByAttachment } from './rules/attachment'
-import { stampEdit } from './stamps'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
 

@@ -1,19 +1,9 @@
 import { remember } from '@/basics/remember'
+import { searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
-
-/** Latin letters without accents, digits and single spaces. */
-export function normalizeSearch(text: string): string {
-  const lower = text.toLowerCase()
-  // Most texts are plain English, and decomposing is what costs the time.
-  const plain = /[^\x20-\x7e]/.test(lower) ? lower.normalize('NFKD') : lower
-  return plain
-    .replace(/[^a-z0-9 ]/g, '')
-    .replace(/ {2,}/g, ' ')
-    .trim()
-}
 
 /** The text, and its translation where that differs: either finds it. */
 function bothLanguages(text: string): string {
@@ -22,7 +12,7 @@ function bothLanguages(text: string): string {
 }
 
 export const searchText = (...texts: (string | null | undefined)[]): string =>
-  normalizeSearch(texts.flatMap((text) => (text ? [bothLanguages(text)] : [])).join(' '))
+  searchable(texts.flatMap((text) => (text ? [bothLanguages(text)] : [])).join(' '))
 
 interface Labelled {
   /** The English text to show. */
@@ -45,7 +35,7 @@ const labelled = (label: string, ...texts: string[]): Labelled => ({
   text: searchText(label, ...texts),
 })
 
-const searchable = remember((datasheet: Datasheet): Searchable => {
+const foldedSheet = remember((datasheet: Datasheet): Searchable => {
   const keywords = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
   return {
     name: searchText(datasheet.name),
@@ -56,20 +46,20 @@ const searchable = remember((datasheet: Datasheet): Searchable => {
 })
 
 function abilitiesOf(datasheet: Datasheet): Labelled[] {
-  const texts = searchable(datasheet)
+  const texts = foldedSheet(datasheet)
   texts.abilities ??= datasheet.abilities.map(({ name, description }) => labelled(name, description))
   return texts.abilities
 }
 
 function weaponsOf(datasheet: Datasheet): Labelled[] {
-  const texts = searchable(datasheet)
+  const texts = foldedSheet(datasheet)
   texts.weapons ??= datasheet.weapons.map(({ name, keywords }) => labelled(name, ...keywords))
   return texts.weapons
 }
 
 /** Says that a former name answers the query. */
 export function formerNameHit(datasheet: Datasheet, query: string): string | null {
-  const former = searchable(datasheet).formerNames.find(({ text }) => text.includes(query))
+  const former = foldedSheet(datasheet).formerNames.find(({ text }) => text.includes(query))
   return former ? tr('{name} counts as this', { name: tg(former.label) }) : null
 }
 
@@ -80,7 +70,7 @@ export interface UnitMatch {
 
 /** Why the datasheet answers a query, which comes in search form; null when it doesn't. */
 export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null {
-  const texts = searchable(datasheet)
+  const texts = foldedSheet(datasheet)
   const hit = (rows: readonly Labelled[]): string | undefined =>
     rows.find((row) => row.text.includes(query))?.label
   if (!query || texts.name.includes(query)) return { kind: 'name', label: tg(datasheet.name) }
@@ -119,7 +109,7 @@ export function searchHints(
 export function keywordHit(datasheet: Datasheet, query: string): string | null {
   if (!query) return null
   const laterWord = ` ${query}`
-  const hit = searchable(datasheet).keywords.find(
+  const hit = foldedSheet(datasheet).keywords.find(
     ({ text }) => text.startsWith(query) || text.includes(laterWord),
   )
   return hit ? tg(hit.label) : null

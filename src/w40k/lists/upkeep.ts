@@ -2,8 +2,9 @@ import { lettersOf } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
-import { getFactionData } from '@/w40k/data/registry'
+import { findUnit, getFactionData, getUnit, pricingFor } from '@/w40k/data/registry'
 import { offeredDetachments, PATROL_TYPE } from './formats/patrols'
+import { formerSize, nearestTier } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 
 /** What the faction's present data says about names and ids that older lists hold. */
@@ -67,8 +68,19 @@ function pickName(book: Book, name: string | undefined): string | undefined {
   return book.renames.get(name) ?? book.spellings.get(lettersOf(name)) ?? name
 }
 
-function unitNow(book: Book, unit: RosterUnit): RosterUnit {
-  const changed: Partial<RosterUnit> = {}
+/** The size nearest to what the list has, where the new book no longer sells that one or counts them otherwise. */
+function sizeNow(faction: Faction, unit: RosterUnit): Partial<RosterUnit> {
+  const { alliedFactionId: ally, unitId } = unit
+  const datasheet = ally ? getUnit(faction.edition, ally, unitId) : findUnit(faction, unitId)
+  const models = formerSize(datasheet, unit)
+  const tiers = pricingFor(datasheet, Boolean(ally))
+  if (!models || !tiers?.length) return {}
+  const tierIndex = nearestTier(tiers, models)
+  return tierIndex === unit.tierIndex ? {} : { tierIndex, points: tiers[tierIndex]!.points }
+}
+
+function unitNow(book: Book, faction: Faction, unit: RosterUnit): RosterUnit {
+  const changed = sizeNow(faction, unit)
   const now = unit.alliedFactionId ? undefined : book.ids.get(unit.unitId)
   const staleEnding =
     !unit.alliedFactionId &&
@@ -99,7 +111,7 @@ export function migrateRosterToBook(roster: Roster, data?: Faction): Roster {
     return !book.detachments.has(name) && book.detachments.has(base) ? base : name
   })
   const renamed = names.some((name, place) => name !== roster.detachmentNames[place])
-  const units = roster.units.map((unit) => unitNow(book, unit))
+  const units = roster.units.map((unit) => unitNow(book, faction, unit))
   const updated = units.some((unit, place) => unit !== roster.units[place])
   if (!renamed && !updated) return roster
   return {

@@ -1,6 +1,9 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
+import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
+import { shareNewLists } from '@/prefs/commonPrefs'
 import { getFactionData } from '@/w40k/data/registry'
+import { shareListWithFriends, shareNewList } from '@/w40k/lists/friendShares'
 import { entry, list } from '@/w40k/lists/testing'
 import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
@@ -13,7 +16,6 @@ import {
   pickableLists,
   shareAllListsWithFriends,
   sharedListDate,
-  shareListWithFriends,
   stopSharingAllLists,
   stopSharingList,
 } from './friendLists'
@@ -99,4 +101,20 @@ test('friends and dates have short names', () => {
   expect(friendNameFor({ displayName: 'x'.repeat(50) })).toHaveLength(40)
   expect(friendNameFor({})).toBeUndefined()
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
+})
+
+test('a new list is shared at once, for players who want that', async () => {
+  const ann = connect(server)
+  const me = await signUp(server, ann, 'new@example.com')
+  session.client = ann
+  const make = (id: string, more = {}) => shareNewList({ type: 'created', roster: list([], { id, ...more }) })
+  make('signed-out')
+  account.setState({ session: { user: { id: me } } as Session })
+  make('not-asked-for')
+  shareNewLists.set(true)
+  make('old', { edition: '10e' })
+  shareNewList({ type: 'deleted', roster: horde('deleted') })
+  make('new')
+  const shared = async () => (await listMySharedLists(me)).data?.map(({ rosterId }) => rosterId)
+  await expect.poll(shared).toEqual(['new'])
 })

@@ -1,9 +1,16 @@
 import { backend } from '@/backend/client'
-import { messageOf } from '@/backend/errors'
 import { cutText } from '@/i18n/cutText'
 import { formatDateLocal, tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { canShareWithFriends, rosterShareRow, SHAREABLE_EDITION } from '@/w40k/lists/friendShares'
+import {
+  answer,
+  canShareWithFriends,
+  failed,
+  type Reply,
+  type Result,
+  SHAREABLE_EDITION,
+  shareListWithFriends,
+} from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
 import { type OpponentListResult, readOpponentList } from './import/opponentList'
 
@@ -20,8 +27,6 @@ export interface FriendListSource {
 
 /** Lists that friends may use: what the player shares, and what others share with the player. */
 
-export type Result<T> = { data: T; error: null } | { data: null; error: string }
-
 export interface MySharedList {
   rosterId: string
   name: string
@@ -37,56 +42,12 @@ export interface FriendSharedList extends MySharedList {
   codeSha: string
 }
 
-interface Reply {
-  data?: unknown
-  error: { message: string; code?: string } | null
-}
-
-/** A request that never arrived fails as a refused one does. */
-async function answer(request: PromiseLike<Reply>): Promise<Reply> {
-  try {
-    return await request
-  } catch (error) {
-    return { error: { message: messageOf(error) } }
-  }
-}
-
-const failed = (error: unknown): { data: null; error: string } => ({
-  data: null,
-  error: error ? messageOf(error) : 'unknown error',
-})
-
 async function done(request: PromiseLike<Reply>): Promise<Result<true>> {
   const { error } = await answer(request)
   return error ? failed(error) : { data: true, error: null }
 }
 
 // ---- What the player shares ----
-
-export type ShareResult = Result<true> & { deletedElsewhere?: true }
-
-export async function shareListWithFriends(userId: string, roster: Roster): Promise<ShareResult> {
-  if (!canShareWithFriends(roster)) return { data: null, error: 'not an 11th Edition list' }
-  const { id, updatedAt } = roster
-  // A list that has not been sent yet can be shared at once; one that is there stays as it is.
-  const listed = await answer(
-    backend
-      .from('rosters')
-      .upsert(
-        { id, user_id: userId, data: roster, updated_at: updatedAt, deleted: false },
-        { onConflict: 'id', ignoreDuplicates: true },
-      ),
-  )
-  if (listed.error) return failed(listed.error)
-  const { error } = await answer(
-    backend.from('roster_shares').upsert(rosterShareRow(userId, roster), { onConflict: 'roster_id' }),
-  )
-  if (!error) return { data: true, error: null }
-  if (error.code !== '42501') return failed(error)
-  const { data } = await answer(backend.from('rosters').select('deleted').eq('id', id).maybeSingle())
-  const deleted = (data as { deleted?: boolean } | null | undefined)?.deleted
-  return { ...failed(error), ...(deleted && { deletedElsewhere: true as const }) }
-}
 
 export const listsEligibleToShare = (rosters: readonly Roster[], shared: ReadonlySet<string>): Roster[] =>
   rosters.filter((roster) => canShareWithFriends(roster) && roster.units.length > 0 && !shared.has(roster.id))

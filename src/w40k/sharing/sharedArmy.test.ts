@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
-import { entry, list } from '@/w40k/lists/testing'
+import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { decodeArmy, decodeRoom, encodeArmy, encodeRoom, rosterToShared } from './sharedArmy'
 
 const [sheet] = getFactionData('11e', 'orks')!.units
 const comp = { counts: { Boy: 1 }, weapons: {} }
-const card = { honours: [{ points: 2 }, { points: 1 }], scars: [{}] }
+const card = crusadeCard({ honours: [{ points: 2 }, { points: 1 }], scars: ['Fatigued'] })
 const army = rosterToShared(
   list(
     [
@@ -20,7 +20,7 @@ const army = rosterToShared(
     ],
     {
       unitOrder: [],
-      crusade: {},
+      crusade: crusadeForce(),
     },
   ),
   '',

@@ -3,13 +3,13 @@ import { asRecord, asTexts, asWhole, type Fields } from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
 import { choicesOf } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
+import { forceCrusadePoints } from '@/w40k/lists/crusade/cards'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { asEdition, asUnitComp } from '@/w40k/lists/readers'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { forceCrusadePoints } from '@/w40k/lists/rules/crusadeCards'
 
 const MARKER = { app: 'quorvel', v: 1 } as const
 

@@ -3,6 +3,7 @@ import { fold } from '../source/names.ts'
 import { GAMBITS } from './gambits.ts'
 import { CYBERTHEURGIC_RITES, POWERS } from './powers.ts'
 import { at, REACTIONS } from './reactions.ts'
+import { COMMON_REACTIONS, RULEBOOK } from './rulebook.ts'
 import { LEGION_STATES, TACTICAS } from './tacticas.ts'
 import { type Books, ruleKey } from './texts.ts'
 
@@ -37,22 +38,25 @@ function marksOf(unit: HH3Unit, { wargear }: Books): ReadonlySet<string> {
 function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction[] {
   const units = factions.flatMap((faction) => faction.units)
   const marks = new Map(units.map((unit) => [unit, marksOf(unit, books)]))
-  return Object.entries(REACTIONS).map(([name, { when, or, carriedBy, ...row }]) => {
-    const carriers = units.filter((unit) => carriedBy?.some((mark) => marks.get(unit)!.has(fold(mark))))
-    return {
-      name,
-      kind: 'faction',
-      cost: 1,
-      window: at(when),
-      ...(or && { altWindow: at(or) }),
-      ...row,
-      ...(carriers.length && { sourceUnits: [...new Set(carriers.map((unit) => unit.name))] }),
-    }
-  })
+  return Object.entries({ ...COMMON_REACTIONS, ...REACTIONS }).map(
+    ([name, { when, or, carriedBy, ...row }]) => {
+      const carriers = units.filter((unit) => carriedBy?.some((mark) => marks.get(unit)!.has(fold(mark))))
+      return {
+        name,
+        kind: 'faction',
+        cost: 1,
+        window: at(when),
+        ...(or && { altWindow: at(or) }),
+        ...row,
+        ...(carriers.length && { sourceUnits: [...new Set(carriers.map((unit) => unit.name))] }),
+      }
+    },
+  )
 }
 
-/** What the army lists tell of a battle. */
+/** What the rulebook and the army lists tell of a battle. */
 export const battleOf = (factions: readonly HH3Faction[], books: Books): HH3Battle => ({
+  ...RULEBOOK,
   reactions: reactionsOf(factions, books),
   tacticas: TACTICAS,
   gambits: GAMBITS,

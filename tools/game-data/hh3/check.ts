@@ -1,5 +1,7 @@
+import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
 import type { HH3Data, HH3Model, HH3Oath, HH3OptionGroup, HH3Unit, HH3UnitBody } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
+import { ruleStem } from '@/hh3/lists/names'
 
 /** Signs that the written lists of the app use between names. */
 const RESERVED = / [·—] /
@@ -18,9 +20,20 @@ function groupBreaches(group: HH3OptionGroup): string[] {
   ]
 }
 
+/** Where the app reads all digits of a cell as one number. */
+const NUMBERS = ['Primary', 'Front Armour', 'Side Armour', 'Rear Armour', 'HP']
+
+const numberBreaches = ({ vehicle, gun, blocks = [] }: HH3Model): string[] =>
+  [vehicle, gun, ...blocks.map(({ cells }) => cells)].flatMap((cells = {}) =>
+    NUMBERS.filter((name) => /\d\D+\d/.test(cells[name] ?? '')).map(
+      (name) => `${name} is "${cells[name]}", not one number`,
+    ),
+  )
+
 function modelBreaches(model: HH3Model): string[] {
   const shapeless = !model.statline && !model.vehicle && !model.blocks
   return [
+    ...numberBreaches(model).map((text) => `${model.name}: ${text}`),
     ...((model.min ?? 0) > (model.max ?? Number.POSITIVE_INFINITY)
       ? [`${model.name}: least above most`]
       : []),
@@ -98,12 +111,31 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
   ]
 }
 
+/** Reminders of rules that no unit has. */
+function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
+  const units = factions.flatMap((faction) => faction.units)
+  const rules = units.flatMap((unit) => [
+    ...unit.rules,
+    ...(unit.conditionalRules ?? []),
+    ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
+  ])
+  const granted = (forceSystem?.primeAdvantages ?? []).flatMap(({ name, grants = [] }) => [
+    { name },
+    ...grants,
+  ])
+  const known = new Set([...rules, ...granted].map(({ name }) => ruleStem(name)))
+  return [...new Set(HH3_TRIGGERS.map(({ rule }) => rule))]
+    .filter((rule) => !known.has(ruleStem(rule)))
+    .map((rule) => `the reminder of "${rule}": no unit has that rule`)
+}
+
 /** What in the pack breaks a rule that the app relies on. */
 export function packBreaches(data: HH3Data): string[] {
   const { factions, forceSystem } = data
   const defs = forceSystem?.detachments ?? []
   return [
     ...battleBreaches(data),
+    ...triggerBreaches(data),
     ...(forceSystem?.oaths ?? []).flatMap(({ options }) => options.flatMap(oathBreaches)),
     ...factions.flatMap(({ id, units }) => [
       ...twice(units.map((unit) => unit.id)).map((unit) => `${id}: two units have the id "${unit}"`),

@@ -7,7 +7,8 @@ export const at = (moment: string): HH3Window => {
   return { phase, subPhase }
 }
 
-interface Row extends Partial<Omit<HH3Reaction, 'name' | 'window' | 'altWindow' | 'trigger' | 'effect'>> {
+export interface ReactionRow
+  extends Partial<Omit<HH3Reaction, 'name' | 'window' | 'altWindow' | 'trigger' | 'effect'>> {
   when: string
   or?: string
   trigger: string
@@ -17,10 +18,10 @@ interface Row extends Partial<Omit<HH3Reaction, 'name' | 'window' | 'altWindow' 
 }
 
 /** The advanced reaction of a Legion, named by its rite. */
-const legion = (id: ListId, row: Row): Row => ({ ...row, legionGate: [id] })
+const legion = (id: ListId, row: ReactionRow): ReactionRow => ({ ...row, legionGate: [id] })
 
 /** What a regiment of the Solar Auxilia has by its designation. */
-const regiment = (designation: string, row: Row): Row => ({
+const regiment = (designation: string, row: ReactionRow): ReactionRow => ({
   ...row,
   legionGate: ['solar-auxilia'],
   designation,
@@ -28,7 +29,7 @@ const regiment = (designation: string, row: Row): Row => ({
 
 const LIGHT_FOOT = "Solar Auxilia infantry that isn't Bulky"
 
-export const REACTIONS: Record<string, Row> = {
+export const REACTIONS: Record<string, ReactionRow> = {
   Reposition: {
     kind: 'core',
     when: 'movement/move',

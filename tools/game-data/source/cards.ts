@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ModelProfile, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { straight } from './names.ts'
+import { ONE_PER_ARMY, UPGRADE } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { flag, list, maybe, record, text, whole } from './shape.ts'
 
@@ -10,6 +11,8 @@ export interface PrintedFaction {
   name: string
   /** The book whose datasheets and detachments this faction uses too. */
   parent?: string
+  /** The title of its codex, where the faction has one of this edition. */
+  codex?: string
   armyRules: PrintedRule[]
   detachments: PrintedDetachment[]
   sheets: PrintedSheet[]
@@ -36,6 +39,19 @@ export interface PrintedSheet {
   wargear: string[]
   /** The size of its base. */
   base: string
+  legends?: boolean
+  /** Where no catalogue knows the unit: what the card says of its models and their wargear, sentence by sentence. */
+  kit?: PrintedKit
+}
+
+export interface PrintedKit {
+  /** Abilities that a model has by its wargear. */
+  gear: string[]
+  /** "1-2 Nobs" */
+  composition: string[]
+  /** "Every Nob is equipped with: 1 Power Klaw; 1 Slugga." */
+  loadout: string[]
+  wargear: string[]
 }
 
 export interface PrintedStratagem {
@@ -52,7 +68,9 @@ export interface PrintedStratagem {
 export interface PrintedDetachment {
   name: string
   rules: PrintedRule[]
-  enhancements: (PrintedRule & { points: number; upgrade: boolean })[]
+  /** All of its rules and cards are known: no catalogue has others. */
+  complete?: boolean
+  enhancements: (PrintedRule & { points: number; upgrade: boolean; weapons: WeaponProfile[] })[]
   stratagems: PrintedStratagem[]
 }
 
@@ -110,6 +128,9 @@ const sheet = record({
   baseSize: maybe(text),
   transport: maybe(text),
   wargearOptions: list(record({ options: list(record({ name: text })) })),
+  loadout: maybe(text),
+  wargear: list(text),
+  legends: maybe(flag),
 })
 
 const faction = record({
@@ -123,7 +144,16 @@ const faction = record({
     }),
   ),
   detachments: list(record({ name: text })),
-  enhancements: list(record({ name: text, cost: text, description: text, detachment: text })),
+  enhancements: list(
+    record({
+      name: text,
+      cost: text,
+      description: text,
+      detachment: text,
+      rangedWeapons: weapons,
+      meleeWeapons: weapons,
+    }),
+  ),
   stratagems: list(
     record({
       name: text,
@@ -175,7 +205,7 @@ const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/
 /** A weapon that shoots and strikes is printed in both tables. */
 const BOTH_KINDS = / - (?:ranged|melee)$/i
 
-function weaponsOf(raw: RawSheet): WeaponProfile[] {
+function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): WeaponProfile[] {
   const rows = (kind: WeaponProfile['kind'], list: RawSheet['rangedWeapons']) =>
     list.flatMap(({ profiles }) =>
       profiles.map((profile) => ({
@@ -198,16 +228,20 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
   const marks = (row: (typeof other)[number]) =>
     [
       row.isAura && 'Aura',
-      row.isPsychic && 'Psychic',
+      row.isPsychic && !/\(Psychic\)$/.test(row.name) && 'Psychic',
       row.isPain && 'Pain',
       row.isBondsman && 'Bondsman',
     ].filter(Boolean)
   const rows = [
     ...[...core, ...army].map(({ name }) => ({ name, description: '' })),
-    ...other.map((row) => ({
-      name: marks(row).length ? `${row.name} (${marks(row).join(', ')})` : row.name,
-      description: row.description,
-    })),
+    ...other.map((row) => {
+      const [, limit = ''] = /( \([^)]*\))?$/.exec(row.name) ?? []
+      const name = marks(row).length ? `${row.name.slice(0, row.name.length - limit.length)}` : row.name
+      return {
+        name: marks(row).length ? `${name} (${marks(row).join(', ')})${limit}` : name,
+        description: row.description,
+      }
+    }),
     ...wargear,
     ...special,
     ...primarch.flatMap((group) => group.abilities),
@@ -217,14 +251,27 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
       : []),
     ...(transport ? [{ name: 'Transport', description: transport }] : []),
   ]
-  return rows.map(({ name, description }) => ({ name: nameOf(name), text: plainText(description) }))
+  return rows.map(ruleOf)
 }
+
+function ruleOf({ name, description }: { name: string; description: string }): PrintedRule {
+  const [, title = '', limit = ''] = LIMITED.exec(name) ?? []
+  const text = plainText(description)
+  return limit ? { name: nameOf(title), text: `${sentence(limit)} ${text}` } : { name: nameOf(name), text }
+}
+
+/** How often an ability can be used belongs to its text: "Ammo Runts (Once per battle, per unit)". */
+const LIMITED = /^(.*) \(((?:once|first|psychic level|psyker level)\b[^)]*)\)$/i
+
+const sentence = (words: string): string => `${words[0]!.toUpperCase()}${words.slice(1)}.`
 
 const INVULNERABLE = /(\d\+)? ?against (?:ranged|melee) attacks/i
 
 /** "5+ against ranged attacks"; a remark with a save of its own stands beside the general one. */
 function invulnerableOf({ value, info = '' }: { value?: string; info?: string } = {}): string | undefined {
   const [against, own] = INVULNERABLE.exec(straight(info)) ?? []
+  // Saves of single models: "Gaius Silva: 5+".
+  if (/[a-z]: \d\+/.test(info)) return straight(info).replace(/\*/g, '')
   const remark = against?.toLowerCase()
   if (!value || !remark) return value
   return own && own !== value ? `${value}, and ${remark}` : `${value} ${remark.replace(/^\d\+ /, '')}`
@@ -247,7 +294,7 @@ function sizeOf(lines: string[]): PrintedSheet['size'] {
   }
 }
 
-function sheetOf(raw: RawSheet): PrintedSheet {
+function sheetOf(raw: RawSheet, isCodex: boolean): PrintedSheet {
   const invulnerable = invulnerableOf(raw.abilities.invul)
   return {
     name: nameOf(raw.name),
@@ -268,10 +315,17 @@ function sheetOf(raw: RawSheet): PrintedSheet {
     size: sizeOf(raw.composition.map(nameOf)),
     wargear: raw.wargearOptions.flatMap(({ options }) => options.map(({ name }) => nameOf(name))),
     base: raw.baseSize ?? '',
+    ...(raw.legends && { legends: true }),
+    ...(isCodex && {
+      kit: {
+        gear: raw.abilities.wargear.map((row) => ruleOf(row).name),
+        composition: raw.composition.map(nameOf),
+        loadout: plainText(raw.loadout ?? '').split('\n'),
+        wargear: raw.wargear.map(nameOf).filter((line) => line !== 'None'),
+      },
+    }),
   }
 }
-
-const UPGRADE = / \(Upgrade\)$/
 
 const TURNS: Record<string, PrintedStratagem['turn']> = {
   your: 'your',
@@ -279,7 +333,7 @@ const TURNS: Record<string, PrintedStratagem['turn']> = {
   either: 'either',
 }
 
-export function printedFaction(value: unknown, at: string): PrintedFaction {
+export function printedFaction(value: unknown, at: string, isCodex = false): PrintedFaction {
   const raw = faction(value, at)
   const of =
     (name: string) =>
@@ -292,18 +346,20 @@ export function printedFaction(value: unknown, at: string): PrintedFaction {
       name: nameOf(name),
       text: blocksText(rules),
     })),
-    sheets: raw.datasheets.map(sheetOf),
+    sheets: raw.datasheets.map((each) => sheetOf(each, isCodex)),
     detachments: raw.detachments.map(({ name }) => ({
       name: nameOf(name),
+      ...(isCodex && { complete: true }),
       rules: (raw.rules?.detachment ?? [])
         .filter(of(name))
         .flatMap(({ rules }) => rules)
         .map((row) => ({ name: nameOf(row.name), text: blocksText(row.rules) })),
       enhancements: raw.enhancements.filter(of(name)).map((card) => ({
-        name: nameOf(card.name).replace(UPGRADE, ''),
+        name: nameOf(card.name).replace(UPGRADE, '').replace(ONE_PER_ARMY, ''),
         text: plainText(card.description),
         points: Number(card.cost),
         upgrade: UPGRADE.test(card.name),
+        weapons: weaponsOf(card),
       })),
       stratagems: raw.stratagems.filter(of(name)).map((card) => ({
         name: nameOf(card.name),
@@ -354,18 +410,37 @@ export const FILES: Record<string, string> = {
   'world-eaters': 'worldeaters',
 }
 
-/** The printed factions by our ids. `dir` is the folder of all sources. */
+/** The codex of each faction that has one of this edition. */
+const CODEXES: Record<string, string> = {
+  'adeptus-custodes': 'Codex: Adeptus Custodes',
+  'black-templars': 'Codex: Space Marines',
+  'blood-angels': 'Codex: Space Marines',
+  'dark-angels': 'Codex: Space Marines',
+  deathwatch: 'Codex: Space Marines',
+  orks: 'Codex: Orks',
+  'space-marines': 'Codex: Space Marines',
+  'space-wolves': 'Codex: Space Marines',
+}
+
+const ADDED = /-additions\.json$/
+
+/** The printed factions by our ids. `dir` is the folder of all sources: a codex takes the place of older cards. */
 export function readCards(dir: string): Map<string, PrintedFaction> {
-  const cards = join(dir, '11e-cards')
   const known = new Map(Object.entries(FILES).map(([id, file]) => [`${file}.json`, id]))
-  return new Map(
-    readdirSync(cards)
-      .filter((file) => file.endsWith('.json'))
-      .map((file) => {
-        const value: unknown = JSON.parse(readFileSync(join(cards, file), 'utf8'))
-        return [known.get(file) ?? file, printedFaction(value, file)]
-      }),
-  )
+  const printed = new Map<string, PrintedFaction>()
+  for (const folder of ['11e-cards', '11e-codex'].map((name) => join(dir, name))) {
+    for (const file of existsSync(folder) ? readdirSync(folder) : []) {
+      if (!file.endsWith('.json')) continue
+      const name = file.replace(ADDED, '.json')
+      const id = known.get(name) ?? name
+      const isCodex = folder.endsWith('codex')
+      const book = printedFaction(JSON.parse(readFileSync(join(folder, file), 'utf8')), file, isCodex)
+      const codex = isCodex ? CODEXES[id] : undefined
+      if (ADDED.test(file)) printed.get(id)?.sheets.push(...book.sheets)
+      else printed.set(id, { ...book, ...(codex && { codex }) })
+    }
+  }
+  return printed
 }
 
 /** The books that a faction uses: its own, and the one that several share. */

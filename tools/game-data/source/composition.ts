@@ -149,7 +149,7 @@ const sizeRules = (values: number[], sizes: number[], as: 'setMin' | 'setMax'): 
     i > 0 && value !== values[i - 1] ? [{ op: 'atLeast' as const, models: sizes[i]!, [as]: value }] : [],
   )
 
-function setCounts(model: CompModel, ranges: Range[], sizes: number[]): void {
+export function setCounts(model: CompModel, ranges: Range[], sizes: number[]): void {
   const mins = ranges.map((range) => range.min)
   const maxes = ranges.map((range, i) => Math.min(range.max, sizes[i]!))
   model.min = mins[0]
@@ -283,14 +283,32 @@ function crowdLimits(
   return out.map((row) => row.cap)
 }
 
-function finish(
+const finish = (
   bearers: Built['bearers'],
   caps: Caps,
   crowdCaps: SharedCap[],
   single: boolean,
-  sizes: number[] = [1],
-): Omit<Built, 'misfits'> {
-  const composition: Composition = { models: bearers.map(({ model }) => model) }
+  sizes: number[],
+): Omit<Built, 'misfits'> => ({
+  composition: composed(
+    bearers.map(({ model }) => model),
+    caps,
+    crowdCaps,
+    single,
+    sizes,
+  ),
+  bearers: bearers.map(({ model, node, groups }) => ({ model, node, groups })),
+})
+
+/** The models with the limits that any loadout can reach. */
+export function composed(
+  models: CompModel[],
+  caps: Caps,
+  crowdCaps: SharedCap[],
+  single: boolean,
+  sizes: number[],
+): Composition {
+  const composition: Composition = { models }
   if (single) composition.singleModel = true
   const itemCaps = [...caps.values()].map(({ maxes, ...cap }, i): SharedCap => {
     const rules = sizeRules(maxes, sizes, 'setMax')
@@ -303,7 +321,7 @@ function finish(
     ...binding.filter((cap, i) => binding.findIndex((other) => counted(other) === counted(cap)) === i),
   ]
   if (sharedCaps.length) composition.sharedCaps = sharedCaps
-  return { composition, bearers: bearers.map(({ model, node, groups }) => ({ model, node, groups })) }
+  return composition
 }
 
 /** A limit that no loadout can reach says nothing. */

@@ -475,12 +475,15 @@ class ArchetypeConverter {
   }
 
   private constraints(raw: Raw): CrucibleConstraint[] {
-    return (raw.constraints ?? []).flatMap(({ id, type, value, field, scope }: Constraint) => {
+    const told = (raw.constraints ?? []).flatMap(({ id, type, value, field, scope }: Constraint) => {
       const changed = this.changedConstraints.has(id)
       const counts = field === 'selections' && (scope === 'parent' || scope === 'self') && raw !== this.root
       if (!counts || (value < 0 && !changed)) return []
       return [{ id: changed ? id : '', type, value, scope }]
     })
+    // Some catalogues leave out that every character strikes with something.
+    const isUnarmed = raw.group && raw.name === 'Melee weapons' && !told.some(({ type }) => type === 'min')
+    return isUnarmed ? [...told, { id: '', type: 'min', value: 1, scope: 'parent' }] : told
   }
 
   /** Profiles and rules of the node: its own, linked ones, and those in linked groups. */

@@ -387,7 +387,7 @@ function readAddedWounds(
 
 // ---- Prices ----
 
-function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): void {
+export function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): void {
   const kinds = sheet.composition?.models ?? []
   const soldAs = unit.tiers.flatMap((tier) => tier.parts ?? []).map((part) => foldPlural(part.name))
   const named = (kind: string) => soldAs.includes(foldPlural(kind))

@@ -11,11 +11,14 @@ import {
   readCards,
 } from './cards.ts'
 import { type Catalogues, type Node, readCatalogues } from './catalogue.ts'
+import { codexSheet } from './codexSheet.ts'
 import { datasheetOf, type SheetFacts } from './datasheet.ts'
+import { rememberKit } from './formerKits.ts'
 import { fold, foldPlural, printedTitle, slug, straight, wordKey } from './names.ts'
-import { type PointsDocument, readPoints } from './points.ts'
+import { type PointsDocument, type PricedUnit, readPoints } from './points.ts'
 import { layPrinted } from './printed.ts'
 import { characteristics, infoOf } from './profiles.ts'
+import { rememberNames, renameArmyRules } from './renamed.ts'
 import { readTables, type Tables } from './tables.ts'
 import { Tree } from './tree.ts'
 import { restrictionFacts } from './wordings.ts'
@@ -189,8 +192,23 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
     return Boolean(book)
   }
 
+  const fromCodex = (unit: PricedUnit): SheetFacts | undefined => {
+    const isCard = ({ name }: { name: string }) => foldPlural(name) === foldPlural(unit.name)
+    const card = books.flatMap(({ sheets }) => sheets).find((each) => each.kit && isCard(each))
+    if (!card?.kit) return undefined
+    const { sheet, problems: own } = codexSheet({ ...card, kit: card.kit }, unit, aids)
+    problems.push(...own.map((problem) => `${sheet.name}: ${problem}`))
+    return sheet
+  }
+
   const listed: Listed[] = []
+  const fromCard = new Set<SheetFacts>()
   const units = points.units.map((unit): SheetFacts => {
+    const printed = fromCodex(unit)
+    if (printed) {
+      fromCard.add(printed)
+      return printed
+    }
     const name = NAMED_OTHERWISE[unit.name] ?? unit.name
     const entry = entryOf(name, unit.legends)
     if (!entry) {
@@ -210,6 +228,13 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
   const count = (keyword: string) => keywords.filter((other) => other === keyword).length
   const usual = [...new Set(keywords)].sort((a, b) => count(b) - count(a))[0]
   for (const unit of units) if (usual) unit.cardFactionKeywords ??= [usual]
+  rememberNames(units)
+  for (const unit of units) if (fromCard.has(unit)) rememberKit(id, unit)
+  const codexOf = books[0]?.codex
+  for (const unit of codexOf ? units : []) {
+    renameArmyRules(unit)
+    Object.assign(unit, { codexOf, codexAlias: `codex-${unit.id}` })
+  }
   return {
     facts: {
       id,
@@ -301,32 +326,41 @@ function detachmentsOf(
     const info = holder
       ? infoOf(tree, holder, { size: 1, taken: own, ancestors: own })
       : { rules: [], profiles: [] }
-    const rules = [...info.rules, ...info.profiles].map((rule) => {
+    const printed = books.find(({ name }) => fold(name) === fold(detachment.name))
+    const older = printed?.complete ? [] : [...info.rules, ...info.profiles]
+    const rules = older.map((rule) => {
       const name = straight(rule.name ?? '')
       wordings[name] = wordingMark(rule.description ?? characteristics(rule).description ?? '')
       return { name, description: '' }
     })
-    const printed = books.find(({ name }) => fold(name) === fold(detachment.name))
     layRules(detachment.name, rules, wordings, printed?.rules ?? [])
     const bearers = bearersOf(tree, listed, own)
     const characters = listed.filter(
       ({ sheet }) => sheet.keywords.includes('Character') && !sheet.keywords.includes('Epic Hero'),
     )
-    const items = detachment.items.map(({ name, points: cost, upgrade, leads }) => {
-      const card = cards.get(fold(name))
+    const items = detachment.items.map(({ name, points: cost, upgrade, onePerArmy, leads }) => {
+      const card = printed?.complete ? undefined : cards.get(fold(name))
       const older = (card && characteristics(card).description) ?? ''
       const told = printed?.enhancements.find((other) => ruleKey(other.name) === ruleKey(name))
       const text = told?.text ?? older
       if (text) wordings[name] = wordingMark(older || text)
       const extended = leads && { attachExtends: { units: leads } }
       const among = upgrade ? listed : characters
-      const allowed = (bearers.get(fold(name)) ?? []).filter((unit) => among.includes(unit))
+      const known = printed?.complete ? [] : (bearers.get(fold(name)) ?? [])
+      const allowed = known.filter((unit) => among.includes(unit))
       const clause = clauseFor(allowed, among)
       const listedFor = clause && {
         restrictedTo: clause,
         ...(upgrade && allowed.some((unit) => !characters.includes(unit)) && { onUnit: true }),
       }
-      return { upgrade, item: { name, points: cost, ...extended, ...listedFor, ...restrictionFacts(text) } }
+      const given = {
+        ...(onePerArmy && { onePerArmy }),
+        ...(told?.weapons.length && { grantsWeapon: told.weapons }),
+      }
+      return {
+        upgrade,
+        item: { name, points: cost, ...extended, ...listedFor, ...restrictionFacts(text), ...given },
+      }
     })
     return {
       name: detachment.name,

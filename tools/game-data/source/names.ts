@@ -4,6 +4,7 @@ const MISSPELT: Record<string, string> = {
   Absolver: 'Absolvor',
   Agonizer: 'Agoniser',
   Aqullon: 'Aquilon',
+  Astareus: 'Astraeus',
   Atttached: 'Attached',
   Beastial: 'Bestial',
   'Berserker Frenzy': 'Berzerker Frenzy',

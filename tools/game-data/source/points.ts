@@ -39,7 +39,7 @@ export interface PricedDetachment {
   /** Set where there are several to choose from. */
   objectives?: string[]
   tag?: string
-  items: { name: string; points: number; upgrade: boolean; leads?: string[] }[]
+  items: { name: string; points: number; upgrade: boolean; onePerArmy?: boolean; leads?: string[] }[]
 }
 
 /** Models that come on top of the unit, though the document lists them like a size of it. */
@@ -81,6 +81,10 @@ interface RawDocument {
   }[]
 }
 
+/** Also as one Chapter's page misspells it. */
+export const UPGRADE = / \(Upg(?:ra|ar)de\)$/
+export const ONE_PER_ARMY = / \(one per army\)/i
+
 const objectiveOf = (name?: string) => OBJECTIVES.find((each) => each.toUpperCase() === name)
 
 const OBJECTIVES = ['Take and Hold', 'Disruption', 'Purge the Foe', 'Priority Assets', 'Reconnaissance']
@@ -95,7 +99,7 @@ function tiersOf(costs: RawCost[]): Tier[] {
     .map(({ models, points, desc }) => {
       const parts = (desc ?? '').split(/,\s*/).flatMap((part) => {
         const match = /^(\d+) (.+)$/.exec(part)
-        return match ? [{ count: Number(match[1]), name: match[2]! }] : []
+        return match ? [{ count: Number(match[1]), name: match[2]!.replace(/Wolves$/, 'Wolf') }] : []
       })
       return { models, points, ...(madeUp && parts.length && { parts }) }
     })
@@ -148,9 +152,10 @@ export function pointsOf(text: string): PointsDocument {
       }),
       tag: detachment.unique,
       items: (detachment.enhancements ?? []).map((item) => ({
-        name: straight(item.name.replace(/ \(Upgrade\)$/, '')),
+        name: straight(item.name.replace(UPGRADE, '').replace(ONE_PER_ARMY, '')),
         points: item.points,
-        upgrade: / \(Upgrade\)$/.test(item.name),
+        upgrade: UPGRADE.test(item.name),
+        ...(ONE_PER_ARMY.test(item.name) && { onePerArmy: true }),
         leads: item.leaderTo ?? item.supportTo,
       })),
     })),

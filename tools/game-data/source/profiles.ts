@@ -41,7 +41,7 @@ export const explainsOthers = (name: string): boolean =>
 const VALUED = /^(Anti|Feel No Pain|Deadly Demise|Scouts|Firing Deck)$/i
 
 const WEAPON_WORDS =
-  /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire)\b/i
+  /^(Twin-linked|One Shot|Ignores Cover|Devastating Wounds|Lethal Hits|Indirect Fire|Extra Attacks|Assault|Heavy|Pistol|Torrent|Precision|Hazardous|Psychic|Lance|Blast|Melta|Rapid Fire|Sustained Hits|Conversion|Linked Fire|Cleave)\b/i
 
 /** One spelling for one weapon ability: "Anti-INFANTRY 4+" is "Anti-Infantry 4+", "TWIN-LINKED" is "Twin-linked". */
 export function weaponKeyword(raw: string): string {

@@ -44,12 +44,9 @@ test('names in their several spellings', () => {
     "Serpent's Brood",
     'Bastions of Tyranny',
   ])
-  expect(['Anti-INFANTRY 4+', 'anti-fly 2', 'TWIN-LINKED', 'rapid fire D3'].map(weaponKeyword)).toEqual([
-    'Anti-Infantry 4+',
-    'Anti-Fly 2+',
-    'Twin-linked',
-    'Rapid Fire D3',
-  ])
+  expect(
+    ['Anti-INFANTRY 4+', 'anti-fly 2', 'TWIN-LINKED', 'rapid fire D3', 'CLEAVE 1'].map(weaponKeyword),
+  ).toEqual(['Anti-Infantry 4+', 'Anti-Fly 2+', 'Twin-linked', 'Rapid Fire D3', 'Cleave 1'])
   expect(wordKey('Ordo Xenos, Alien Hunters')).toBe(wordKey('Alien Hunter (Ordo Xenos)'))
   const weapons = ['Bolt pistol', 'Bolt pistol', 'Bolt Pistol'].map((name) => ({ name }))
   const { spelled } = tablesOf([], [], weapons)

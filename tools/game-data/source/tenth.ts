@@ -86,10 +86,22 @@ export const TENTH_CORRECTIONS: Record<string, Correction> = {
   'world-eaters/skarbrand': summoned,
 }
 
+/**
+ * What the armies with a codex of the 11th edition had before it: their detachments, and the sizes and prices of their
+ * Legends.
+ */
+const BEFORE_CODEX: {
+  detachments: Record<string, string[]>
+  legends: Record<string, [models: number, points: number][]>
+} = JSON.parse(readFileSync(join(import.meta.dirname, 'beforeCodex.json'), 'utf8'))
+
 /** The tables list the detachments of all Chapters together; the facts of the 11th edition tell whose each is. */
 function chapterDetachments(facts: FactionFacts[]): (id: string, name: string) => boolean {
   const held = new Map(
-    facts.map(({ id, detachments }) => [id, new Set(detachments.map(({ name }) => fold(name)))]),
+    facts.map(({ id, detachments }) => {
+      const names = BEFORE_CODEX.detachments[id] ?? detachments.map(({ name }) => name)
+      return [id, new Set(names.map(fold))]
+    }),
   )
   return (id, name) => held.get(id)?.has(fold(name)) ?? false
 }
@@ -113,16 +125,20 @@ export function tenthSources(dir: string): Sources {
   const newer = readFacts()
   const isOffered = chapterDetachments(newer)
   // Some entries of Legends lack their price; the newer points document has it.
-  const legends = new Map(
-    newer.flatMap(({ units }) =>
+  const legends = new Map([
+    ...newer.flatMap(({ units }) =>
       units
         .filter((unit) => unit.legends)
-        .map(({ name, pricing }) => [
+        .map(({ name, pricing }): [string, Tier[]] => [
           fold(name),
           pricing.map(({ models = 1, points }) => ({ models, points })),
         ]),
     ),
-  )
+    ...Object.entries(BEFORE_CODEX.legends).map(([name, tiers]): [string, Tier[]] => [
+      fold(name),
+      tiers.map(([models, points]) => ({ models, points })),
+    ]),
+  ])
 
   const pointsFor = (id: string): PointsDocument => {
     const catalogues = withLinked(editions, catalogueNames(id))

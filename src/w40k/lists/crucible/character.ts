@@ -91,6 +91,12 @@ export class CrucibleCharacter {
     return this.ancestors(node).find((up) => up.kind === 'entry')
   }
 
+  /** The name of the group in which the option stands. */
+  groupName(node: CrucibleNode): string | undefined {
+    const up = this.parentOf.get(node.key)
+    return up?.kind === 'group' ? up.name : undefined
+  }
+
   count(node: CrucibleNode): number {
     if (node === this.root) return 1
     if (node.kind === 'group') return 0

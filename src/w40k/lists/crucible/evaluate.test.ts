@@ -20,6 +20,7 @@ const group = (name: string, constraints: CrucibleConstraint[], children: Crucib
 test.each([
   ['Weapons', [limit('min', 1)], {}, 'Choose a weapon'],
   ['Abilities', [limit('min', 1)], {}, 'Choose an ability'],
+  ['Abilties', [limit('min', 1)], {}, 'Choose an ability'],
   ['Mark of Chaos', [limit('min', 1)], {}, 'Choose a mark of chaos'],
   ['Relics', [limit('min', 2)], { orb: 1 }, 'Relics: choose at least 2'],
   ['Relics', [limit('max', 1)], { orb: 2 }, 'Relics: at most 1'],

@@ -14,6 +14,8 @@ export interface CrucibleLine {
 
 interface NotedLine {
   option: string
+  /** The key of the group's name, where the line tells in which one the option stands. */
+  group?: string
   model?: CrucibleNode
   count: number
   /** How often one line of the text says it: a spear is picked once to throw and once to stab. */
@@ -32,10 +34,27 @@ const modelOf = (character: CrucibleCharacter, { name }: CrucibleLine): Crucible
 function readLine(character: CrucibleCharacter, line: CrucibleLine) {
   const model = modelOf(character, line)
   const text = line.name.trim().slice(model ? model.name.length + 1 : 0)
-  const [, times = '1', name = text] = COUNTED.exec(text.trim()) ?? []
+  const [, told = '', rest = ''] = /^([^:]+):\s+(.+)$/.exec(text.trim()) ?? []
+  const group = character.order.some(
+    (node) => node.kind === 'group' && lowerKey(node.name) === lowerKey(told),
+  )
+    ? lowerKey(told)
+    : undefined
+  const bare = group === undefined ? text.trim() : rest
+  const [, times = '1', name = bare] = COUNTED.exec(bare) ?? []
   const count = Math.min(MAX_PICK_COUNT, Number(times) * (line.count ?? 1))
-  return { option: lowerKey(name), model, count }
+  return { option: lowerKey(name), group, model, count }
 }
+
+const isCalled = (
+  character: CrucibleCharacter,
+  node: CrucibleNode,
+  { option, group }: NamedOption,
+): boolean =>
+  lowerKey(node.name) === option &&
+  (group === undefined || lowerKey(character.groupName(node) ?? '') === group)
+
+type NamedOption = Pick<NotedLine, 'option' | 'group'>
 
 /** What lists say once for each model and once more for the unit is noted once. */
 function notedLines(character: CrucibleCharacter, lines: readonly CrucibleLine[]): NotedLine[] {
@@ -47,12 +66,13 @@ function notedLines(character: CrucibleCharacter, lines: readonly CrucibleLine[]
   )
   const noted = new Map<string, NotedLine>()
   for (const line of lines) {
-    const { option, model, count } = readLine(character, line)
+    const { option, group, model, count } = readLine(character, line)
     if (!model && perModel && !ofCharacter.has(option)) continue
-    const key = `${model?.key ?? ''}|${option}`
+    const key = `${model?.key ?? ''}|${group ?? ''}|${option}`
     const before = noted.get(key)
     noted.set(key, {
       option,
+      group,
       model,
       count: Math.max(count, before?.count ?? 0),
       said: before ? before.said + (before.line === line.line ? 1 : 0) : 1,
@@ -105,11 +125,10 @@ function picksInOrder(
 ): PickMap | undefined {
   const { root, order } = empty
   const placesOf = (line: CrucibleLine) => {
-    const { option, model, count } = readLine(empty, line)
+    const { model, count, ...called } = readLine(empty, line)
     return order.flatMap((node, place) => {
       const owner = empty.isUnitModel(node) ? undefined : empty.modelFor(node)
-      const meant =
-        node.kind === 'entry' && node !== root && owner === model && lowerKey(node.name) === option
+      const meant = node.kind === 'entry' && node !== root && owner === model && isCalled(empty, node, called)
       return meant ? [{ place, key: node.key, count }] : []
     })
   }
@@ -162,9 +181,9 @@ export function crucibleFromList(
   const told = ownList && picksInOrder(empty, optionLines, context)
   if (told) return encodeCrucibleId({ archetype: archetype.key, picks: told, name })
 
-  for (const { option, model, count, said } of notedLines(empty, optionLines)) {
+  for (const { model, count, said, ...called } of notedLines(empty, optionLines)) {
     const candidates = options.filter(
-      (node) => lowerKey(node.name) === option && (!model || empty.modelFor(node) === model),
+      (node) => isCalled(empty, node, called) && (!model || empty.modelFor(node) === model),
     )
     for (let time = 0; time < Math.min(said, candidates.length); time++) {
       const now = withPick('', 0)

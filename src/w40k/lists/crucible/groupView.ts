@@ -27,7 +27,7 @@ export interface CrucibleFaults {
 }
 
 /** The catalogues write it in several ways. */
-const ABILITIES = /^(Ability|Abilities|Abilites)$/
+const ABILITIES = /^Abil(?:ity|i?t?i?es)$/
 
 function chooseOne(name: string): string {
   if (currentLanguage() !== 'en') return tr('{name}: choose 1', { name: tg(name) })

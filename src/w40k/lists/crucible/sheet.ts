@@ -1,4 +1,4 @@
-import { CRUCIBLE_RULE, type CrucibleBook } from '@/w40k/data/crucible'
+import { CRUCIBLE_RULE, type CrucibleBook, type CrucibleNode } from '@/w40k/data/crucible'
 import type {
   CompModel,
   Composition,
@@ -106,12 +106,24 @@ function compositionOf(book: CrucibleBook, result: CrucibleEvaluation, name: str
 
 function partsOf(character: CrucibleCharacter, picks: PickMap): string[] {
   const picked = new Map(Object.entries(picks))
-  return character.order.flatMap((node) => {
+  /** An axe to throw and an axe to strike with: of the second, the name alone would mean the first. */
+  const isSecond = (node: CrucibleNode, at: number) =>
+    character.order
+      .slice(0, at)
+      .some(
+        (other) =>
+          other.name === node.name &&
+          other.kind === 'entry' &&
+          !picked.has(other.key) &&
+          character.modelFor(other) === character.modelFor(node),
+      )
+  return character.order.flatMap((node, at) => {
     const count = picked.get(node.key) ?? 0
     if (node === character.root || node.kind !== 'entry' || count <= 0) return []
     const model = character.modelFor(node)
     const prefix = model && model !== node && character.present(model) ? `${model.name}: ` : ''
-    return [prefix + (count > 1 ? `${count}× ` : '') + node.name]
+    const group = isSecond(node, at) ? character.groupName(node) : undefined
+    return [prefix + (group ? `${group}: ` : '') + (count > 1 ? `${count}× ` : '') + node.name]
   })
 }
 

@@ -17,8 +17,8 @@ export interface CombatPatrol {
   /** The contents in order: `count` units of `models` models each. */
   box: readonly { unitId: string; count: number; models: number }[]
   warlord: string
-  /** `rule` names the faction's army rule that the box plays with. */
-  factionAbilities: readonly { name: string; rule?: string }[]
+  /** `rule` names the faction's army rule that the box plays with, `text` is one that only the box still has. */
+  factionAbilities: readonly { name: string; rule?: string; text?: string }[]
   /** Units that begin in reserve, and the battle round from which they may arrive. */
   reserves?: readonly { unitId: string; fromRound: number }[]
   mission: { name: string; info: PrimaryMission }

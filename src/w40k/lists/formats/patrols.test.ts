@@ -61,7 +61,10 @@ test('every box is whole', () => {
     for (const { unitId } of each.reserves ?? []) expect(sheets.has(unitId)).toBe(true)
     for (const sheet of sheets.values())
       for (const name of sheet.attachTo ?? []) expect(names).toContain(name)
-    expect(getFactionData('11e', each.factionId)).toBeDefined()
+    const faction = getFactionData('11e', each.factionId)!
+    // Screens compare the records, and draw themselves without end where they are new each time.
+    const [rules, again] = [patrolArmyRules(each, faction), patrolArmyRules(each, faction)]
+    expect(rules.every((rule, at) => rule === again[at])).toBe(true)
     expect(patrolIssues(patrolRosterTx(army(), each, counter()))).toEqual([])
   }
 })

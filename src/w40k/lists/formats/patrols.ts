@@ -1,4 +1,5 @@
 import { foldName } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, providePatrols, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
@@ -73,6 +74,11 @@ const currentRules = (faction: Faction | undefined): ArmyRule[] =>
 const ruleNamed = (rules: readonly ArmyRule[], name: string | undefined) =>
   name === undefined ? undefined : rules.find((rule) => foldName(rule.name) === foldName(name))
 
+/** A rule that only the box has; the same record each time, as screens compare them. */
+const ownRule = remember(
+  ({ name, text = '' }: CombatPatrol['factionAbilities'][number]): ArmyRule => ({ name, description: text }),
+)
+
 /** The army rules that a box plays with. */
 export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[] {
   const current = currentRules(faction)
@@ -84,7 +90,7 @@ export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[]
   }
   for (const ability of box.factionAbilities) {
     const rule = ruleNamed(current, ability.rule)
-    add(rule ?? { name: ability.name, description: '' })
+    add(rule ?? ownRule(ability))
     if (rule && !rule.detail && soleMainRule) {
       current.filter((entry) => entry.detail && !entry.musterOnly).forEach(add)
     }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Composition, Datasheet } from '@/w40k/data/records'
-import { getEditionFactions } from '@/w40k/data/registry'
+import { getEditionFactions, getUnit } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { defaultComp } from './defaults'
@@ -125,4 +125,33 @@ test('every datasheet of the built-in set can be edited, and read as lines and a
     expect(models).toBe(Object.values(comp.counts).reduce((sum, n) => sum + Math.max(0, n), 0))
     loadoutSummary(composition, size, comp, true)
   }
+})
+
+/** "For every N models, one of the following": however much was saved, the unit fields no more of them together. */
+test.each<[faction: string, unit: string, models: number, names: string[], most: number]>([
+  ['black-templars', 'crusader-squad', 10, ['Power fist', 'Pyreblaster'], 2],
+  ['drukhari', 'reavers', 3, ['Cluster Caltrops', 'Grav Talon'], 1],
+  ['drukhari', 'reavers', 3, ['Blaster', 'Heat lance'], 1],
+  ['drukhari', 'reavers', 6, ['Blaster', 'Heat lance'], 2],
+  ['aeldari', 'ynnari-reavers', 3, ['Blaster', 'Heat lance'], 1],
+  ['blood-angels', 'death-company-marines', 5, ['Hand flamer', 'Inferno pistol', 'Plasma pistol'], 1],
+])('%s, %s of %i: %j at most %i', (faction, id, models, names, most) => {
+  const sheet = getUnit('11e', faction, id)!
+  const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
+  const { composition, size } = rosterShape(sheet, tierIndex)
+  const isMeant = (text: string) => names.some((name) => text.toLowerCase().includes(name.toLowerCase()))
+  const counts: Record<string, number> = {}
+  const weapons: Record<string, PickMap> = {}
+  for (const model of composition!.models) {
+    counts[model.name] = model.fill ? size : 1
+    const options = model.weaponGroups.flatMap((group) => group.options)
+    const meant = options.filter((option) => isMeant(option.name))
+    weapons[model.name] = Object.fromEntries(meant.map((option) => [optKey(option), 1]))
+  }
+  const comp = clampComp(composition!, size, { counts, weapons })
+  const fielded = modelLoadouts(sheet, { tierIndex, comp }, size).map(
+    ({ count, ranged, melee, gear }) => count * [...ranged, ...melee, ...gear].filter(isMeant).length,
+  )
+  const sum = fielded.reduce((total, n) => total + n, 0)
+  expect([sum > 0, sum <= most]).toEqual([true, true])
 })

@@ -103,7 +103,9 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
   const { comp: now } = state
   for (const model of composition.models) {
     const models = saved.inst?.[model.name]
-    if (model.perModel && models) now.inst[model.name] = models
+    // What models would carry that aren't fielded takes no room from the others.
+    if (!counts[model.name]) now.weapons[model.name] = {}
+    else if (model.perModel && models) now.inst[model.name] = models
     else now.weapons[model.name] ??= foldInstances(models) ?? {}
   }
 

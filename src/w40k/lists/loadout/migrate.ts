@@ -149,7 +149,7 @@ function absorb(draft: Draft, migration: ModelMigration): void {
   delete inst[from]
   if (models <= 0) return
   add(counts, to, models)
-  if (asOption) give(draft, to, { [asOption]: models })
+  for (const option of [asOption ?? []].flat()) give(draft, to, { [option]: models })
   give(draft, to, picks)
 }
 

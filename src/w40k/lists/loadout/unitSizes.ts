@@ -41,6 +41,23 @@ export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
 
 const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number => unitSizeAtTier(datasheet, unit.tierIndex)
 
+/** Of how many models the saved loadout tells, where that is not what the unit's size buys: a newer book sells others. */
+export function formerSize(datasheet: Sheet, unit: RosterUnit): number | undefined {
+  const { tier } = shapeOf(datasheet, unit)
+  const models = datasheet?.composition?.models
+  if (!datasheet?.codexOf || !models || !unit.comp || tier?.counts) return undefined
+  if (models.some((model) => model.beyondSize)) return undefined
+  const saved = Object.values(unit.comp.counts).reduce((sum, n) => sum + n, 0)
+  return saved > 0 && saved !== tier?.models ? saved : undefined
+}
+
+/** The place of the size that is nearest to so many models, without one more than them if there is such a size. */
+export function nearestTier(tiers: readonly PricingTier[], models: number): number {
+  const sizes = tiers.map((tier) => tier.models ?? 0)
+  const fitting = sizes.filter((size) => size <= models)
+  return sizes.indexOf(fitting.length ? Math.max(...fitting) : Math.min(...sizes))
+}
+
 /** All models that the unit puts on the table. */
 export function modelsFielded(
   datasheet: Sheet,

@@ -60,7 +60,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
       return [
         error(
           ['keyword-choice', unit.uid],
-          tr('{name} needs a {name2}', { name: name(unit), name2: tg(choice.name) }),
+          tr('{name} has no {name2} yet', { name: name(unit), name2: tg(choice.name) }),
           tr('Choose one keyword for it: {join}.', { join: shown(choice.options) }),
         ),
       ]

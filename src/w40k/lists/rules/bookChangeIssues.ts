@@ -2,7 +2,8 @@ import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import type { Faction } from '@/w40k/data/records'
-import { rosterFaction } from '@/w40k/data/registry'
+import { editionReady, rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { isCrucibleId } from '../formats/crucibleIds'
 import { unresolvedPicks } from '../loadout/migrate'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
@@ -50,6 +51,20 @@ function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
   const picks = shown(keys.slice(0, PICKS_SHOWN).map(titleCaseWeapon))
   const more = keys.length > PICKS_SHOWN ? tr(', +{n} more', { n: keys.length - PICKS_SHOWN }) : ''
   return [`${tg(unit.name)} (${picks}${more})`]
+}
+
+/** Units without a datasheet, each by its name. None while the data of the list's edition isn't there. */
+export function goneUnitIssues(roster: Roster): ValidationIssue[] {
+  if (!editionReady(rosterEdition(roster))) return []
+  return roster.units
+    .filter((unit) => !isCrucibleId(unit.unitId) && !unitData(roster, unit))
+    .map(({ uid, name }) =>
+      error(
+        ['unit-gone', uid],
+        tr("{name} is no longer in this army's book", { name: tg(name) }),
+        tr('It keeps its last price, but has no datasheet. Remove it and pick a current unit.'),
+      ),
+    )
 }
 
 /** Only a faction whose book has been replaced marks its datasheets with the book they belong to. */

@@ -1,11 +1,11 @@
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import type { Composition } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { clampComp } from '../loadout/clamp'
 import { type DroppedPicks, type PickOverflow, pickOverflow, rangedCapOverflow } from '../loadout/overflow'
-import { rosterShape, tierMakeupParts } from '../loadout/unitSizes'
+import { formerSize, rosterShape, shapeOf, tierMakeupParts } from '../loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { warning } from './findings'
@@ -47,6 +47,30 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
               values,
             )
           : tr('This list was saved with {saved}. Pick a size on the unit to clear this.', values),
+      ),
+    ]
+  })
+}
+
+/** Units that were larger or smaller in the book before. */
+export function resizedIssues(roster: Roster): ValidationIssue[] {
+  return roster.units.flatMap((unit) => {
+    const datasheet = unitData(roster, unit)
+    const saved = formerSize(datasheet, unit)
+    const { tier } = shapeOf(datasheet, unit)
+    if (!saved || !tier?.models) return []
+    const models = (n: number) => trn(n, '{n} model', '{n} models')
+    return [
+      warning(
+        ['tier-resized', unit.uid],
+        tr('{name}: {points} pts buys {makeup}', {
+          name: tg(unit.name),
+          points: tier.points,
+          makeup: models(tier.models),
+        }),
+        tr('This list was saved with {saved}. Pick a size on the unit to clear this.', {
+          saved: models(saved),
+        }),
       ),
     ]
   })

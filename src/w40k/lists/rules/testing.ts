@@ -58,11 +58,11 @@ export function muster(
   const sheets = faction.units.filter(
     (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
   )
-  const characters = sheets.filter(
-    (sheet) => sheet.keywords.includes('Character') && !datasheetBans([], sheet, '11e').warlord,
-  )
+  const characters = sheets
+    .filter(({ keywords }) => keywords.includes('Character') && !keywords.includes('Summoned'))
+    .filter((sheet) => !datasheetBans([], sheet, '11e').warlord)
   for (let round = 0; round < 6; round++) {
-    for (const sheet of round ? sheets : characters.slice(0, 1)) {
+    for (const sheet of round ? sheets : characters.filter((sheet) => stillFits(list)(sheet)).slice(0, 1)) {
       if (!stillFits(list)(sheet)) continue
       const fields = {
         ...unitAsAdded(sheet, undefined, addedAt(list)),

@@ -4,6 +4,7 @@ import { installEdition } from '@/w40k/data/registry'
 import { weapon } from '@/w40k/data/testing'
 import { listUnfinished } from '../listUnfinished'
 import type { Roster, RosterUnit } from '../records'
+import { crusadeForce } from '../testing'
 import { army, sheet, stageFaction } from './testing'
 import { rosterBlockers, validateRoster } from './validate'
 
@@ -92,12 +93,17 @@ test.each<[string, Roster, string[]]>([
   ['too many points', list(copies('Squad', 3), { pointsLimit: 60 }), ['points-over']],
   [
     'a detachment of a box',
-    list([], { factionId: 'necrons', detachmentNames: ["amonhotekh's guard"] }),
+    { ...list([]), factionId: 'necrons', detachmentNames: ["amonhotekh's guard"], units: [] },
     ["patrol-detachment-amonhotekh's guard"],
   ],
   ['another disposition', list([], { disposition: 'Reconnaissance' }), ['no-disposition']],
   ['no Warlord', army(['Captain'], LEGAL), ['no-warlord']],
   ['a Warlord who may not be', army([{ uid: 'Recluse', warlord: true }], LEGAL), ['illegal-warlord']],
+  [
+    'a Warlord who was a Character under another detachment',
+    army([{ uid: 'Squad', warlord: true, characterUpgrade: true }], LEGAL),
+    ['illegal-warlord'],
+  ],
   ['two who must be the Warlord', list(['King', 'Queen']), ['warlord-required']],
   ['two copies of a single one', army(copies('King', 2, { warlord: true }), LEGAL), ['too-many-king']],
   ['a pair that forbids each other', list(['Lord A', 'Lord B']), ['exclusive-lord a|lord b']],
@@ -149,7 +155,7 @@ test.each<[string, Roster, string[]]>([
     ['enh-attached'],
   ],
   ['one of another detachment', list([holds('Chaplain', 'Foreign')]), ['enh-detachment']],
-  ['the same in a Crusade', list([holds('Chaplain', 'Foreign')], { crusade: {} }), []],
+  ['the same in a Crusade', list([holds('Chaplain', 'Foreign')], { crusade: crusadeForce() }), []],
   ['one on a squad', list([holds('Squad', 'Crown')]), ['enh-carrier']],
   ['one on an Epic Hero', list([holds('Hero', 'Crown')]), ['enh-carrier']],
   ['one for Captains on an Epic Hero who is one', list([holds('Legend', 'Cape')]), ['enh-carrier']],

@@ -7,11 +7,11 @@ import { alliedIssues, borrowedUnitCapIssues, summonedIssues } from './allyIssue
 import { detachmentAllyIssues } from './allyRuleIssues'
 import { attachmentIssues } from './attachmentIssues'
 import { armyRuleBanIssues, detachmentBanIssues } from './banIssues'
-import { bookChangedIssues } from './bookChangeIssues'
+import { bookChangedIssues, goneUnitIssues } from './bookChangeIssues'
 import { enhancementIssues } from './cardIssues'
 import { copyIssues, namedCopyIssues } from './copyIssues'
 import { detachmentIssues } from './detachmentIssues'
-import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadoutIssues'
+import { pickOverflowIssues, rangedCapIssues, resizedIssues, tierMakeupIssues } from './loadoutIssues'
 import { chapterIssues, isOpenPlay, openPlayIssues } from './openPlay'
 import { pointsIssues, unpublishedPointsIssues } from './pointsIssues'
 import { crucibleIssues, legendsIssues, printingIssues } from './printingIssues'
@@ -35,7 +35,9 @@ const CHECKS: readonly ((roster: Roster) => ValidationIssue[])[] = [
   armyRuleBanIssues,
   chapterIssues,
   borrowedUnitCapIssues,
+  goneUnitIssues,
   (roster) => bookChangedIssues(roster),
+  resizedIssues,
   tierMakeupIssues,
   rangedCapIssues,
   pickOverflowIssues,

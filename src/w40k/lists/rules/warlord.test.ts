@@ -105,9 +105,9 @@ test('detachment rules confer keywords', () => {
 })
 
 test('a detachment makes Characters of units that use it', () => {
-  const hunters = ['Headhunter Task Force']
+  const hunters = ['Steel Hammer']
   expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']), '11e')).toBe(false)
-  const tank = sheet('Tank', ['Vehicle'])
+  const tank = sheet('Tank', ['Titanic'])
   const upgraded = (fields: object) =>
     isCharacterUpgraded(hunters, tank, army([{ uid: 'Tank', ...fields }]).units[0]!, '11e')
   expect(upgraded({})).toBe(false)

@@ -18,13 +18,8 @@ interface CharacterGrant {
 
 /** Detachments under which units of a kind may become Characters. */
 export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = new Map([
-  [
-    'Headhunter Task Force',
-    { require: ['Vehicle'], exclude: ['Fortification', 'Drop Pod', 'Walker', 'Fly'], cap: 3 },
-  ],
   ['Houndpack Lance', { require: ['War Dog'], exclude: [], cap: 3 }],
   ['Subterranean Assault', { require: ['Trygon'], exclude: [], cap: 2 }],
-  ['Solar Spearhead', { require: ['Walker'], exclude: [], cap: 2 }],
   ['Steel Hammer', { require: ['Titanic'], exclude: [], cap: Number.POSITIVE_INFINITY }],
 ])
 

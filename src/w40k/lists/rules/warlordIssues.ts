@@ -1,14 +1,14 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
-import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { datasheetBans, requiresWarlord } from './cardBans'
+import { requiresWarlord } from './cardBans'
 import { error, warning } from './findings'
+import { standingOf } from './standing'
 
 export function warlordIssues(roster: Roster): ValidationIssue[] {
-  const { units, detachmentNames } = roster
+  const { units } = roster
   const issues: ValidationIssue[] = []
   const nameOf = (datasheet: Datasheet | undefined) => (datasheet ? tg(datasheet.name) : tr('This unit'))
   const warlords = units.filter((unit) => unit.warlord)
@@ -18,14 +18,18 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
     )
   }
   for (const unit of warlords) {
-    const datasheet = unitData(roster, unit)
-    const { warlord: banned, reason = '' } = datasheetBans(detachmentNames, datasheet, rosterEdition(roster))
-    if (!banned) continue
+    const { data, bans, isCharacter, canBeWarlord, detachmentAlly } = standingOf(roster, unit)
+    // An ally of the detachment's own is told of with its other rules.
+    if (canBeWarlord || !data || (detachmentAlly && !bans.warlord)) continue
     issues.push({
       ...error(
         'illegal-warlord',
-        tr('{v} cannot be your Warlord', { v: nameOf(datasheet) }),
-        tr('{reason} forbids it. Designate a different Character.', { reason: tg(reason) }),
+        tr('{v} cannot be your Warlord', { v: nameOf(data) }),
+        bans.warlord
+          ? tr('{reason} forbids it. Designate a different Character.', { reason: tg(bans.reason ?? '') })
+          : isCharacter
+            ? tr('Your Warlord is a Character of your own army. Designate a different one.')
+            : tr('It is no Character under your detachments. Designate one that is.'),
       ),
       uid: unit.uid,
     })

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { BATTLE_SCARS, CRUSADE_RELICS, WEAPON_MODIFICATIONS } from '@/w40k/data/crusadeTables'
+import {
+  AGENDAS,
+  BATTLE_SCARS,
+  BATTLE_TRAIT_TABLES,
+  CRUSADE_BLESSINGS,
+  CRUSADE_RELICS,
+  WEAPON_MODIFICATIONS,
+} from '@/w40k/data/crusadeTables'
 import {
   crusadeAbilityExtras,
   crusadeFamilyMods,
@@ -9,11 +16,25 @@ import {
   crusadeUnitWindows,
   crusadeWeapons,
 } from './crusadeEffects'
+import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect, hasEffect } from './customEffect'
 
-CRUSADE_RELICS.push({ name: 'Auto-repair Nodes', text: 'It heals.' })
-BATTLE_SCARS.push({ name: 'Crippling Damage', text: 'It limps.' })
-WEAPON_MODIFICATIONS.push({ name: 'Brutal', text: 'It hurts.' })
+test('all that has an effect has its rule in the tables', () => {
+  const named = (...tables: readonly { name: string }[][]) => new Set(tables.flat().map(({ name }) => name))
+  const onCards = named(
+    BATTLE_TRAIT_TABLES.flatMap(({ rows }) => rows),
+    [...CRUSADE_RELICS],
+    [...BATTLE_SCARS],
+  )
+  const inBattle = named([...AGENDAS], [...CRUSADE_BLESSINGS])
+  const mods = named([...WEAPON_MODIFICATIONS])
+  const missing = [
+    ...[...CRUSADE_EFFECTS.keys()].filter((name) => !onCards.has(name)),
+    ...[...CRUSADE_GAME_WINDOWS.keys()].filter((name) => !inBattle.has(name)),
+    ...[...MODIFICATION_STEPS.keys()].filter((name) => !mods.has(name)),
+  ]
+  expect(missing).toEqual([])
+})
 
 const custom = (effect: CustomEffect, text?: string) => ({
   honours: [{ kind: 'custom', name: 'Own', text, effect }],
@@ -52,8 +73,8 @@ test('weapon modifications change one weapon and have a row each', () => {
     { source: 'Heirloom', weaponDelta: { a: 1 }, oneWeapon: true },
   ])
   expect(crusadeAbilityExtras(card)).toEqual([
-    { name: 'Brutal', description: 'It hurts.', kind: 'Crusade' },
-    { name: 'Heirloom', description: '', kind: 'Crusade' },
+    { name: 'Brutal', description: 'Add 1 to the Strength of this weapon.', kind: 'Crusade' },
+    { name: 'Heirloom', description: 'Add 1 to the Attacks of this weapon.', kind: 'Crusade' },
   ])
 })
 
@@ -71,18 +92,18 @@ test('the best saves have a row, and reach the family but for one', () => {
   ])
 })
 
-test('prompts need a rule text or moments of their own', () => {
+test('prompts tell the rule, or what the player wrote', () => {
   const card = {
     honours: [
       { name: 'Auto-repair Nodes', text: 'other words' },
-      { name: 'Headhunters' },
+      { name: 'Elite Crew' },
       ...custom({ moments: ['battle', 'charge'], turn: 'opponent' }, ' ').honours,
     ],
   }
   expect(crusadeUnitWindows(card)).toEqual([
     {
       name: 'Auto-repair Nodes',
-      text: 'It heals.',
+      text: 'At the start of your Command phase, one model in this unit regains 1 lost wound.',
       windows: [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }],
     },
     {

@@ -6,7 +6,6 @@ import {
   WEAPON_MODIFICATIONS,
 } from '@/w40k/data/crusadeTables'
 import type { StatMod, WeaponProfile } from '@/w40k/data/records'
-import type { CrusadeCard } from '@/w40k/lists/records'
 import { CRUSADE_EFFECTS, type CrusadeWindow, MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect, statDeltaOf } from './customEffect'
 
@@ -22,7 +21,7 @@ export interface Honour extends Scar {
   mods?: string[]
 }
 
-type Card = CrusadeCard | null | undefined
+type Card = { honours?: unknown; scars?: unknown } | null | undefined
 
 /** Cards travel with lists from elsewhere, so entries without a name are passed over. */
 const named = <T extends Scar>(entries: unknown): T[] =>

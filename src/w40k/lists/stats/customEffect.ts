@@ -3,7 +3,7 @@ import { tr, trc } from '@/i18n/tr'
 import type { StatKey, StatMod } from '@/w40k/data/records'
 import { LOWER_IS_BETTER } from './characteristics'
 
-const EFFECT_STATS: readonly { key: StatKey; label: () => string }[] = [
+export const EFFECT_STATS: readonly { key: StatKey; label: () => string }[] = [
   { key: 'M', label: () => trc('stat', 'Move') },
   { key: 'T', label: () => trc('stat', 'Toughness') },
   { key: 'Sv', label: () => trc('stat', 'Save') },
@@ -11,14 +11,14 @@ const EFFECT_STATS: readonly { key: StatKey; label: () => string }[] = [
   { key: 'Ld', label: () => trc('stat', 'Leadership') },
   { key: 'OC', label: () => trc('stat', 'Objective Control') },
 ]
-const STEP_LIMIT = 3
-const INVULN_OFFERS: readonly number[] = [6, 5, 4, 3]
-const FNP_OFFERS: readonly number[] = [6, 5, 4]
+export const STEP_LIMIT = 3
+export const INVULN_OFFERS: readonly number[] = [6, 5, 4, 3]
+export const FNP_OFFERS: readonly number[] = [6, 5, 4]
 
 export type EffectMoment = 'battle' | 'command' | 'movement' | 'shooting' | 'charge' | 'fight'
 export type EffectTurn = TurnKind
 
-const EFFECT_MOMENTS: readonly { id: EffectMoment; label: () => string }[] = [
+export const EFFECT_MOMENTS: readonly { id: EffectMoment; label: () => string }[] = [
   { id: 'battle', label: () => tr('Start of Battle') },
   { id: 'command', label: () => tr('Command') },
   { id: 'movement', label: () => tr('Movement') },
@@ -26,7 +26,7 @@ const EFFECT_MOMENTS: readonly { id: EffectMoment; label: () => string }[] = [
   { id: 'charge', label: () => tr('Charge') },
   { id: 'fight', label: () => tr('Fight') },
 ]
-const EFFECT_TURNS: readonly { id: EffectTurn; label: () => string }[] = [
+export const EFFECT_TURNS: readonly { id: EffectTurn; label: () => string }[] = [
   { id: 'your', label: () => trc('turn', 'Your Turn') },
   { id: 'opponent', label: () => tr('Opponent’s Turn') },
   { id: 'either', label: () => tr('Both Turns') },

@@ -98,10 +98,6 @@ export const ROWS: readonly Row[] = [
     unitScope: whole({ keywords: ['Walker'] }),
     statDelta: { M: 2 },
   }),
-  detachment('adeptus-custodes', 'Might of the Moritoi', 'March of the Honoured Dead', {
-    unitScope: whole({ keywords: ['Walker'] }),
-    statDelta: { M: 2 },
-  }),
   wargear('adeptus-custodes', 'Vexilla', { unitWide: true, statDelta: { OC: 1 } }),
 
   detachment('adepta-sororitas', 'Sacred Champions', 'Holy Quest', {
@@ -183,7 +179,6 @@ export const ROWS: readonly Row[] = [
   wargear('astra-militarum', 'Regimental Banner', { unitWide: true, statDelta: { OC: 1 } }),
   wargear('imperial-agents', 'Soulguilt Scanner', IGNORES_COVER),
   wargear(['deathwatch', 'imperial-agents'], 'Auspex Array', IGNORES_COVER),
-  wargear('blood-angels', 'Sanguinary Banner', { unitWide: true, statDelta: { OC: 1 } }),
   detachment('space-wolves', 'Champions of Fenris', 'The Great Wolf Watches', {
     unitScope: whole({ keywords: ['Terminator'] }),
     statDelta: { OC: 1 },
@@ -196,8 +191,6 @@ export const ROWS: readonly Row[] = [
     weaponScope: { keywords: ['Psychic'] },
     weaponDelta: { s: 1 },
   }),
-  wargear('orks', "'Ard Case", { statDelta: { T: 2 } }),
-  enhancement('orks', 'Master Meknologist', { weaponScope: RANGED, weaponDelta: { skill: -1 } }),
   enhancement('aeldari', 'Stone of Eldritch Fury', {
     weaponScope: { ...RANGED, keywords: ['Psychic'] },
     weaponDelta: { range: 12 },

@@ -73,10 +73,10 @@ stageFaction('space-marines', {
     }),
   ],
 })
-stageFaction('orks', {
+stageFaction('necrons', {
   detachments: [
-    detachment('Big Hunt', {
-      enhancements: [{ name: 'Master Meknologist', statMods: [{ statDelta: { M: 9 } }] }],
+    detachment('Hypercrypt Legion', {
+      enhancements: [{ name: 'Gauntlet of Compression', statMods: [{ statDelta: { M: 9 } }] }],
     }),
   ],
 })
@@ -112,16 +112,16 @@ test('an Enhancement changes its bearer, and the unit only when it leads the rig
 })
 
 test('the table knows an Enhancement better than its card, but only in the 11th edition', () => {
-  const orks = { factionId: 'orks', detachmentNames: ['Big Hunt'] }
-  const options = { enhancementName: 'Master Meknologist' }
-  expect(activeMods(army([], orks), riders, options)).toMatchObject([{ weaponDelta: { skill: -1 } }])
+  const necrons = { factionId: 'necrons', detachmentNames: ['Hypercrypt Legion'] }
+  const options = { enhancementName: 'Gauntlet of Compression' }
+  expect(activeMods(army([], necrons), riders, options)).toMatchObject([{ weaponDelta: { range: 6 } }])
   installEdition({
     id: '10e',
     label: '',
     source: '',
-    factions: [{ ...(getFactionData('11e', 'orks') as Faction), edition: '10e' }],
+    factions: [{ ...(getFactionData('11e', 'necrons') as Faction), edition: '10e' }],
   })
-  expect(activeMods(army([], { ...orks, edition: '10e' }), riders, options)).toMatchObject([
+  expect(activeMods(army([], { ...necrons, edition: '10e' }), riders, options)).toMatchObject([
     { statDelta: { M: 9 } },
   ])
 })
@@ -151,8 +151,7 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
     return tenthPrintsAlike('adeptus-custodes', 'Solar Spearhead', 'Moritoi Ancients')
   }
   stageFaction('adeptus-custodes', { detachments: [] })
-  const words =
-    'Models in your Adeptus Custodes Walker units get +2" Move,\n and those units add 1 to their Advance and Charge rolls.'
+  const words = 'Friendly WALKER units have +2" Move and\n +1 to Advance and Charge rolls.'
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 

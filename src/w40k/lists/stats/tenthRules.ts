@@ -9,7 +9,7 @@ const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === letters
 const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
   [
     'adeptus-custodes|Solar Spearhead|Moritoi Ancients',
-    'Models in your Adeptus Custodes Walker units get +2" Move, and those units add 1 to their Advance and Charge rolls.',
+    'Friendly WALKER units have +2" Move and +1 to Advance and Charge rolls.',
   ],
 ])
 

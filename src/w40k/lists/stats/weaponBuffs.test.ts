@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { StatMod, WeaponProfile, WeaponScope } from '@/w40k/data/records'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { crusadeCard } from '@/w40k/lists/testing'
 import { bearerLoadout, bearerRowName, pickedWeapon } from './pickedWeapon'
 import { activeWeaponKeywordGrants, bumpDice, weaponBuffer } from './weaponBuffs'
 import { weaponMatches } from './weaponScope'
@@ -125,8 +126,8 @@ test('a change of one weapon needs one weapon that it can mean', () => {
 })
 
 test('an honour changes the weapon that it names', () => {
-  const honours = [{ kind: 'weapon-mod', name: 'Weapon', weapon: 'Rifle', mods: ['Brutal'] }]
-  const roster = army([{ uid: 'Squad', crusade: { honours } }])
+  const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Rifle', mods: ['Brutal'] }] })
+  const roster = army([{ uid: 'Squad', crusade }])
   const args = { data: squad(gun('Rifle')), roster, rosterUnit: roster.units[0] }
   expect(pickedWeapon(args)).toEqual({ key: 'rifle', copies: 1, source: 'Weapon Modifications' })
 })

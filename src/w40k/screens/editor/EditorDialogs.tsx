@@ -1,3 +1,5 @@
+import { tr } from '@/i18n/tr'
+import { RenameDialog } from '@/lists/RenameDialog'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, ValidationIssue } from '@/w40k/lists/records'
@@ -5,7 +7,6 @@ import type { ShareDialog } from '../share/ShareDialogs'
 import { GameSizeDialog } from './GameSizeDialog'
 import { LeavePrompt } from './LeavePrompt'
 import { ListColourSheet } from './ListColourSheet'
-import { RenameDialog } from './RenameDialog'
 
 export type EditorDialog = 'rename' | 'colour' | 'size' | 'leave' | ShareDialog
 
@@ -43,6 +44,9 @@ export function EditorDialogs({ roster, open, blockers, onClose, onLeave, onUnit
       />
       <RenameDialog
         visible={open === 'rename'}
+        eyebrow={tr('LIST')}
+        title={tr('Rename List')}
+        label={tr('List name')}
         name={name}
         onClose={onClose}
         onRename={(next) => renameRoster(id, next)}

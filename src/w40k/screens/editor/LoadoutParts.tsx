@@ -8,7 +8,7 @@ import { Labelled } from '@/ui/Labelled'
 import { pricingFor } from '@/w40k/data/registry'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
+import { formerSize, shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { standingOf } from '@/w40k/lists/rules/standing'
@@ -28,9 +28,11 @@ export function SizePart({ roster, unit }: PartProps) {
   }))
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
-  if (tiers.length < 2 || playOf(roster).units === 'fixed') return null
+  // Of a size that is sold no more: even the only one left is to be picked once.
+  const resized = formerSize(data, unit) !== undefined
+  if ((tiers.length < 2 && !resized) || playOf(roster).units === 'fixed') return null
   const choose = (index: number, points: number) => {
-    if (index === unit.tierIndex) return
+    if (index === unit.tierIndex && !resized) return
     const fitted = compForTierChange(data, unit, index)
     if (fitted) setUnitTierAndComp(roster.id, unit.uid, { tierIndex: index, points, ...fitted })
     else setUnitTier(roster.id, unit.uid, { tierIndex: index, points })

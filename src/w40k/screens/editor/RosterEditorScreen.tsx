@@ -37,7 +37,7 @@ import { EditorShareDialogs } from './EditorShareDialogs'
 import { useEditorScroll } from './editorScroll'
 import { HeaderPanel } from './HeaderPanel'
 import { ListNotes } from './ListNotes'
-import { PointsPill } from './PointsPill'
+import { RosterPill } from './RosterPill'
 import { useReadAhead } from './readAhead'
 import { SteadyUnitsCtx } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
@@ -141,7 +141,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
           <EditorShareDialogs roster={roster} open={dialog} onOpen={setDialog} />
         </>
       }
-      stickyFooter={!split && farDown && <PointsPill id={id} onPress={scroll.glideToTop} />}
+      stickyFooter={!split && farDown && <RosterPill id={id} onPress={scroll.glideToTop} />}
     >
       <View ref={banner}>
         <ListBanner roster={roster} onBack={leave} onDialog={setDialog} />

@@ -80,24 +80,21 @@ export function WarlordPart({ roster, unit }: PartProps) {
       <ToggleBox icon="star" on={on} label={on ? tr('Warlord') : tr('Set as Warlord')} onPress={toggle} />
     )
   }
-  if (!warlordBanReason) return null
-  const reason = tg(warlordBanReason)
-  return on ? (
-    <ToggleBox
-      icon="star"
-      on
-      colour={Palette.danger}
-      label={tr('Can’t be your Warlord ({warlordBanReason}). Tap to clear', { warlordBanReason: reason })}
-      onPress={toggle}
-    />
-  ) : (
+  const reason = warlordBanReason && tg(warlordBanReason)
+  if (on) {
+    const label = reason
+      ? tr('Can’t be your Warlord ({warlordBanReason}). Tap to clear', { warlordBanReason: reason })
+      : tr('Can’t be your Warlord. Tap to clear')
+    return <ToggleBox icon="star" on colour={Palette.danger} label={label} onPress={toggle} />
+  }
+  return reason ? (
     <ToggleBox
       icon="star"
       disabled
       label={tr('Can’t be your Warlord · {warlordBanReason}', { warlordBanReason: reason })}
       onPress={toggle}
     />
-  )
+  ) : null
 }
 
 export function SplitPart({ roster, unit }: PartProps) {

@@ -1,11 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { PILL_FROM } from '@/lists/PointsPill'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
 import { useSteadyUnits } from './steadyUnits'
-
-/** Scrolled further than this, the points show below the list. */
-const PILL_FROM = 300
 
 /** The page of an open list as it scrolls: its pinned heads, and units that stay under the finger. */
 export function useEditorScroll(split: boolean) {

@@ -47,7 +47,12 @@ export function ImportRosterScreen() {
       scrollViewRef={scroll}
       overlays={
         <>
-          <QrScanner visible={scanning} onClose={() => setScanning(false)} onCode={scanned} />
+          <QrScanner
+            visible={scanning}
+            onClose={() => setScanning(false)}
+            onCode={scanned}
+            hint={tr('Point at a Quorvel army-list QR code')}
+          />
           <FinishSheet roster={unfinished} onClose={() => setUnfinished(undefined)} onFinish={finish} />
         </>
       }

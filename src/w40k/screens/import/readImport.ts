@@ -25,7 +25,7 @@ export type Reading =
   | { kind: 'nothing' }
   | { kind: 'problem'; message: string }
   /** A list from another copy of the app, which needs no look before it is taken in. */
-  | { kind: 'list'; roster: Roster; leftOut: number }
+  | { kind: 'list'; roster: Roster; leftOut: string[] }
   | { kind: 'preview'; army: MatchedArmy; format: ListFormat }
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }

@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
+import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { eachWhenIdle } from '@/platform/idle'
 import { pickFile } from '@/platform/pickedFile'
@@ -23,16 +24,17 @@ import {
 const TYPING_PAUSE_MS = 300
 
 /** Units of a share code that the list made from it lacks. */
-export function tellLeftOut(count: number): void {
-  if (!count) return
+export function tellLeftOut(names: readonly string[]): void {
+  if (!names.length) return
+  const message = trn(
+    names.length,
+    '{n} unit of this list is not in this version of Quorvel and was left out.',
+    '{n} units of this list are not in this version of Quorvel and were left out.',
+  )
   confirm({
     eyebrow: tr('IMPORT'),
     title: tr('Some Units Are Missing'),
-    message: trn(
-      count,
-      '{n} unit of this list is not in this version of Quorvel and was left out.',
-      '{n} units of this list are not in this version of Quorvel and were left out.',
-    ),
+    message: `${message}\n\n${names.map(tg).join(', ')}`,
   })
 }
 
@@ -47,7 +49,7 @@ export function useListImport() {
   const imported = useRef(false)
 
   const finish = useCallback(
-    (roster: Roster, leftOut = 0) => {
+    (roster: Roster, leftOut: readonly string[] = []) => {
       if (imported.current || !open.current) return
       imported.current = true
       const id = importRoster(roster)

@@ -7,6 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { factionName, playerNames } from '@/w40k/battle/report/facts'
 import { battleTally, RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
@@ -34,6 +35,7 @@ interface BattleRowProps {
 export const BattleRow = memo(function BattleRow({ battle, onPress }: BattleRowProps) {
   useThemeRepaint()
   const { id, date, title, opponentName, opponentFactionId, result } = battle
+  const disputed = useClaimOn(id) !== undefined || battle.disputeDismissedAt !== undefined
   const colour = resultColour(result)
   const versus = tr('vs {name}', { name: playerNames(battle).opponent })
   const aside = title ? versus : opponentName && factionName(opponentFactionId)
@@ -57,7 +59,7 @@ export const BattleRow = memo(function BattleRow({ battle, onPress }: BattleRowP
           {[formatBattleDate(date), aside].filter(Boolean).join(' · ')}
         </Text>
       </View>
-      {battle.disputeDismissedAt && (
+      {disputed && (
         <Text tone="warning" accessibilityLabel={tr('Disputed')}>
           ⚠
         </Text>

@@ -123,7 +123,7 @@ function ReadArmy({ army, unmatched, leftOut, recordedFactionId }: ReadArmyProps
   const otherFaction = recordedFactionId && recordedFactionId !== army.faction
   const warnings = [
     unmatched.length > 0 && tr('Not recognised and left out: {names}', { names: unmatched.join(', ') }),
-    leftOutLine(leftOut),
+    !unmatched.length && leftOutLine(leftOut),
     otherFaction &&
       tr('This game was recorded against {faction}.', {
         faction: tg(Factions[recordedFactionId]?.name ?? recordedFactionId),

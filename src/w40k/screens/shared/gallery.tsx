@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { CenterChooser } from '@/community/CenterChooser'
+import type { Place } from '@/community/places'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
@@ -9,7 +11,6 @@ import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Armies } from '../army/gallery'
 import { CrusadePanel } from '../setup/CrusadePanel'
-import { FriendsShareRow } from '../share/FriendsShareRow'
 import { BattleLinks } from '../tracker/gallery'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
@@ -22,7 +23,7 @@ export const SHARED_SECTIONS = {
   armies: Armies,
   'codex-view': CodexView,
   'crusade-setup': CrusadeSetup,
-  'friends-share': FriendsShare,
+  'centre-chooser': Centre,
   'model-count': Models,
   'use-toggle': UseToggles,
   boards: Boards,
@@ -68,10 +69,9 @@ function CodexView() {
   return <CodexViewPicker label="Codex: Orks" view={view} onChange={setView} />
 }
 
-/** Shows nothing to whoever is signed out. */
-function FriendsShare() {
-  const roster = useRosters((state) => state.activeRoster)
-  return roster ? <FriendsShareRow roster={roster} /> : <Text>No active list</Text>
+function Centre() {
+  const [place, setPlace] = useState<Place>()
+  return place ? <Text>{JSON.stringify(place)}</Text> : <CenterChooser onPick={setPlace} />
 }
 
 function CrusadeSetup() {

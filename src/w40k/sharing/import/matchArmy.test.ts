@@ -30,11 +30,9 @@ test.each([
   expect(match(army).pointsLimit).toBe(limit)
 })
 
-test('names that were cut at a comma or "and" are whole again', () => {
+test('names that were cut at a comma are whole again', () => {
   const agents = { factionName: 'Imperial Agents', detachments: ['Ordo Xenos', 'Alien Hunters'] }
   expect(match(agents).detachmentNames).toEqual(['Ordo Xenos, Alien Hunters'])
-  const wolves = { factionName: 'Space Wolves', detachments: ['Legends of Saga', 'Song'] }
-  expect(match(wolves).detachmentNames).toEqual(['Legends of Saga and Song'])
   const sisters = match(
     { factionName: 'Adepta Sororitas' },
     { name: 'Canoness', enhancement: 'Through Suffering, Strength (+20 pts)' },
@@ -47,10 +45,10 @@ test('an Enhancement among the wargear is found, and found again', () => {
     ...emptyArmy(),
     factionName: 'Orks',
     detachments: ['War Horde'],
-    units: [{ name: 'Warboss', points: 110, weapons: [{ name: 'Follow Me Ladz', count: 1, line: 1 }] }],
+    units: [{ name: 'Warboss', points: 125, weapons: [{ name: 'Follow Me Ladz', count: 1, line: 1 }] }],
   }
   const first = matchArmy(army, '11e')
-  expect(first.units[0]).toMatchObject({ enhancementName: 'Follow Me Ladz', points: 85 })
+  expect(first.units[0]).toMatchObject({ enhancementName: 'Follow Me Ladz', points: 100 })
   expect(matchArmy(army, '11e')).toEqual(first)
 })
 
@@ -64,14 +62,8 @@ test('a weapon that shares its name with an Enhancement stays a weapon', () => {
 })
 
 test.each([
-  [
-    'Space Marines',
-    'Outrider Squad',
-    130,
-    '4x Twin bolt rifle, 3x Astartes chainsword, Onslaught gatling cannon',
-    0,
-  ],
-  ['Orks', 'Gretchin', 45, '10x Grot blasta, Slugga, Runtherd tools', 1],
+  ['Space Marines', 'Outrider Squad', 120, '3x Twin bolt rifle', 0],
+  ['Space Marines', 'Outrider Squad', 120, '6x Twin bolt rifle', 1],
 ])(
   '%s: wargear tells the size of a %s where points mislead',
   (factionName, name, points, gear, tierIndex) => {

@@ -33,6 +33,7 @@ test('an opponent’s army, from a code and from a text in another language', as
     kind: 'army',
     format: 'code',
     leftOut: 2,
+    unmatched: ['Gone', 'Lost'],
     army: { faction: 'orks', units: [{ name: 'Boyz' }] },
   })
   const german = text('Orks', 'Boyz').replace(/points/g, 'Punkte')

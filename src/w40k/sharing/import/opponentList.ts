@@ -1,7 +1,9 @@
 import { tr, trn } from '@/i18n/tr'
 import { inPauses } from '@/platform/idle'
 import type { EditionId } from '@/w40k/data/records'
+import { getUnit } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import {
@@ -11,13 +13,13 @@ import {
   otherEditionCodeMessage,
   shareEditionOf,
 } from '@/w40k/lists/shareCode'
-import { migrateRosterToBook } from '@/w40k/lists/upkeep'
 import { rosterToShared } from '../sharedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
 import { matchingArmy } from './matchArmy'
 import type { ListFormat } from './parsedArmy'
+import { titleCaseName } from './titleCase'
 
 /** The edition of a battle that names none. */
 const BATTLE_EDITION: EditionId = '11e'
@@ -42,9 +44,13 @@ interface OpponentListOptions {
   loadNames?: (language: string) => Promise<LocalNames | undefined>
 }
 
-/** How many of a code's units are not in the list made from it. A boxed force always comes whole. */
-export const unitsLeftOut = (code: CompactList, roster: Roster): number =>
-  isPatrol(roster) ? 0 : code.u.length - roster.units.length
+/** The units of a code that the list made from it lacks, by the names in their ids. A boxed force always comes whole. */
+export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
+  if (isPatrol(roster)) return []
+  return code.u
+    .filter(({ af, i }) => !getUnit(shareEditionOf(code), af ?? code.f, i))
+    .map(({ i }) => (decodeCrucibleId(i)?.name ?? titleCaseName(i.replace(/-/g, ' '))) || '?')
+}
 
 /** Reads the opponent's army from whatever the player has of it. */
 export async function readOpponentList(
@@ -59,15 +65,15 @@ export async function readOpponentList(
   if (code) {
     const made = shareEditionOf(code)
     if (made !== edition) return { kind: 'other-edition', made }
-    const roster = migrateRosterToBook(compactToRoster(code))
+    const roster = compactToRoster(code)
     if (!roster.units.length) return { kind: 'no-units' }
     const leftOut = unitsLeftOut(code, roster)
     return {
       kind: 'army',
       army: shared(roster),
       format: 'code',
-      unmatched: [],
-      ...(leftOut > 0 && { leftOut }),
+      unmatched: leftOut,
+      ...(leftOut.length > 0 && { leftOut: leftOut.length }),
     }
   }
   if (text.startsWith('QVH1')) return { kind: 'heresy' }

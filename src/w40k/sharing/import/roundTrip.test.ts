@@ -111,6 +111,18 @@ test.each<Lang>(['en', 'de'])('a character that the sender built comes back from
   expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
 })
 
+test.each<Lang>(['en', 'de'])(
+  'of a weapon to throw and to strike with, the one picked comes back in %s',
+  (lang) => {
+    const faction = getFactionData('11e', 'necrons')!
+    const id = 'crucible:triarchal-overseer:my-will-be-done+rod-of-covenant-2+warscythe:Bob'
+    const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
+    const roster = list([bob], { factionId: faction.id, factionName: faction.name })
+    speak(lang, lang === 'en' ? [] : ['Rod of covenant', 'Warscythe', 'Triarchal Overseer'])
+    expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
+  },
+)
+
 test('a unit comes back with as many models of each kind as its size allows', () => {
   const faction = getFactionData('11e', 'orks')!
   for (const sheet of faction.units) {

@@ -3,12 +3,11 @@ import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { Family, ListItem, Section } from '@/w40k/lists/listItems'
-import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
-import { modelsOf } from './listFigures'
+import { modelsOf, pointsOf } from './listFigures'
 
 /** The army as it is announced at the table. */
 export const armyList = (
@@ -37,7 +36,7 @@ function listRow(roster: Roster, { ru, data }: ListItem, kind: string): Html {
   const tags = tagsOf(roster, ru)
   const loadout = loadoutParts(ru, data).map(tg).join(', ')
   return html`
-<div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${unitPointsInRoster(roster, ru)}</div>${[
+<div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${pointsOf(roster, ru)}</div>${[
     ru.nickname && html`<div class="lnick">${ru.nickname}</div>`,
     tags.length > 0 && html`<div class="lt">${tags.join(' · ')}</div>`,
     loadout && html`<div class="lg">${loadout}</div>`,

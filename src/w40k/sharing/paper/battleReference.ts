@@ -36,11 +36,12 @@ ${rulesSection(roster, views)}
 }
 
 function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions): string {
-  const { total, limit, sizeName, issues, detachmentPoints, dispositions } = listFigures(roster)
+  const { points, sizeName, issues, detachmentPoints, dispositions } = listFigures(roster)
   return [
     tg(roster.factionName),
     roster.detachmentNames.map(tg).join(' + '),
-    `${tr(sizeName)} · ${total}/${tr('{cost} pts', { cost: limit })}`,
+    tr(sizeName),
+    points && `${points.total}/${tr('{cost} pts', { cost: points.limit })}`,
     detachmentPoints && tr('{dp} DP', { dp: detachmentPoints }),
     dispositions.map(tg).join(tr(' or ')),
     issues ? trn(issues, '{n} issue', '{n} issues') : tr('Battle-legal'),

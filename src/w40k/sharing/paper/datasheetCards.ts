@@ -7,6 +7,7 @@ import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records
 import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Family } from '@/w40k/lists/listItems'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster } from '@/w40k/lists/records'
@@ -56,7 +57,7 @@ function familyCard(roster: Roster, family: Family, armyRules: ReadonlySet<strin
       'No datasheet in this app for that unit, so there is nothing to print here. The list above still carries its points.',
     )}</p></article>`
   }
-  const points = view.totalPoints
+  const points = isPatrol(roster) ? undefined : view.totalPoints
   return html`
 <article class="sheet"><div class="shead"><span class="sname">${view.members.map(memberName).join(' + ')}${countMark}</span>${
     points !== undefined && html`<span class="spts">${tr('{cost} pts', { cost: points })}</span>`
@@ -78,19 +79,19 @@ const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name || unit
 function memberBlock(roster: Roster, member: UnitViewMember, family: boolean): Html {
   const { ru, state } = member
   const models = ru && modelNamesLine(roster, ru)
-  return html`${family && memberHead(member)}${models && html`<div class="smodels">${models}</div>`}${[
+  return html`${family && memberHead(member, isPatrol(roster))}${models && html`<div class="smodels">${models}</div>`}${[
     statTable(member),
     weaponTable(tr('RANGED WEAPONS'), state.ranged, state),
     weaponTable(tr('MELEE WEAPONS'), state.melee, state),
   ]}`
 }
 
-function memberHead(member: UnitViewMember): Html {
+function memberHead(member: UnitViewMember, isBoxed: boolean): Html {
   const { ru, role, points } = member
   return html`
 <div class="mhead"><span class="mname">${memberName(member)}</span>${[
     ru?.nickname && html`<span class="mnick">${ru.nickname}</span>`,
     role && html`<span class="mrole">${attachRoleLabel(role)}</span>`,
-    points !== undefined && html`<span class="mpts">${tr('{cost} pts', { cost: points })}</span>`,
+    !isBoxed && points !== undefined && html`<span class="mpts">${tr('{cost} pts', { cost: points })}</span>`,
   ]}</div>`
 }

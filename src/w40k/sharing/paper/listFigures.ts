@@ -1,7 +1,8 @@
 import { printedDispositions } from '@/w40k/data/missions'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { unitCount } from '@/w40k/lists/listItems'
-import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { detachmentPointsLabel, gameSizeName, validationSummary } from '@/w40k/lists/rules/sizes'
@@ -10,8 +11,8 @@ import { unitData } from '@/w40k/lists/unitData'
 
 /** What the head of a printed list says about the whole army. */
 export interface ListFigures {
-  total: number
-  limit: number
+  /** None for an army that holds what its box holds. */
+  points?: { total: number; limit: number }
   /** English. */
   sizeName: string
   /** Errors and warnings. */
@@ -25,8 +26,7 @@ export interface ListFigures {
 export function listFigures(roster: Roster): ListFigures {
   const { errors, warnings } = validationSummary(validateRoster(roster))
   return {
-    total: rosterPoints(roster),
-    limit: roster.pointsLimit,
+    ...(!isPatrol(roster) && { points: { total: rosterPoints(roster), limit: roster.pointsLimit } }),
     sizeName: gameSizeName(roster),
     issues: errors.length + warnings.length,
     detachmentPoints: detachmentPointsLabel(roster),
@@ -34,6 +34,10 @@ export function listFigures(roster: Roster): ListFigures {
     dispositions: printedDispositions(roster, detachmentsOfferedTo(roster)),
   }
 }
+
+/** What a unit costs in its list; nothing in a box. */
+export const pointsOf = (roster: Roster, unit: RosterUnit): number | undefined =>
+  isPatrol(roster) ? undefined : unitPointsInRoster(roster, unit)
 
 /** The models that a unit puts on the table; nothing where its size isn't known. */
 export function modelsOf(roster: Roster, unit: RosterUnit): number | undefined {

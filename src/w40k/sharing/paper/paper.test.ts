@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { getFactionData } from '@/w40k/data/registry'
 import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
+import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { list } from '@/w40k/lists/testing'
+import { layoutPrettyImage } from '../picture/prettyImage'
 import { battleReferenceHtml } from './battleReference'
 import { prettyExportHtml } from './prettySheet'
 
@@ -99,6 +102,19 @@ test('a unit that the game data lacks keeps its row and its points', () => {
   )
   expect(document).toContain('<div class="lp">95</div>')
   expect(cardsOf(document)[0]).toMatch(/^Lost Legion No datasheet in this app/)
+})
+
+test('a boxed force shows no points, on paper or in a picture', () => {
+  const [box] = patrolBoxes()
+  let made = 0
+  const roster = patrolRosterTx(list([], { factionId: box!.factionId }), box!, () => `u${made++}`)
+  const picture = layoutPrettyImage(roster, COLOURS).prims.flatMap((prim) =>
+    prim.k === 'text' ? prim.t : [],
+  )
+  const printed = [reference(roster), prettyExportHtml(roster, { ...COLOURS, fontCss: '' })].map((document) =>
+    document.replace(/<style>.*?<\/style>|<[^>]*>/gs, ' '),
+  )
+  for (const text of [picture.join('\n'), ...printed]) expect(text).not.toMatch(/\d\s*pts\b|\/ 500/i)
 })
 
 test('a stratagem is printed once, and only when a unit of the list can use it', () => {

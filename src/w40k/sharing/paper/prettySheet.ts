@@ -3,14 +3,14 @@ import { tr, trn } from '@/i18n/tr'
 import { type Html, html, ownMarkup } from '@/paper/html'
 import { webHost } from '@/platform/webHost'
 import { darkModules, qrModules } from '@/ui/qr'
-import { pickPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { pickPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
 import { unitData } from '@/w40k/lists/unitData'
 import { shareCodeOf } from '../listLinks'
-import { type ListFigures, listFigures, modelsOf } from './listFigures'
+import { type ListFigures, listFigures, modelsOf, pointsOf } from './listFigures'
 import { prettyCss } from './prettySheetCss'
 import { type RoleCluster, roleClusters } from './roleClusters'
 
@@ -56,18 +56,19 @@ ${footer(roster, figures, options)}
 const corners = html`<i class="tl"></i><i class="tr"></i><i class="bl"></i><i class="br"></i>`
 
 function header(roster: Roster, figures: ListFigures, { bannerSrc, player }: PrettyOptions): Html {
-  const { total, limit, sizeName } = figures
+  const { points, sizeName } = figures
+  const size = [tr('Army List'), tr(sizeName), ...(points ? [pts(points.limit)] : [])].join(' · ')
   const detachments = roster.detachmentNames.map(tg).join(' + ')
   return html`
 <header class="panel">${corners}
 <div class="banner">${bannerSrc && html`<img src="${bannerSrc}" alt="">`}</div>
 <div class="head">
-<div class="title"><div class="eyebrow">${upper([tr('Army List'), tr(sizeName), pts(limit)].join(' · '))}</div>
+<div class="title"><div class="eyebrow">${upper(size)}</div>
 <h1>${roster.name}</h1>
 <div class="faction"><b>${tg(roster.factionName)}</b>${detachments && ` // ${detachments}`}</div>${
     player && html`<div class="by">${upper(tr('Mustered by {player}', { player }))}</div>`
   }</div>
-<div class="total"><b>${total}</b><span>/ ${pts(limit)}</span></div>
+${points && html`<div class="total"><b>${points.total}</b><span>/ ${pts(points.limit)}</span></div>`}
 </div>
 <div class="chips">${chips(roster, figures)}</div>
 </header>`
@@ -106,28 +107,35 @@ function unitCard(roster: Roster, unit: RosterUnit): Html {
   const models = modelsOf(roster, unit) ?? 1
   const named = modelNamesLine(roster, unit)
   const loadout = loadoutParts(unit, unitData(roster, unit)).map(tg).join(', ')
+  const points = pointsOf(roster, unit)
+  const priceOf = (kind: 'Enhancement' | 'Upgrade') =>
+    points === undefined ? undefined : pickPrice(roster, unit, kind)
   return html`
 <div class="unit"><div class="top"><span class="name">${tg(unit.name)}</span>${[
     models > 1 && html`<span class="models">×${models}</span>`,
     warlord && html`<span class="chip warlord">★ ${tr('Warlord')}</span>`,
     alliedFactionId && html`<span class="chip">${tr('Allied')}</span>`,
-  ]}<span class="pts">${unitPointsInRoster(roster, unit)}<small>${upper(tr('pts'))}</small></span></div>${[
+    points !== undefined && html`<span class="pts">${points}<small>${upper(tr('pts'))}</small></span>`,
+  ]}</div>${[
     nickname && html`<div class="nick">${nickname}</div>`,
     named && html`<div class="named">${named}</div>`,
     loadout && html`<div class="loadout">${loadout}</div>`,
-    enhancementName && pick(tr('Enhancement'), enhancementName, pickPrice(roster, unit, 'Enhancement')),
-    upgradeName && pick(tr('Upgrade'), upgradeName, pickPrice(roster, unit, 'Upgrade')),
+    enhancementName && pick(tr('Enhancement'), enhancementName, priceOf('Enhancement')),
+    upgradeName && pick(tr('Upgrade'), upgradeName, priceOf('Upgrade')),
   ]}</div>`
 }
 
-const pick = (label: string, name: string, cost: number) => html`
-<div class="pick"><b>${upper(label)}</b><span>${tg(name)}</span><span>${tr('+{cost} pts', { cost })}</span></div>`
+const pick = (label: string, name: string, cost: number | undefined) => html`
+<div class="pick"><b>${upper(label)}</b><span>${tg(name)}</span>${
+  cost !== undefined && html`<span>${tr('+{cost} pts', { cost })}</span>`
+}</div>`
 
 function footer(roster: Roster, figures: ListFigures, { dateLabel }: PrettyOptions): Html {
-  const { total, limit, detachmentPoints, units, sizeName } = figures
+  const { points, detachmentPoints, units, sizeName } = figures
+  const used = points ? [`${points.total} / ${pts(points.limit)}`] : []
   const code = scanCode(shareCodeOf(roster))
   const dp = detachmentPoints ? [tr('{dp} DP', { dp: detachmentPoints })] : []
-  const line = [`${total} / ${pts(limit)}`, ...dp, unitWord(units), tr(sizeName)].join(' · ')
+  const line = [...used, ...dp, unitWord(units), tr(sizeName)].join(' · ')
   return html`
 <footer class="panel">${corners}${code && html`<div class="code">${code}</div>`}
 <div class="scan"><b>${upper(code ? tr('Scan to import') : tr('Share as text to import'))}</b>

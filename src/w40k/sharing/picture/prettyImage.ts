@@ -101,23 +101,28 @@ function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
 }
 
 function heading(roster: Roster, figures: ListFigures, { accentBright, player }: PictureOptions): Block {
-  const { total, limit, sizeName } = figures
-  const points = `${total}`
-  const limitText = `/ ${limit} PTS`
+  const { sizeName } = figures
+  const points = figures.points ? `${figures.points.total}` : ''
+  const limitText = figures.points ? `/ ${figures.points.limit} PTS` : ''
   const room = CONTENT - Math.max(textW(points, TOTAL), textW(limitText, LIMIT)) - 26
   const lines = wrap(roster.name, TITLE, room, 2)
   const under = 84 + 25 * lines.length
   const detachments = roster.detachmentNames.join(' + ')
   const [faction = ''] = wrap([roster.factionName, detachments].filter(Boolean).join('  //  '), FACTION, room)
   const [mustered] = player ? wrap(`MUSTERED BY ${player.toUpperCase()}`, PLAYER, CONTENT) : []
-  const eyebrow = `ARMY LIST · ${sizeName.toUpperCase()} · ${limit} PTS`
+  const size = figures.points && `${figures.points.limit} PTS`
+  const eyebrow = ['ARMY LIST', sizeName.toUpperCase(), size].filter(Boolean).join(' · ')
   const right = { x: RIGHT, anchor: 'end' } as const
   return {
     // Two lines of a name and the player's push the rest down.
     height: Math.max(140, mustered ? under + 18 : 0),
     at: (x, y) => [
-      { k: 'text', ...right, y: y + 84, t: points, ...TOTAL, fill: INK.white },
-      { k: 'text', ...right, y: y + 101, t: limitText, ...LIMIT, fill: INK.dim },
+      ...(points
+        ? ([
+            { k: 'text', ...right, y: y + 84, t: points, ...TOTAL, fill: INK.white },
+            { k: 'text', ...right, y: y + 101, t: limitText, ...LIMIT, fill: INK.dim },
+          ] as const)
+        : []),
       { k: 'text', x, y: y + 58, t: eyebrow, ...EYEBROW, fill: accentBright },
       ...lines.map(
         (t, at): ScenePrim => ({ k: 'text', x, y: y + 84 + 25 * at, t, ...TITLE, fill: INK.text }),
@@ -204,7 +209,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
   const size = symbol ? codeSize(symbol) : CODE_SIZE
   const height = size + 36
   const indent = symbol ? size + 36 : 14
-  const { total, limit, units, sizeName } = figures
+  const { points, units, sizeName } = figures
   const [title, ...lines] = symbol
     ? [
         'SCAN TO IMPORT',
@@ -216,7 +221,8 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
         'This list is too long for one scan code. Quorvel',
         'imports it from the text share instead.',
       ]
-  const line = `${total} / ${limit} PTS · ${countOf(units, 'UNIT')} · ${sizeName.toUpperCase()}`
+  const used = points && `${points.total} / ${points.limit} PTS`
+  const line = [used, countOf(units, 'UNIT'), sizeName.toUpperCase()].filter(Boolean).join(' · ')
   const panel = { fill: INK.card, o: 0.92, stroke: INK.hairline, sw: 1 }
   return {
     height,

@@ -1,10 +1,11 @@
 import { hexToRgba } from '@/theme/colour'
-import { pickPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { pickPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
 import { unitData } from '@/w40k/lists/unitData'
-import { modelsOf } from '../paper/listFigures'
+import { modelsOf, pointsOf } from '../paper/listFigures'
 import { INK, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
 import type { Block, ScenePrim, TextStyle } from './scene'
@@ -71,7 +72,7 @@ function headLine(
   y: number,
   { width, accent, accentBright }: UnitCardOptions,
 ): ScenePrim[] {
-  const points = `${unitPointsInRoster(roster, unit)}`
+  const points = `${pointsOf(roster, unit) ?? ''}`
   const models = modelsOf(roster, unit) ?? 1
   const marks = (unit.warlord ? 62 : 0) + (models > 1 ? 22 : 0)
   const room = Math.max(80, width - 20 - textW(points, POINTS) - 34 - marks)
@@ -79,8 +80,12 @@ function headLine(
   const right = { x: x + width - PADDING, anchor: 'end' } as const
   const pointsX = right.x - textW('PTS', PTS) - 4
   const prims: ScenePrim[] = [
-    { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: INK.faint },
-    { k: 'text', ...right, x: pointsX, y: y + 19, t: points, ...POINTS, fill: accentBright },
+    ...(points
+      ? ([
+          { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: INK.faint },
+          { k: 'text', ...right, x: pointsX, y: y + 19, t: points, ...POINTS, fill: accentBright },
+        ] as const)
+      : []),
     { k: 'text', x: x + PADDING, y: y + 19, t: name, ...NAME, fill: INK.text },
   ]
   let next = x + PADDING + textW(name, NAME) + 6
@@ -110,8 +115,8 @@ function pickOf(roster: Roster, unit: RosterUnit): Pick | undefined {
   const { enhancementName, upgradeName } = unit
   const name = enhancementName || upgradeName
   if (!name) return undefined
-  const price = pickPrice(roster, unit, enhancementName ? 'Enhancement' : 'Upgrade')
-  return { kind: enhancementName ? 'ENHANCEMENT' : 'UPGRADE', text: `${name}  +${price} pts` }
+  const price = `  +${pickPrice(roster, unit, enhancementName ? 'Enhancement' : 'Upgrade')} pts`
+  return { kind: enhancementName ? 'ENHANCEMENT' : 'UPGRADE', text: name + (isPatrol(roster) ? '' : price) }
 }
 
 function pickStrip(

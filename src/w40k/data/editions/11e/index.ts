@@ -19,9 +19,9 @@ export const FACTIONS: FactionEntry[] = [
   {
     id: 'adeptus-custodes',
     name: 'Adeptus Custodes',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 31,
+    unitCount: 36,
   },
   {
     id: 'adeptus-mechanicus',
@@ -35,7 +35,7 @@ export const FACTIONS: FactionEntry[] = [
     name: 'Aeldari',
     version: '1.5',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 95,
+    unitCount: 99,
   },
   {
     id: 'astra-militarum',
@@ -47,16 +47,16 @@ export const FACTIONS: FactionEntry[] = [
   {
     id: 'black-templars',
     name: 'Black Templars',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 90,
+    unitCount: 103,
   },
   {
     id: 'blood-angels',
     name: 'Blood Angels',
-    version: '1.1',
+    version: '1.5',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 109,
+    unitCount: 121,
   },
   {
     id: 'chaos-daemons',
@@ -82,9 +82,9 @@ export const FACTIONS: FactionEntry[] = [
   {
     id: 'dark-angels',
     name: 'Dark Angels',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 103,
+    unitCount: 116,
   },
   {
     id: 'death-guard',
@@ -96,9 +96,9 @@ export const FACTIONS: FactionEntry[] = [
   {
     id: 'deathwatch',
     name: 'Deathwatch',
-    version: '1.1',
+    version: '1.5',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 89,
+    unitCount: 104,
   },
   {
     id: 'drukhari',
@@ -159,23 +159,23 @@ export const FACTIONS: FactionEntry[] = [
   {
     id: 'orks',
     name: 'Orks',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 88,
+    unitCount: 67,
   },
   {
     id: 'space-marines',
     name: 'Space Marines',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 179,
+    unitCount: 115,
   },
   {
     id: 'space-wolves',
     name: 'Space Wolves',
-    version: '1.1',
+    version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 119,
+    unitCount: 133,
   },
   {
     id: 'tau-empire',

@@ -31,4 +31,5 @@ export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
   ['world-eaters', () => require('./world-eaters.json')],
   ['combat-patrols', () => require('./combat-patrols.json')],
   ['crucible', () => require('./crucible.json')],
+  ['search', () => require('./search.json')],
 ])

@@ -17,7 +17,7 @@ stageFaction('space-marines', {
     sheet('Lieutenant', character, leads),
     sheet('Medic', character, { ...leads, support: true }),
     sheet('Outcast', character, {}, 'This model cannot be your Warlord.'),
-    sheet('Tank', ['Vehicle']),
+    sheet('Tank', ['Vehicle', 'War Dog']),
     sheet('Dreadnought', ['Vehicle', 'Walker']),
   ],
 })
@@ -106,7 +106,7 @@ const tanks = (marked: number, more: Partial<Roster> = {}) =>
       name: 'Tank',
       ...(at < marked && { characterUpgrade: true }),
     })),
-    { detachmentNames: ['Headhunter Task Force'], ...more },
+    { detachmentNames: ['Houndpack Lance'], ...more },
   )
 
 test.each<[string, Roster, string, object]>([

@@ -1,0 +1,168 @@
+import { rollD6 } from '@/basics/dice'
+import { norm } from '@/basics/names'
+import {
+  BATTLE_SCARS,
+  BATTLE_TRAIT_TABLES,
+  CRUSADE_RANKS,
+  RELIC_TIERS,
+  type RelicTierId,
+  type RolledRule,
+  rowWithId,
+} from '@/w40k/data/crusadeTables'
+import type { RosterUnit } from '../records'
+import { type CrusadeCard, cardOf, type HonourKind } from './records'
+
+/** The rules of a unit's Crusade card: who gains what, up to where, and what the dice give. */
+
+export const STARTING_SUPPLY = 1000
+export const SUPPLY_STEP = 200
+export const STARTING_RP = 5
+export const RP_CAP = 10
+export const SCAR_CAP = 3
+
+const XP_CAP_WITHOUT_VETERANS = 30
+const HONOUR_CAP = 3
+const HONOUR_CAP_CHARACTER = 6
+const OUT_OF_ACTION_PASS = 2
+const KILLS_FOR_XP = 3
+
+export type Random = () => number
+
+// ---- Keywords ----
+
+type Keywords = readonly string[] | undefined
+
+export const hasAny = (keywords: Keywords, ...wanted: string[]): boolean =>
+  keywords?.some((keyword) => wanted.includes(norm(keyword))) ?? false
+
+export const isCharacterKeywords = (keywords: Keywords): boolean => hasAny(keywords, 'character')
+export const isTitanic = (keywords: Keywords): boolean => hasAny(keywords, 'titanic')
+export const neverGainsXp = (keywords: Keywords): boolean =>
+  hasAny(keywords, 'epic hero', 'fortification', 'swarm')
+
+/** Every trait table, those that fit the unit first. */
+export function traitTablesFor(keywords: Keywords): { id: string; fits: boolean }[] {
+  const fitting = new Map([
+    ['character', isCharacterKeywords(keywords) && !hasAny(keywords, 'monster', 'vehicle')],
+    ['vehicle', hasAny(keywords, 'vehicle') && !hasAny(keywords, 'walker')],
+    ['infantry', hasAny(keywords, 'infantry')],
+    ['mounted', hasAny(keywords, 'mounted')],
+  ])
+  const tables = BATTLE_TRAIT_TABLES.map(({ id }) => ({ id, fits: fitting.get(id) ?? false }))
+  return [...tables.filter(({ fits }) => fits), ...tables.filter(({ fits }) => !fits)]
+}
+
+// ---- Ranks ----
+
+type Earning = Pick<CrusadeCard, 'xp' | 'legendaryVeterans'>
+
+const xpCap = (character: boolean, { legendaryVeterans }: Earning): number =>
+  character || legendaryVeterans ? Number.POSITIVE_INFINITY : XP_CAP_WITHOUT_VETERANS
+
+/** What counts of its experience, which a player may have set by hand. */
+export const countedXp = (card: Earning, character: boolean): number =>
+  Math.min(card.xp, xpCap(character, card))
+
+export const rankOf = (xp: number): string =>
+  CRUSADE_RANKS.findLast(({ from }) => xp >= from)?.id ?? 'battle-ready'
+
+export const unitRank = (card: Earning, character: boolean): string => rankOf(countedXp(card, character))
+
+const rankIndex = (id: string): number => CRUSADE_RANKS.findIndex((rank) => rank.id === id)
+
+/** A rank that this version doesn't know shows its id. */
+export const rankName = (id: string): string => rowWithId(CRUSADE_RANKS, id)?.name ?? id
+
+/** Nothing where no higher rank can be reached. */
+export function xpToNextRank(card: Earning, character: boolean): number | undefined {
+  const next = CRUSADE_RANKS.find(({ from }) => from > card.xp)
+  return next && next.from <= xpCap(character, card) ? next.from - card.xp : undefined
+}
+
+/** Each rank that the unit climbs brings an honour to claim. */
+export function addXp(card: CrusadeCard, amount: number, character: boolean): CrusadeCard {
+  if (amount <= 0) return card
+  const risen = { ...card, xp: Math.min(card.xp + amount, xpCap(character, card)) }
+  const ranks = rankIndex(unitRank(risen, character)) - rankIndex(unitRank(card, character))
+  return { ...risen, honoursDue: card.honoursDue + ranks }
+}
+
+/** What a tally of destroyed enemies earns as it grows. */
+export const killXp = (before: number, after: number): number =>
+  Math.max(0, Math.floor(after / KILLS_FOR_XP) - Math.floor(before / KILLS_FOR_XP))
+
+// ---- Honours and scars ----
+
+export const honourCap = (character: boolean, { legendaryVeterans }: Earning): number =>
+  character || legendaryVeterans ? HONOUR_CAP_CHARACTER : HONOUR_CAP
+
+/** What the honours of the unit are worth, less one for each scar. */
+export const crusadePoints = ({ honours, scars }: Pick<CrusadeCard, 'honours' | 'scars'>): number =>
+  honours.reduce((sum, { points }) => sum + points, -scars.length)
+
+export const forceCrusadePoints = (units: readonly Pick<RosterUnit, 'crusade'>[]): number =>
+  units.reduce((sum, unit) => sum + crusadePoints(cardOf(unit)), 0)
+
+export function honourPoints(kind: HonourKind, titanic: boolean, tier?: RelicTierId): number {
+  if (kind === 'relic') return (tier && rowWithId(RELIC_TIERS, tier)?.points) || 1
+  return titanic ? 2 : 1
+}
+
+export function relicTierAllowed(tier: RelicTierId, rank: string): boolean {
+  const least = rowWithId(RELIC_TIERS, tier)?.rank
+  return !least || rankIndex(rank) >= rankIndex(least)
+}
+
+const holdsScar = ({ scars }: Pick<CrusadeCard, 'scars'>, ...names: string[]): boolean =>
+  scars.some(({ name }) => names.includes(name))
+
+export const isShamed = (card: Pick<CrusadeCard, 'scars'>): boolean =>
+  holdsScar(card, 'Disgraced', 'Mark of Shame')
+
+export const outOfActionFailed = (roll: number, card: Pick<CrusadeCard, 'scars'>): boolean =>
+  roll - (holdsScar(card, 'Battle-weary') ? 1 : 0) < OUT_OF_ACTION_PASS
+
+// ---- Dice ----
+
+function pickFrom(rows: readonly RolledRule[], held: readonly string[], random: Random) {
+  const open = rows.filter(({ name }) => !held.includes(name))
+  return open[Math.floor(random() * open.length)]
+}
+
+export const traitsHeld = ({ honours }: Pick<CrusadeCard, 'honours'>): string[] =>
+  honours.filter(({ kind }) => kind === 'trait').map(({ name }) => name)
+
+/** A trait of the table that the unit doesn't hold; nothing when it holds them all. */
+export const rollTrait = (
+  tableId: string,
+  card: Pick<CrusadeCard, 'honours'>,
+  random: Random = Math.random,
+): RolledRule | undefined =>
+  pickFrom(rowWithId(BATTLE_TRAIT_TABLES, tableId)?.rows ?? [], traitsHeld(card), random)
+
+export const rollScar = (held: readonly string[], random: Random = Math.random): RolledRule | undefined =>
+  held.length >= SCAR_CAP ? undefined : pickFrom(BATTLE_SCARS, held, random)
+
+const MOST_TRIES = 20
+
+/** Two different faces. Dice that always fall alike give the next face. */
+export function rollWeaponMods(random: Random = Math.random): [number, number] {
+  const first = rollD6(random)
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    const second = rollD6(random)
+    if (second !== first) return [first, second]
+  }
+  return [first, (first % 6) + 1]
+}
+
+// ---- The Underdog ----
+
+const BLESSINGS: readonly [gap: number, blessings: number][] = [
+  [20, 4],
+  [10, 2],
+  [5, 1],
+]
+
+/** The Crusade Blessings that a gap in Crusade points is worth. */
+export const blessingsFor = (gap: number): number =>
+  BLESSINGS.find(([from]) => Math.abs(gap) >= from)?.[1] ?? 0

@@ -1,0 +1,241 @@
+import { expect, test } from 'vitest'
+import type { Roster } from '../records'
+import { army, sheet, stageFaction } from '../rules/testing'
+import { readRoster } from '../savedLists'
+import { crusadeCard, crusadeForce } from '../testing'
+import { rollWeaponMods } from './cards'
+import { forceSummary, logLine, logRp, unitOffers } from './forceView'
+import { customMusterSize, musterArmy, musterProblem, musterTotal, startMuster } from './muster'
+import type { CrusadeCard, CrusadeClock, CrusadeList, UnitSettlement } from './records'
+import { settleBattleTx } from './settle'
+import {
+  draftToSettlement,
+  newSettleDraft,
+  openUnits,
+  type SettleDraftUnit,
+  setDraftUnit,
+} from './settleDraft'
+import { snapshotOf } from './snapshot'
+import { buyRequisitionTx, patchCardTx, startCrusadeTx } from './transactions'
+import { unitCard, unitFacts } from './unitCard'
+
+const priced = (points: number) => ({ pricing: [{ models: 1, points }] })
+stageFaction('space-marines', {
+  units: [
+    sheet('Captain', ['Infantry', 'Character'], priced(85)),
+    sheet('Titan', ['Vehicle', 'Walker', 'Titanic'], {
+      ...priced(600),
+      requisition: { from: 2, pricing: [{ models: 1, points: 700 }] },
+    }),
+    sheet('Engine', ['Vehicle', 'Walker', 'Titanic'], priced(255)),
+    sheet('Squad', ['Infantry', 'Battleline'], priced(75)),
+    sheet('Veterans', ['Infantry'], priced(105)),
+    sheet('Truck', ['Vehicle', 'Dedicated Transport'], priced(55)),
+    sheet('Hero', ['Infantry', 'Character', 'Epic Hero'], priced(100)),
+  ],
+})
+
+let ids = 0
+const clock: CrusadeClock = { now: '2026-03-01T10:00:00.000Z', newId: () => `id${++ids}` }
+
+type Units = Parameters<typeof army>[0]
+const copies = (unitId: string, count: number) =>
+  Array.from({ length: count }, (_, at) => ({ uid: `${unitId}${at}`, unitId, name: unitId }))
+
+const force = (units: Units, fields: Parameters<typeof crusadeForce>[0] = {}): CrusadeList => ({
+  ...army(units, { pointsLimit: 1000 }),
+  crusade: crusadeForce(fields),
+})
+const logOf = ({ crusade }: Roster) =>
+  crusade!.log.map((entry) => [logLine(entry), logRp(entry)].filter(Boolean).join(' '))
+
+test('a tournament list becomes a force that is over supply, and buys a higher limit while it can pay', () => {
+  const list = army(['Titan', 'Engine', ...copies('Squad', 6), ...copies('Veterans', 2)], {
+    tournament: true,
+  })
+  const begun = startCrusadeTx(list, clock) as CrusadeList
+  expect(forceSummary(begun)).toMatchObject({ supplyUsed: 1515, supplyLimit: 1000, overSupply: 515 })
+  expect([begun.crusade.rp, 'tournament' in begun, begun.units.every(({ crusade }) => crusade)]).toEqual([
+    5,
+    false,
+    true,
+  ])
+  const poor = force([], { rp: 1 })
+  const bought = buyRequisitionTx(poor, 'supply', clock)
+  expect([bought.crusade?.rp, bought.pointsLimit]).toEqual([0, 1200])
+  expect(logOf(bought)).toEqual(['The Crusade begins.', 'Increase Supply Limit -1 RP'])
+  expect(buyRequisitionTx(bought, 'supply', clock)).toBe(bought)
+})
+
+test('the first choice of a muster takes what fits, and later the last army', () => {
+  const list = force(['Captain', 'Titan', 'Engine', 'Squad', 'Truck'])
+  const first = startMuster(list)
+  expect([first.uids, musterTotal(list, first.uids)]).toEqual([['Captain', 'Titan', 'Engine', 'Truck'], 995])
+  const again = force(['Captain', 'Squad', 'Truck'], { mustered: ['Truck', 'gone', 'Captain'] })
+  expect(startMuster(again).uids).toEqual(['Truck', 'Captain'])
+  const renewed = force(['Captain', 'Squad'], { mustered: ['gone'] })
+  expect(startMuster(renewed).uids).toEqual(['Captain', 'Squad'])
+  expect([1502, 0, 30000].map((points) => customMusterSize(list, points).points)).toEqual([1500, 1000, 20000])
+})
+
+test.each<[string, Units, string | undefined]>([
+  ['without a character', copies('Veterans', 4), 'A Crusade army needs at least one CHARACTER.'],
+  ['with four squads', ['Captain', ...copies('Veterans', 4)], 'Veterans: at most 3 in one army.'],
+  ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
+  ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
+  ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
+  ['with nobody', [], 'Pick the units for this battle.'],
+])('an army %s', (_, units, problem) => {
+  const list = force(units)
+  const uids = list.units.map(({ uid }) => uid)
+  expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
+})
+
+test('an army is priced for itself, and a character comes without the bodyguard that stays', () => {
+  const titans = force(copies('Titan', 2))
+  expect([musterTotal(titans, ['Titan1']), musterTotal(titans, ['Titan0', 'Titan1'])]).toEqual([600, 1300])
+
+  const list = force(['Squad', { uid: 'Captain', attachedToUid: 'Squad', crusade: crusadeCard({ xp: 7 }) }])
+  const size = { name: 'Incursion', points: 1000 }
+  const mustered = musterArmy(list, { size, uids: ['Captain'] }, { id: 'army', now: clock.now })
+  expect(mustered).toMatchObject({ crusadeArmyOf: 'list', locked: true, name: 'List · Incursion' })
+  expect(mustered.crusade).toBeUndefined()
+  expect(mustered.units).toEqual([
+    expect.objectContaining({ uid: 'Captain', crusade: crusadeCard({ xp: 7 }) }),
+  ])
+  expect(mustered.units[0]).not.toHaveProperty('attachedToUid')
+})
+
+// ---- Battles ----
+
+const outcome = (uid: string, more: Partial<UnitSettlement> = {}): UnitSettlement => ({
+  uid,
+  destroyed: false,
+  kills: 0,
+  marked: false,
+  bonusXp: 0,
+  ...more,
+})
+
+const settle = (list: Roster, units: UnitSettlement[], battleId = 'b', bonusRp = 0) =>
+  settleBattleTx(list, { battleId, result: 'win', units, bonusRp }, unitFacts(list), clock)
+
+test.each<[string, string, Partial<CrusadeCard>, Partial<UnitSettlement>, Partial<CrusadeCard>]>([
+  [
+    'the third kill counts',
+    'Squad',
+    { xp: 4, destroyed: 1 },
+    { kills: 2 },
+    { xp: 6, destroyed: 3, honoursDue: 1 },
+  ],
+  ['a squad stops at 30 XP', 'Squad', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 30, honoursDue: 0 }],
+  ['a character does not', 'Captain', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 36, honoursDue: 1 }],
+  ['a hero learns nothing', 'Hero', {}, { kills: 3, marked: true }, { xp: 0, destroyed: 0, battles: 1 }],
+])('settling a battle: %s', (_, uid, card, result, after) => {
+  const list = force([{ uid, crusade: { ...crusadeCard(), ...card } }])
+  expect(settle(list, [outcome(uid, result)]).units[0]?.crusade).toMatchObject(after)
+})
+
+test('a failed test costs an honour where there are three scars, or the unit', () => {
+  const scars = ['Deep Scars', 'Fatigued', 'Crippling Damage']
+  const failed = {
+    destroyed: true,
+    outOfAction: { roll: 1, choice: 'scar', scar: { name: 'Disgraced' } },
+  } as const
+  const list = force([
+    { uid: 'Squad', crusade: crusadeCard({ scars, honours: [{ name: 'Last' }] }) },
+    { uid: 'Veterans', crusade: crusadeCard({ scars }) },
+  ])
+  const after = settle(list, [outcome('Squad', failed), outcome('Veterans', failed), outcome('gone', failed)])
+  expect(after.units.map(({ uid, crusade }) => [uid, crusade?.honours, crusade?.scars.length])).toEqual([
+    ['Squad', [], 3],
+  ])
+  expect(logOf(after).slice(1)).toEqual(['Veterans left the force for good', 'Battle won. +1 RP'])
+})
+
+test('a battle counts once, and never brings more than 10 RP', () => {
+  const list = force(['Squad'], { rp: 9 })
+  const once = settle(list, [outcome('Squad')], 'b', 3)
+  expect([once.crusade, once.units[0]?.crusade]).toMatchObject([{ rp: 10, wins: 1 }, { xp: 1 }])
+  expect(logOf(once).at(-1)).toBe('Battle won. +1 RP')
+  expect(settle(once, [outcome('Squad')])).toBe(once)
+})
+
+test('a destroyed unit wants its test, and a failed one what it costs', () => {
+  const list = force([
+    { uid: 'Squad', crusade: crusadeCard({ scars: ['Battle-weary'] }) },
+    'Captain',
+    { uid: 'Hero' },
+  ])
+  const fielded = ['Squad', 'Captain', 'Hero', 'gone'].map((uid) => ({
+    uid,
+    name: uid,
+    destroyed: uid !== 'Captain',
+  }))
+  const blessings = ["What Doesn't Kill You...", 'Mass Devouring']
+  let draft = newSettleDraft(
+    { force: list, fielded },
+    { id: 'b', result: 'loss', crusadeGame: { blessings } },
+  )
+  const change = (uid: string, fields: Partial<SettleDraftUnit>) => {
+    draft = setDraftUnit(draft, list, uid, fields)
+    return openUnits(draft)
+  }
+  expect([change('gone', { roll: 1 }), change('Squad', { roll: 2 })]).toEqual([1, 1])
+  expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
+  expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
+  change('Squad', { marked: true })
+  change('Captain', { marked: true })
+  expect(draft.units.map(({ marked }) => marked)).toEqual([false, true, false, false])
+  const { units, bonusRp } = draftToSettlement({ ...draft, devouring: 'all' })
+  expect([bonusRp, units.map(({ bonusXp }) => bonusXp)]).toEqual([3, [0, 1, 0, 0]])
+  expect(units[0]?.outOfAction).toMatchObject({ roll: 2, choice: 'scar', scar: { name: 'Fatigued' } })
+  expect(change('Squad', { destroyed: false })).toBe(0)
+  expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
+})
+
+// ---- Cards ----
+
+test('what a unit may take follows from its datasheet and its card', () => {
+  const relic = { kind: 'relic', tier: 'artificer', name: 'Artificer Weapon' } as const
+  const list = force([
+    { uid: 'Engine' },
+    { uid: 'Captain', crusade: crusadeCard({ xp: 31, honours: [relic] }) },
+    { uid: 'Squad', crusade: crusadeCard({ xp: 30 }) },
+  ])
+  const [engine, captain, squad] = list.units.map((unit) => unitCard(list, unit))
+  expect([engine?.tables.some(({ fits }) => fits), engine?.honourPoints]).toEqual([false, 2])
+  expect(captain?.relicTiers.map(({ barred }) => barred)).toEqual([
+    undefined,
+    undefined,
+    'Needs the Legendary rank.',
+  ])
+  expect([squad?.rank, squad?.xpToNext]).toEqual(['battle-hardened', undefined])
+  const offers = (at: number) => unitOffers(list, list.units[at]!).map(({ blocked }) => blocked)
+  expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
+  expect(offers(1)[1]).toBe('A CHARACTER already climbs past Battle-hardened.')
+})
+
+test('numbers set by hand are whole and not below 0, and dice that stick still give two modifications', () => {
+  const numbers = { xp: 12.7, battles: -4, survived: Number.NaN }
+  const patched = patchCardTx(
+    force([{ uid: 'Squad', crusade: crusadeCard({ survived: 2 }) }]),
+    'Squad',
+    numbers,
+    '',
+  )
+  expect(patched.units[0]?.crusade).toMatchObject({ xp: 12, battles: 0, survived: 2 })
+  expect(rollWeaponMods(() => 0.99)).toEqual([6, 1])
+})
+
+test('the Crusade of a damaged list opens again, and a sound one stays as it is', () => {
+  const sound = settle(force([{ uid: 'Squad', crusade: crusadeCard({ honours: [{}] }) }]), [outcome('Squad')])
+  expect(readRoster(sound)?.crusade).toBe(sound.crusade)
+  expect(readRoster(sound)?.units[0]?.crusade).toBe(sound.units[0]?.crusade)
+  const unit = { ...sound.units[0], crusade: { honours: 'x', scars: [{ id: 's', name: 'Own', effect: 7 }] } }
+  const mended = readRoster({ ...sound, crusade: { log: 5 }, units: [unit] }) as CrusadeList
+  const after = settle(mended, [outcome('Squad')])
+  expect(after.crusade).toMatchObject({ rp: 1, battles: 1, log: [{ kind: 'battle' }] })
+  expect(after.units[0]?.crusade).toMatchObject({ xp: 1, honours: [], scars: [{ id: 's', name: 'Own' }] })
+  expect(snapshotOf(mended)?.units).toMatchObject([{ rank: 'battle-ready', honours: 0, scars: 1 }])
+})

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest'
+import { crusadeForce, list } from '../testing'
+import { publishForceSnapshot } from './publish'
+
+const service = vi.hoisted(() => ({
+  available: true,
+  sent: [] as [string, number][],
+  entries: [
+    ['a', 'mine'],
+    ['b', 'another'],
+    ['c', 'mine'],
+  ].map(([id, rosterId]) => ({ id, eventId: `e${id}`, crusade: { rosterId } })),
+}))
+vi.mock('@/events/service/reads', () => ({
+  campaignsAvailable: async () => service.available,
+  listMyCrusadeEntries: async () => ({ data: service.entries, error: null }),
+}))
+vi.mock('@/events/service/entries', () => ({
+  updatePlayer: async (id: string, { crusade }: { crusade: { rp: number } }) => {
+    // The earlier run is the slower one.
+    if (crusade.rp === 1) await new Promise((done) => setTimeout(done, 5))
+    service.sent.push([id, crusade.rp])
+    return { data: true, error: null }
+  },
+}))
+
+const force = (rp: number) => list([], { id: 'mine', crusade: crusadeForce({ rp }) })
+
+test('each event that shows the force has its newest state in the end; those of other forces stay', async () => {
+  const counts = await Promise.all([
+    publishForceSnapshot('me', force(1)),
+    publishForceSnapshot('me', force(2)),
+  ])
+  expect(counts).toEqual([2, 2])
+  expect(service.sent).toEqual([
+    ['a', 1],
+    ['c', 1],
+    ['a', 2],
+    ['c', 2],
+  ])
+  service.available = false
+  expect(await publishForceSnapshot('me', force(3))).toBe(0)
+  expect(await publishForceSnapshot(undefined, force(3))).toBe(0)
+})

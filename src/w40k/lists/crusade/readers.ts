@@ -1,0 +1,88 @@
+import { asRecord, type Fields, isNumber, isText, isTexts, within } from '@/basics/readers'
+import { entriesOf, type FieldRule, having, LONG_AGO, may, must, oneOf, repaired } from '@/basics/repaired'
+import { cleanEffect } from '../stats/customEffect'
+import { RP_CAP } from './cards'
+import type { CrusadeCard, CrusadeForce } from './records'
+
+/** The door for the Crusade records of lists from the device, the cloud and other phones. */
+
+const isCount = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0
+const count = must(isCount, 0)
+const text = must(isText, '')
+const isName = (value: unknown): boolean => isText(value) && (value as string).trim() !== ''
+const isFlag = (value: unknown): boolean => value === true
+
+const SCAR: Record<string, FieldRule> = { at: text, text: may(isText) }
+
+const HONOUR: Record<string, FieldRule> = {
+  ...SCAR,
+  kind: must(oneOf('trait', 'weapon-mod', 'relic', 'custom'), 'custom'),
+  points: must(isNumber, 1),
+  table: may(isText),
+  weapon: may(isText),
+  mods: may(isTexts),
+  tier: may(oneOf('artificer', 'antiquity', 'legendary')),
+}
+
+/** A sound effect stays the record that it is. */
+function soundEffect(value: unknown): unknown {
+  const clean = cleanEffect(asRecord(value))
+  return JSON.stringify(clean) === JSON.stringify(value) ? value : clean
+}
+
+const takenOf = (value: unknown, rules: Record<string, FieldRule>): Fields[] =>
+  entriesOf(value, 'id', (entry) =>
+    isName(entry.name) ? having(repaired(entry, rules), { effect: soundEffect(entry.effect) }) : undefined,
+  )
+
+const CARD: Record<string, FieldRule> = {
+  xp: count,
+  battles: count,
+  survived: count,
+  destroyed: count,
+  honoursDue: count,
+  addedAt: text,
+  legendaryVeterans: may(isFlag),
+}
+
+/** The same card where it is sound. */
+export function soundCard(value: unknown): CrusadeCard | undefined {
+  const card = asRecord(value)
+  if (!card) return undefined
+  const sound = having(repaired(card, CARD), {
+    honours: takenOf(card.honours, HONOUR),
+    scars: takenOf(card.scars, SCAR),
+  })
+  return sound as unknown as CrusadeCard
+}
+
+const ENTRY: Record<string, FieldRule> = {
+  at: text,
+  kind: text,
+  rp: may(isNumber),
+  ...Object.fromEntries(
+    ['req', 'uid', 'unitName', 'name', 'battleId', 'result', 'text'].map((name) => [name, may(isText)]),
+  ),
+}
+
+const FORCE: Record<string, FieldRule> = {
+  v: must(isNumber, 1),
+  battles: count,
+  wins: count,
+  draws: count,
+  losses: count,
+  startedAt: must(isText, LONG_AGO),
+  notes: may(isText),
+  campaign: may(isText),
+  armyRosterId: may(isText),
+  mustered: may(isTexts),
+}
+
+/** The same force where it is sound. */
+export function soundForce(value: unknown): CrusadeForce | undefined {
+  const force = asRecord(value)
+  if (!force) return undefined
+  const log = entriesOf(force.log, 'id', (entry) => repaired(entry, ENTRY))
+  const rp = within(force.rp, 0, RP_CAP)
+  return having(repaired(force, FORCE), { log, rp }) as unknown as CrusadeForce
+}

@@ -1,0 +1,171 @@
+import { randomText } from '@/basics/ids'
+import { cutText } from '@/i18n/cutText'
+import type { RelicTierId, RequisitionId } from '@/w40k/data/crusadeTables'
+import type { Roster, RosterUnit } from '../records'
+import type { CustomEffect } from '../stats/customEffect'
+
+/**
+ * A Crusade lives on its list: the force on the list, a card on each of its units. The list's points limit is the
+ * Supply Limit. For a battle, an army is mustered: a locked list of its own that names the force.
+ */
+
+export type CrusadeResult = 'win' | 'draw' | 'loss'
+
+export interface CrusadeForce {
+  v: 1
+  /** Requisition points. */
+  rp: number
+  battles: number
+  wins: number
+  draws: number
+  losses: number
+  startedAt: string
+  /** Oldest first. */
+  log: CrusadeLogEntry[]
+  notes?: string
+  campaign?: string
+  /** The list that was mustered last, and the uids of its units. */
+  armyRosterId?: string
+  mustered?: string[]
+}
+
+export interface CrusadeCard {
+  xp: number
+  battles: number
+  survived: number
+  /** Enemy units that it destroyed, over all battles. */
+  destroyed: number
+  honours: BattleHonour[]
+  scars: BattleScar[]
+  /** Battle Honours earned and not yet claimed. */
+  honoursDue: number
+  addedAt: string
+  legendaryVeterans?: true
+}
+
+export interface BattleScar {
+  id: string
+  at: string
+  name: string
+  text?: string
+  effect?: CustomEffect
+}
+
+export type HonourKind = 'trait' | 'weapon-mod' | 'relic' | 'custom'
+
+export interface BattleHonour extends BattleScar {
+  kind: HonourKind
+  /** Crusade points. */
+  points: number
+  /** The trait table it came from. */
+  table?: string
+  /** The modified weapon, with the names of its modifications. */
+  weapon?: string
+  mods?: string[]
+  tier?: RelicTierId
+}
+
+interface LogFields {
+  rp?: number
+  req?: RequisitionId
+  uid?: string
+  /** The unit's nickname, or its name, as it was then. */
+  unitName?: string
+  name?: string
+  battleId?: string
+  result?: CrusadeResult
+  /** Shown for a kind that this version doesn't know. */
+  text?: string
+}
+
+type LogKind = 'start' | 'requisition' | 'honour' | 'scar' | 'removed' | 'battle'
+
+export interface CrusadeLogEntry extends LogFields {
+  id: string
+  at: string
+  kind: LogKind
+}
+
+/** What a battle does to its force. */
+export interface BattleSettlement {
+  battleId: string
+  result: CrusadeResult
+  units: UnitSettlement[]
+  bonusRp: number
+}
+
+export interface UnitSettlement {
+  uid: string
+  destroyed: boolean
+  /** Enemy units that it destroyed. */
+  kills: number
+  marked: boolean
+  bonusXp: number
+  outOfAction?: {
+    roll: number
+    /** What a failed roll costs: a Battle Honour, or a scar more. */
+    choice?: 'blow' | 'scar'
+    honourId?: string
+    scar?: { name: string }
+  }
+}
+
+/** Makes ids and tells the time, so that rules stay the same for the same input. */
+export interface CrusadeClock {
+  now: string
+  newId: () => string
+}
+
+const newCrusadeId = (): string => Date.now().toString(36) + randomText(6)
+
+export const crusadeClock = (): CrusadeClock => ({ now: new Date().toISOString(), newId: newCrusadeId })
+
+export type CrusadeList = Roster & { crusade: CrusadeForce }
+
+export const isCrusadeForce = (roster: Roster | null | undefined): roster is CrusadeList =>
+  roster?.crusade !== undefined
+
+export const CAMPAIGN_NAME_MAX = 60
+
+export const campaignName = (text: string): string =>
+  cutText(text.replace(/\s+/g, ' ').trim(), CAMPAIGN_NAME_MAX)
+
+export const newCard = (addedAt: string): CrusadeCard => ({
+  xp: 0,
+  battles: 0,
+  survived: 0,
+  destroyed: 0,
+  honours: [],
+  scars: [],
+  honoursDue: 0,
+  addedAt,
+})
+
+const BLANK_CARD = newCard('')
+
+/** A unit that joined the force later has no card of its own yet. */
+export const cardOf = ({ crusade }: Pick<RosterUnit, 'crusade'>): CrusadeCard => crusade ?? BLANK_CARD
+
+/** Every unit of the force with a card. */
+export function withCards(roster: Roster, time: string): Roster {
+  if (!isCrusadeForce(roster) || roster.units.every(({ crusade }) => crusade)) return roster
+  return {
+    ...roster,
+    units: roster.units.map((unit) => (unit.crusade ? unit : { ...unit, crusade: newCard(time) })),
+  }
+}
+
+export const unitLabel = ({ nickname, name }: Pick<RosterUnit, 'nickname' | 'name'>): string =>
+  nickname || name
+
+export const logEntry = (
+  { now, newId }: CrusadeClock,
+  kind: LogKind,
+  fields: LogFields = {},
+): CrusadeLogEntry => ({ id: newId(), at: now, kind, ...fields })
+
+/** Names the unit that an entry tells of. */
+export const logOf = (unit: RosterUnit): Pick<LogFields, 'uid' | 'unitName'> => ({
+  uid: unit.uid,
+  unitName: unitLabel(unit),
+})

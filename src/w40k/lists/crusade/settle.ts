@@ -1,0 +1,116 @@
+import type { Roster, RosterUnit } from '../records'
+import { removeUnitTx } from '../transactions'
+import { addXp, killXp, outOfActionFailed, RP_CAP, SCAR_CAP } from './cards'
+import {
+  type BattleSettlement,
+  type CrusadeCard,
+  type CrusadeClock,
+  type CrusadeForce,
+  cardOf,
+  isCrusadeForce,
+  logEntry,
+  logOf,
+  type UnitSettlement,
+  withCards,
+} from './records'
+
+/** What a battle does to the force that fought it. */
+
+const RP_PER_BATTLE = 1
+const XP_BATTLE = 1
+const XP_MARKED = 3
+
+export interface UnitFacts {
+  character: boolean
+  titanic: boolean
+  /** Gains neither XP nor honours or scars. */
+  exempt: boolean
+}
+
+const count = (value: number): number => Math.max(0, Math.floor(value))
+
+function withExperience(card: CrusadeCard, result: UnitSettlement, character: boolean): CrusadeCard {
+  const destroyed = card.destroyed + count(result.kills)
+  const xp =
+    XP_BATTLE + killXp(card.destroyed, destroyed) + (result.marked ? XP_MARKED : 0) + count(result.bonusXp)
+  return addXp({ ...card, destroyed }, xp, character)
+}
+
+/** What the test left of the card; nothing when the unit leaves the force. */
+function afterOutOfAction(
+  card: CrusadeCard,
+  { choice, honourId, scar }: NonNullable<UnitSettlement['outOfAction']>,
+  { now, newId }: CrusadeClock,
+): CrusadeCard | undefined {
+  if (choice !== 'blow' && card.scars.length < SCAR_CAP)
+    return scar ? { ...card, scars: [...card.scars, { id: newId(), at: now, name: scar.name }] } : card
+  const lost = card.honours.find(({ id }) => id === honourId) ?? card.honours.at(-1)
+  return lost && { ...card, honours: card.honours.filter((honour) => honour !== lost) }
+}
+
+/** The unit's card after the battle; nothing when the unit leaves the force for good. */
+function settleUnit(
+  before: CrusadeCard,
+  result: UnitSettlement,
+  { character, exempt }: Pick<UnitFacts, 'character' | 'exempt'>,
+  clock: CrusadeClock,
+): CrusadeCard | undefined {
+  const { destroyed, outOfAction } = result
+  const fought = {
+    ...before,
+    battles: before.battles + 1,
+    survived: before.survived + (destroyed ? 0 : 1),
+  }
+  if (exempt) return fought
+  const card = withExperience(fought, result, character)
+  const failed = destroyed && outOfAction && outOfActionFailed(outOfAction.roll, before)
+  return failed ? afterOutOfAction(card, outOfAction, clock) : card
+}
+
+const TALLY = { win: 'wins', draw: 'draws', loss: 'losses' } as const
+
+function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement): CrusadeForce {
+  const tally = TALLY[result]
+  return {
+    ...force,
+    battles: force.battles + 1,
+    [tally]: force[tally] + 1,
+    rp: Math.min(RP_CAP, force.rp + RP_PER_BATTLE + count(bonusRp)),
+  }
+}
+
+/** Whether the force knows the outcome, even where the battle's own mark was lost to an older copy. */
+export const hasSettled = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
+  log.some((entry) => entry.kind === 'battle' && entry.battleId === battleId)
+
+/** Settles a battle into its force, once. Units that are gone since then are passed over. */
+export function settleBattleTx(
+  roster: Roster,
+  settlement: BattleSettlement,
+  factsOf: (unit: RosterUnit) => Pick<UnitFacts, 'character' | 'exempt'>,
+  clock: CrusadeClock,
+): Roster {
+  const { battleId, result } = settlement
+  if (!isCrusadeForce(roster) || hasSettled(roster.crusade, battleId)) return roster
+  const log = [...roster.crusade.log]
+  let list = withCards(roster, clock.now)
+  for (const outcome of settlement.units) {
+    const unit = list.units.find(({ uid }) => uid === outcome.uid)
+    if (!unit) continue
+    const before = cardOf(unit)
+    const card = settleUnit(before, outcome, factsOf(unit), clock)
+    if (!card) {
+      list = removeUnitTx(list, unit.uid)
+      log.push(logEntry(clock, 'removed', { ...logOf(unit), battleId }))
+      continue
+    }
+    const settled = { ...unit, crusade: card }
+    list = { ...list, units: list.units.map((other) => (other === unit ? settled : other)) }
+    const scar = card.scars.length > before.scars.length ? card.scars.at(-1) : undefined
+    if (scar) log.push(logEntry(clock, 'scar', { ...logOf(unit), name: scar.name, battleId }))
+  }
+  const force = settleForce(roster.crusade, settlement)
+  const rp = force.rp - roster.crusade.rp
+  log.push(logEntry(clock, 'battle', { battleId, result, rp }))
+  return { ...list, crusade: { ...force, log } }
+}

@@ -1,0 +1,163 @@
+import type { Roster, RosterUnit } from '../records'
+import { outOfActionFailed, SCAR_CAP } from './cards'
+import {
+  type BattleHonour,
+  type BattleSettlement,
+  type CrusadeResult,
+  cardOf,
+  type UnitSettlement,
+} from './records'
+import { unitCard } from './unitCard'
+
+/** What the player tells of a battle, until it is settled into the force. */
+
+export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
+export const DEVOURING_BLESSING = 'Mass Devouring'
+
+export type Devouring = 'none' | 'half' | 'all'
+const DEVOURING_RP: Record<Devouring, number> = { none: 0, half: 1, all: 3 }
+
+export interface SettleDraft {
+  battleId: string
+  result: CrusadeResult
+  /** In the order of the army. */
+  units: SettleDraftUnit[]
+  /** The blessings of the battle. */
+  blessings: readonly string[]
+  /** How much of the enemy was destroyed. */
+  devouring: Devouring
+}
+
+interface OutOfActionAnswer {
+  roll?: number
+  choice?: 'blow' | 'scar'
+  honourId?: string
+  /** The name of the scar to take. */
+  scar?: string
+}
+
+export interface SettleDraftUnit extends OutOfActionAnswer {
+  uid: string
+  name: string
+  nickname?: string
+  exempt: boolean
+  destroyed: boolean
+  kills: number
+  bonusXp: number
+  marked: boolean
+  /** Whether the roll failed. */
+  failed: boolean
+  honours: Pick<BattleHonour, 'id' | 'name'>[]
+  scarsHeld: string[]
+  canBeMarked: boolean
+}
+
+/** Three scars already: a failed test costs an honour. */
+export const mustBlow = ({ scarsHeld }: SettleDraftUnit): boolean => scarsHeld.length >= SCAR_CAP
+
+/** ... and where there is none, the unit itself. */
+export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && !unit.honours.length
+
+interface Game {
+  force: Roster
+  fielded: readonly { uid: string; name: string; destroyed: boolean }[]
+}
+
+interface FoughtBattle {
+  id: string
+  result: CrusadeResult
+  crusadeGame?: { blessings: string[] }
+}
+
+const unitIn = (force: Roster, uid: string): RosterUnit | undefined =>
+  force.units.find((unit) => unit.uid === uid)
+
+export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): SettleDraft => ({
+  battleId: battle.id,
+  result: battle.result,
+  blessings: battle.crusadeGame?.blessings ?? [],
+  devouring: 'none',
+  units: fielded.map(({ uid, name, destroyed }) => {
+    const unit = unitIn(force, uid)
+    const { exempt, canBeMarked } = unit ? unitCard(force, unit) : { exempt: false, canBeMarked: false }
+    const { honours, scars } = cardOf(unit ?? {})
+    return {
+      uid,
+      name: unit?.name ?? name,
+      nickname: unit?.nickname,
+      exempt,
+      destroyed,
+      kills: 0,
+      bonusXp: 0,
+      marked: false,
+      failed: false,
+      honours: honours.map((honour) => ({ id: honour.id, name: honour.name })),
+      scarsHeld: scars.map((scar) => scar.name),
+      canBeMarked,
+    }
+  }),
+})
+
+const NO_COST: OutOfActionAnswer = { choice: undefined, honourId: undefined, scar: undefined }
+
+function changedUnit(
+  unit: SettleDraftUnit,
+  force: Roster,
+  change: Partial<SettleDraftUnit>,
+): SettleDraftUnit {
+  const next = { ...unit, ...change }
+  if (!next.destroyed) return { ...next, ...NO_COST, roll: undefined, failed: false }
+  if (!('roll' in change)) return next
+  const listed = unitIn(force, unit.uid)
+  const failed =
+    next.roll !== undefined && listed !== undefined && outOfActionFailed(next.roll, cardOf(listed))
+  if (!failed) return { ...next, ...NO_COST, failed }
+  return { ...next, failed, ...(mustBlow(next) && { choice: 'blow' }) }
+}
+
+/** Only one unit is Marked for Greatness. */
+export const setDraftUnit = (
+  draft: SettleDraft,
+  force: Roster,
+  uid: string,
+  change: Partial<SettleDraftUnit>,
+): SettleDraft => ({
+  ...draft,
+  units: draft.units.map((unit) => {
+    if (unit.uid === uid) return changedUnit(unit, force, change)
+    return change.marked && unit.marked ? { ...unit, marked: false } : unit
+  }),
+})
+
+/** The XP that a blessing gives those who are still standing. */
+export const survivorXp = ({ blessings }: SettleDraft, { destroyed, exempt }: SettleDraftUnit): number =>
+  blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0
+
+export const killsGiven = ({ units }: SettleDraft): number => units.reduce((sum, { kills }) => sum + kills, 0)
+
+function isOpen(unit: SettleDraftUnit): boolean {
+  const { destroyed, exempt, roll, failed, choice, honourId, honours, scar } = unit
+  if (!destroyed || exempt) return false
+  if (roll === undefined) return true
+  if (!failed || wouldLeave(unit)) return false
+  if (choice === 'blow') return honours.length > 0 && !honourId
+  return !scar
+}
+
+/** How many units still lack an answer. */
+export const openUnits = ({ units }: SettleDraft): number => units.filter(isOpen).length
+
+function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {
+  const { uid, destroyed, kills, marked, bonusXp, roll, failed, choice, honourId, scar } = unit
+  const result = { uid, destroyed, kills, marked, bonusXp: bonusXp + survivorXp(draft, unit) }
+  if (!destroyed || roll === undefined) return result
+  const cost = failed && { choice, honourId, scar: scar ? { name: scar } : undefined }
+  return { ...result, outOfAction: { roll, ...cost } }
+}
+
+export const draftToSettlement = (draft: SettleDraft): BattleSettlement => ({
+  battleId: draft.battleId,
+  result: draft.result,
+  units: draft.units.map((unit) => unitSettlement(draft, unit)),
+  bonusRp: DEVOURING_RP[draft.devouring],
+})

@@ -1,0 +1,183 @@
+import { norm } from '@/basics/names'
+import { tg } from '@/i18n/content'
+import { cleanWeaponName } from '@/i18n/naming'
+import { tr, trk } from '@/i18n/tr'
+import {
+  BATTLE_SCARS,
+  BATTLE_TRAIT_TABLES,
+  CRUSADE_RELICS,
+  RELIC_TIERS,
+  type RelicTierId,
+  rowWithId,
+  ruleNamed,
+  WEAPON_MODIFICATIONS,
+} from '@/w40k/data/crusadeTables'
+import type { EditionId, StatKey } from '@/w40k/data/records'
+import { rosterEdition } from '@/w40k/data/registry'
+import { carriedWeaponCounts, weaponIsCarried } from '../loadout/carriedWeapons'
+import { unitPointsInRoster } from '../loadout/points'
+import { shapeOf } from '../loadout/unitSizes'
+import { memoByUnit } from '../memoByUnit'
+import type { Roster, RosterUnit } from '../records'
+import { unitData } from '../unitData'
+import {
+  crusadePoints,
+  honourCap,
+  honourPoints,
+  isCharacterKeywords,
+  isShamed,
+  isTitanic,
+  neverGainsXp,
+  relicTierAllowed,
+  SCAR_CAP,
+  traitTablesFor,
+  unitRank,
+  xpToNextRank,
+} from './cards'
+import { type BattleHonour, type BattleScar, type CrusadeCard, cardOf } from './records'
+import type { UnitFacts } from './settle'
+
+/** A unit's Crusade card as the screens show it. */
+
+/** The characteristics as the datasheet prints them. */
+export type Statline = Partial<Record<StatKey, string>>
+
+interface RelicTierOffer {
+  id: RelicTierId
+  /** Why the unit can carry none of it; shown through `tr`. */
+  barred?: string
+}
+
+export interface ModifiableWeapon {
+  name: string
+  modified: boolean
+  /** The unit has it in its loadout. */
+  carried: boolean
+}
+
+export interface UnitCard extends UnitFacts {
+  card: CrusadeCard
+  points: number
+  rank: string
+  /** Nothing at the top of its ranks. */
+  xpToNext?: number
+  crusadePoints: number
+  honourCap: number
+  canAddScar: boolean
+  canBeMarked: boolean
+  /** The trait tables, those that fit first. */
+  tables: { id: string; fits: boolean }[]
+  relicTiers: RelicTierOffer[]
+  /** Of a new honour that is no relic. */
+  honourPoints: number
+  stats?: Statline
+  edition: EditionId
+}
+
+/** The datasheet's keywords, and what an upgrade makes of the unit. */
+export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[] {
+  const keywords = unitData(roster, unit)?.keywords ?? []
+  return unit.characterUpgrade && !isCharacterKeywords(keywords) ? [...keywords, 'Character'] : keywords
+}
+
+/** What decides how units of the list gain experience. */
+export const unitFacts =
+  (roster: Roster) =>
+  (unit: RosterUnit): UnitFacts => {
+    const keywords = unitKeywords(roster, unit)
+    return {
+      character: isCharacterKeywords(keywords),
+      titanic: isTitanic(keywords),
+      exempt: neverGainsXp(keywords),
+    }
+  }
+
+function relicTierOffer(id: RelicTierId, character: boolean, rank: string): RelicTierOffer {
+  if (!character) return { id, barred: trk('Only a CHARACTER can carry a Crusade Relic.') }
+  if (relicTierAllowed(id, rank)) return { id }
+  return {
+    id,
+    barred: id === 'legendary' ? trk('Needs the Legendary rank.') : trk('Needs the Heroic rank or better.'),
+  }
+}
+
+/** The weapons of the datasheet, of which an honour modifies one. */
+export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableWeapon[] {
+  const data = unitData(roster, unit)
+  const names = (data?.weapons ?? []).filter(({ ref }) => !ref).map(({ name }) => cleanWeaponName(name))
+  const { composition, size } = shapeOf(data, unit)
+  const counts = carriedWeaponCounts(composition, unit.comp, size)
+  const { honours } = cardOf(unit)
+  return [...new Set(names)].map((name) => ({
+    name,
+    modified: honours.some(({ weapon }) => weapon === name),
+    carried: !composition || weaponIsCarried(counts, name),
+  }))
+}
+
+/** Worked out once for each version of the list. */
+export const unitCard = memoByUnit((roster: Roster, unit: RosterUnit): UnitCard => {
+  const data = unitData(roster, unit)
+  const keywords = unitKeywords(roster, unit)
+  const facts = unitFacts(roster)(unit)
+  const { character, titanic, exempt } = facts
+  const card = cardOf(unit)
+  const rank = unitRank(card, character)
+  return {
+    ...facts,
+    card,
+    points: unitPointsInRoster(roster, unit),
+    rank,
+    xpToNext: exempt ? undefined : xpToNextRank(card, character),
+    crusadePoints: crusadePoints(card),
+    honourCap: honourCap(character, card),
+    canAddScar: !exempt && card.scars.length < SCAR_CAP,
+    canBeMarked: !exempt && !isShamed(card),
+    tables: traitTablesFor(keywords),
+    relicTiers: RELIC_TIERS.map(({ id }) => relicTierOffer(id, character, rank)),
+    honourPoints: honourPoints('custom', titanic),
+    stats: data?.statlines.find(({ ref }) => !ref),
+    edition: rosterEdition(roster),
+  }
+})
+
+// ---- Rules texts ----
+
+/** The rule behind an honour, in the language of the game data. */
+export function honourRule({ kind, name, table = '', mods = [], text = '' }: BattleHonour): string {
+  if (kind === 'trait') {
+    const own = ruleNamed(rowWithId(BATTLE_TRAIT_TABLES, table)?.rows ?? [], name)
+    const anywhere = BATTLE_TRAIT_TABLES.flatMap(({ rows }) => rows)
+    return tg((own ?? ruleNamed(anywhere, name))?.text ?? text)
+  }
+  if (kind === 'weapon-mod') {
+    const rules = mods.flatMap((mod) => ruleNamed(WEAPON_MODIFICATIONS, mod) ?? [])
+    return rules.length ? rules.map((rule) => `${tg(rule.name)}: ${tg(rule.text)}`).join('\n') : tg(text)
+  }
+  return tg((kind === 'relic' && ruleNamed(CRUSADE_RELICS, name)?.text) || text)
+}
+
+export const scarRule = ({ name, text = '' }: BattleScar): string =>
+  tg(ruleNamed(BATTLE_SCARS, name)?.text ?? text)
+
+// ---- Relics ----
+
+/** Why the unit can't carry a relic, by the relic's name. */
+export function relicsBarredFor(keywords: readonly string[]): ReadonlyMap<string, string> {
+  const held = new Set(keywords.map(norm))
+  const barred = CRUSADE_RELICS.flatMap(({ name, needs, bars }): [string, string][] => {
+    const shown = (keyword: string) => ({ keyword: tg(keyword).toUpperCase() })
+    if (needs && !held.has(norm(needs))) return [[name, tr('Only for a {keyword} model.', shown(needs))]]
+    return bars && held.has(norm(bars)) ? [[name, tr('Not for a {keyword} model.', shown(bars))]] : []
+  })
+  return new Map(barred)
+}
+
+/** Each relic is carried once in a force. */
+export const relicsHeld = ({ units }: Roster): ReadonlySet<string> =>
+  new Set(
+    units
+      .flatMap((unit) => cardOf(unit).honours)
+      .filter(({ kind }) => kind === 'relic')
+      .map(({ name }) => name),
+  )

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { getUnit } from '@/w40k/data/registry'
+import { clampComp } from './loadout/clamp'
+import { unitPointsInRoster } from './loadout/points'
+import { shapeOf } from './loadout/unitSizes'
+import type { Roster, RosterUnit, UnitComp } from './records'
+import { validateRoster } from './rules/validate'
+import { readRoster } from './savedLists'
+import { entry, list } from './testing'
+
+/** Lists that were saved before their armies got new books. */
+
+const saved = (factionId: string, units: RosterUnit[], more: Partial<Roster> = {}): Roster =>
+  readRoster(list(units, { factionId, detachmentNames: ['War Horde'], ...more }))!
+
+const found = (roster: Roster) =>
+  new Map(validateRoster(roster).map(({ id, message, detail }) => [id, `${message} | ${detail}`]))
+
+const points = (roster: Roster) => roster.units.map((unit) => unitPointsInRoster(roster, unit))
+
+test('what the new book lacks is named, and nothing is swapped', () => {
+  const roster = saved(
+    'orks',
+    [
+      entry('w', { unitId: 'wurrboy', name: 'Wurrboy', points: 60 }),
+      entry('b', {
+        unitId: 'warboss',
+        name: 'Warboss',
+        points: 85,
+        comp: { counts: { Warboss: 1 }, weapons: { Warboss: { 'Attack squig': 1, 'Power klaw': 1 } } },
+      }),
+    ],
+    { detachmentNames: ['More Dakka!'] },
+  )
+  const issues = found(roster)
+  expect(issues.get('detachment-retired')).toMatch(/^More Dakka! is no longer/)
+  expect(issues.get('unit-gone-w')).toMatch(/^Wurrboy is no longer/)
+  expect(issues.get('loadout-retired')).toContain('Warboss (Attack Squig)')
+  expect([roster.units[0]?.name, points(roster)[0]]).toEqual(['Wurrboy', 60])
+})
+
+test('a unit that was sold in other sizes takes the nearest, and says so', () => {
+  const guard = 'Custodian Guard (Sentinel Blade & Praesidium Shield)'
+  const custodes = saved('adeptus-custodes', [
+    entry('g', {
+      unitId: 'custodian-guard',
+      name: 'Custodian Guard',
+      tierIndex: 1,
+      points: 215,
+      comp: { counts: { 'Custodian Guard (Guardian Spear)': 3, [guard]: 2 }, weapons: {} },
+    }),
+  ])
+  expect(custodes.units[0]).toMatchObject({ name: 'Custodian Guard Sodality', tierIndex: 0 })
+  expect(points(custodes)).toEqual([240])
+  const issues = found(custodes)
+  expect(issues.get('tier-resized-g')).toMatch(/240 pts buys 3 models .* saved with 5 models/)
+  expect(issues.get('loadout-retired')).toContain('(Sentinel Blade, Praesidium Shield)')
+
+  // The second size was ten and their herder, and is twenty now.
+  const gretchin = entry('g', {
+    unitId: 'gretchin',
+    tierIndex: 1,
+    comp: { counts: { Gretchin: 10, Runtherd: 1 }, weapons: {} },
+  })
+  expect(points(saved('orks', [gretchin]))).toEqual([45])
+})
+
+test('the copies of a unit, and its priced weapons', () => {
+  const copies = (unitId: string, count: number, tierIndex: number, comp?: UnitComp) =>
+    points(
+      saved(
+        'orks',
+        Array.from({ length: count }, (_, at) => entry(`${at}`, { unitId, tierIndex, comp })),
+      ),
+    )
+  expect(copies('boyz', 4, 0)).toEqual([85, 85, 85, 95])
+  const saws = { counts: { Meganob: 3 }, weapons: { Meganob: { 'Kustom shoota and killsaw': 2 } } }
+  expect([copies('meganobz', 3, 1), copies('meganobz', 1, 1, saws)]).toEqual([[105, 105, 145], [115]])
+})
+
+test('ten Boyz have one special weapon of each kind', () => {
+  const unit = entry('b', { unitId: 'boyz' })
+  const { composition, size } = shapeOf(getUnit('11e', 'orks', 'boyz'), unit)
+  const wanted = { 'Rokkit launcha': 2, Burna: 1, 'Big shoota': 3 }
+  const { weapons } = clampComp(composition!, size, { counts: { Nob: 1, Boy: 9 }, weapons: { Boy: wanted } })
+  expect(weapons.Boy).toMatchObject({ 'Rokkit launcha': 1, Burna: 1, 'Big shoota': 1 })
+})

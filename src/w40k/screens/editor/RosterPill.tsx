@@ -1,0 +1,18 @@
+import { tg } from '@/i18n/content'
+import { PointsPill } from '@/lists/PointsPill'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+
+/** The points of a list, at once as they change. */
+export function RosterPill({ id, onPress }: { id: string; onPress: () => void }) {
+  const { used, limit, box } = useRosters((state) => {
+    const roster = state.getRoster(id)
+    return {
+      used: roster ? rosterPoints(roster) : 0,
+      limit: roster?.pointsLimit ?? 0,
+      box: roster && rosterPatrol(roster)?.name,
+    }
+  })
+  return <PointsPill used={used} limit={limit} box={box && tg(box)} onPress={onPress} />
+}

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { WeaponProfile } from '../../../src/w40k/data/records.ts'
+import { cardKit } from './cardKit.ts'
+import type { PrintedKit } from './cards.ts'
+import { migrationsOf } from './formerKits.ts'
+
+const weapon = (name: string): WeaponProfile => ({
+  name,
+  kind: 'ranged',
+  skill: '',
+  range: '',
+  a: '',
+  s: '',
+  ap: '',
+  d: '',
+  keywords: [],
+})
+
+/** A unit whose weapons and abilities are those that its card names. */
+function kit(weapons: string[], card: Partial<PrintedKit>, sizes: number[], gear: string[] = []) {
+  const { composition, problems } = cardKit(
+    {
+      name: 'Unit',
+      keywords: [],
+      factionKeywords: [],
+      statlines: [],
+      weapons: weapons.map(weapon),
+      abilities: gear.map((name) => ({ name, text: 'This model has +1 W.' })),
+      size: { min: sizes[0]!, max: sizes.at(-1)! },
+      wargear: [],
+      base: '',
+      kit: { gear, composition: [], loadout: [], wargear: [], ...card },
+    },
+    sizes,
+  )
+  expect(problems).toEqual([])
+  return composition
+}
+
+const squad = {
+  composition: ['1 Boss', '4-9 Fighters'],
+  loadout: ['Every model is equipped with: 1 Gun; 1 Knife.'],
+}
+
+test.each<[string, string, object]>([
+  [
+    'for every so many models',
+    'For every 5 models in this unit, 1 Fighter model can have their Gun replaced with one of the following: 1 Cannon; 1 Flamer.',
+    { max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] },
+  ],
+  ['so many in all', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
+])('a limit %s holds for all that the sentence offers', (_, sentence, cap) => {
+  const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
+  expect(sharedCaps).toMatchObject([cap])
+})
+
+test('what a model can carry: sentences that touch the same items make one choice', () => {
+  const { models, singleModel } = kit(
+    ['Gun', 'Knife', 'Axe', 'Sight'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 1 Gun; 1 Knife.'],
+      wargear: [
+        'This model can have their Knife replaced with 1 Axe.',
+        'This model can have their Gun and Knife replaced with 1 Axe and 1 Shield.',
+      ],
+    },
+    [1],
+    ['Shield'],
+  )
+  const [hero] = models
+  expect(singleModel).toBe(true)
+  expect(hero!.weaponGroups.map(({ options }) => options.map(({ name }) => name))).toEqual([
+    ['Gun and knife', 'Gun and axe', 'Axe and shield'],
+  ])
+  expect(hero!.weaponGroups[0]!.options[2]).toMatchObject({ grantsAbility: ['Shield'], addWounds: 1 })
+})
+
+test('picks from before the codex move to what they are called now, and what is gone keeps its name', () => {
+  const now = kit(
+    ['Gun', 'Knife', 'Master-crafted axe'],
+    { ...squad, wargear: ['Any number of models can have their Knife replaced with 1 Master-crafted axe.'] },
+    [5],
+  )
+  const { modelMigrations } = migrationsOf(
+    [
+      { name: 'Fighter w/ Gun', items: ['Gun', 'Knife'], groups: [] },
+      { name: 'Fighter w/ Axe', items: ['Gun', 'Master-crafted axe'], groups: [] },
+      { name: 'Fighter w/ Bomb', items: ['Gun', 'Bomb'], groups: [] },
+    ],
+    now,
+  )
+  expect(modelMigrations.map(({ to, asOption, mergePicks }) => [to, asOption ?? mergePicks])).toEqual([
+    ['Fighters', true],
+    ['Fighters', 'Master-crafted axe'],
+    ['Fighters', ['Bomb']],
+  ])
+})

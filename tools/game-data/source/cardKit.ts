@@ -1,0 +1,429 @@
+import type {
+  CompModel,
+  Composition,
+  SharedCap,
+  WeaponGroup,
+  WeaponOption,
+  WeaponProfile,
+} from '../../../src/w40k/data/records.ts'
+import { ruleKey } from './alike.ts'
+import type { PrintedKit, PrintedSheet } from './cards.ts'
+import { composed, setCounts } from './composition.ts'
+import { combinedName } from './loadout.ts'
+import { fold, foldPlural, weaponKey } from './names.ts'
+
+/** Reads the make-up of a unit from its card: the models, what they come with, and what they can carry instead. */
+
+export type CompleteCard = PrintedSheet & { kit: PrintedKit }
+
+export interface CardKit {
+  composition: Composition
+  problems: string[]
+}
+
+/** A thing to carry, as often as the card says. */
+interface Item {
+  name: string
+  key: string
+  count: number
+  weapons: WeaponProfile[]
+  /** The ability that it gives. */
+  ability?: string
+}
+
+interface Kind {
+  name: string
+  min: number
+  max: number
+  items: Item[]
+}
+
+/** One sentence of the card: who can exchange or add what, and how many of them. */
+interface Change {
+  id: number
+  kinds: Kind[]
+  /** What is given away; nothing where the item comes on top. */
+  from: Item[]
+  to: Item[][]
+  /** So many models in all, or for every so many. */
+  limit?: { max: number; per?: number }
+  upTo?: number
+  /** What its bearer must have. */
+  needs?: Item
+  /** What its bearer can't exchange any more. */
+  keeps: string[]
+  /** The unit has it, not each model. */
+  ofUnit?: boolean
+}
+
+/** Sentences of the cards that can't be meant as they stand, and what holds. */
+const SLIPS: Record<string, string> = {
+  // Five of them are sold without him.
+  '1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model':
+    '0-1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model',
+}
+
+const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
+const numberOf = (word: string): number => Number(word) || Math.max(0, NUMBERS.indexOf(word.toLowerCase()))
+
+/** "Nobs on Smasha Squigs" and "Nob on Smasha Squig" are one model. */
+const kindKey = (name: string): string =>
+  name
+    .split(' ')
+    .map((word) => fold(word).replace(/ies$/, 'y').replace(/[sz]$/, ''))
+    .join(' ')
+
+const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
+
+export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
+  const problems: string[] = []
+  const known = new Map<string, Omit<Item, 'count'>>()
+  for (const weapon of card.weapons) {
+    const name = itemName(weapon.name)
+    const item = known.get(foldPlural(name)) ?? { name, key: foldPlural(name), weapons: [] }
+    item.weapons.push(weapon)
+    known.set(item.key, item)
+  }
+  for (const { name } of card.abilities) {
+    const key = foldPlural(ruleKey(name))
+    if (!known.has(key)) known.set(key, { name, key, weapons: [], ability: name })
+  }
+
+  /** "1 Power Fist and 1 Storm Shield": a name can have an "and" of its own. */
+  function itemsIn(text: string): Item[] | undefined {
+    const [, number, name = ''] = /^(?:(\d+) )?(.*)$/.exec(text.trim()) ?? []
+    const item = known.get(foldPlural(name)) ?? known.get(foldPlural(name.replace(/^Astartes /, '')))
+    if (item) return [{ ...item, count: Number(number ?? 0) }]
+    for (const { 0: between, index } of text.matchAll(/,? and |, /g)) {
+      const first = itemsIn(text.slice(0, index))
+      const others = first && itemsIn(text.slice(index + between.length))
+      if (others) return [...first, ...others]
+    }
+    return undefined
+  }
+  const items = (text: string, sentence: string): Item[] => {
+    const found = itemsIn(text)
+    if (!found) problems.push(`nothing is called "${text}" (${sentence})`)
+    return found ?? []
+  }
+
+  const kinds = kindsOf(card, (text) => items(text, 'loadout'), problems)
+  const changes = card.kit.wargear.flatMap(
+    (sentence, id) => changeOf(sentence, id, kinds, items, problems) ?? [],
+  )
+  return { composition: compose(kinds, changes, sizes, card), problems }
+}
+
+// ---- The models and what they come with ----
+
+function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: string[]): Kind[] {
+  const lines = card.kit.loadout.flatMap((line) => {
+    const [, who = '', what = ''] = /^(?:Every |The )?(.+?) is equipped with: ?(.*?)\.?$/.exec(line) ?? []
+    return who ? [{ who, what }] : []
+  })
+  const named = [...card.statlines.map(({ label }) => label), ...lines.map(({ who }) => who)]
+  const kinds = card.kit.composition.flatMap((line): Kind[] => {
+    const [, min, max, text = ''] = /^(\d+)(?:-(\d+))? (.+?)(?: models?)?$/.exec(SLIPS[line] ?? line) ?? []
+    if (!min) {
+      problems.push(`no models in "${line}"`)
+      return []
+    }
+    const name = named.find((each) => kindKey(each) === kindKey(text)) ?? text
+    return [{ name, min: Number(min), max: Number(max ?? min), items: [] }]
+  })
+  for (const { who, what } of lines) {
+    const all = /^(?:this )?model$/i.test(who)
+    const bearers = kinds.filter(({ name }) => all || kindKey(name) === kindKey(who))
+    if (!bearers.length) problems.push(`no model is a "${who}"`)
+    const carried = what
+      .split(/; ?/)
+      .filter((part) => part && !/^nothing$/i.test(part))
+      .flatMap(items)
+    for (const kind of bearers) kind.items = carried.map((item) => ({ ...item, count: item.count || 1 }))
+  }
+  return kinds
+}
+
+// ---- What they can carry instead ----
+
+const WHO =
+  /^(?:(?<every>Any number of|All)|(?:up to )?(?<n>\d+|one|two|three)) (?<kind>.*?) ?models?(?: in this unit)?(?: equipped with (?:an? |\d+ )?(?<needs>.+?))? can (?:each )?(?<rest>.+)$/i
+
+function changeOf(
+  sentence: string,
+  id: number,
+  kinds: Kind[],
+  items: (text: string, sentence: string) => Item[],
+  problems: string[],
+): Change | undefined {
+  const keeps: string[] = []
+  let text = sentence
+    .replace(/\.$/, '')
+    .replace(/ \(\+\d+ points\)/g, '')
+    .replace(/ \((?:this|that) model's (.+?) cannot be (?:replaced|exchanged)\)/g, (_, kept: string) => {
+      keeps.push(...items(kept, sentence).map(({ key }) => key))
+      return ''
+    })
+  const [, per] = /^For every (\w+) models in this unit, /i.exec(text) ?? []
+  text = text.replace(/^For every \w+ models in this unit, /i, '')
+
+  const change: Change = { id, kinds, from: [], to: [], keeps }
+  let rest = ''
+  const who = WHO.exec(text)?.groups
+  const bearing = /^If this model is equipped with (?:\d+ )?(.+?), it can (be equipped with .+)$/.exec(text)
+  const one = /^(This model|This unit|The .+?|.+?) can (have (?:their|its) .+|be equipped with .+)$/i.exec(
+    text,
+  )
+  const given = /^This model's (.+) can be replaced with (.+)$/.exec(text)
+  if (given) rest = `have their ${given[1]} replaced with ${given[2]}`
+  else if (bearing) {
+    change.needs = items(bearing[1]!, sentence)[0]
+    rest = bearing[2]!
+  } else if (who) {
+    rest = who.rest!
+    if (who.kind) change.kinds = kinds.filter(({ name }) => kindKey(name) === kindKey(who.kind!))
+    if (who.needs) change.needs = items(who.needs, sentence)[0]
+    if (who.n) change.limit = { max: numberOf(who.n), ...(per && { per: numberOf(per) }) }
+  } else if (one) {
+    rest = one[2]!
+    if (/^this unit$/i.test(one[1]!)) {
+      change.ofUnit = true
+      change.limit = { max: 1, ...(per && { per: numberOf(per) }) }
+    } else if (!/^this model$/i.test(one[1]!)) {
+      const named = one[1]!.replace(/^The /, '')
+      change.kinds = kinds.filter(({ name }) => kindKey(name) === kindKey(named))
+    }
+  }
+  const [, from = '', to = ''] =
+    /^(?:have (?:their|its) (.+?) replaced|be equipped) with (.+)$/.exec(rest) ?? []
+  if (!to || !change.kinds.length) {
+    problems.push(`not understood: ${sentence}`)
+    return undefined
+  }
+  if (from) change.from = items(from, sentence)
+  const [, list] = /^one of the following(?: in addition to any other weapons)?: ?(.+)$/.exec(to) ?? []
+  const [, always, n, ofThese] = /^(.+) and (two|three) of the following: (.+)$/.exec(to) ?? []
+  if (always && n && ofThese) {
+    const choices = ofThese.split(/; ?|, (?=\d)/)
+    const sets = severalOf(choices, numberOf(n))
+    change.to = sets.map((set) => [always, ...set].flatMap((each) => items(each, sentence)))
+    return change
+  }
+  const alternatives = list ? list.split(list.includes(';') ? /; ?/ : /, (?=\d|[A-Z])/) : [to]
+  const [, most] = /^up to (\d+) /.exec(to) ?? []
+  if (most) change.upTo = Number(most)
+  change.to = alternatives.map((each) => items(each.replace(/^up to (?=\d)/, ''), sentence))
+  return change
+}
+
+/** Every way to choose so many, the same one more than once too. */
+const severalOf = (choices: string[], n: number): string[][] =>
+  n ? choices.flatMap((each, i) => severalOf(choices.slice(i), n - 1).map((rest) => [each, ...rest])) : [[]]
+
+// ---- From sentences to choices ----
+
+interface Way {
+  items: Item[]
+  used: number[]
+  keeps: string[]
+}
+
+/** What a model has after the change, or nothing where it lacks what it would give away. */
+function changed(way: Way, change: Change, to: Item[], before: Item[]): Way | undefined {
+  const items = way.items.map((item) => ({ ...item }))
+  for (const gone of change.from) {
+    const held = items.find(({ key }) => key === gone.key)
+    if (!held || held.count < gone.count || way.keeps.includes(gone.key)) return undefined
+    // Without a number go as many as the model comes with.
+    const usual = before.find(({ key }) => key === gone.key)?.count ?? 1
+    held.count -= Math.min(held.count, gone.count || usual)
+  }
+  for (const item of to) {
+    const held = items.find(({ key }) => key === item.key)
+    if (held) held.count += item.count || 1
+    else items.push({ ...item, count: item.count || 1 })
+  }
+  return {
+    items: items.filter(({ count }) => count > 0),
+    used: [...way.used, change.id],
+    keeps: [...way.keeps, ...change.keeps],
+  }
+}
+
+const wayKey = ({ items }: Way): string =>
+  items
+    .map(({ key, count }) => `${count} ${key}`)
+    .sort()
+    .join()
+
+/** Every set of items that the changes lead to, the one that the model comes with first. */
+function waysOf(items: Item[], changes: Change[]): Way[] {
+  const ways: Way[] = [{ items, used: [], keeps: [] }]
+  const known = new Set(ways.map(wayKey))
+  for (const way of ways) {
+    for (const change of changes.filter(({ id }) => !way.used.includes(id))) {
+      for (const to of change.to) {
+        const next = changed(way, change, to, items)
+        if (!next || known.has(wayKey(next))) continue
+        known.add(wayKey(next))
+        ways.push(next)
+      }
+    }
+  }
+  return ways
+}
+
+/** Changes that touch the same items make one choice. */
+function connected(changes: Change[]): Change[][] {
+  const groups: Change[][] = []
+  const meets = (one: Change, other: Change) => {
+    const keys = [...one.from, ...one.to.flat()].map(({ key }) => key).concat(one.keeps)
+    return other.from.some(({ key }) => keys.includes(key))
+  }
+  for (const change of changes) {
+    const touches = (other: Change) => meets(change, other) || meets(other, change)
+    const near = groups.filter((group) => group.some(touches))
+    for (const group of near) groups.splice(groups.indexOf(group), 1)
+    groups.push([...near.flat(), change])
+  }
+  return groups
+}
+
+const namesOf = (items: Item[]): string[] => items.flatMap(({ name, count }) => Array(count).fill(name))
+
+const WOUNDS = /\bhas \+(\d) W\b/
+
+function optionOf(items: Item[], card: CompleteCard): WeaponOption {
+  const counts = items.filter(({ count, weapons }) => count > 1 && weapons.length)
+  const gear = items.flatMap(({ ability }) => ability ?? [])
+  const wounds = card.abilities
+    .filter(({ name }) => gear.includes(name))
+    .map(({ text }) => Number(WOUNDS.exec(text)?.[1] ?? 0))
+  const added = Math.max(0, ...wounds)
+  return {
+    name: combinedName(namesOf(items)),
+    weapons: items.flatMap(({ weapons }) => weapons),
+    // A requirement names the item, not its profiles.
+    ...(items.some(({ weapons }) => weapons.length > 1) && { weaponNames: items.map(({ name }) => name) }),
+    ...(counts.length && {
+      weaponCounts: Object.fromEntries(counts.map(({ name, count }) => [weaponKey(name), count])),
+    }),
+    ...(gear.length && { grantsAbility: gear }),
+    ...(added && { addWounds: added }),
+  }
+}
+
+interface Place {
+  model: string
+  option: string
+  group: string
+}
+
+function compose(kinds: Kind[], changes: Change[], sizes: number[], card: CompleteCard): Composition {
+  const single = kinds.length === 1 && kinds[0]!.max === 1
+  const ranges = kinds.map((kind) =>
+    sizes.map((size) => {
+      const others = kinds.filter((other) => other !== kind)
+      const sum = (key: 'min' | 'max') => others.reduce((total, other) => total + other[key], 0)
+      return {
+        min: Math.max(kind.min, size - sum('max')),
+        max: Math.max(0, Math.min(kind.max, size - sum('min'))),
+      }
+    }),
+  )
+  const room = (i: number) => ranges[i]!.at(-1)!.max
+  const fill = kinds.reduce((best, _, i) => (room(i) >= room(best) ? i : best), 0)
+  const holder = kinds.find((_, i) => i !== fill) ?? kinds[0]!
+  const limited = new Map<number, Place[]>()
+
+  const models = kinds.map((kind, i): CompModel => {
+    const model: CompModel = { name: kind.name, fixedWeapons: [], weaponGroups: [] }
+    const able = ({ needs }: Change) => !needs || carries(kind, changes, needs.key)
+    const own = changes
+      .filter((change) => (change.ofUnit ? kind === holder : change.kinds.includes(kind)))
+      .filter(able)
+    const taken = new Set<string>()
+    const add = (group: WeaponGroup, used: number[][]) => {
+      const names = model.weaponGroups.map(({ name }) => name)
+      let name = group.name
+      for (let n = 2; names.includes(name); n++) name = `${group.name} ${n}`
+      for (const [at, option] of group.options.entries()) {
+        if (taken.has(option.name)) option.key = `${name}: ${option.name}`
+        taken.add(option.name)
+        for (const id of used[at] ?? [])
+          limited.set(id, [
+            ...(limited.get(id) ?? []),
+            { model: kind.name, option: option.name, group: name },
+          ])
+      }
+      model.weaponGroups.push({ ...group, name })
+    }
+    const exchanges = own.filter(
+      ({ from }) => from.length && from.every(({ key }) => carries(kind, own, key)),
+    )
+    const chosen = new Set<string>()
+    const isOption = ({ key }: Item) =>
+      !kind.items.some((item) => item.key === key) ||
+      exchanges.some(({ from }) => from.some((item) => item.key === key))
+    for (const group of connected(exchanges)) {
+      const keys = new Set(group.flatMap(({ from, keeps }) => [...from.map(({ key }) => key), ...keeps]))
+      const before = kind.items.filter(({ key }) => keys.has(key))
+      const ways = waysOf(before, group)
+      if (ways.length < 2) continue
+      for (const { key } of before) chosen.add(key)
+      const options = ways.map(({ items }) => optionOf(items, card))
+      add(
+        { name: combinedName(before.map(({ name }) => name)), kind: 'one', options },
+        ways.map(({ used }) => used),
+      )
+    }
+    for (const change of own.filter(({ from }) => !from.length)) {
+      const options = change.to.map((items): WeaponOption => {
+        const one = change.upTo ? items.map((item) => ({ ...item, count: 1 })) : items
+        const counted = one.map((item) => ({ ...item, count: item.count || 1 }))
+        return {
+          ...optionOf(counted, card),
+          ...(change.upTo && { optMax: change.upTo }),
+          ...(change.needs && isOption(change.needs) && { requires: [change.needs.name] }),
+        }
+      })
+      const title = options.length > 1 ? 'Wargear' : options[0]!.name
+      add(
+        {
+          name: title,
+          kind: change.upTo ? 'multi' : 'optional',
+          ...((change.upTo || options.length > 1) && { max: change.upTo ?? 1 }),
+          options,
+        },
+        options.map(() => [change.id]),
+      )
+    }
+    const fixed = kind.items.filter(({ key }) => !chosen.has(key))
+    model.fixedWeapons = fixed.flatMap(({ weapons }) => weapons)
+    const several = fixed.filter(({ count, weapons }) => count > 1 && weapons.length)
+    if (several.length)
+      model.fixedWeaponCounts = Object.fromEntries(several.map(({ name, count }) => [weaponKey(name), count]))
+    const gear = fixed.flatMap(({ ability }) => ability ?? [])
+    if (gear.length) model.fixedAbilities = gear.map((name) => ({ name, text: '' }))
+    if (!single) setCounts(model, ranges[i]!, sizes)
+    if (i === fill && !single) {
+      model.fill = true
+      delete model.max
+      delete model.sizeRules
+    }
+    return model
+  })
+
+  const caps = changes.flatMap(({ id, limit }): (SharedCap & { maxes: number[] })[] => {
+    const options = limited.get(id)
+    if (!limit || !options) return []
+    const maxes = sizes.map((size) => limit.max * (limit.per ? Math.floor(size / limit.per) : 1))
+    return [{ key: '', max: maxes[0]!, maxes, options }]
+  })
+  return composed(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
+}
+
+/** Whether the model has the item, from the start or by another exchange. */
+const carries = (kind: Kind, changes: Change[], key: string): boolean =>
+  kind.items.some((item) => item.key === key) ||
+  changes.some(({ kinds, to }) => kinds.includes(kind) && to.flat().some((item) => item.key === key))

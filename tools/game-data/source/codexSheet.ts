@@ -1,0 +1,110 @@
+import type { Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
+import { baseOf, lineOf } from './baseSizes.ts'
+import { type CompleteCard, cardKit } from './cardKit.ts'
+import type { PrintedRule, PrintedSheet } from './cards.ts'
+import { ROLES, readPrices, type SheetFacts } from './datasheet.ts'
+import { CORE_RULES, fold, slug, withoutLegends } from './names.ts'
+import type { PricedUnit } from './points.ts'
+import { LEADS } from './printed.ts'
+import { toldFacts } from './wordings.ts'
+
+/** A datasheet of a codex that no catalogue knows: all of it stands on its card, prices in the points document. */
+export function codexSheet(
+  card: CompleteCard,
+  unit: PricedUnit,
+  { wording, spelled }: { wording: (text: string) => string; spelled: (name: string) => string },
+): { sheet: SheetFacts; problems: string[] } {
+  const name = withoutLegends(card.name)
+  const all = [...unit.tiers, ...(unit.later?.tiers ?? [])].map(({ models }) => models)
+  const sizes = [...new Set(all)].sort((a, b) => a - b)
+  const printed = { ...card, weapons: card.weapons.map((row) => ({ ...row, name: spelled(row.name) })) }
+  const { composition, problems } = cardKit(printed, sizes)
+  const legends = unit.legends || card.legends
+  const mark = legends ? ' [Legends]' : ''
+  for (const model of composition.models) {
+    const own = lineOf(model.name, card.statlines)
+    if (own) model.statMatch = `${own.label}${mark}`
+    if (model.statMatch === model.name) delete model.statMatch
+  }
+  const abilities = card.abilities.filter((rule) => !LEADS.test(rule.name))
+  const rules = abilities.filter(({ text }) => !text).map((rule) => rule.name)
+  const sheet: SheetFacts = {
+    id: slug(name),
+    name,
+    ...keywordsOf(card, name),
+    statlines: card.statlines.map((line) => ({
+      ...line,
+      label: `${line.label}${mark}`,
+      base: baseOf(card.base, line.label),
+    })),
+    weapons: carried(printed, composition),
+    abilities: abilities.map((rule) => ({
+      name: rule.name,
+      description: '',
+      ...(card.kit.gear.includes(rule.name) &&
+        isOptional(rule.name, composition) && { wargearConditional: true }),
+    })),
+    ruleRefs: rules,
+    composition,
+    pricing: [],
+    ...(legends && { legends: true }),
+    ...(unit.support && { support: true }),
+    ...(unit.leads.length && { attachTo: unit.leads }),
+    wordings: Object.fromEntries(
+      abilities.filter(({ text }) => text).map((rule) => [rule.name, wording(rule.text)]),
+    ),
+  }
+  if (card.invulnerable) laySaves(sheet, card.invulnerable, mark)
+  readPrices(unit, sheet, problems)
+  Object.assign(sheet, toldFacts(abilities.filter(told)))
+  return { sheet, problems }
+}
+
+const told = ({ name, text }: PrintedRule) => text && !CORE_RULES.test(name)
+
+/** "Character (Ancient model)" is one model's. */
+function keywordsOf(
+  card: PrintedSheet,
+  name: string,
+): Pick<Datasheet, 'keywords' | 'modelKeywords' | 'cardFactionKeywords' | 'role'> {
+  const some = new Map<string, string[]>()
+  const keywords: string[] = []
+  for (const printed of card.keywords) {
+    const [, keyword = '', model = ''] = /^(.+) \((.+) model\)$/.exec(printed) ?? []
+    if (keyword) some.set(keyword, [...(some.get(keyword) ?? []), model])
+    else if (fold(printed) !== fold(name)) keywords.push(printed)
+  }
+  const modelKeywords = [...some].map(([keyword, models]) => ({ keyword, models }))
+  const role = ROLES.find((each) => keywords.includes(each))
+  return {
+    keywords: [...keywords, name],
+    ...(modelKeywords.length && { modelKeywords }),
+    cardFactionKeywords: card.factionKeywords,
+    ...(role && { role }),
+  }
+}
+
+/** Weapons that no model can carry stand there for reference. */
+function carried({ weapons }: PrintedSheet, { models }: NonNullable<Datasheet['composition']>) {
+  const held = new Set(
+    models.flatMap((model) => [
+      ...model.fixedWeapons,
+      ...model.weaponGroups.flatMap(({ options }) => options.flatMap((option) => option.weapons)),
+    ]),
+  )
+  return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))
+}
+
+const isOptional = (ability: string, { models }: NonNullable<Datasheet['composition']>): boolean =>
+  !models.every((model) => model.fixedAbilities?.some(({ name }) => name === ability))
+
+/** "5+", "5+ against ranged attacks", or "Gaius Silva: 5+, Veteran Sergeant Metaurus: 4+ only". */
+function laySaves(sheet: SheetFacts, save: string, mark: string): void {
+  const own = [...save.matchAll(/([A-Z][^:,]+): (\d\+)/g)]
+  for (const [, model = '', value] of own) {
+    const line: ModelProfile | undefined = sheet.statlines.find(({ label }) => label === `${model}${mark}`)
+    if (line) line.InvSv = value
+  }
+  if (!own.length)
+    sheet.abilities.push({ name: 'Invulnerable Save', description: / /.test(save) ? `${save}.` : save })
+}

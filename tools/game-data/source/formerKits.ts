@@ -1,0 +1,233 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type {
+  CompModel,
+  Composition,
+  ModelMigration,
+  OptionMigration,
+} from '../../../src/w40k/data/records.ts'
+import { withoutRemark } from './alike.ts'
+import type { SheetFacts } from './datasheet.ts'
+import { fold, foldPlural } from './names.ts'
+
+/**
+ * What models could carry before their codex: `formerKits.json`, by datasheet. Saved lists hold those names, and the
+ * migrations from them to today's are worked out here.
+ */
+interface FormerModel {
+  name: string
+  /** What it always had. */
+  items: string[]
+  /** Its choices: each option's key and items. */
+  groups: [key: string, items: string[]][][]
+}
+
+const file = join(import.meta.dirname, 'formerKits.json')
+const FORMER: Record<string, FormerModel[]> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+
+/** Weapons that changed their name, by their folded old one. */
+const RENAMED: Record<string, string> = {
+  astartesshield: 'stormshield',
+  blackknightcombatweapon: 'corvushammer',
+  combatblade: 'combatknife',
+  contemptorcombatweapon: 'contemptorfist',
+  deathwatchthunderhammer: 'heavythunderhammer',
+  dreadnoughtcombatweapon: 'dreadnoughtfist',
+  encarmineblade: 'encarmineweapon',
+  encarminespear: 'encarmineweapon',
+  powerklaw: 'kustomkrumpa',
+  pyrepistol: 'handflamer',
+  soleritepowergauntlet: 'solaritepowergauntlet',
+  spikedwheel: 'spikedram',
+  sternguardboltrifle: 'artificerfirearm',
+  sternguardheavybolter: 'heavybolter',
+  telemoncaestu: 'caestusfist',
+  twinadrathicdestructor: 'adrathiccombidestructor',
+  twinlaspulsar: 'twincorvaelaspulser',
+  twinplasmaprojector: 'twinneutroniumcascadeprojector',
+  vanguardveteranweapon: 'mastercraftedpowerweapon',
+  venatarilance: 'verutumlance',
+  witchseekerflamer: 'mastercraftedflamer',
+}
+
+/** Bare hands, hulls and sidearms that a card leaves out or calls otherwise: nobody chose them. */
+const TRIFLES = new Set([
+  'armouredfeet',
+  'armouredhull',
+  'armouredtrack',
+  'closecombatweapon',
+  'misericordia',
+  'slugga',
+  'sternguardboltpistol',
+])
+
+export function rememberKit(faction: string, sheet: SheetFacts): void {
+  const { composition } = sheet
+  if (!composition) return
+  const models = [sheet.id, ...(sheet.legacyIds ?? [])].flatMap(
+    (id) => FORMER[`${faction}/${id}`] ?? FORMER[id] ?? [],
+  )
+  const found = migrationsOf(models, composition)
+  if (found.modelMigrations.length) composition.modelMigrations = found.modelMigrations
+  if (found.optionMigrations.length) composition.optionMigrations = found.optionMigrations
+}
+
+export function migrationsOf(
+  former: FormerModel[],
+  { models }: Composition,
+): { modelMigrations: ModelMigration[]; optionMigrations: OptionMigration[] } {
+  const modelMigrations: ModelMigration[] = []
+  const optionMigrations: OptionMigration[] = []
+  const add = (migration: OptionMigration) => {
+    const same = ({ from, model }: OptionMigration) =>
+      model === migration.model && from.join('|') === migration.from.join('|')
+    if (!optionMigrations.some(same)) optionMigrations.push(migration)
+  }
+  for (const old of former) {
+    const model = successorOf(old.name, models)
+    if (!model) continue
+    const kit = kitOf(model)
+    const scope = models.length > 1 ? { model: model.name } : {}
+    if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
+      const keys = kit.keysFor(old.items, [])
+      const [migration, option] = becomes(old, model, keys, kit)
+      modelMigrations.push(migration)
+      if (option) add({ ...option, ...scope })
+    }
+    const options = old.groups.flat().filter(([key]) => !kit.has(key))
+    for (const [key, items] of options) {
+      const keys = kit.keysFor(items, old.items, key)
+      if (keys) add({ from: [key], to: keys, ...scope })
+    }
+    for (const [from, to] of pairsOf(old.groups)) {
+      if (kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)) continue
+      const keys = kit.keysFor([...from[1], ...to[1]], old.items)
+      if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
+    }
+  }
+  return { modelMigrations, optionMigrations }
+}
+
+type Option = [key: string, items: string[]]
+
+const pairsOf = (groups: Option[][]): [Option, Option][] =>
+  groups.flatMap((group, i) =>
+    groups.slice(i + 1).flatMap((other) => group.flatMap((a) => other.map((b): [Option, Option] => [a, b]))),
+  )
+
+/** The models of a former kind as models of today's kind: with an option, without, or with something that is gone. */
+function becomes(
+  { name: from, items }: FormerModel,
+  { name: to }: CompModel,
+  keys: string[] | undefined,
+  { defaults, soleKey, still }: ReturnType<typeof kitOf>,
+): [ModelMigration, OptionMigration?] {
+  const special = keys?.filter((key) => !defaults.has(key))
+  // Under a name that no option has, the list tells that its wargear went.
+  if (!special) {
+    const chosen = items.filter((item) => !TRIFLES.has(foldPlural(item)) && !still(item))
+    return [{ from, to, asOption: chosen.map((item) => soleKey(item) ?? item) }]
+  }
+  if (!special.length) return [{ from, to, mergePicks: true }]
+  if (special.length === 1) return [{ from, to, asOption: special[0] }]
+  return [
+    { from, to, asOption: from },
+    { from: [from], to: special },
+  ]
+}
+
+const plainWords = (name: string): string[] =>
+  name
+    .replace(/ (?:w\/|with |\().*$/, '')
+    .split(/[^A-Za-z']+/)
+    .map((word) => fold(word).replace(/ies$/, 'y').replace(/[sz]$/, ''))
+    .filter(Boolean)
+
+/** The kind of today that a former one is: of its name, else the one that shares most words with it. */
+function successorOf(name: string, models: CompModel[]): CompModel | undefined {
+  const same = models.find((model) => model.name === name)
+  if (same || models.length === 1) return same ?? models[0]
+  const old = plainWords(name)
+  const score = (model: CompModel) => {
+    const now = plainWords(model.name)
+    const shared = now.filter((word) => old.includes(word)).length
+    return shared * 10 - now.length - old.length + (model.fill ? 0.5 : 0)
+  }
+  return [...models].sort((a, b) => score(b) - score(a))[0]
+}
+
+const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
+
+function kitOf(model: CompModel) {
+  const key = (item: string) => foldPlural(withoutRemark(itemName(item)))
+  const fixed = new Set([...model.fixedWeapons, ...(model.fixedAbilities ?? [])].map(({ name }) => key(name)))
+  const options = model.weaponGroups.flatMap((group) =>
+    group.options.map((option) => ({
+      group,
+      key: option.key ?? option.name,
+      items: [
+        ...new Set([
+          ...option.weapons.map(({ name }) => key(name)),
+          ...(option.grantsAbility ?? []).map(key),
+        ]),
+      ],
+    })),
+  )
+  const known = new Set([...fixed, ...options.flatMap(({ items }) => items)])
+  const defaults = new Set(
+    model.weaponGroups.flatMap(({ kind, options: [first] }) =>
+      kind === 'one' && first ? [first.key ?? first.name] : [],
+    ),
+  )
+
+  /** The item under today's name. */
+  function now(item: string): string {
+    const own = key(item)
+    if (known.has(own)) return own
+    const named = RENAMED[own] ?? own.replace(/^astartes/, '').replace(/^twin/, 'dual')
+    if (known.has(named)) return named
+    const within = [...known].filter((other) => own.endsWith(other) || other.endsWith(own))
+    return within.length === 1 ? within[0]! : own
+  }
+
+  const usual = new Set(options.flatMap((option) => (defaults.has(option.key) ? option.items : [])))
+  const isPair = (name: string) => /^(?:2|two) /i.test(name)
+
+  return {
+    defaults,
+    /** Whether every model of the kind comes with it. */
+    still: (item: string) => fixed.has(now(item)) || usual.has(now(item)),
+    /** The option that is this item alone. */
+    soleKey: (item: string) =>
+      options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,
+    has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
+    /** The options that together are these items; nothing where one of them is gone. */
+    keysFor(items: string[], beside: string[], called = ''): string[] | undefined {
+      const held = new Set([...items, ...beside].map(now))
+      const wanted = items.map(now).filter((item) => known.has(item) || !TRIFLES.has(item))
+      const same = options.filter(
+        (option) =>
+          option.items.length === wanted.length && wanted.every((item) => option.items.includes(item)),
+      )
+      const alike = same.find(({ key: name }) => isPair(name) === isPair(called)) ?? same[0]
+      if (alike) return [alike.key]
+      let left = wanted.filter((item) => !fixed.has(item))
+      const taken: typeof options = []
+      while (left.length) {
+        const fits = options.filter(
+          (option) =>
+            !taken.some(({ group }) => group === option.group) &&
+            option.items.every((item) => held.has(item) || fixed.has(item) || usual.has(item)) &&
+            option.items.some((item) => left.includes(item)),
+        )
+        const covers = ({ items: own }: (typeof options)[number]) =>
+          own.filter((item) => left.includes(item)).length * 10 - own.filter((item) => !held.has(item)).length
+        const [best] = fits.sort((a, b) => covers(b) - covers(a))
+        if (!best) return undefined
+        taken.push(best)
+        left = left.filter((item) => !best.items.includes(item))
+      }
+      return taken.map((option) => option.key)
+    },
+  }
+}
