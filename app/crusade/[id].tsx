@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function CrusadeForceScreen() {
-  return <ComingLater title={tr('Crusade Force')} />
-}
+export default parts.w40k.page('CrusadeForceScreen')

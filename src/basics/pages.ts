@@ -10,7 +10,7 @@ const AHEAD: ReadonlySet<string> = new Set([
   '/hh3/threat',
   '/hh3/unit/[id]',
   '/killteam/threat',
-  '/necromunda',
+  '/necromunda/threat',
   '/patch-notes',
   '/report-bug',
 ])

@@ -12,4 +12,5 @@ export const parts = {
   }, TenthFrame),
   hh3: latePart(() => import('@/hh3/pages')),
   killteam: latePart(() => import('@/killteam/pages')),
+  necromunda: latePart(() => import('@/necromunda/pages')),
 }

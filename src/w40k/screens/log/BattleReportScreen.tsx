@@ -21,6 +21,8 @@ import { fullReport } from '@/w40k/battle/report/moves'
 import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
 import { reportTranscript } from '@/w40k/battle/report/transcript'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { ClaimPanel } from './ClaimPanel'
+import { CrusadeReportPanel } from './CrusadeReportPanel'
 import { GamePanel } from './GamePanel'
 import { MatchupPanel } from './MatchupPanel'
 import { ReportPage } from './ReportPage'
@@ -69,6 +71,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
       />
       <ScoreCard battle={battle} />
       <BattleNotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
+      <ClaimPanel battle={battle} />
       {place ? (
         <Text variant="caption" tone="secondary">
           {place}
@@ -80,6 +83,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
           <SecondariesPanel battle={battle} />
           <GamePanel battle={battle} />
           <MatchupPanel battle={battle} />
+          <CrusadeReportPanel battle={battle} />
           <ShareGamePanel battle={battle} />
         </>
       )}

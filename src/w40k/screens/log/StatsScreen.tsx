@@ -1,27 +1,22 @@
 import type { ReactNode } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { hexToRgba } from '@/theme/colour'
-import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { CoverImage } from '@/ui/CoverImage'
-import { useFactionArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { ThemedGradient } from '@/ui/ThemedGradient'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { computeBattleLogStats, type StatsRow, type Tally } from '@/w40k/battle/log/stats'
+import { FigureRow, NameStrip, PlainName, rateColour } from '../stats/rows'
+import { factionTitle, percent } from '../stats/texts'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 
-const percent = (rate: number) => `${Math.round(rate * 100)}%`
-const rateColour = (rate: number) => (rate >= 0.5 ? Palette.success : Palette.danger)
 const recordOf = ({ wins, losses, draws }: Tally) => [wins, losses, draws].join('-')
 const captionOf = (tally: Tally) => `${trn(tally.games, '{n}g', '{n}g')} · ${recordOf(tally)}`
-const factionOf = (id = '') => tg(Factions[id]?.name ?? id)
+const factionOf = (id = '') => factionTitle(id)
 
 /** The player's own record over all logged games. */
 export function StatsScreen() {
@@ -79,18 +74,18 @@ function Stats() {
         ]}
       />
       <Ranking title={tr('By Your Army')} rows={stats.byFaction}>
-        {(row) => <FactionStats row={row} title={factionOf(row.factionId)} />}
+        {(row) => <FactionFigures row={row} title={factionOf(row.factionId)} />}
       </Ranking>
       <Ranking title={tr('Matchups')} rows={stats.vsFaction}>
         {(row) => (
-          <FactionStats row={row} title={tr('vs {factionId}', { factionId: factionOf(row.factionId) })} />
+          <FactionFigures row={row} title={tr('vs {factionId}', { factionId: factionOf(row.factionId) })} />
         )}
       </Ranking>
       <Ranking title={tr('By Detachment')} rows={stats.byDetachment}>
-        {(row) => <FactionStats row={row} title={tg(row.name)} sub={factionOf(row.factionId)} />}
+        {(row) => <FactionFigures row={row} title={tg(row.name)} sub={factionOf(row.factionId)} />}
       </Ranking>
       <Ranking title={tr('By Primary Mission')} rows={stats.byMission}>
-        {(row) => <MissionStats row={row} />}
+        {(row) => <PlainName title={tg(row.name)} record={captionOf(row)} />}
       </Ranking>
     </>
   )
@@ -142,90 +137,23 @@ function Ranking({ title, rows, children }: RankingProps) {
   return (
     <Panel title={title}>
       {rows.map((row, at) => (
-        <View key={row.key} style={styles.row}>
-          <View style={styles.rank}>
-            <Text variant="label" tone="secondary">
-              {at + 1}
-            </Text>
-          </View>
-          <View style={styles.body}>{children(row)}</View>
-          <Text variant="subheading" color={rateColour(row.winRate)} style={styles.rate}>
-            {percent(row.winRate)}
-          </Text>
-        </View>
+        <FigureRow key={row.key} rank={at + 1} winRate={row.winRate}>
+          {children(row)}
+        </FigureRow>
       ))}
     </Panel>
   )
 }
 
-interface FactionStatsProps {
+interface FactionFiguresProps {
   row: StatsRow
   title: string
   sub?: string
 }
 
-/** Over the picture of the faction. */
-function FactionStats({ row, title, sub }: FactionStatsProps) {
-  const { image, onError } = useFactionArt(row.factionId)
-  const tint = Factions[row.factionId ?? '']?.accentBright ?? Palette.textSecondary
-  const ink = image ? Palette.onArt : undefined
-  return (
-    <>
-      <View style={styles.strip}>
-        {image && <CoverImage source={image} onError={onError} style={StyleSheet.absoluteFill} />}
-        <ThemedGradient
-          style={StyleSheet.absoluteFill}
-          pointerEvents="none"
-          start={{ x: 0, y: 0 }}
-          end={{ x: 1, y: 0 }}
-          colors={
-            image
-              ? [hexToRgba('#000000', 0.8), hexToRgba('#000000', 0.5), hexToRgba(tint, 0.35)]
-              : [hexToRgba(tint, 0), hexToRgba(tint, 0.18)]
-          }
-        />
-        <Text variant="subheading" color={ink} numberOfLines={1}>
-          {title}
-        </Text>
-        {sub && (
-          <Text variant="caption" color={ink} numberOfLines={1}>
-            {sub}
-          </Text>
-        )}
-        <Text variant="caption" color={ink}>
-          {captionOf(row)}
-        </Text>
-      </View>
-      <Balance rate={row.winRate} />
-    </>
-  )
-}
-
-const MissionStats = ({ row }: { row: StatsRow }) => (
-  <>
-    <View style={styles.mission}>
-      <Text numberOfLines={1} style={styles.body}>
-        {tg(row.name)}
-      </Text>
-      <Text variant="caption" tone="muted">
-        {captionOf(row)}
-      </Text>
-    </View>
-    <Balance rate={row.winRate} />
-  </>
+const FactionFigures = ({ row, title, sub }: FactionFiguresProps) => (
+  <NameStrip factionId={row.factionId} title={title} subtitle={sub} record={captionOf(row)} />
 )
-
-/** Reaches from the middle to the right with more wins than losses, and to the left with fewer. */
-function Balance({ rate }: { rate: number }) {
-  const width = `${Math.min(50, Math.abs(rate - 0.5) * 100)}%` as const
-  const side = rate >= 0.5 ? ({ left: '50%' } as const) : ({ right: '50%' } as const)
-  return (
-    <View style={styles.track}>
-      <View style={[styles.fill, side, { width, backgroundColor: rateColour(rate) }]} />
-      <View style={styles.middle} />
-    </View>
-  )
-}
 
 const styles = themedSheet(() => ({
   tiles: { flexDirection: 'row', gap: Spacing.two },
@@ -237,28 +165,5 @@ const styles = themedSheet(() => ({
     borderColor: Palette.line,
     borderRadius: Radius.md,
     backgroundColor: Palette.surface,
-  },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
-  rank: {
-    width: 24,
-    height: 24,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: Radius.sm,
-    backgroundColor: Palette.surfaceHigh,
-  },
-  body: { flex: 1, minWidth: 0 },
-  rate: { minWidth: 48, textAlign: 'right' },
-  strip: { padding: Spacing.two, overflow: 'hidden', borderRadius: Radius.sm },
-  mission: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
-  track: { height: 4, marginTop: Spacing.one, borderRadius: 2, backgroundColor: Palette.surfaceHigh },
-  fill: { position: 'absolute', top: 0, bottom: 0, borderRadius: 2 },
-  middle: {
-    position: 'absolute',
-    top: -1,
-    bottom: -1,
-    left: '50%',
-    width: 1,
-    backgroundColor: Palette.textMuted,
   },
 }))

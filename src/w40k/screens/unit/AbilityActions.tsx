@@ -1,4 +1,3 @@
-import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,9 +9,8 @@ import { unitTriggeredCp } from '@/w40k/battle/rules/cpSources'
 import { bonusUsed } from '@/w40k/battle/rules/ledger'
 import { claimableCpGrant } from '@/w40k/datasheets/derived/cpClaims'
 import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
-import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { UseToggle } from '../shared/UseToggle'
-import type { Sheet } from './sheet'
+import { createdBy, type Sheet } from './sheet'
 
 /** What players do with an ability on the sheet of a unit in battle. */
 
@@ -97,28 +95,14 @@ export function ClaimButton({ sheet, ability }: { sheet: Sheet; ability: string 
 
 // ---- New units ----
 
-/** The units that this one's ability can put on the table. */
-function createdBy({ play, list, factionId, unit }: Sheet, ability: string) {
-  if (!play.own || !play.writes || !list) return []
-  return spawnedReferences(list).filter(({ sources }) =>
-    sources.some(
-      (source) =>
-        source.kind === 'unit' &&
-        source.factionId === factionId &&
-        source.unitId === unit.id &&
-        norm(source.ability) === norm(ability),
-    ),
-  )
-}
-
 export function SpawnButtons({ sheet, ability }: { sheet: Sheet; ability: string }) {
   const { accent } = useFactionTheme().faction
-  const { play, unit, listUnit } = sheet
+  const { play } = sheet
   const { spawnedUnits, spawnUnit } = useBattleEngine(({ spawnedUnits, spawnUnit }) => ({
     spawnedUnits,
     spawnUnit,
   }))
-  return createdBy(sheet, ability).map(({ key, factionId, unitId, data }) => {
+  return createdBy(sheet, ability).map(({ key, factionId, unitId, data, by }) => {
     const name = tg(data.name)
     const n = spawnedUnits.filter((spawned) => spawned.side === play.side && spawned.unitId === unitId).length
     const values = { name: name.toUpperCase(), n }
@@ -131,7 +115,7 @@ export function SpawnButtons({ sheet, ability }: { sheet: Sheet; ability: string
         left={<Icon name="spark" size={13} color={accent} />}
         title={n ? tr('SPAWN {name} ({n} ON THE TABLE)', values) : tr('SPAWN {name}', values)}
         accessibilityLabel={tr('Spawn {name}', { name })}
-        onPress={() => spawnUnit(play.side, factionId, unitId, data.name, listUnit?.uid ?? '', unit.name)}
+        onPress={() => spawnUnit(play.side, factionId, unitId, data.name, by.ru?.uid ?? '', by.unit.name)}
       />
     )
   })

@@ -19,7 +19,7 @@ interface UnitNotesPanelProps {
 }
 
 /** What the player keeps in mind about one unit of a list. */
-function UnitNotesPanel({ rosterId, unit, locked, hold }: UnitNotesPanelProps) {
+export function UnitNotesPanel({ rosterId, unit, locked, hold }: UnitNotesPanelProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   return (
     <NotesPanel

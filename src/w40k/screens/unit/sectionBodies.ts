@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { AbilityPanel, ForceRulePanel } from './AbilityPanels'
 import { CanLeadPanel, LeadingPanel } from './AttachPanels'
+import { CrusadeSection } from './CrusadeSection'
 import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
 import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
 import { NotesSection } from './NotesSection'
@@ -26,6 +27,7 @@ export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) =
   abilities: AbilityPanel,
   forceRules: ForceRulePanel,
   notes: NotesSection,
+  crusade: CrusadeSection,
   stratagems: StratagemPanel,
   keywords: KeywordPanel,
   options: OptionsSection,

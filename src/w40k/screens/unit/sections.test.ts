@@ -5,7 +5,7 @@ import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { entry, list } from '@/w40k/lists/testing'
 import { presentSections } from './sections'
-import { familyLine, type Sheet } from './sheet'
+import { createdBy, familyLine, type Sheet } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
 
@@ -45,4 +45,22 @@ test.each<[string, Sheet, string[], string[]]>([
 
 test('a squad names those who lead and support it', () => {
   expect(familyLine(sheet('intercessor-squad', 'c').view)).toBe('Led by Captain · Lieutenant in support')
+})
+
+test('what a squad can put on the table is offered from its leader’s row too', () => {
+  const horrors = list(
+    [
+      entry('lead', { unitId: 'changecaster', name: 'Changecaster', attachedToUid: 'pink' }),
+      entry('pink', { unitId: 'pink-horrors', name: 'Pink Horrors' }),
+    ],
+    { factionId: 'chaos-daemons' },
+  )
+  const unit = getUnit('11e', 'chaos-daemons', 'changecaster')!
+  const place = { edition: '11e', factionId: 'chaos-daemons', unit } as const
+  const listUnit = horrors.units[0]!
+  const view = deriveUnitView({ ...place, roster: horrors, rosterUnit: listUnit })
+  const play = { side: 'me', list: undefined, reads: true, writes: true, own: true } as const
+  const opened: Sheet = { ...place, list: horrors, listUnit, own: true, reference: false, play, view }
+  const created = view.abilityRows.flatMap(({ name }) => createdBy(opened, name))
+  expect(created.map(({ data, by }) => [data.name, by.ru?.uid])).toEqual([['Blue Horrors', 'pink']])
 })

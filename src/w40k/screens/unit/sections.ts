@@ -1,5 +1,6 @@
 import { trk } from '@/i18n/tr'
 import type { SheetSection } from '@/ui/arrange/sheetLayout'
+import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { unitUpdateLines } from '../update/updateView'
 import {
   forceRuleRows,
@@ -64,6 +65,11 @@ const SECTIONS = {
   notes: {
     label: trk('Unit Notes'),
     present: ({ listUnit, own }) => listUnit !== undefined && own,
+  },
+  crusade: {
+    label: trk('Crusade Card'),
+    present: ({ list, listUnit, own }) =>
+      own && listUnit?.crusade !== undefined && list !== undefined && isCrusadeList(list),
   },
   stratagems: {
     label: trk('Stratagems'),

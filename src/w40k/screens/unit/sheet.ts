@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { HoldHandlers } from '@/ui/Panel'
@@ -10,6 +11,7 @@ import type {
   UnitView,
   UnitViewMember,
 } from '@/w40k/datasheets/derived/records'
+import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment'
@@ -43,6 +45,22 @@ export interface SectionProps {
 
 /** Nobody's unit, read as it is printed. */
 export const isPlain = ({ listUnit, reference }: Sheet): boolean => !listUnit && !reference
+
+/** The units that an ability of this one, or of one that is with it, can put on the table, and whose it is. */
+export function createdBy({ play, list, view }: Sheet, ability: string) {
+  if (!play.own || !play.writes || !list) return []
+  return spawnedReferences(list).flatMap((created) => {
+    const by = view.members.find(({ ru }) =>
+      created.sources.some(
+        (source) =>
+          source.kind === 'unit' &&
+          source.uids.includes(ru?.uid ?? '') &&
+          norm(source.ability) === norm(ability),
+      ),
+    )
+    return by ? [{ ...created, by }] : []
+  })
+}
 
 /** As the list calls the member, which keeps the name under which it was added. */
 export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name ?? unit.name)

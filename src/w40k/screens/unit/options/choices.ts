@@ -44,7 +44,7 @@ export function choiceAt(choice: OptionChoice, size: number, more: readonly stri
   return {
     label: itemShown({ name: label, count }),
     ...(points !== undefined && { points }),
-    details: [...own, ...shared, ...choice.notes, ...more],
+    details: [...new Set([...own, ...shared]), ...choice.notes, ...more],
     ...(rule && { rule: tg(rule) }),
     grants: grants.map(({ name, text }) => shownRule(name, text)),
   }
@@ -60,8 +60,8 @@ export function sharedAt(limit: SharedLimit, size: number, limited: boolean): st
   const { oneSlot, withShown, allowance, bySize } = limit
   if (oneSlot) return tr('cannot be taken twice')
   const list = withShown.join(', ')
-  if (allowance)
-    return tr('no more than {n} in total with {list}', { n: capAt(bySize, size) ?? allowance, list })
+  const n = capAt(bySize, size) ?? allowance
+  if (allowance) return n ? tr('no more than {n} in total with {list}', { n, list }) : limitWords(0)
   return limited
     ? tr('shares that limit with {list}', { list })
     : tr('shares its allowance with {list}', { list })

@@ -5,6 +5,7 @@ import type {
   OptionSlot,
   WargearOptionsView,
 } from '@/w40k/datasheets/derived/options/records'
+import { sharedAt } from './choices'
 import { optionsSheet } from './optionsSheet'
 
 const choice = (label: string, more: Partial<OptionChoice> = {}): OptionChoice => ({
@@ -183,4 +184,10 @@ test('models that start with the same kit share a line, however it is written', 
     ['Sergeant', 'Power fist'],
     ['Marine', 'Bolt pistol, Chainsword'],
   ])
+})
+
+test('a shared allowance of none means that the choice is not there', () => {
+  const limit = { withShown: ['Melta'], allowance: 3, bySize: [{ models: 3, max: 0 }] }
+  const told = [3, 5].map((size) => sharedAt(limit as never, size, false))
+  expect(told).toEqual(['not at this size', 'no more than 3 in total with Melta'])
 })

@@ -1,0 +1,195 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { BattleRecord } from '../src/w40k/battle/records'
+import { crusadeCard, crusadeForce, entry, list } from '../src/w40k/lists/testing'
+import { readTexts } from './deviceTexts'
+import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET } from './harness'
+
+const product = startProduct()
+
+const BATTLES = 'quorvel.battles.v1:anon'
+const unit = (unitId: string, name: string, more: object = {}) => entry(unitId, { unitId, name, ...more })
+const warboss = unit('warboss', 'Warboss')
+const boyz = unit('boyz', 'Boyz')
+const gorkanaut = unit('gorkanaut', 'Gorkanaut')
+
+const waaagh = list([warboss, boyz, gorkanaut, unit('stompa', 'Stompa')], {
+  id: 'waaagh',
+  name: 'Da Green Wave',
+  detachmentNames: ['War Horde'],
+  tournament: true,
+})
+
+/** Sheets fade in. */
+const shownIn = (page: Page) => page.waitForTimeout(400)
+
+const stored = async (page: Page, id: string) =>
+  JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS]!).find((row: { id: string }) => row.id === id)
+
+test('a list becomes a Crusade force, buys supply and musters an army that starts its battle', async () => {
+  const { page, seed, open, shot, errors } = await product.device(PHONE)
+  await seed(holding([waaagh]))
+  await open('/crusade')
+  await button(page, 'Start a Crusade').click()
+  await shownIn(page)
+  await shot('crusade/start')
+  await page.getByRole('radio', { name: 'Da Green Wave' }).click()
+  await button(page, 'Begin').click()
+  await page.getByText('so it is over supply until you raise the limit').waitFor()
+  await shownIn(page)
+  await shot('crusade/begin')
+  await page.getByTestId('confirm').getByRole('button', { name: 'Begin' }).click()
+  await page.getByText('Over the Supply Limit by').waitFor()
+  await shot('crusade/force')
+
+  await button(page, 'Requisitions').click()
+  await shownIn(page)
+  await shot('crusade/requisitions')
+  await page.getByRole('button', { name: 'Buy', exact: true }).click()
+  await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()
+  await page.getByText('CRUSADE · 4 RP').waitFor()
+  await page.getByText('Close', { exact: true }).click()
+  await page.getByText(' / 1200').waitFor()
+
+  // Typed and left by the back button: the name stays.
+  await page.getByRole('textbox', { name: 'Campaign name' }).fill('  The  Long War ')
+  await button(page, 'Back').click()
+  await page.getByText('The Long War · Orks').waitFor()
+  await shot('crusade/index')
+  await page.getByText('Da Green Wave').click()
+
+  await button(page, 'Muster an Army').click()
+  await page.getByRole('button', { name: /^Custom/ }).click()
+  const size = page.getByRole('textbox', { name: 'Custom game size in points' })
+  await size.fill('1502')
+  expect(await page.getByText(' / 1000 pts').count()).toBe(1)
+  await size.blur()
+  await page.getByText(' / 1500 pts').waitFor()
+  await shot('crusade/muster')
+  await button(page, 'Muster').click()
+  await shownIn(page)
+  await shot('crusade/mustered')
+  await button(page, 'Start Battle').click()
+  await button(page, 'SHOW ALL').click()
+  await page.getByText('Your army has 0 Crusade points.').waitFor()
+  await page.getByText('Da Green Wave · Strike Force').first().waitFor()
+  const points = page.getByRole('textbox', { name: "Opponent's Crusade points" })
+  await points.fill('12')
+  await points.blur()
+  await page.getByText('You are the Underdog: take 2 Crusade Blessings.').waitFor()
+  await points.scrollIntoViewIfNeeded()
+  await shot('crusade/setup')
+  expect((await stored(page, 'waaagh')).crusade.campaign).toBe('The Long War')
+  expect(errors).toEqual([])
+})
+
+const battle: BattleRecord = {
+  id: 'b1',
+  date: '2026-12-20',
+  createdAt: '2026-12-20T12:00:00.000Z',
+  updatedAt: '2026-12-20T12:00:00.000Z',
+  opponentName: 'Ana',
+  opponentFactionId: 'necrons',
+  rosterName: 'Da Green Wave',
+  rosterId: 'waaagh',
+  myFactionId: 'orks',
+  primaryMission: '',
+  secondaryMission: '',
+  result: 'win',
+  myScore: 75,
+  opponentScore: 60,
+  pointsLimit: 1000,
+  crusadeGame: {
+    forceId: 'waaagh',
+    agendas: ['Battlefield Survivors'],
+    blessings: ["What Doesn't Kill You..."],
+    points: 2,
+  },
+  destroyedLog: [
+    { side: 'me', name: 'Boyz', uid: 'boyz', dead: true, round: 2, at: '2026-12-20T11:00:00.000Z' },
+  ] as BattleRecord['destroyedLog'],
+}
+
+const force = {
+  ...waaagh,
+  pointsLimit: 1000,
+  crusade: crusadeForce({ startedAt: '2026-12-01T10:00:00.000Z' }),
+  units: [
+    {
+      ...warboss,
+      crusade: crusadeCard({ xp: 4, honours: [{ name: 'Natural Leader', table: 'character' }] }),
+    },
+    { ...boyz, nickname: 'Red Skullz', crusade: crusadeCard({ xp: 3 }) },
+    gorkanaut,
+  ],
+}
+
+test('a battle is settled from its report, its honour is claimed, and a scar changes the datasheet', async () => {
+  const { page, seed, open, shot, errors } = await product.device(PHONE)
+  await seed({ ...holding([force]), [BATTLES]: JSON.stringify([battle]) })
+  await open('/crusade/waaagh')
+  await page.getByText('vs Ana').click()
+  await button(page, 'Settle the Battle').click()
+  await shownIn(page)
+  await shot('crusade/settle')
+  const settle = button(page, 'Settle')
+  expect(await settle.isDisabled()).toBe(true)
+  const squad = page.getByTestId('settle-unit').filter({ hasText: 'Red Skullz' })
+  await squad.getByRole('button', { name: 'Out of Action: 1' }).click()
+  await squad.getByRole('button', { name: 'Battle Scar' }).click()
+  await squad.scrollIntoViewIfNeeded()
+  await shot('crusade/settleFailed')
+  await squad.getByRole('button', { name: /Fatigued/ }).click()
+  const boss = page.getByTestId('settle-unit').filter({ hasText: 'Warboss' })
+  await boss.getByRole('button', { name: 'Marked for Greatness (+3 XP)' }).click()
+  await settle.click()
+  await button(page, 'Open the Force').scrollIntoViewIfNeeded()
+  await shot('crusade/report')
+  await button(page, 'Open the Force').click()
+  await page.getByText('1 Battle Honour to claim').first().waitFor()
+  await shot('crusade/settled')
+
+  await page.getByText('Warboss').last().click()
+  await button(page, 'Add Battle Honour').click()
+  await shownIn(page)
+  await shot('crusade/honour')
+  await page.getByRole('button', { name: 'Crusade Relic' }).click()
+  await shot('crusade/relics')
+  await page.getByRole('button', { name: 'Weapon Modification' }).click()
+  for (const name of ['2. Brutal', '5. Heirloom']) await button(page, name).click()
+  await shot('crusade/modifications')
+  await button(page, 'Add').click()
+  await page.getByText('Weapon Modifications · Kustom shoota').waitFor()
+
+  await button(page, 'Add Battle Scar').click()
+  await button(page, 'Written by Hand').click()
+  await page.getByRole('textbox', { name: 'Scar name' }).fill('Bad Knee')
+  const move = page.getByRole('textbox', { name: 'Move' })
+  await move.locator('xpath=ancestor::*[.//*[@aria-label="One fewer"]][1]').getByLabel('One fewer').click()
+  await page.getByRole('button', { name: 'Charge' }).click()
+  await shot('crusade/scar')
+  await button(page, 'Add').click()
+  await page.getByText('Reminds in Charge').waitFor()
+  await page.evaluate(() => window.scrollTo(0, 0))
+  await shot('crusade/unit')
+  await button(page, 'Datasheet').click()
+  await page.getByText('Crusade Card').last().waitFor()
+  await shot('crusade/datasheet')
+  await page.getByText('Bad Knee').last().scrollIntoViewIfNeeded()
+  await shot('crusade/datasheetCard')
+  expect(errors).toEqual([])
+})
+
+test('a tablet shows the same', async () => {
+  const { page, seed, open, shot } = await product.device(TABLET)
+  await seed({ ...holding([force]), [BATTLES]: JSON.stringify([battle]) })
+  await open('/crusade/waaagh')
+  await page.getByText('vs Ana').waitFor()
+  await shot('crusade/forceTablet')
+  await button(page, 'Muster an Army').click()
+  await shownIn(page)
+  await shot('crusade/musterTablet')
+  await open('/crusade/unit?force=waaagh&uid=warboss')
+  await page.getByText('Natural Leader').waitFor()
+  await shot('crusade/unitTablet')
+})

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import { battle } from '../src/w40k/battle/testing'
+import { entry, list } from '../src/w40k/lists/testing'
+import { createAccount, fill, newEmail, press } from './accounts'
+import { readTexts } from './deviceTexts'
+import { button, holding, RUNNING_BATTLE, SAVED_LISTS, startProduct } from './harness'
+
+const product = startProduct()
+
+const LIST = list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {
+  id: 'green',
+  name: 'Green Tide',
+  detachmentNames: ['War Horde'],
+})
+const TIME = '2026-03-07T12:00:00.000Z'
+const RUNNING = battle({
+  tracking: 'manual',
+  rosterId: 'green',
+  rosterName: 'Green Tide',
+  myFactionId: 'orks',
+  opponentName: 'Ana',
+  opponentFactionId: 'necrons',
+  round: 2,
+  maxRound: 2,
+})
+const GAME = {
+  id: 'g1',
+  date: '2026-03-06',
+  createdAt: TIME,
+  updatedAt: TIME,
+  opponentName: 'Bo',
+  opponentFactionId: 'necrons',
+  rosterName: 'Green Tide',
+  myFactionId: 'orks',
+  primaryMission: '',
+  secondaryMission: '',
+  result: 'win',
+  myScore: 75,
+  opponentScore: 60,
+  pointsLimit: 2000,
+}
+const CUP = {
+  id: 'tr-1',
+  name: 'Winter Cup',
+  date: '2026-03-06',
+  rounds: 3,
+  pointsLimit: 2000,
+  createdAt: TIME,
+}
+
+test('who creates an account during a battle keeps battle, log and tournament, and leaves none behind', async () => {
+  const { page, open, seed, shot, errors } = await product.device()
+  await seed({
+    ...holding([LIST], RUNNING),
+    'quorvel.battles.v1:anon': JSON.stringify([GAME]),
+    'quorvel.tournaments.v1:anon': JSON.stringify([CUP]),
+  })
+  await createAccount(product, page, newEmail('kim'))
+  await press(page, 'Got It')
+  await fill(page, 'Your name', 'Kim')
+  await press(page, 'Continue')
+  await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
+  await open('/')
+  await button(page, /Resume Battle/).waitFor()
+  await page
+    .getByText(/\bBo\b/)
+    .first()
+    .waitFor()
+  await shot('keeping/hq')
+  await open('/battle-stats')
+  await page.getByText('Winter Cup').first().waitFor()
+
+  await open('/account')
+  await press(page, 'Sign Out')
+  await page.getByText('Welcome back').waitFor()
+  await open('/')
+  await button(page, /Start Battle/).waitFor()
+  const texts = await page.evaluate(readTexts)
+  const left = [RUNNING_BATTLE, SAVED_LISTS, 'quorvel.battles.v1:anon', 'quorvel.tournaments.v1:anon']
+  expect(left.map((key) => texts[key] ?? '[]')).toEqual(['[]', '[]', '[]', '[]'])
+  expect(errors).toEqual([])
+})
+
+test('a device that refuses to store says so during the battle, and stores all once there is room', async () => {
+  const { page, open, seed, shot } = await product.device()
+  await seed(holding([LIST], RUNNING))
+  await open('/battle/round/2')
+  const up = button(page, 'CP Gained up').first()
+  await up.waitFor()
+  await page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.put = function (...args) {
+      if (document.title === 'full') throw new DOMException('full', 'QuotaExceededError')
+      return put.apply(this, args)
+    }
+    document.title = 'full'
+  })
+  await up.click()
+  const notice = page.getByRole('alert').getByText('Your last changes are not saved yet')
+  await notice.waitFor({ timeout: 1000 })
+  await shot('keeping/full')
+  await page.evaluate(() => {
+    document.title = ''
+  })
+  await notice.waitFor({ state: 'detached', timeout: 10_000 })
+  const stored = async () =>
+    JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}').cpLog?.length
+  expect(await stored()).toBe(1)
+})

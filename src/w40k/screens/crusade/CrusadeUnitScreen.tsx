@@ -1,0 +1,525 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { isLocked } from '@/lists/locks'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { Figure } from '@/ui/Figure'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
+import { RELIC_TIERS, rowWithId } from '@/w40k/data/crusadeTables'
+import { SCAR_CAP } from '@/w40k/lists/crusade/cards'
+import { effectLines } from '@/w40k/lists/crusade/effectTexts'
+import { type RequisitionOffer, unitOffers } from '@/w40k/lists/crusade/forceView'
+import {
+  type BattleHonour,
+  type BattleScar,
+  type CrusadeList,
+  crusadeClock,
+  isCrusadeForce,
+} from '@/w40k/lists/crusade/records'
+import {
+  addHonourTx,
+  addScarTx,
+  buyRequisitionTx,
+  editHonourTx,
+  editScarTx,
+  isTableScar,
+  numbersOf,
+  patchCardTx,
+  removeHonourTx,
+  removeScarTx,
+} from '@/w40k/lists/crusade/transactions'
+import {
+  honourRule,
+  modifiableWeapons,
+  relicsBarredFor,
+  relicsHeld,
+  scarRule,
+  type UnitCard,
+  unitCard,
+  unitKeywords,
+} from '@/w40k/lists/crusade/unitCard'
+import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
+import type { RosterUnit } from '@/w40k/lists/records'
+import { UnitNotesPanel } from '../unit/NotesSection'
+import { HonourSheet, honourKindName } from './HonourSheet'
+import { NumbersSheet } from './NumbersSheet'
+import { RankTag } from './RankTag'
+import { RuleBox } from './RuleBox'
+import { ScarSheet } from './ScarSheet'
+import { EditSheet } from './Written'
+
+/** The Crusade card of one unit: what it has earned and suffered, and what its force can buy for it. */
+export function CrusadeUnitScreen() {
+  const { force: id = '', uid = '' } = useLocalSearchParams<{ force?: string; uid?: string }>()
+  const { force, loaded } = useRosters((state) => ({ force: state.getRoster(id), loaded: state.loaded }))
+  const unit = force?.units.find((entry) => entry.uid === uid)
+  if (isCrusadeForce(force) && unit) return <UnitPage force={force} unit={unit} />
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Crusade Card')} />
+      {loaded && (
+        <Panel>
+          <Text tone="secondary">{tr('This unit is no longer in the force.')}</Text>
+        </Panel>
+      )}
+    </Screen>
+  )
+}
+
+interface UnitProps {
+  force: CrusadeList
+  unit: RosterUnit
+}
+
+interface CardProps extends UnitProps {
+  card: UnitCard
+}
+
+function UnitPage({ force, unit }: UnitProps) {
+  usePageFaction(force.factionId, force.colour)
+  useOpenRoster(force.id)
+  const props = { force, unit, card: unitCard(force, unit) }
+  return (
+    <Screen>
+      <ScreenHeader
+        title={unit.nickname || tg(unit.name)}
+        overline={tg(unit.nickname ? unit.name : force.name)}
+      />
+      <SummaryPanel {...props} />
+      <HonoursPanel {...props} />
+      <ScarsPanel {...props} />
+      <UnitNotesPanel rosterId={force.id} unit={unit} locked={isLocked(force)} />
+      <RequisitionsPanel {...props} />
+    </Screen>
+  )
+}
+
+// ---- Rank and numbers ----
+
+function SummaryPanel({ force, unit, card }: CardProps) {
+  const router = useRouter()
+  const updateCrusade = useRosters((state) => state.updateCrusade)
+  const [correcting, setCorrecting] = useState(false)
+  const { exempt, points, rank, xpToNext, crusadePoints } = card
+  const { xp, battles, survived, destroyed, honoursDue, legendaryVeterans } = card.card
+  const progress =
+    xpToNext === undefined ? tr('At the top of its ranks.') : tr('{n} XP to the next rank', { n: xpToNext })
+  const openDatasheet = () => {
+    const { id: roster, factionId, edition } = force
+    const faction = unit.alliedFactionId ?? factionId
+    router.push({
+      pathname: '/unit/[id]',
+      params: { id: unit.unitId, faction, edition, roster, uid: unit.uid },
+    })
+  }
+  return (
+    <Panel accent>
+      <View style={styles.panel}>
+        <View style={styles.row}>
+          <View style={styles.texts}>
+            {exempt ? (
+              <Text variant="caption" tone="muted">
+                {tr('Never gains XP or honours, never scars')}
+              </Text>
+            ) : (
+              <RankTag rank={rank} />
+            )}
+          </View>
+          <Text variant="stat">{tr('{points} pts', { points })}</Text>
+        </View>
+        <View style={styles.row}>
+          <Figure label={tr('XP')} value={xp} tone="accent" />
+          <Figure
+            label={tr('Crusade Pts')}
+            value={crusadePoints}
+            tone={crusadePoints < 0 ? 'danger' : undefined}
+          />
+          <Figure label={tr('Battles')} value={battles} />
+          <Figure label={tr('Survived')} value={survived} />
+          <Figure label={tr('Destroyed')} value={destroyed} />
+        </View>
+        {!exempt && (
+          <Text variant="caption" tone="muted">
+            {[progress, legendaryVeterans && tr('Legendary Veterans')].filter(Boolean).join(' · ')}
+          </Text>
+        )}
+        {honoursDue > 0 && (
+          <Text tone="accent">
+            {trn(honoursDue, '{n} Battle Honour to claim', '{n} Battle Honours to claim')}
+          </Text>
+        )}
+        <View style={styles.row}>
+          <AccentButton
+            size="sm"
+            variant="outline"
+            title={tr('Datasheet')}
+            onPress={openDatasheet}
+            style={styles.button}
+          />
+          <AccentButton
+            size="sm"
+            variant="outline"
+            title={tr('Edit Numbers')}
+            onPress={() => setCorrecting(true)}
+            style={styles.button}
+          />
+        </View>
+      </View>
+      {correcting && (
+        <NumbersSheet
+          values={numbersOf(unit)}
+          onClose={() => setCorrecting(false)}
+          onSave={(numbers) => {
+            const { now } = crusadeClock()
+            updateCrusade(force.id, (roster) => patchCardTx(roster, unit.uid, numbers, now))
+            setCorrecting(false)
+          }}
+        />
+      )}
+    </Panel>
+  )
+}
+
+// ---- Honours and scars ----
+
+interface EntryBoxProps {
+  entry: BattleScar
+  title: string
+  right: string
+  danger?: boolean
+  caption?: string
+  rule: string
+  card: UnitCard
+  /** Only where the player wrote it. */
+  onEdit?: () => void
+  onRemove: () => void
+}
+
+/** An honour or a scar that the unit has. */
+function EntryBox(props: EntryBoxProps) {
+  const { entry, title, right, danger = false, caption, rule, card, onEdit, onRemove } = props
+  const { accent } = useFactionTheme().faction
+  const tone = danger ? 'danger' : 'accent'
+  const effects = onEdit ? effectLines(entry.effect, card.stats, card.edition) : []
+  return (
+    <RuleBox name={title} right={right} rightTone={tone} colour={danger ? Palette.danger : accent}>
+      {caption && (
+        <Text variant="caption" tone="muted">
+          {caption}
+        </Text>
+      )}
+      <RulesText text={rule} />
+      {effects.map((line) => (
+        <Text key={line} variant="caption" tone={tone}>
+          {line}
+        </Text>
+      ))}
+      <View style={styles.links}>
+        {onEdit && (
+          <LinkButton
+            small
+            label={tr('Edit')}
+            accessibilityLabel={tr('Edit {name}', { name: title })}
+            onPress={onEdit}
+          />
+        )}
+        <LinkButton
+          small
+          label={tr('Remove')}
+          accessibilityLabel={tr('Remove {name}', { name: title })}
+          onPress={onRemove}
+        />
+      </View>
+    </RuleBox>
+  )
+}
+
+const askToRemove = (eyebrow: string, title: string, message: string, onPress: () => void) =>
+  confirm({
+    eyebrow,
+    title,
+    message,
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Remove'), style: 'destructive', onPress },
+    ],
+  })
+
+const tierName = (tier: string) => tg(rowWithId(RELIC_TIERS, tier)?.name ?? tier)
+
+function HonoursPanel({ force, unit, card }: CardProps) {
+  const updateCrusade = useRosters((state) => state.updateCrusade)
+  const [sheet, setSheet] = useState<'take' | BattleHonour>()
+  const close = () => setSheet(undefined)
+  const { exempt, honourCap } = card
+  const { honours, honoursDue } = card.card
+
+  const take = () => {
+    if (honours.length < honourCap) return setSheet('take')
+    confirm({
+      eyebrow: tr('BATTLE HONOUR'),
+      title: tr('At the Limit'),
+      message: trn(
+        honourCap,
+        'This unit holds {n} Battle Honour, the most it can. Remove one first to take another.',
+        'This unit holds {n} Battle Honours, the most it can. Remove one first to take another.',
+      ),
+    })
+  }
+  const remove = ({ id, name }: BattleHonour) =>
+    askToRemove(
+      tr('BATTLE HONOUR'),
+      tr('Let {name} go?', { name: tg(name) }),
+      tr('The unit loses the honour and the Crusade points it gave.'),
+      () => {
+        const { now } = crusadeClock()
+        updateCrusade(force.id, (roster) => removeHonourTx(roster, unit.uid, id, now))
+      },
+    )
+
+  return (
+    <CountPanel title={tr('Battle Honours')} count={honours.length} cap={honourCap}>
+      {honours.length === 0 && (
+        <Text variant="bodySm" tone="muted">
+          {exempt
+            ? tr('This unit never gains Battle Honours.')
+            : tr('None yet. Each rank the unit gains brings one.')}
+        </Text>
+      )}
+      {honours.map((honour) => (
+        <EntryBox
+          key={honour.id}
+          entry={honour}
+          title={[honour.name, honour.weapon].flatMap((name) => (name ? tg(name) : [])).join(' · ')}
+          right={`+${honour.points}`}
+          caption={[honourKindName(honour.kind), honour.tier && tierName(honour.tier)]
+            .filter(Boolean)
+            .join(' · ')}
+          rule={honourRule(honour)}
+          card={card}
+          onEdit={honour.kind === 'custom' ? () => setSheet(honour) : undefined}
+          onRemove={() => remove(honour)}
+        />
+      ))}
+      {!exempt && (
+        <AccentButton
+          fullWidth
+          variant={honoursDue > 0 ? 'solid' : 'outline'}
+          title={tr('Add Battle Honour')}
+          onPress={take}
+        />
+      )}
+      {sheet === 'take' && (
+        <HonourSheet
+          card={card}
+          weapons={modifiableWeapons(force, unit)}
+          held={relicsHeld(force)}
+          barred={relicsBarredFor(unitKeywords(force, unit))}
+          onClose={close}
+          onTake={(honour) => {
+            updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, honour, crusadeClock()))
+            close()
+          }}
+        />
+      )}
+      {sheet && sheet !== 'take' && (
+        <EditSheet
+          eyebrow={tr('BATTLE HONOUR')}
+          title={tr('Edit Battle Honour')}
+          written={sheet}
+          nameLabel={tr('Honour name')}
+          ruleLabel={tr('Honour rule')}
+          card={card}
+          onClose={close}
+          onSave={(written) => {
+            const { now } = crusadeClock()
+            updateCrusade(force.id, (roster) => editHonourTx(roster, unit.uid, sheet.id, written, now))
+            close()
+          }}
+        />
+      )}
+    </CountPanel>
+  )
+}
+
+function ScarsPanel({ force, unit, card }: CardProps) {
+  const updateCrusade = useRosters((state) => state.updateCrusade)
+  const [sheet, setSheet] = useState<'take' | BattleScar>()
+  const close = () => setSheet(undefined)
+  const { scars } = card.card
+
+  const remove = ({ id, name }: BattleScar) =>
+    askToRemove(
+      tr('BATTLE SCAR'),
+      tr('Take {name} off?', { name: tg(name) }),
+      tr('For a scar entered by mistake. Healing one in play is the Repair and Recuperate Requisition.'),
+      () => {
+        const { now } = crusadeClock()
+        updateCrusade(force.id, (roster) => removeScarTx(roster, unit.uid, id, now))
+      },
+    )
+
+  return (
+    <CountPanel title={tr('Battle Scars')} count={scars.length} cap={SCAR_CAP}>
+      {scars.length === 0 && (
+        <Text variant="bodySm" tone="muted">
+          {card.exempt
+            ? tr('This unit passes every Out of Action test.')
+            : tr('None. A failed Out of Action test can leave one.')}
+        </Text>
+      )}
+      {scars.map((scar) => (
+        <EntryBox
+          key={scar.id}
+          danger
+          entry={scar}
+          title={tg(scar.name)}
+          right="-1"
+          rule={scarRule(scar)}
+          card={card}
+          onEdit={isTableScar(scar.name) ? undefined : () => setSheet(scar)}
+          onRemove={() => remove(scar)}
+        />
+      ))}
+      {card.canAddScar && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Add Battle Scar')}
+          onPress={() => setSheet('take')}
+        />
+      )}
+      {sheet === 'take' && (
+        <ScarSheet
+          card={card}
+          onClose={close}
+          onTake={(scar) => {
+            updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, scar, crusadeClock()))
+            close()
+          }}
+        />
+      )}
+      {sheet && sheet !== 'take' && (
+        <EditSheet
+          eyebrow={tr('BATTLE SCAR')}
+          icon="skull"
+          title={tr('Edit Battle Scar')}
+          written={sheet}
+          nameLabel={tr('Scar name')}
+          ruleLabel={tr('Scar rule')}
+          card={card}
+          onClose={close}
+          onSave={(written) => {
+            const { now } = crusadeClock()
+            updateCrusade(force.id, (roster) => editScarTx(roster, unit.uid, sheet.id, written, now))
+            close()
+          }}
+        />
+      )}
+    </CountPanel>
+  )
+}
+
+interface CountPanelProps {
+  title: string
+  count: number
+  cap: number
+  children: ReactNode
+}
+
+const CountPanel = ({ title, count, cap, children }: CountPanelProps) => (
+  <Panel title={title} headerRight={`${count} / ${cap}`}>
+    <View style={styles.panel}>{children}</View>
+  </Panel>
+)
+
+// ---- Requisitions ----
+
+/** For these, the change that was paid for is made in the list. */
+const OPENS_LIST: readonly string[] = ['renowned', 'rearm', 'recruits']
+
+function RequisitionsPanel({ force, unit, card }: CardProps) {
+  const router = useRouter()
+  const updateCrusade = useRosters((state) => state.updateCrusade)
+  const [scar, second] = card.card.scars
+  const { rp: held } = force.crusade
+
+  const messageFor = ({ id, rp }: RequisitionOffer) => {
+    if (id === 'repair' && scar && second)
+      return tr(
+        'Spend {rp} RP? The first scar comes off: {name}. Take another off from its own row first if that is the one to heal.',
+        { rp, name: tg(scar.name) },
+      )
+    return OPENS_LIST.includes(id)
+      ? tr('Spend {rp} RP? The list opens next for the change.', { rp })
+      : tr('Spend {rp} RP?', { rp })
+  }
+  const buy = (offer: RequisitionOffer) =>
+    confirm({
+      eyebrow: tr('REQUISITION · {rp} RP', { rp: held }),
+      title: tg(offer.name),
+      message: messageFor(offer),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Buy'),
+          onPress: () => {
+            const bought = { uid: unit.uid, scarId: scar?.id }
+            updateCrusade(force.id, (roster) => buyRequisitionTx(roster, offer.id, crusadeClock(), bought))
+            if (OPENS_LIST.includes(offer.id))
+              router.push({ pathname: '/roster/[id]', params: { id: force.id } })
+          },
+        },
+      ],
+    })
+
+  return (
+    <Panel title={tr('Requisitions')} headerRight={tr('{n} RP', { n: held })}>
+      <View style={styles.panel}>
+        {unitOffers(force, unit).map((offer) => {
+          const { id, name, rp, affordable, blocked, when, text } = offer
+          return (
+            <RuleBox
+              key={id}
+              name={tg(name)}
+              right={tr('{n} RP', { n: rp })}
+              rightTone={blocked ? 'muted' : affordable ? 'accent' : 'danger'}
+            >
+              <Text variant="caption" tone="muted">
+                {blocked ?? tg(when)}
+              </Text>
+              <RulesText text={text} />
+              <AccentButton
+                size="sm"
+                variant="outline"
+                title={tr('Buy')}
+                accessibilityLabel={tr('Buy {name}', { name: tg(name) })}
+                disabled={blocked !== undefined || !affordable}
+                onPress={() => buy(offer)}
+              />
+            </RuleBox>
+          )
+        })}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  panel: { gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  texts: { flex: 1, minWidth: 0 },
+  button: { flex: 1 },
+  links: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.three },
+}))

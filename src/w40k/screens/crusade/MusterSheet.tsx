@@ -1,0 +1,221 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { CUSTOM_POINTS_MAX, CUSTOM_POINTS_MIN, clampPointsLimit } from '@/basics/pointsLimit'
+import { tg } from '@/i18n/content'
+import { formatNumberLocal, tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { clearSetupDraft } from '@/w40k/battle/store/setupDraft'
+import {
+  customMusterSize,
+  MUSTER_SIZES,
+  type MusterDraft,
+  musterArmy,
+  musterPrice,
+  musterProblem,
+  musterTotal,
+  startMuster,
+} from '@/w40k/lists/crusade/muster'
+import { type CrusadeList, crusadeClock, unitLabel } from '@/w40k/lists/crusade/records'
+import { setMusterTx } from '@/w40k/lists/crusade/transactions'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { useUnsettled } from './useUnsettled'
+
+interface MusterSheetProps {
+  force: CrusadeList
+  onClose: () => void
+}
+
+/** Picks the units for the next battle and makes an army list of them. */
+export function MusterSheet({ force, onClose }: MusterSheetProps) {
+  const [draft, setDraft] = useState(() => startMuster(force))
+  /** What stands in the field for a size of the player's own. */
+  const [typed, setTyped] = useState<string>()
+  const muster = useMuster(force)
+  const { size, uids } = draft
+  const problem = musterProblem(force, draft)
+  const points = musterTotal(force, uids)
+  const custom = typed !== undefined
+
+  /** The size follows what is typed wherever that is one. */
+  const type = (digits: string) => {
+    setTyped(digits)
+    const wanted = Number(digits)
+    if (wanted && clampPointsLimit(wanted) === wanted)
+      setDraft({ size: customMusterSize(force, wanted), uids })
+  }
+  /** What was left in the field made a size; on a phone, pressing the button doesn't leave it. */
+  const settled = (): MusterDraft =>
+    custom ? { size: customMusterSize(force, Number(typed) || size.points), uids } : draft
+  const settle = () => {
+    const next = settled()
+    setDraft(next)
+    if (custom) setTyped(String(next.size.points))
+    return next
+  }
+  const toggle = (uid: string) =>
+    setDraft({ size, uids: uids.includes(uid) ? uids.filter((other) => other !== uid) : [...uids, uid] })
+
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      eyebrow={tr('CRUSADE')}
+      icon="battle"
+      title={tr('Muster an Army')}
+      caption={tr('Pick the units for this battle. They go into a locked list for Battle Setup.')}
+      primary={{
+        title: tr('Muster'),
+        disabled: problem !== undefined,
+        onPress: () => {
+          const next = settle()
+          if (musterProblem(force, next)) return
+          onClose()
+          muster(next)
+        },
+      }}
+      footer={
+        <View>
+          <Text variant="stat" tone={points > size.points ? 'danger' : 'accent'}>
+            {tr('{points} / {limit} pts', { points, limit: size.points })}
+          </Text>
+          {problem && uids.length > 0 && (
+            <Text variant="caption" tone="warning" accessibilityLiveRegion="polite">
+              {problem}
+            </Text>
+          )}
+        </View>
+      }
+    >
+      <Labelled tone="muted" label={tr('Battle Size')}>
+        <View style={styles.pills}>
+          {MUSTER_SIZES.map((offered) => (
+            <Pill
+              key={offered.name}
+              label={tg(offered.name)}
+              sub={tr('{n} pts', { n: offered.points })}
+              on={!custom && size.points === offered.points}
+              onPress={() => {
+                setTyped(undefined)
+                setDraft(startMuster(force, offered))
+              }}
+            />
+          ))}
+          <Pill
+            label={tr('Custom')}
+            sub={custom ? tr('{n} pts', { n: size.points }) : tr('any')}
+            on={custom}
+            onPress={() => setTyped(String(size.points))}
+          />
+        </View>
+        {custom && <CustomSize typed={typed} onType={type} onLeave={settle} />}
+      </Labelled>
+      <Labelled tone="muted" label={tr('Units')}>
+        {force.units.map((unit) => {
+          const picked = uids.includes(unit.uid)
+          return (
+            <ChoiceRow key={unit.uid} selected={picked} onPress={() => toggle(unit.uid)}>
+              <View style={styles.texts}>
+                <Text variant="subheading" numberOfLines={1}>
+                  {tg(unitLabel(unit))}
+                </Text>
+                <Text variant="caption" tone="muted">
+                  {tr('{points} pts', { points: musterPrice(force, uids, unit) })}
+                </Text>
+              </View>
+              <ChoiceCheck on={picked} />
+            </ChoiceRow>
+          )
+        })}
+      </Labelled>
+    </CrusadeSheet>
+  )
+}
+
+interface CustomSizeProps {
+  typed: string
+  onType: (digits: string) => void
+  onLeave: () => void
+}
+
+const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
+  <View style={styles.custom}>
+    <View style={styles.field}>
+      <Field
+        numeric
+        label={tr('Custom game size in points')}
+        placeholder="1500"
+        maxLength={5}
+        value={typed}
+        onChangeText={(text) => onType(text.replace(/\D/g, ''))}
+        onCommit={onLeave}
+      />
+    </View>
+    <Text variant="caption" tone="muted" style={styles.texts}>
+      {tr('pts, any size from {CUSTOM_POINTS_MIN} to {toLocaleString}', {
+        CUSTOM_POINTS_MIN,
+        toLocaleString: formatNumberLocal(CUSTOM_POINTS_MAX),
+      })}
+    </Text>
+  </View>
+)
+
+/** Makes the army list the active one and offers its battle. */
+function useMuster(force: CrusadeList) {
+  const router = useRouter()
+  const { getRoster, updateCrusade, importRoster, setActiveRoster } = useRosters()
+  const playing = useBattles((state) => state.session?.rosterId)
+  const unsettled = useUnsettled(force)
+
+  /** Whether the last army may give way: it is this force's, and no battle still needs to know who fought. */
+  const mayReplace = (army: Roster | undefined): army is Roster =>
+    army?.crusadeArmyOf === force.id &&
+    army.id !== playing &&
+    !unsettled.some(({ rosterId }) => rosterId === army.id)
+
+  return (draft: MusterDraft) => {
+    const { now, newId } = crusadeClock()
+    const last = getRoster(force.crusade.armyRosterId ?? '')
+    const replaced = mayReplace(last)
+    const army = musterArmy(force, draft, { id: replaced ? last.id : newId(), now })
+    if (replaced) updateCrusade(army.id, () => army)
+    else importRoster(army)
+    updateCrusade(force.id, (roster) => setMusterTx(roster, army.id, draft.uids))
+    setActiveRoster(army.id)
+    confirm({
+      eyebrow: tr('CRUSADE'),
+      title: tr('Army Mustered'),
+      message: tr('{name} is now your active list: {points} points for {size}.', {
+        name: tg(army.name),
+        points: musterTotal(force, draft.uids),
+        size: tg(draft.size.name),
+      }),
+      buttons: [
+        { text: tr('Later'), style: 'cancel' },
+        {
+          text: tr('Start Battle'),
+          onPress: () => {
+            clearSetupDraft()
+            router.push('/battle/start')
+          },
+        },
+      ],
+    })
+  }
+}
+
+const styles = themedSheet(() => ({
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  custom: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  field: { width: 96 },
+  texts: { flex: 1, minWidth: 0 },
+}))

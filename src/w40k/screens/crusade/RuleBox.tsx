@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Text, type TextTone } from '@/ui/Text'
+
+interface RuleBoxProps {
+  name: string
+  /** At the end of the name's line. */
+  right?: string
+  rightTone?: TextTone
+  /** Of the frame. */
+  colour?: string
+  children?: ReactNode
+}
+
+/** A framed rule of the Crusade: its name, and what is told of it. */
+export function RuleBox({ name, right, rightTone = 'accent', colour, children }: RuleBoxProps) {
+  useThemeRepaint()
+  return (
+    <View style={[boxStyles.box, colour !== undefined && { borderColor: hexToRgba(colour, 0.5) }]}>
+      <View style={boxStyles.row}>
+        <Text variant="subheading" style={boxStyles.texts}>
+          {name}
+        </Text>
+        {right !== undefined && (
+          <Text variant="stat" tone={rightTone}>
+            {right}
+          </Text>
+        )}
+      </View>
+      {children}
+    </View>
+  )
+}
+
+export const boxStyles = themedSheet(() => ({
+  box: {
+    gap: Spacing.one + 2,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.well,
+  },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  texts: { flex: 1, minWidth: 0 },
+}))

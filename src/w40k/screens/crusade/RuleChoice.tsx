@@ -1,0 +1,46 @@
+import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { Text } from '@/ui/Text'
+import type { CrusadeRule } from '@/w40k/data/crusadeTables'
+import { boxStyles } from './RuleBox'
+
+interface RuleChoiceProps {
+  rule: CrusadeRule & { roll?: number }
+  picked: boolean
+  onPick: () => void
+  /** Somebody has it already: who, in a word or two. */
+  held?: string
+  /** Can't be picked. */
+  barred?: boolean
+  /** Why not. */
+  reason?: string
+}
+
+/** A row of a Crusade table to choose. */
+export function RuleChoice({ rule, picked, onPick, held, barred = false, reason }: RuleChoiceProps) {
+  const name = `${rule.roll ? `${rule.roll}. ` : ''}${tg(rule.name)}`
+  return (
+    <ChoiceRow
+      selected={picked}
+      dim={barred || held !== undefined}
+      accessibilityLabel={[name, held].filter(Boolean).join(' · ')}
+      onPress={onPick}
+    >
+      <View style={boxStyles.texts}>
+        <Text variant="subheading">{[name, held].filter(Boolean).join(' · ')}</Text>
+        {reason && (
+          <Text variant="caption" tone="muted">
+            {reason}
+          </Text>
+        )}
+        <RulesText inert text={rule.text} />
+      </View>
+      <ChoiceCheck on={picked} />
+    </ChoiceRow>
+  )
+}
+
+export const heldLabel = (held: boolean): string | undefined => (held ? tr('Held') : undefined)

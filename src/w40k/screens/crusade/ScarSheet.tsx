@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr, trc } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Pill } from '@/ui/Pill'
+import { BATTLE_SCARS } from '@/w40k/data/crusadeTables'
+import { rollScar } from '@/w40k/lists/crusade/cards'
+import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { heldLabel, RuleChoice } from './RuleChoice'
+import { type Written, WrittenFields } from './Written'
+
+interface ScarTableProps {
+  /** The names of the unit's scars. */
+  held: readonly string[]
+  pick?: string
+  onPick: (name: string) => void
+}
+
+/** Rolls a scar, or lets the player choose it. */
+export function ScarTable({ held, pick, onPick }: ScarTableProps) {
+  const roll = () => {
+    const rolled = rollScar(held)
+    if (rolled) onPick(rolled.name)
+  }
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={tr('Roll a D6')} onPress={roll} />
+      {BATTLE_SCARS.map((rule) => (
+        <RuleChoice
+          key={rule.name}
+          rule={rule}
+          picked={rule.name === pick}
+          held={heldLabel(held.includes(rule.name))}
+          onPick={() => onPick(rule.name)}
+        />
+      ))}
+    </>
+  )
+}
+
+interface ScarSheetProps {
+  card: UnitCard
+  onTake: (scar: Written) => void
+  onClose: () => void
+}
+
+/** Takes a Battle Scar: rolled, picked or written by hand. */
+export function ScarSheet({ card, onTake, onClose }: ScarSheetProps) {
+  const [byHand, setByHand] = useState(false)
+  const [pick, setPick] = useState<string>()
+  const [written, setWritten] = useState<Written>({ name: '' })
+  const scar = byHand ? written : { name: pick ?? '' }
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      eyebrow={tr('BATTLE SCAR')}
+      icon="skull"
+      title={tr('Add Battle Scar')}
+      caption={tr(
+        'A failed Out of Action test leaves one. Roll a D6, or choose. Each costs the unit 1 Crusade point.',
+      )}
+      primary={{ title: tr('Add'), disabled: !scar.name.trim(), onPress: () => onTake(scar) }}
+    >
+      <View style={styles.pills}>
+        <Pill label={trc('dice', 'Table')} on={!byHand} onPress={() => setByHand(false)} />
+        <Pill label={tr('Written by Hand')} on={byHand} onPress={() => setByHand(true)} />
+      </View>
+      {byHand ? (
+        <WrittenFields
+          value={written}
+          onChange={setWritten}
+          nameLabel={tr('Scar name')}
+          ruleLabel={tr('Scar rule')}
+          card={card}
+        />
+      ) : (
+        <ScarTable held={card.card.scars.map(({ name }) => name)} pick={pick} onPick={setPick} />
+      )}
+    </CrusadeSheet>
+  )
+}
+
+const styles = themedSheet(() => ({ pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } }))

@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import type { IconName } from '@/ui/icons'
+import type { BattleScar } from '@/w40k/lists/crusade/records'
+import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { EffectEditor } from './EffectEditor'
+
+/** An honour or a scar in the player's own words. */
+export type Written = Pick<BattleScar, 'name' | 'text' | 'effect'>
+
+interface WrittenFieldsProps {
+  value: Written
+  onChange: (value: Written) => void
+  /** Spoken. */
+  nameLabel: string
+  ruleLabel: string
+  card: Pick<UnitCard, 'stats' | 'edition'>
+}
+
+export const WrittenFields = ({ value, onChange, nameLabel, ruleLabel, card }: WrittenFieldsProps) => (
+  <>
+    <Field
+      label={nameLabel}
+      placeholder={tr('Name')}
+      value={value.name}
+      onChangeText={(name) => onChange({ ...value, name })}
+    />
+    <Field
+      multiline
+      label={ruleLabel}
+      placeholder={tr('What it does')}
+      value={value.text ?? ''}
+      onChangeText={(text) => onChange({ ...value, text })}
+    />
+    <EffectEditor
+      value={value.effect ?? {}}
+      onChange={(effect) => onChange({ ...value, effect })}
+      base={card.stats}
+      edition={card.edition}
+    />
+  </>
+)
+
+interface EditSheetProps extends Omit<WrittenFieldsProps, 'value' | 'onChange'> {
+  written: Written
+  eyebrow: string
+  icon?: IconName
+  title: string
+  onSave: (value: Written) => void
+  onClose: () => void
+}
+
+/** Writes one anew that the unit has. */
+export function EditSheet({ written, eyebrow, icon, title, onSave, onClose, ...fields }: EditSheetProps) {
+  const [value, setValue] = useState(written)
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      eyebrow={eyebrow}
+      icon={icon}
+      title={title}
+      primary={{ title: tr('Save'), disabled: !value.name.trim(), onPress: () => onSave(value) }}
+    >
+      <WrittenFields {...fields} value={value} onChange={setValue} />
+    </CrusadeSheet>
+  )
+}

@@ -1,0 +1,17 @@
+import { useMemo } from 'react'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { unsettledCrusadeGames } from '@/w40k/battle/rules/crusade'
+import type { CrusadeList } from '@/w40k/lists/crusade/records'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+
+/** The battles of a force that are still to be settled, oldest first. */
+export function useUnsettled(force: CrusadeList): BattleRecord[] {
+  const battles = useBattles((state) => state.battles)
+  const { lists, getRoster } = useRosters((state) => ({
+    lists: state.allRosters,
+    getRoster: state.getRoster,
+  }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an army may have come or gone among the lists
+  return useMemo(() => unsettledCrusadeGames(battles, force, getRoster), [battles, force, getRoster, lists])
+}

@@ -1,0 +1,57 @@
+import { useEffect } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { claims, useClaimOn } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { playerNames } from '@/w40k/battle/report/facts'
+
+/** A linked game on whose result the other phone disagrees: one of the two players settles it. */
+export function ClaimPanel({ battle }: { battle: BattleRecord }) {
+  const { id, myScore, opponentScore } = battle
+  const claim = useClaimOn(id)
+  useEffect(() => void claims.refresh(), [])
+  if (!claim) return null
+
+  const keepMine = () =>
+    confirm({
+      title: tr('Keep Your Result?'),
+      message: tr(
+        'The game will stay disputed. It won’t count in community stats unless one of you accepts the other’s tally.',
+      ),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Keep Mine'), onPress: () => claims.dismiss(id) },
+      ],
+    })
+  const { myScore: mine, opponentScore: theirs } = claim
+  return (
+    <Panel title={tr('Opponent Reports a Different Result')} accent accentColor={Palette.warning}>
+      <View style={styles.rows}>
+        <Text variant="bodySm">
+          {tr('{oppName}’s device reports this game ended', { oppName: playerNames(battle).opponent })}{' '}
+          <Text variant="bodySm" tone="warning">{`${mine}-${theirs}`}</Text>{' '}
+          {tr(
+            '(you have {myScore}-{opponentScore}). Until one of you accepts the other’s tally, the game is disputed and doesn’t count in community stats.',
+            { myScore, opponentScore },
+          )}
+        </Text>
+        <AccentButton
+          fullWidth
+          title={tr('Accept Their Tally ({myScore}-{opponentScore})', {
+            myScore: mine,
+            opponentScore: theirs,
+          })}
+          onPress={() => claims.accept(id)}
+        />
+        <AccentButton fullWidth variant="outline" title={tr('Keep My Result')} onPress={keepMine} />
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { gap: Spacing.three } }))

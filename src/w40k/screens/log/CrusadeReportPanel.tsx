@@ -1,0 +1,71 @@
+import { useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { crusadeGameOf } from '@/w40k/battle/rules/crusade'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { SettleSheet } from '../crusade/SettleSheet'
+
+/** For a battle that a Crusade force fought: whether the force has its outcome, and the way to give it. */
+export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
+  const router = useRouter()
+  const updateBattle = useBattles((state) => state.updateBattle)
+  // Looks again whenever a list changes.
+  const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
+  const [settling, setSettling] = useState(false)
+  const game = crusadeGameOf(battle, getRoster)
+  const forceId = game?.force.id
+  const settled = game?.settled === true
+
+  // The force is stored first. A record that missed it, or lost its mark to an older copy, is marked here.
+  const unmarked = settled && !battle.crusade
+  useEffect(() => {
+    if (unmarked && forceId)
+      updateBattle(battle.id, { crusade: { forceId, settledAt: new Date().toISOString() } })
+  }, [unmarked, forceId, battle.id, updateBattle])
+
+  if (!game) return null
+  const agendas = battle.crusadeGame?.agendas ?? []
+  return (
+    <Panel accent title={tr('Crusade')}>
+      <View style={styles.rows}>
+        <Text variant="subheading">{tg(game.force.name)}</Text>
+        <Text variant="caption" tone="secondary">
+          {settled ? tr('Settled.') : tr('Not settled yet.')}
+        </Text>
+        {agendas.length > 0 && (
+          <Text variant="caption" tone="muted">
+            {tr('Agendas: {names}', { names: agendas.map((name) => tg(name)).join(', ') })}
+          </Text>
+        )}
+        {settled ? (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Open the Force')}
+            onPress={() => router.push({ pathname: '/crusade/[id]', params: { id: game.force.id } })}
+          />
+        ) : (
+          <AccentButton fullWidth title={tr('Settle the Battle')} onPress={() => setSettling(true)} />
+        )}
+      </View>
+      {settling && !settled && (
+        <SettleSheet
+          game={game}
+          battle={battle}
+          onClose={() => setSettling(false)}
+          onSettled={() => setSettling(false)}
+        />
+      )}
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { gap: Spacing.two } }))
