@@ -117,8 +117,8 @@ test('roles are switched off one by one, and the order outlives the page', async
 })
 
 test('with "Fits" a full list offers nothing and says so', async () => {
-  const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
-  const { page, shot } = await catalog({ ...orks, pointsLimit: 75, units: [boyz] })
+  const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 85 }
+  const { page, shot } = await catalog({ ...orks, pointsLimit: 85, units: [boyz] })
   await page.getByText('0 LEFT', { exact: true }).waitFor()
   await page.getByRole('switch', { name: 'Only units that still fit in this list' }).click()
   await page.getByText('This list has no points left. Turn Fits off to see every unit.').waitFor()

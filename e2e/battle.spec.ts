@@ -76,7 +76,7 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
 
   // A stratagem is read up, and its point entered with the one that pays for it.
   await button(page, /^Stratagems/).click()
-  await page.getByText('Mob Rule').scrollIntoViewIfNeeded()
+  await page.getByText('Fungus-fuel Injection').scrollIntoViewIfNeeded()
   await look(device, 'stratagems')
   await me.getByRole('button', { name: 'CP Gained up' }).click()
   await me.getByRole('button', { name: 'CP Spent up' }).click()

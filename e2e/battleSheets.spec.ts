@@ -59,7 +59,7 @@ test('models are lost one by one until the squad is destroyed, and come back; al
   await lose.click()
   await page.getByText('4/5').waitFor()
   await page.getByText('3/4').waitFor()
-  await page.getByText('3× Intercessor Squad').waitFor()
+  await page.getByText('3× Intercessor').waitFor()
   await page.getByText('×4', { exact: true }).first().waitFor()
   expect(await page.getByText('×5', { exact: true }).count()).toBe(0)
   await shot('battle/loss')

@@ -31,13 +31,13 @@ test('a new player reads a unit and a stratagem of any faction, three taps from 
   await shot('browse/faction')
 
   await search(page, 'kustom force')
-  await page.getByText(/^Showing \d+ of 88$/).waitFor()
+  await page.getByText(/^Showing \d+ of 67$/).waitFor()
   await page.getByText('Kustom Force Field').first().waitFor()
   await search(page, 'submarine')
   await page.getByText('No datasheets match “submarine”.').waitFor()
   await button(page, /^War Horde/).click()
   await page.getByText('Stratagems · 6').waitFor()
-  await button(page, /^Mob Rule/).click()
+  await button(page, /^Fungus-fuel Injection/).click()
   await page.getByText('Effect', { exact: true }).waitFor()
   await shot('browse/detachment')
 
@@ -45,7 +45,7 @@ test('a new player reads a unit and a stratagem of any faction, three taps from 
   await button(page, /^Boss Snikrot/).click()
   await page.waitForURL(/\/unit\/boss-snikrot\?faction=orks$/)
   await page.goBack()
-  await page.getByText('Showing 1 of 88').waitFor()
+  await page.getByText('Showing 1 of 67').waitFor()
   expect(errors).toEqual([])
 })
 

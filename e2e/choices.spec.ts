@@ -25,7 +25,7 @@ const playing = (fields: Partial<BattleSession>) =>
     rosterName: 'Vow-sworn',
     myName: 'Ana',
     myFactionId: 'black-templars',
-    myDetachments: [],
+    myDetachments: ['Vow-Sworn Crusaders'],
     opponentName: 'Bo',
     opponentFactionId: 'orks',
     defender: 'me',
@@ -93,8 +93,8 @@ test.each<[string, Partial<BattleSession>]>([
   await shot(`choices-${board}-objective`)
   await press(page, 'Done')
 
-  // The vow; then what the opponent's datasheet lets them choose, before the battle or in the round.
-  const rules = ['TEMPLAR VOWS', ...(DATASHEET_RULES[board] ?? [])]
+  // The Doctrine and the vow; then what the opponent's datasheet lets them choose, before the battle or in the round.
+  const rules = ['COMBAT DOCTRINES', 'TEMPLAR VOWS', ...(DATASHEET_RULES[board] ?? [])]
   for (const rule of rules) {
     const choice = sheet(page, 'army-choice').filter({ hasText: new RegExp(rule, 'i') })
     await choice.waitFor()
@@ -104,8 +104,10 @@ test.each<[string, Partial<BattleSession>]>([
     await choice.getByText(/^1\/\d chosen/).waitFor()
     await press(page, 'Done')
   }
-  await sheet(page, 'reminders').waitFor()
-  await press(page, 'LATER')
+  if (board === 'layout') {
+    await sheet(page, 'reminders').waitFor()
+    await press(page, 'LATER')
+  }
   await press(page, 'Burden of Trust')
   await page.getByText('1. ').scrollIntoViewIfNeeded()
   await page.waitForTimeout(300)
@@ -170,6 +172,7 @@ test('a typed unit is one step of the undo; linked, the other phone is waited fo
 
   const linked = await play({
     roomCode: 'ROOM',
+    myDetachments: [],
     secondaries: ['A Tempting Target'],
     secondaryEvents: [drawn('A Tempting Target')],
   })

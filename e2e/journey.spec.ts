@@ -10,12 +10,11 @@ const ARMY = [
   'Boyz',
   'Boyz',
   'Boyz',
-  'Gretchin',
   'Kommandos',
-  'Lootas',
+  'Meganobz',
   'Nobz',
+  'Stormboyz',
   'Warbikers',
-  'Battlewagon',
   'Deff Dread',
   'Trukk',
 ]
@@ -61,7 +60,7 @@ test.each([
   await shot('empty-list')
 
   await button('+ ADD UNIT').click()
-  await button('Add Warboss').waitFor()
+  await button('Add Beastboss').waitFor()
   await shot('catalog')
   for (const name of ARMY) {
     await scrollUntil(button(`Add ${name}`))
@@ -74,7 +73,7 @@ test.each([
   await issues.getByText('No Warlord chosen').waitFor()
   await shot('units')
 
-  await page.getByRole('checkbox', { name: /^War Horde/ }).click()
+  await page.getByRole('checkbox', { name: /^Bully Boyz/ }).click()
   await shot('detachment')
   await button('Warboss').click()
   await page.getByRole('switch', { name: 'Set as Warlord' }).click()

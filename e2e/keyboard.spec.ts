@@ -15,7 +15,7 @@ async function open(path: string, more: Partial<Roster> = {}) {
 }
 
 test('the space bar ticks a box, once for each press, and the page stands still', async () => {
-  const { page } = await open('/roster/waaagh', { detachmentNames: ['More Dakka!'] })
+  const { page } = await open('/roster/waaagh', { detachmentNames: ['Madcap Meks'] })
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Taktikal Brigade/ })
   const state = async () => [await box.getAttribute('aria-checked'), (await box.boundingBox())!.y]

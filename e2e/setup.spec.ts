@@ -12,6 +12,7 @@ const LISTS = [
     id: 'green',
     name: 'Da Green Wave',
     detachmentNames: ['War Horde'],
+    disposition: 'Take and Hold',
   }),
   list([entry('u2', { unitId: 'necron-warriors', name: 'Necron Warriors', points: 90 })], {
     id: 'tomb',

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { pageExists } from '../src/basics/pages'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { entry, list } from '../src/w40k/lists/testing'
+import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -54,15 +55,36 @@ test('nobody is stuck in a game system that has nothing yet', async () => {
   await page.getByText('Forge New List').waitFor()
 })
 
-test('an app that cannot fetch its game data says so, and starts once it can', async () => {
+test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
-  await seed(SETTLED)
-  await page.route('**/records-*.js', (route) => route.abort())
+  await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))
+  await page.route('**/orks-*.js', (route) => route.abort())
   await page.goto(product.url)
   await page.getByText('Something went wrong').waitFor()
-  await page.unroute('**/records-*.js')
+  await page.unroute('**/orks-*.js')
   await page.getByRole('button', { name: 'Try again' }).click()
-  await page.getByText('Forge New List').waitFor()
+  await page.getByText('Waaagh').first().waitFor()
+})
+
+test('an app without lists waits for no army; a page that cannot be fetched says so and opens once it can', async () => {
+  const { page, context, open, seed, shot } = await product.device()
+  await seed(SETTLED)
+  await context.route('**/necrons-*.js', (route) => route.abort())
+  await open()
+  await page.getByRole('tab', { name: /Lists/ }).click()
+  await page.getByText('This page could not be loaded.').waitFor()
+  await shot('shell/page-not-loaded')
+  await context.unroute('**/necrons-*.js')
+  await button(page, 'Try Again').click()
+  await page.getByText('No lists yet').or(button(page, 'New List')).first().waitFor()
+  // From now on the app needs no network, also for pages that were never opened.
+  await page.waitForTimeout(2000)
+  await context.setOffline(true)
+  await page.evaluate(() => {
+    history.pushState(null, '', '/faction/necrons')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await page.getByText('Illuminor Szeras').first().waitFor()
 })
 
 test('without a list, Battle Sheets stays closed and the other tabs open', async () => {

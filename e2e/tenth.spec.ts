@@ -58,6 +58,8 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   for (const name of ARMY) {
     await scrollUntil(button(page, `Add ${name}`))
     await button(page, `Add ${name}`).click()
+    // The rows beyond those in view are drawn anew with each unit.
+    await page.waitForTimeout(200)
   }
   await shot('tenth/catalog')
   await button(page, 'Back').last().click()
@@ -191,5 +193,17 @@ test('a battle of the 10th edition is played by its own rules, also while the ap
   await page.getByText('Stratagems', { exact: true }).first().click()
   await page.getByText('Tank Shock', { exact: true }).waitFor()
   expect(await page.getByText('Crushing Impact', { exact: true }).count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('a list of the 10th edition opens with its datasheets while the app shows the 11th', async () => {
+  const { page, open, seed, errors } = await product.device()
+  const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
+  await seed({ ...SETTLED, [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]) })
+  await open('/roster/add?id=old')
+  await button(page, 'Add Warboss').waitFor()
+  await open('/roster/old')
+  await button(page, 'Deff Dread').click()
+  await page.getByText('Piston-driven Brutality').first().waitFor()
   expect(errors).toEqual([])
 })

@@ -48,8 +48,8 @@ test('a squad of a list is read together with the characters attached to it', as
   await page.getByText(/^Enhancement · \d+ pts$/).waitFor()
   await shot('unit/family')
 
-  // A keyword that the Lieutenant gives to the whole unit explains itself.
-  await button(page, 'Lethal Hits').first().click()
+  // A keyword of a weapon explains itself.
+  await button(page, 'Rapid Fire 1').first().click()
   await page.getByTestId('keyword-card').waitFor()
   await shot('unit/keyword')
   await page.getByTestId('card-backdrop').click({ position: { x: 5, y: 5 } })
@@ -74,7 +74,7 @@ test('what a player puts away stays away, on every datasheet and after a restart
 
   await open('/unit/warboss?faction=orks')
   await end(page).waitFor()
-  await expect.poll(() => page.getByText('Da Biggest and da Best').count()).toBe(1)
+  await expect.poll(() => page.getByText('Might Is Right').count()).toBe(1)
   expect(await page.getByText('Faction Keywords').count()).toBe(0)
   expect(await button(page, 'Ranged Weapons').getAttribute('aria-expanded')).toBe('false')
 })

@@ -19,20 +19,5 @@ export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   return { ...roster, games }
 }
 
-export interface GameTally {
-  played: number
-  wins: number
-  draws: number
-  losses: number
-}
-
-export function tallyOf(games: readonly Pick<KTGameRecord, 'result'>[] = []): GameTally {
-  const count = (result: KTGameRecord['result']) => games.filter((game) => game.result === result).length
-  return { played: games.length, wins: count('win'), draws: count('draw'), losses: count('loss') }
-}
-
-/** Wins, draws and losses, as "3-1-2". */
-export const tallyText = ({ wins, draws, losses }: GameTally): string => `${wins}-${draws}-${losses}`
-
 export const resultOf = (us: number, them: number): KTGameRecord['result'] =>
   us > them ? 'win' : us < them ? 'loss' : 'draw'

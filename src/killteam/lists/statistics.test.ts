@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest'
 import { testGame, testRoster } from '../testing'
 import { recordGame } from './games'
-import { groupGames, meanPoints, playedGames, winRate } from './statistics'
+import { groupGames, meanPoints, playedGames } from './statistics'
 
 const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
 
 test('halves count up', () => {
-  const eight = Array.from({ length: 8 }, (_, at) => testGame(`${at}`, { result: at ? 'loss' : 'win' }))
-  expect(winRate(gamesOf(...eight))).toBe(13)
   expect(meanPoints(gamesOf(...[2, 1, 1, 1].map((us) => testGame(`${us}`, { us }))), 'us')).toBe('1.3')
-  expect([winRate([]), meanPoints([], 'us')]).toEqual([0, '0.0'])
+  expect(meanPoints([], 'us')).toBe('0.0')
 })
 
 test('the largest group comes first, then the alphabet; games without a label are left out', () => {

@@ -1,4 +1,3 @@
-import { tallyOf } from './games'
 import type { KTGameRecord, KTRoster } from './records'
 
 /** What all games of all rosters add up to. */
@@ -14,12 +13,6 @@ export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
   rosters
     .flatMap(({ name, games = [] }) => games.map((game) => ({ game, roster: name })))
     .sort((a, b) => (a.game.at < b.game.at ? 1 : a.game.at > b.game.at ? -1 : 0))
-
-/** In percent; a half counts up. */
-export const winRate = (games: readonly PlayedGame[]): number => {
-  const { wins, played } = tallyOf(games.map(({ game }) => game))
-  return Math.floor((wins / Math.max(1, played)) * 100 + 0.5)
-}
 
 /** The mean of a side's points with one decimal place; a half counts up. */
 export function meanPoints(games: readonly PlayedGame[], side: 'us' | 'them'): string {

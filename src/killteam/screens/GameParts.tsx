@@ -3,18 +3,16 @@ import { View } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { LIST_NAME_MAX } from '@/lists/listNames'
-import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
 import { ktTeam } from '../data/teams'
-import type { KTRoster } from '../lists/records'
-import { rowStyles } from './rowStyles'
 import { TeamPicker } from './TeamPicker'
-import { rosterCaption } from './words'
 
 /** What is asked about a game, whether it is about to begin or was played elsewhere. */
 
@@ -121,32 +119,6 @@ export const MissionPanel = ({ mission, onChange, children }: MissionPanelProps)
         onChoose={(killzone) => onChange({ ...mission, killzone })}
       />
       {children}
-    </View>
-  </Panel>
-)
-
-interface RosterPanelProps {
-  rosters: readonly KTRoster[]
-  chosen: KTRoster | undefined
-  onChoose: (id: string) => void
-}
-
-export const RosterPanel = ({ rosters, chosen, onChoose }: RosterPanelProps) => (
-  <Panel title={tr('Roster')}>
-    <View style={rowStyles.column}>
-      {rosters.map((roster) => (
-        <ChoiceRow key={roster.id} radio selected={roster === chosen} onPress={() => onChoose(roster.id)}>
-          <View style={rowStyles.name}>
-            <Text variant="subheading" numberOfLines={1}>
-              {roster.name}
-            </Text>
-            <Text variant="caption" tone="muted" numberOfLines={1}>
-              {rosterCaption(roster)}
-            </Text>
-          </View>
-          <ChoiceCheck on={roster === chosen} />
-        </ChoiceRow>
-      ))}
     </View>
   </Panel>
 )

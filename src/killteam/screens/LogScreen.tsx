@@ -2,8 +2,10 @@ import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
+import { ItemPanel } from '@/lists/ItemPanel'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
@@ -11,15 +13,8 @@ import { Text } from '@/ui/Text'
 import { recordGame, resultOf } from '../lists/games'
 import type { KTRoster } from '../lists/records'
 import { rosters, useKillTeam } from '../lists/rosters'
-import {
-  type Mission,
-  MissionPanel,
-  type Opponent,
-  OpponentPanel,
-  opponentName,
-  RosterPanel,
-} from './GameParts'
-import { rowStyles } from './rowStyles'
+import { type Mission, MissionPanel, type Opponent, OpponentPanel, opponentName } from './GameParts'
+import { rosterCaption } from './words'
 
 const MOST_POINTS = 30
 
@@ -37,7 +32,13 @@ export function LogScreen() {
       <ScreenHeader title={tr('Log a Game')} overline={tr('Kill Team')} />
       {roster ? (
         <>
-          <RosterPanel rosters={items} chosen={roster} onChoose={setPicked} />
+          <ItemPanel
+            title={tr('Roster')}
+            items={items}
+            captionOf={rosterCaption}
+            chosen={roster}
+            onChoose={setPicked}
+          />
           <Game roster={roster} />
         </>
       ) : (

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -11,7 +12,6 @@ import { Text } from '@/ui/Text'
 import type { KTChoice, KTOperative, KTTeam } from '../data/records'
 import { ktOperative, ktTeam } from '../data/teams'
 import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../datasheets/cardParts'
-import { NotFound } from './NotFound'
 
 /** An operative's datacard as it is printed, with every weapon that it can carry. */
 export function OperativeScreen() {

@@ -21,7 +21,7 @@ import {
   WEAPON_RULES,
 } from '../data/game'
 import { KT_SCORING, KT_SEQUENCE, KT_STATES } from '../data/reference'
-import { FreeRulesLink } from './Row'
+import { FreeRulesLink } from './FreeRulesLink'
 
 interface Section {
   key: string

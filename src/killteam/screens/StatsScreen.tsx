@@ -1,30 +1,24 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
+import { tallyOf, tallyText, winRate } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ktTeam } from '../data/teams'
-import { tallyOf, tallyText } from '../lists/games'
 import { useKillTeam } from '../lists/rosters'
-import {
-  type GameGroup,
-  groupGames,
-  meanPoints,
-  type PlayedGame,
-  playedGames,
-  winRate,
-} from '../lists/statistics'
-import { rowStyles } from './rowStyles'
+import { type GameGroup, groupGames, meanPoints, type PlayedGame, playedGames } from '../lists/statistics'
 
-const recordOf = (games: readonly PlayedGame[]) => tallyText(tallyOf(games.map(({ game }) => game)))
-const rateOf = (games: readonly PlayedGame[]) => `${winRate(games)}%`
+const tallied = (games: readonly PlayedGame[]) => tallyOf(games.map(({ game }) => game))
+const recordOf = (games: readonly PlayedGame[]) => tallyText(tallied(games))
+const rateOf = (games: readonly PlayedGame[]) => `${winRate(tallied(games))}%`
 const teamFaced = ({ game }: PlayedGame) => ktTeam(game.opponentTeamId)?.name
 const critOpOf = ({ game }: PlayedGame) => game.critOp && tr(game.critOp)
 

@@ -1,9 +1,9 @@
 import { tr } from '@/i18n/tr'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { ktTeams } from '../data/teams'
-import { rowStyles } from './rowStyles'
 
 interface TeamPickerProps {
   visible: boolean

@@ -5,6 +5,8 @@ import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { NotFound } from '@/ui/NotFound'
+import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -17,8 +19,7 @@ import { teamEquipmentNames, teamRuleNames } from '../data/rules'
 import { KT_ALLIANCES, ktTeam } from '../data/teams'
 import { newRoster } from '../lists/roster'
 import { rosters } from '../lists/rosters'
-import { NotFound } from './NotFound'
-import { FreeRulesLink, Row } from './Row'
+import { FreeRulesLink } from './FreeRulesLink'
 
 /** A kill team: who may be in it, what its rules are called, and all its datacards. */
 export function TeamScreen() {
@@ -88,7 +89,7 @@ function Operatives({ team }: { team: KTTeam }) {
     <Panel title={tr('Operatives')} headerRight={count}>
       <View style={styles.column}>
         {operatives.map(({ id, name, apl, move, save, wounds, max }) => (
-          <Row
+          <PageRow
             key={id}
             title={name}
             lines={2}
@@ -98,7 +99,7 @@ function Operatives({ team }: { team: KTTeam }) {
             }
           >
             {max === 1 && <Tag small label={tr('ONE ONLY')} />}
-          </Row>
+          </PageRow>
         ))}
       </View>
     </Panel>

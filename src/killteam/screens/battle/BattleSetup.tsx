@@ -2,16 +2,18 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
+import { TrackingPanel } from '@/battle/TrackingPanel'
 import { tr } from '@/i18n/tr'
+import { ItemPanel } from '@/lists/ItemPanel'
 import { battleTracking } from '@/prefs/commonPrefs'
-import { TRACKING_LABEL, type TrackingMode, trackingForSession, trackingToOffer } from '@/prefs/trackingMode'
+import { trackingForSession, trackingToOffer } from '@/prefs/trackingMode'
 import { usePref } from '@/prefs/usePref'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { Segments } from '@/ui/Segments'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { ENEMIES_MAX } from '../../battle/firefight'
@@ -30,10 +32,9 @@ import {
   type Opponent,
   OpponentPanel,
   opponentName,
-  RosterPanel,
 } from '../GameParts'
 import { RulePicks } from '../RulePicks'
-import { rowStyles } from '../rowStyles'
+import { rosterCaption } from '../words'
 
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
@@ -114,8 +115,25 @@ function Setup({ usable, roster }: { usable: readonly KTRoster[]; roster: KTRost
   }
   return (
     <>
-      <TrackingPanel tracking={tracking} onChange={setTracking} />
-      <RosterPanel rosters={usable} chosen={roster} onChoose={rosters.setActive} />
+      <TrackingPanel
+        tracking={tracking}
+        captions={{
+          automatic: tr(
+            'Each turning point step by step, with your kill team’s rules, ploys and abilities brought up as they come into play.',
+          ),
+          manual: tr(
+            'The scoreboard, the operatives and the ploys, all a tap away, with no steps and no pop-ups.',
+          ),
+        }}
+        onChange={setTracking}
+      />
+      <ItemPanel
+        title={tr('Roster')}
+        items={usable}
+        captionOf={rosterCaption}
+        chosen={roster}
+        onChoose={rosters.setActive}
+      />
       <OpponentPanel opponent={opponent} onChange={setOpponent}>
         <View style={rowStyles.row}>
           <View style={rowStyles.name}>
@@ -161,32 +179,6 @@ function archetypesOf(rules: KTTeamRules | undefined): string[] {
 }
 
 const ANY = 'any'
-
-const MODES: readonly TrackingMode[] = ['automatic', 'manual']
-
-interface TrackingPanelProps {
-  tracking: TrackingMode
-  onChange: (tracking: TrackingMode) => void
-}
-
-const TrackingPanel = ({ tracking, onChange }: TrackingPanelProps) => (
-  <Panel accent title={tr('Tracking')}>
-    <View style={rowStyles.column}>
-      <Segments
-        options={MODES.map((value) => ({ value, label: tr(TRACKING_LABEL[value]) }))}
-        value={tracking}
-        onChange={onChange}
-      />
-      <Text variant="caption" tone="muted">
-        {tracking === 'manual'
-          ? tr('The scoreboard, the operatives and the ploys, all a tap away, with no steps and no pop-ups.')
-          : tr(
-              'Each turning point step by step, with your kill team’s rules, ploys and abilities brought up as they come into play.',
-            )}
-      </Text>
-    </View>
-  </Panel>
-)
 
 interface BeforeTheBattleProps {
   rules: KTTeamRules | undefined

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { ENEMIES_MAX, setEnemyDown, setEnemyStart } from '../../battle/firefight'
@@ -11,7 +12,6 @@ import { toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { rowStyles } from '../rowStyles'
 
 /** How many of them there were, and how many have fallen. */
 export function EnemyPanel({ battle }: { battle: KTBattle }) {

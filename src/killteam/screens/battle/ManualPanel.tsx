@@ -2,12 +2,12 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { allExpended } from '../../battle/firefight'
 import { endTurningPoint, isLastTurningPoint, startFirefight } from '../../battle/steps'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { rowStyles } from '../rowStyles'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
 
 interface ManualPanelProps {

@@ -6,6 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
@@ -24,7 +25,6 @@ import {
 } from '../../datasheets/effects'
 import type { KTBattle, KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { rowStyles } from '../rowStyles'
 
 interface OperativeSheetProps {
   battle: KTBattle

@@ -4,6 +4,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { changeCp, changeOpScore, scores } from '../../battle/scoring'
@@ -11,7 +12,6 @@ import { OP_CAP } from '../../data/game'
 import { archetypeName } from '../../data/rules'
 import type { KTBattle, KTSideName } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { rowStyles } from '../rowStyles'
 
 export const SIDES: readonly KTSideName[] = ['us', 'them']
 

@@ -5,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import {
   endActivation,
@@ -20,7 +21,6 @@ import { type ScoreEntry, scoredNow, scoreTurningPoint } from '../../battle/scor
 import { endTurningPoint, isLastTurningPoint, setStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTBattle, KTBattleOp, KTSideName } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { rowStyles } from '../rowStyles'
 import { OrderPills } from './OpCard'
 import { nothingNow, reminderRows } from './reminderRows'
 import { SidesHead, VpRow } from './ScorePanels'

@@ -1,25 +1,23 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { pageExists } from '@/basics/pages'
+import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { HQBrandRow } from '@/ui/home/BrandRow'
-import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
-import { QuickAction } from '@/ui/home/QuickAction'
-import { quickActionGrid } from '@/ui/home/quickActionGrid'
+import { QuickActions } from '@/ui/home/QuickActions'
+import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
-import { Icon, type IconName } from '@/ui/Icon'
+import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import { ktTeams } from '../../data/teams'
-import { tallyOf, tallyText } from '../../lists/games'
 import type { KTRoster } from '../../lists/records'
 import { useKillTeam } from '../../lists/rosters'
 import { rosterCaption } from '../words'
@@ -38,7 +36,7 @@ export function HomeScreen() {
         onPress={(path) => router.push(path)}
       />
       <ActiveRoster />
-      <Simulator />
+      <SimulatorPanel path="/killteam/threat" />
       <Tiles />
       <SystemsPanel isCurrent={({ id }) => id === 'killteam'} />
     </Screen>
@@ -107,76 +105,29 @@ function RosterInUse({ roster }: { roster: KTRoster }) {
   )
 }
 
-function Simulator() {
-  const router = useRouter()
-  const { accent, accentBright } = useFactionTheme().faction
-  if (!pageExists('/killteam/threat')) return null
-  return (
-    <Panel accent padded={false} title={tr('Combat Simulator')}>
-      <HQBanner
-        title={tr('Threat Range')}
-        sub={tr('Combat Simulator')}
-        tint={accent}
-        tintBright={accentBright}
-        onPress={() => router.push('/killteam/threat')}
-      />
-    </Panel>
-  )
-}
-
-interface Tile {
-  title: (tp: number | undefined) => string
-  sub: (tp: number | undefined) => string
-  icon: IconName
-  path: '/killteam/rosters' | '/killteam/battle' | '/killteam/stats' | '/killteam/rules'
-}
-
-const TILES: readonly Tile[] = [
-  {
-    title: () => tr('Rosters'),
-    sub: () => trn(ktTeams().length, '{n} kill team', '{n} kill teams', { n: ktTeams().length }),
-    icon: 'rosters',
-    path: '/killteam/rosters',
-  },
-  {
-    title: (tp) => (tp ? tr('Resume Battle') : tr('Start Battle')),
-    sub: (tp) => (tp ? tr('Turning Point {n}', { n: tp }) : tr('Track a game')),
-    icon: 'battle',
-    path: '/killteam/battle',
-  },
-  {
-    title: () => tr('Statistics'),
-    sub: () => tr('Results & win rates'),
-    icon: 'star',
-    path: '/killteam/stats',
-  },
-  { title: () => tr('Rules'), sub: () => tr('Look up a rule'), icon: 'patch-notes', path: '/killteam/rules' },
-]
-
 function Tiles() {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
-  const { columnsFor, gridCellWidth } = useLayout()
   const turningPoint = useKillTeam(({ battle }) => battle?.tp)
-  const width = gridCellWidth(quickActionGrid(columnsFor(170, { min: 2, max: 4 }), TILES.length).cols)
+  const teams = ktTeams().length
   return (
-    <View style={styles.tiles}>
-      {TILES.map(({ title, sub, icon, path }) => (
-        <QuickAction
-          key={path}
-          title={title(turningPoint)}
-          sub={sub(turningPoint)}
-          icon={icon}
-          accent={accent}
-          width={width}
-          onPress={() => router.navigate(path)}
-        />
-      ))}
-    </View>
+    <QuickActions
+      tiles={[
+        {
+          title: tr('Rosters'),
+          sub: trn(teams, '{n} kill team', '{n} kill teams', { n: teams }),
+          icon: 'rosters',
+          path: '/killteam/rosters',
+        },
+        {
+          title: turningPoint ? tr('Resume Battle') : tr('Start Battle'),
+          sub: turningPoint ? tr('Turning Point {n}', { n: turningPoint }) : tr('Track a game'),
+          icon: 'battle',
+          path: '/killteam/battle',
+        },
+        { title: tr('Statistics'), sub: tr('Results & win rates'), icon: 'star', path: '/killteam/stats' },
+        { title: tr('Rules'), sub: tr('Look up a rule'), icon: 'patch-notes', path: '/killteam/rules' },
+      ]}
+    />
   )
 }
 
-const styles = themedSheet(() => ({
-  column: { gap: Spacing.three },
-  tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-}))
+const styles = themedSheet(() => ({ column: { gap: Spacing.three } }))

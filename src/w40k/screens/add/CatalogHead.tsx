@@ -77,7 +77,7 @@ export function CatalogHead({ roster, faction, catalog, filters, onFilter }: Cat
         )}
       </View>
       {faction.hasDatasheets && <SortToggle withPoints />}
-      {roles.length > 1 && (
+      {(roles.length > 1 || hiddenRoles.size > 0) && (
         <RoleChips roles={roles} hidden={hiddenRoles} onChange={(next) => onFilter({ hiddenRoles: next })} />
       )}
       {fitsOnly && nothing && fitsHid > 0 && <NothingFits roster={roster} />}

@@ -14,8 +14,17 @@ test.each([
   ['none of it takes it away', 1, 'axe', 0, { hat: 1 }],
 ])('%s', (_, max, key, count, picks) => {
   expect(
-    pickOption({ hat: 1, axe: 1 }, [{ ...group(1), options: [], groups: [group(max)] }], key, count),
+    pickOption({ hat: 1, axe: 1 }, [{ ...group(9), options: [], groups: [group(max)] }], key, count),
   ).toEqual(picks)
+})
+
+test('an option of an inner group takes the place of one beside it, where the outer group holds one', () => {
+  const inner = (key: string) => ({
+    ...group(Number.POSITIVE_INFINITY),
+    options: [{ node: node(key), visible: true, count: 0, max: 1 }],
+  })
+  const outer = { ...group(1), options: [], groups: [inner('shared'), inner('own')] }
+  expect(pickOption({ hat: 1, shared: 1 }, [outer], 'own', 1)).toEqual({ hat: 1, own: 1 })
 })
 
 test('a group says how many it wants', () => {

@@ -2,15 +2,15 @@ import { tr } from '@/i18n/tr'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import type { PickMap } from '@/w40k/lists/records'
 
-/** The group in which an option stands, at whatever depth. */
-function groupOf(groups: readonly CrucibleGroupView[], option: string): CrucibleGroupView | undefined {
-  for (const group of groups) {
-    const found = group.options.some(({ node }) => node.key === option)
-      ? group
-      : groupOf(group.groups, option)
-    if (found) return found
-  }
-  return undefined
+const optionsIn = ({ options, groups }: CrucibleGroupView): string[] => [
+  ...options.map(({ node }) => node.key),
+  ...groups.flatMap(optionsIn),
+]
+
+/** The outermost of the groups around an option in which only one may stand. */
+function singleGroupOf(groups: readonly CrucibleGroupView[], option: string): CrucibleGroupView | undefined {
+  const around = groups.find((group) => optionsIn(group).includes(option))
+  return around && (around.max === 1 ? around : singleGroupOf(around.groups, option))
 }
 
 /** Where only one option may stand, a new one takes the place of the old. */
@@ -21,8 +21,8 @@ export function pickOption(
   count: number,
 ): PickMap {
   const next = new Map(Object.entries(picks))
-  const group = groupOf(groups, option)
-  if (count > 0 && group?.max === 1) for (const { node } of group.options) next.delete(node.key)
+  const single = count > 0 && singleGroupOf(groups, option)
+  if (single) for (const other of optionsIn(single)) next.delete(other)
   if (count > 0) next.set(option, count)
   else next.delete(option)
   return Object.fromEntries(next)

@@ -9,9 +9,9 @@ import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
 import { HQBanner } from '@/ui/home/HQBanner'
+import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { Text } from '@/ui/Text'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
@@ -62,31 +62,18 @@ function Figures({ active }: { active: Roster | null }) {
   const patrol = active !== null && isPatrol(active)
   return (
     <>
-      {patrol && <Figure label={tr('Format')} value={tr(PATROL.name)} />}
-      <View style={styles.row}>
+      {patrol && <HQFigure label={tr('Format')} value={tr(PATROL.name)} />}
+      <View style={styles.figures}>
         {!patrol && (
-          <Figure
+          <HQFigure
             label={tr('Points')}
             value={`${active ? rosterPoints(active) : 0} / ${active?.pointsLimit ?? DEFAULT_POINTS_LIMIT}`}
           />
         )}
-        <Figure label={tr('Units')} value={String(active ? unitCount(active) : 0)} />
-        <Figure label={tr('Detachment')} value={String(active?.detachmentNames.length || tr('n/a'))} />
+        <HQFigure label={tr('Units')} value={String(active ? unitCount(active) : 0)} />
+        <HQFigure label={tr('Detachment')} value={String(active?.detachmentNames.length || tr('n/a'))} />
       </View>
     </>
-  )
-}
-
-function Figure({ label, value }: { label: string; value: string }) {
-  return (
-    <View style={styles.figure}>
-      <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
-        {label}
-      </Text>
-      <Text variant="stat" numberOfLines={1}>
-        {value}
-      </Text>
-    </View>
   )
 }
 
@@ -152,8 +139,7 @@ function Glyph({ name }: { name: IconName }) {
 
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two, padding: Spacing.three },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.four, rowGap: Spacing.two },
   row: { flexDirection: 'row', gap: Spacing.two },
-  // As wide as its text needs: the points are the longest by far.
-  figure: { flexGrow: 1, flexShrink: 1 },
   half: { flex: 1, paddingHorizontal: Spacing.two },
 }))

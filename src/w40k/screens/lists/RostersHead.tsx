@@ -5,6 +5,7 @@ import { pageExists } from '@/basics/pages'
 import { tr, trk, trn } from '@/i18n/tr'
 import { ROSTER_SORTS_40K } from '@/lists/listSort'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
+import { StoreTrouble } from '@/lists/StoreTrouble'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
 import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
@@ -42,7 +43,7 @@ export function RostersHead({ count, hidden }: RostersHeadProps) {
       {edition === COLLECTION_EDITION && pageExists('/collection') && (
         <CollectionPanel models={0} factions={0} />
       )}
-      {trouble && <StoreTrouble trouble={trouble} />}
+      <StoreTrouble trouble={trouble} />
       <RefusedLists />
       {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}
     </View>
@@ -68,18 +69,6 @@ function NewListButtons() {
         onPress={() => router.push('/roster/import')}
       />
     </View>
-  )
-}
-
-function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' }) {
-  return (
-    <Text tone="danger">
-      {trouble === 'unread'
-        ? tr("Your saved lists can't be read right now. They are kept, and the app tries again.")
-        : tr(
-            'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
-          )}
-    </Text>
   )
 }
 

@@ -1,6 +1,5 @@
 import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
-import { toggled } from '@/basics/toggled'
 import { tg } from '@/i18n/content'
 import { trn } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
@@ -11,6 +10,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { ListScreen } from '@/ui/ListScreen'
+import { useOpenGroups } from '@/ui/useOpenGroups'
 import { folderOf, foldersOf, groupRostersByFolder } from '@/w40k/lists/folders'
 import { groupRostersByFaction } from '@/w40k/lists/listItems'
 import { listUnfinished } from '@/w40k/lists/listUnfinished'
@@ -50,7 +50,7 @@ export function RostersScreen() {
   const finishedOnly = useDeferredValue(hides)
   const actions = useListActions()
   const folds = useCollapsedGroups()
-  const factions = useOpenFactions(activeRoster?.factionId)
+  const factions = useOpenGroups(activeRoster?.factionId)
   const [filing, setFiling] = useState<string>()
   const [choosingFolder, setChoosingFolder] = useState(false)
 
@@ -132,23 +132,6 @@ export function RostersScreen() {
 const keyOf = (row: Row) => (row.type === 'card' ? row.roster.id : row.id)
 /** A card that shows another list of the same faction keeps its picture. */
 const typeOf = (row: Row) => (row.type === 'card' ? row.roster.factionId : row.type)
-
-/** The factions whose lists are shown: the active list's and those that the player opens. */
-function useOpenFactions(active: string | undefined) {
-  const [open, setOpen] = useState<ReadonlySet<string>>(() => new Set(active ? [active] : []))
-  const [lastActive, setLastActive] = useState(active)
-  if (active !== lastActive) {
-    setLastActive(active)
-    if (active) setOpen(new Set([...open, active]))
-  }
-  return useMemo(
-    () => ({
-      isOpen: (id: string) => open.has(id),
-      toggle: (id: string) => setOpen((now) => toggled(now, id)),
-    }),
-    [open],
-  )
-}
 
 const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow) {
   const { accent } = useFactionTheme().faction

@@ -76,6 +76,6 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.sm,
     borderColor: Palette.lineStrong,
   },
-  them: { width: 120 },
+  them: { width: 134 },
   mission: { flex: 1 },
 }))

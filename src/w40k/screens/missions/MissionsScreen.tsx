@@ -23,7 +23,9 @@ import { SecondaryMissions } from './SecondaryMissions'
 export function MissionsScreen() {
   const { accent } = useFactionTheme().faction
   const ofList = useRosters((state) => canonDisposition(state.activeRoster?.disposition))
-  const [mine, setMine] = useState<Disposition>(ofList ?? DISPOSITIONS[0])
+  // A page opened by its address stands before the lists are there.
+  const [picked, setMine] = useState<Disposition>()
+  const mine = picked ?? ofList ?? DISPOSITIONS[0]
   const [theirs, setTheirs] = useState<Disposition>(DISPOSITIONS[0])
   const pairing = missionPairing(mine, theirs)
   return (

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
+import { normalizeSearch } from '@/basics/searching'
 import { installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { CORE_RULES_SECTIONS } from '@/w40k/data/coreRules'
-import { normalizeSearch } from '@/w40k/lists/unitSearch'
 import { buildPack } from '../../../../tools/i18n/packs'
 import { INDEX_ENTRIES, indexText } from './indexEntries'
 import { RULE_ALIASES } from './ruleAliases'
@@ -29,6 +29,8 @@ test.each([
   ['0802', ['08.02']],
   ['01.01', ['01.01']],
   ['Feel no pain', ['24.12']],
+  ['fall back', ['09.07']],
+  ['fallback', ['09.07']],
   ['overwatch', ['15.09']],
   ['shoot back', ['15.09']],
   ['deep strike denied', ['20.04']],

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { normalizeSearch } from '@/w40k/lists/unitSearch'
+import { normalizeSearch } from '@/basics/searching'
 
 export interface TextSearch<T> {
   query: string

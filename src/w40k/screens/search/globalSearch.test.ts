@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { packedFaction } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { globalSearch, type SearchHit } from './globalSearch'
+import { readSearchIndex } from './searchIndex'
 
 const faction = (id: string, units: Datasheet[], detachments: Detachment[] = []): Faction => ({
   id,
@@ -68,4 +70,14 @@ test('a datasheet of several armies is one hit that names them all', () => {
   expect(first?.item.name).toBe('Land Raider')
   expect(first?.armies).toHaveLength(7)
   expect(new Set(raiders.map(({ item }) => item.name)).size).toBe(raiders.length)
+})
+
+test('the index that comes with the app finds what the records of all armies do', () => {
+  const index = readSearchIndex(packedFaction('search')[0]!)
+  const found = (factions: readonly Faction[], query: string) =>
+    (Object.values(globalSearch(factions, query)) as SearchHit<{ name?: string }>[][]).flatMap((hits) =>
+      hits.map(({ item, armies, rank, via }) => [item.name, armies.map(({ id }) => id), rank, via]),
+    )
+  for (const query of ['la', 'canoptek, fly', 'wound roll'])
+    expect(found(index, query), query).toEqual(found(getEditionFactions('11e'), query))
 })

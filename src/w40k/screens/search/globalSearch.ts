@@ -1,10 +1,11 @@
 import { remember } from '@/basics/remember'
+import { normalizeSearch } from '@/basics/searching'
 import type { GlossaryEntry } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import { formerNameHit, keywordHit, normalizeSearch, searchText } from '@/w40k/lists/unitSearch'
+import { formerNameHit, keywordHit, searchText } from '@/w40k/lists/unitSearch'
 
 /** What a search can find. */
 export interface Findable {

@@ -1,22 +1,33 @@
 import { startTransition, useEffect, useState, useSyncExternalStore } from 'react'
+import { packedFaction } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
-import { getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { comesWithApp, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
 import { globalSearch } from './globalSearch'
+import { readSearchIndex } from './searchIndex'
 
 const NONE: readonly Faction[] = []
 
 /** Long enough to get on, and too short to keep a typed letter waiting. */
 const SLICE_MS = 8
 
+let index: readonly Faction[] | undefined
+
+/** Editions that are downloaded have been read whole. */
+function searched(edition: EditionId): readonly Faction[] {
+  if (!comesWithApp(edition)) return getEditionFactions(edition)
+  index ??= readSearchIndex(packedFaction('search')[0] ?? '')
+  return index
+}
+
 /**
- * The factions of the edition, once their records are read and folded: none until then. That takes a phone about a
- * second, so it is done bit by bit while the player already types.
+ * The factions of the edition, with what a search reads of them, once their texts are folded: none until then. That
+ * takes a phone some time, so it is done bit by bit while the player already types.
  */
 export function useSearchedFactions(edition: EditionId): readonly Faction[] {
-  const factions = useSyncExternalStore(subscribeEditions, () => getEditionFactions(edition))
+  const factions = useSyncExternalStore(subscribeEditions, () => searched(edition))
   const [ready, setReady] = useState(NONE)
   useEffect(() => {
-    const steps = factions.flatMap((faction) => [() => faction.units, () => foldTexts(faction)])
+    const steps = factions.map((faction) => () => foldTexts(faction))
     let next = 0
     let timer = setTimeout(function goOn() {
       const end = Date.now() + SLICE_MS

@@ -75,6 +75,5 @@ test('the faction of the active list comes first, the others by name', () => {
   const order = (own?: string) => latestUpdateView(own).sections.map(({ factionId }) => factionId)
   const usual = order()
   expect(order('necrons')).toEqual(['necrons', ...usual.filter((id) => id !== 'necrons')])
-  // Nothing changed for them.
-  expect(order('orks')).toEqual(usual)
+  expect(order('no army')).toEqual(usual)
 })

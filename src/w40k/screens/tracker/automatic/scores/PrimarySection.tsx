@@ -127,7 +127,7 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
           <Text variant="label" tone="accent" style={styles.tag}>
             {tag}
           </Text>
-          <Text variant="subheading" numberOfLines={1} style={styles.name}>
+          <Text variant="subheading" numberOfLines={2} style={styles.name}>
             {name}
           </Text>
           {info && <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />}

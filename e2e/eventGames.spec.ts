@@ -1,0 +1,143 @@
+import type { Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { fill, press } from './accounts'
+import { change, enter, eventOf, guests, players, shown, withList } from './eventDevices'
+import { button, PHONE, startProduct, TABLET } from './harness'
+import { deviceOf } from './players'
+
+const product = startProduct()
+
+test('a league game is reported by both players, disputed and ruled on', async () => {
+  const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
+  const event = await eventOf(host!, {
+    name: 'Winter League',
+    kind: 'league',
+    pairing: 'open',
+    status: 'active',
+    league: { minGames: 2, seasonStart: '2026-12-01', escalation: [{ points: 1000, weeks: 1 }] },
+  })
+  await enter(event, ann!, 'Ann', { army_name: 'Horde', faction_id: 'orks' })
+  await enter(event, bob!, 'Bob', { army_name: 'Tomb', faction_id: 'necrons' })
+  const [one, two] = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, TABLET)]
+  for (const { open } of [one, two]) await open(`/events/${event.code}`)
+  await press(two.page, 'Report a Result')
+  await two.page.getByRole('radio', { name: 'Ann' }).click()
+  await fill(two.page, 'Your score', '70')
+  await fill(two.page, 'Their score', '85')
+  // The report arrives, and its answer is lost.
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await two.page.route('**/rpc/report_league_game', lose, { times: 1 })
+  await press(two.page, 'Report Result')
+  await shown(two.page, 'Couldn’t reach Quorvel.')
+  await press(two.page, 'Report Result')
+  await shown(two.page, 'Result reported. Ann can confirm it')
+
+  await shown(one.page, 'Games')
+  await one.shot('events/league')
+  await press(one.page, 'Report a Result')
+  await one.page.getByRole('radio', { name: 'Bob' }).click()
+  await fill(one.page, 'Your score', '101')
+  await shown(one.page, 'A score is a whole number')
+  expect(await button(one.page, 'Report Result').isEnabled()).toBe(false)
+  await fill(one.page, 'Your score', '70')
+  await fill(one.page, 'Their score', '85')
+  await shown(one.page, 'Bob reported 70 for them and 85 for you')
+  await one.page.waitForTimeout(400)
+  await one.shot('events/report')
+  await press(one.page, 'Report Result')
+  await shown(one.page, '⚠ RESULT NOT AGREED')
+  await one.shot('events/disputed')
+  await shown(two.page, '⚠ RESULT NOT AGREED')
+  await two.shot('events/disputed-wide')
+
+  const { data } = await host!.client.from('event_pairings').select('id').eq('event_id', event.id)
+  expect(data).toHaveLength(1)
+  const ruling = { p1_score: 75, p2_score: 80, result: 'p2', status: 'complete', disputed: false }
+  await host!.client.from('event_pairings').update(ruling).eq('id', data![0]!.id).throwOnError()
+  await shown(one.page, 'Your game against Bob: the organizer recorded 80-75')
+  await shown(two.page, 'Your game against Ann: the organizer recorded 75-80')
+  expect(await button(one.page, /^Correct your result/).count()).toBe(0)
+})
+
+test('a paired player tracks the game; the table and the champion follow', async () => {
+  const [host, ann] = await players(product, 'Host', 'Ada')
+  await withList(ann!, 'Horde')
+  const event = await eventOf(host!, { status: 'active' })
+  const me = await enter(event, ann!, 'Ada', { army_name: 'Horde', faction_id: 'orks' })
+  const [kim, lee, max] = await guests(host!, event, ['Kim', 'Lee', 'Max'])
+  const row = { event_id: event.id, round: 1, stage: 'swiss', status: 'pending', layout: 'B' }
+  const pairs = [
+    { ...row, table_no: 1, p1: kim, p2: me },
+    { ...row, table_no: 2, p1: lee, p2: max },
+  ]
+  const device = await deviceOf(product, ann!, PHONE)
+  const { page, open, shot } = device
+  await open(`/events/${event.code}`)
+  await shown(page, 'Your pairing appears here')
+  await host!.client.from('event_pairings').insert(pairs).throwOnError()
+  await shown(page, 'YOUR ROUND 1 GAME')
+  await shot('events/paired')
+  await press(page, 'Track This Game in Battle Mode')
+  await shown(page, 'The result reports to the bracket automatically.')
+  await shot('events/setup')
+  expect(await page.getByText('Choose an entrant').count()).toBe(0)
+  await press(page, 'UNLINK')
+  await page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
+  await page.goBack()
+
+  const win = { p1_score: 40, p2_score: 90, result: 'p2', status: 'complete' }
+  await host!.client.from('event_pairings').update(win).eq('event_id', event.id).throwOnError()
+  await shown(page, 'Standings')
+  const final = { ...row, round: 2, stage: 'cut', p1: me, p2: max, table_no: 1 }
+  await host!.client.from('event_pairings').insert(final).throwOnError()
+  await shown(page, 'YOUR FINAL GAME')
+  await host!.client
+    .from('event_pairings')
+    .update({ ...win, result: 'p1' })
+    .match({ event_id: event.id, round: 2 })
+    .throwOnError()
+  await change(host!, event, { status: 'complete' })
+  await shown(page, 'Champion: Ada')
+  await page.screenshot({ path: 'e2e/shots/events/champion.png', fullPage: true })
+  expect(device.errors).toEqual([])
+})
+
+test('in setup, whoever was played is chosen, and brings the open round', async () => {
+  const [host, ann] = await players(product, 'Host', 'Ivy')
+  await withList(ann!, 'Horde')
+  const event = await eventOf(host!, {
+    name: 'Club League',
+    kind: 'league',
+    pairing: 'open',
+    status: 'active',
+  })
+  const me = await enter(event, ann!, 'Ivy')
+  const [kim] = await guests(host!, event, ['Kim', 'Lee'])
+  const { page, open, shot } = await deviceOf(product, ann!, TABLET)
+  await open(`/events/${event.code}`)
+  const game = {
+    event_id: event.id,
+    round: 3,
+    stage: 'swiss',
+    status: 'pending',
+    table_no: 1,
+    p1: me,
+    p2: kim,
+  }
+  await press(page, 'Track a Game in Battle Mode')
+  await shown(page, 'Pick who you played')
+  await host!.client.from('event_pairings').insert(game).throwOnError()
+  await open('/battle/start')
+  expect(await page.getByText('EVENT GAME').count()).toBe(0)
+  await open(`/events/${event.code}`)
+  await press(page, 'Track Another Game')
+  await page.getByText('Choose an entrant').click()
+  await page.waitForTimeout(400)
+  await shot('events/who')
+  await press(page, 'Kim')
+  await shown(page, 'This game counts as your Round 3 game against Kim.')
+  await shot('events/setup-league')
+})

@@ -1,0 +1,176 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
+import { testForce, withUnits } from '../src/hh3/testing/forces'
+import { readTexts } from './deviceTexts'
+import { button, type Device, restart, startProduct, TABLET } from './harness'
+import { heresyDevice } from './heresyDevice'
+
+const product = startProduct()
+
+const wolves = withUnits(testForce({ id: 'a', name: 'Wolves', pointsLimit: 2000 }), {
+  'primary/Command#0': 'Wolf Captain',
+  'primary/Troops#0': 'Grey Pack',
+  'primary/Troops#1': 'Grey Pack',
+})
+const machines = withUnits(
+  testForce({ id: 'b', name: 'Machines', pointsLimit: 3000, legion: 'mechanicum' }),
+  { 'primary/Command#0': 'Thallax Magos', 'primary/Troops#0': 'Thallax Cohort' },
+)
+
+const press = (page: Page, name: string | RegExp) => button(page, name).first().click()
+const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor()
+
+async function stored(page: Page) {
+  const texts = await page.evaluate(readTexts)
+  const read = (key: string) => JSON.parse(texts[key] ?? 'null')
+  return {
+    session: read('quorvel.hh3battle.v1') as HH3BattleSession | null,
+    records: (read('quorvel.hh3battles.v1') ?? []) as HH3BattleRecord[],
+  }
+}
+
+/** Musters both forces and begins. */
+async function muster(page: Page) {
+  await heading(page, 'Muster For War')
+  await press(page, /^Wolves/)
+  await button(page, /^Machines/)
+    .nth(1)
+    .click()
+  await page.getByRole('radio', { name: /^The Crossing/ }).click()
+  await press(page, 'Begin The Battle')
+  await heading(page, 'Wolves Acts')
+}
+
+/** Plays to the next player turn, in the words of the button that ends this one. */
+async function playTurn(page: Page, last: string | RegExp) {
+  for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
+  await press(page, last)
+}
+
+test('two players put one phone between them and play a battle to its record', async () => {
+  const { page, open, shot, errors } = await heresyDevice(product, [wolves, machines])
+  await open('/hh3')
+  await press(page, /^Start Battle/)
+  await muster(page)
+  await shot('hh3/battle-start')
+
+  await press(page, /^Ward/)
+  await press(page, /^Thallax Magos/)
+  await press(page, /^The check failed/)
+  await page.getByText("Thallax Magos's Ward failed its Manifestation Check; the point returns.").waitFor()
+  await page.getByText('2 reaction points left this turn', { exact: false }).waitFor()
+
+  await press(page, /^Grey Pack 2/)
+  await press(page, /^Pinned/)
+  await press(page, 'Done')
+  await page.getByText('Grey Pack 2 gains Pinned.').waitFor()
+  await restart(page)
+  await page.getByText('Grey Pack 2 gains Pinned.').waitFor()
+  await press(page, 'Undo the last action')
+  await page.getByText('Grey Pack 2 gains Pinned.').waitFor({ state: 'detached' })
+
+  await page.getByRole('switch', { name: 'Wolves holds marker 1' }).click()
+  for (let turn = 1; turn <= 4; turn++) {
+    for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
+    await press(page, 'Score 3 VP For Wolves')
+    await button(page, 'Scored This Sub-Phase').waitFor()
+    await press(page, 'Pass The Turn')
+    await heading(page, 'Machines Acts')
+    await playTurn(page, turn < 4 ? `Begin Battle Turn ${turn + 1}` : 'End The Battle')
+  }
+  await page.getByText('Wolves wins, 12 : 0.').waitFor()
+  await shot('hh3/battle-verdict')
+  await button(page, 'Record And End Battle').dblclick()
+  await page.waitForURL(/\/hh3$/)
+  await expect.poll(async () => (await stored(page)).session).toBeNull()
+  expect((await stored(page)).records).toMatchObject([
+    { mySide: 0, vp: [12, 0], myForceName: 'Wolves', completed: true, turn: { reached: 4, of: 4 } },
+  ])
+  expect(errors).toEqual([])
+})
+
+test.each([
+  ['phone', { width: 360, height: 640 }],
+  ['tablet', TABLET],
+])('with the largest text every sheet can be read and closed on a %s', async (size, viewport) => {
+  const largest = { 'quorvel.prefs.textScale': 'largest' }
+  const { page, open, shot } = await heresyDevice(product, [wolves, machines], largest, viewport)
+  await open('/hh3/battle/setup')
+  await muster(page)
+  const close = async () => {
+    await page.keyboard.press('Escape')
+    await page.getByTestId('picker').waitFor({ state: 'detached' })
+  }
+  for (const [name, last] of [
+    [/^Ward/, /^Thallax Cohort/],
+    [/^Wolf Captain/, /^Embarked/],
+  ] as const) {
+    await press(page, name)
+    const end = page.getByTestId('picker').getByRole('button', { name: last })
+    await end.scrollIntoViewIfNeeded()
+    await shot(`hh3/largest-${size}-${String(last).replace(/\W/g, '')}`)
+    await end.click({ trial: true })
+    await close()
+  }
+})
+
+/** Opens the setup, and begins or joins there. */
+async function rejoin({ page, open }: Device, as: string) {
+  await open('/hh3/battle/setup')
+  await press(page, as)
+  await page.getByText('1 Other Device').waitFor()
+  await press(page, /^A Battle Is Underway/)
+}
+
+test('two phones play four battle turns, though one loses the network and is started anew', async () => {
+  const one = await heresyDevice(product, [wolves, machines])
+  const two = await heresyDevice(product)
+  const phones = [one, two]
+  for (const { page } of phones) await page.clock.install()
+  await one.open('/hh3/battle/setup')
+  await press(one.page, 'Create A Link')
+  const code = (await one.page.getByText(/^Room /).innerText()).slice('Room '.length)
+  await two.open('/hh3/battle/setup')
+  await two.page.getByPlaceholder('CODE').fill(` ${code.toLowerCase()} `)
+  await press(two.page, 'Join As Side Two')
+  await muster(one.page)
+  await heading(two.page, 'Wolves Acts')
+  await two.page.getByText('You Hold Machines').waitFor()
+  await two.shot('hh3/battle-linked')
+
+  await one.page.getByRole('switch', { name: 'Wolves holds marker 3' }).click()
+  await two.page.getByRole('switch', { name: 'Wolves holds marker 3', checked: true }).waitFor()
+  await two.page.getByRole('switch', { name: 'Machines holds marker 1' }).click()
+  await one.page.getByRole('switch', { name: 'Machines holds marker 1', checked: true }).waitFor()
+  for (let turn = 1; turn <= 4; turn++) {
+    for (const { page } of phones) {
+      const isOne = page === one.page
+      await heading(page, isOne ? 'Wolves Acts' : 'Machines Acts')
+      await page.getByText(`Battle Turn ${turn} of 4`).waitFor()
+      if (turn === 2 && !isOne) {
+        await two.context.setOffline(true)
+        for (const phone of phones) await phone.page.clock.fastForward(60_000)
+        await two.context.setOffline(false)
+        for (const phone of phones) await phone.page.getByText('1 Other Device').waitFor()
+      }
+      if (turn === 3 && isOne) await rejoin(two, 'Join As Side Two')
+      for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
+      await press(page, isOne ? 'Score 1 VP For Wolves' : 'Score 3 VP For Machines')
+      await press(
+        page,
+        isOne ? 'Pass The Turn' : turn < 4 ? `Begin Battle Turn ${turn + 1}` : 'End The Battle',
+      )
+    }
+  }
+  for (const { page } of phones) await page.getByText('Machines wins, 12 : 4.').waitFor()
+  await press(two.page, 'Record And End Battle')
+  await one.page.getByText(/^The other player has ended the battle/).waitFor()
+  await press(one.page, 'Record And End Battle')
+  for (const { page } of phones) await page.waitForURL(/\/hh3$/)
+  const records = await Promise.all(phones.map(async ({ page }) => (await stored(page)).records))
+  expect(records).toMatchObject([
+    [{ mySide: 0, vp: [4, 12], myForceName: 'Wolves' }],
+    [{ mySide: 1, vp: [4, 12], myForceName: 'Machines' }],
+  ])
+})

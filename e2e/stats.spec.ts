@@ -1,0 +1,275 @@
+import { expect, test } from 'vitest'
+import { type GameStatsRow, toStatsDbRow } from '../src/events/gameStats'
+import type { TourneyPlacing } from '../src/w40k/battle/public/mirror'
+import { type ArchivedList, archiveRoster } from '../src/w40k/lists/archive'
+import { entry, list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { shown } from './eventDevices'
+import { button, holding, PHONE, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
+import { deviceOf, game, keep, type Player, player } from './players'
+
+const product = startProduct()
+
+const armyOf = (factionId: string, factionName: string, detachment: string, unit: string): ArchivedList =>
+  archiveRoster(
+    list(
+      [
+        entry('1', {
+          name: unit,
+          unitId: unit.toLowerCase().replaceAll(' ', '-'),
+          points: 85,
+          warlord: true,
+        }),
+      ],
+      { factionId, factionName, detachmentNames: [detachment] },
+    ),
+    85,
+  )
+
+const ORKS = armyOf('orks', 'Orks', 'War Horde', 'Boyz')
+const NECRONS = armyOf('necrons', 'Necrons', 'Awakened Dynasty', 'Necron Warriors')
+
+const row = (more: Partial<GameStatsRow> = {}): GameStatsRow => ({
+  source: 'personal',
+  edition: '11e',
+  pointsLimit: 2000,
+  factionA: 'orks',
+  detachmentsA: ['War Horde'],
+  factionB: 'necrons',
+  detachmentsB: ['Awakened Dynasty'],
+  scoreA: 84,
+  scoreB: 61,
+  missionA: 'Immovable Object',
+  missionB: 'Immovable Object',
+  result: 'a',
+  playedOn: '2026-12-20',
+  gameKey: `solo:${Math.random()}`,
+  completed: true,
+  roundsPlayed: 5,
+  ...more,
+})
+
+async function publish({ client }: Player, rows: GameStatsRow[]) {
+  for (const { id, units, ...army } of [ORKS, NECRONS]) {
+    const { faction, detachments, points } = army
+    const known = {
+      id,
+      edition: army.edition ?? null,
+      faction,
+      faction_name: army.factionName,
+      detachments,
+      points,
+    }
+    const more = { points_limit: army.pointsLimit, disposition: army.disposition ?? null, units }
+    await client
+      .from('army_lists')
+      .upsert({ ...known, ...more }, { onConflict: 'id', ignoreDuplicates: true })
+      .throwOnError()
+  }
+  await client.rpc('submit_game_stats', { in_rows: rows.map(toStatsDbRow) }).throwOnError()
+}
+
+test('a fresh server has nothing to show, and names no outside source', async () => {
+  const { page, open, seed, shot, errors } = await product.device()
+  await seed(SETTLED)
+  await open('/stats')
+  await shown(page, 'No games match these filters yet.')
+  await shot('stats/empty')
+  expect(await page.getByText(/Warp Friends|Listhammer|Browse Tournaments/).count()).toBe(0)
+  await press(page, 'Battles')
+  await shown(page, 'No battles here yet.')
+  await open('/tournaments')
+  await shown(page, 'No results yet.')
+  expect(await page.getByText(/daily|40kstats/).count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('what wins is seen at a glance, and the lists of finished games are read, kept and copied', async () => {
+  const ann = await player(product, 'Ann')
+  const games = Array.from({ length: 33 }, (_, n) =>
+    row({
+      listA: ORKS.id,
+      listB: n % 3 ? NECRONS.id : undefined,
+      ...(n % 4 === 0 && { result: 'b', scoreA: 40 }),
+      ...(n % 5 === 0 && { factionB: 'aeldari', detachmentsB: ['Warhost'], missionB: 'Hidden Supplies' }),
+    }),
+  )
+  await publish(ann, [...games, row({ source: 'doubles' })])
+  for (const [name, size] of [
+    ['', PHONE],
+    ['-wide', TABLET],
+  ] as const) {
+    const { page, open, seed, shot } = await product.device(size)
+    await seed(SETTLED)
+    await open('/stats')
+    await shown(page, '33g · 24-0-9')
+    await page.waitForTimeout(500)
+    await shot(`stats/factions${name}`)
+    await page.getByRole('button', { name: /^Orks, 33g/ }).click()
+    await shown(page, 'Averages 72 VP')
+    await page.waitForTimeout(500)
+    await shot(`stats/faction${name}`)
+    await page.keyboard.press('Escape')
+    for (const view of ['Matchups', 'Detachments', 'Missions']) {
+      await press(page, view)
+      await page.waitForTimeout(500)
+      await shot(`stats/${view.toLowerCase()}${name}`)
+    }
+    await page.getByRole('button', { name: /^Date range/ }).click()
+    await page.getByRole('radio', { name: 'Custom Range' }).click()
+    await page.waitForTimeout(500)
+    await shot(`stats/dates${name}`)
+    await press(page, 'Clear')
+    await press(page, 'Battles')
+    await shown(page, '33 battles')
+    await page.getByTestId('archived-game').first().click()
+    await page.waitForTimeout(500)
+    await shot(`stats/battles${name}`)
+  }
+  const { page, open, seed, shot, errors } = await product.device()
+  await seed(holding([]))
+  await open('/stats')
+  await press(page, 'Battles')
+  await page.getByTestId('archived-game').first().click()
+  await page.getByText('1 unit · scored').first().click()
+  await shown(page, 'Copy to My Lists')
+  await page.waitForTimeout(500)
+  await shot('stats/list')
+  const download = page.waitForEvent('download')
+  await press(page, 'Export')
+  expect((await download).suggestedFilename()).toBe('orks-war-horde.txt')
+  await press(page, 'Copy to My Lists')
+  await shown(page, 'It is now your active force.')
+  await page.waitForTimeout(300)
+  await shot('stats/copied')
+  await press(page, 'OK')
+  await scrollUntil(button(page, 'Load more'))
+  await press(page, 'Load more')
+  await expect.poll(() => button(page, 'Load more').count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('two phones disagree on a linked game: one player settles it', async () => {
+  const [ann, bob] = [await player(product, 'Ann'), await player(product, 'Bob')]
+  const battle = game('linked', { roomCode: 'ABCDEF', date: '2026-12-23', startedOn: '2026-12-23' })
+  await keep(ann, battle)
+  const gameKey = 'room:ABCDEF:2026-12-23'
+  const mine = row({ gameKey })
+  const theirs = row({ gameKey, factionA: 'necrons', factionB: 'orks', scoreA: 70, scoreB: 84, result: 'b' })
+  for (const [{ client }, claim] of [
+    [ann, mine],
+    [bob, theirs],
+  ] as const)
+    await client.rpc('post_game_claim', { in_key: gameKey, in_claim: toStatsDbRow(claim) }).throwOnError()
+  const { page, open, shot, errors } = await deviceOf(product, ann, PHONE)
+  await open('/stats')
+  await shown(page, 'One of your linked games has two different reported results')
+  await shot('stats/conflict')
+  await open('/battle/log')
+  await shown(page, '⚠')
+  await page.getByTestId('battle-row').click()
+  await shown(page, 'Opponent Reports a Different Result')
+  await page.waitForTimeout(500)
+  await shot('stats/claim')
+  await press(page, 'Accept Their Tally (84-70)')
+  await shown(page, 'Result confirmed: you accepted')
+  const claimed = () => ann.client.from('game_claims').select('status').eq('game_key', gameKey).single()
+  await expect.poll(async () => (await claimed()).data?.status).toBe('agreed')
+  expect(errors).toEqual([])
+})
+
+test('mirrored tournaments are credited, and their lists are read and copied', async () => {
+  const placing = (slot: number, more: Partial<TourneyPlacing>) => ({
+    slot,
+    ranking: slot,
+    player_name: `Player ${slot}`,
+    faction_raw: 'Orks',
+    faction_id: 'orks',
+    detachments: ['War Horde'],
+    record: '5-0',
+    parse_status: more.parseStatus,
+    parse_matched: 8,
+    parse_total: 10,
+  })
+  const events = Array.from({ length: 7 }, (_, n) => ({
+    id: `${n}`,
+    name: `Grand Open ${n}`,
+    event_date: `2026-12-${20 - n}`,
+    rounds: 5,
+    player_count: 64,
+    source_url: n ? 'javascript:alert(1)' : 'https://example.com',
+    tourney_placings: [
+      placing(2, { parseStatus: 'raw' }),
+      placing(1, { parseStatus: 'partial' }),
+      placing(3, { parseStatus: 'none' }),
+    ],
+  }))
+  const army = {
+    app: 'quorvel',
+    v: 1,
+    name: 'Horde',
+    faction: 'orks',
+    factionName: 'Orks',
+    detachments: ['War Horde'],
+    points: 85,
+    limit: 2000,
+    units: [{ name: 'Boyz', unitId: 'boyz', points: 85 }],
+  }
+  const answers: Record<string, unknown> = {
+    'app_config?select=value&key=eq.tournament_results': [{ value: { enabled: true } }],
+    meta_faction_stats: [
+      { period_start: '2026-12-14', faction_id: 'orks', disposition: '', wins: 60, games: 100 },
+      { period_start: '2026-12-14', faction_id: 'orks', disposition: 'Take and Hold', wins: 60, games: 100 },
+    ],
+    lh_faction_matchups_season: [
+      {
+        faction_id: 'orks',
+        opponent_id: 'necrons',
+        wins: 12,
+        losses: 8,
+        games: 20,
+        avg_diff: 2.25,
+        gf_wins: 7,
+        gf_games: 10,
+      },
+    ],
+    lh_weekends: [{ weekend_end: '2026-12-13' }],
+    tourney_events: events,
+    'rpc/tourney_list_raw': '++ Boyz ++',
+    'rpc/tourney_list': [{ list_shared: army, parse_status: 'partial' }],
+  }
+  const { page, open, seed, shot, errors } = await product.device()
+  await seed(SETTLED)
+  for (const [path, json] of Object.entries(answers))
+    await page.route(
+      (url) =>
+        `${url.pathname}${url.search}`.startsWith(`/rest/v1/${path}`) &&
+        !(path === 'rpc/tourney_list' && url.pathname.endsWith('raw')),
+      (route) => route.fulfill({ json }),
+    )
+  await open('/stats')
+  await shown(page, 'Includes 50 mirrored tournament games. Tournament win rates via Warp Friends.')
+  await page.waitForTimeout(500)
+  await shot('stats/mirrored')
+  await press(page, 'Matchups')
+  await shown(page, '20g · 12-8 · +2.3 VP · 1st 70%')
+  await page.waitForTimeout(500)
+  await shot('stats/mirrored-matchups')
+  await scrollUntil(button(page, 'Browse Tournaments'))
+  await press(page, 'Browse Tournaments')
+  await shown(page, 'Grand Open 0')
+  await page.getByRole('button', { name: /^Grand Open 0/ }).click()
+  await page.waitForTimeout(500)
+  await shot('stats/tournaments')
+  await page.getByRole('button', { name: /Player 1/ }).click()
+  await shown(page, '2 unit(s) could not be matched')
+  await page.waitForTimeout(500)
+  await shot('stats/placing')
+  await press(page, 'Copy to My Lists')
+  await shown(page, 'missing from the copy')
+  await press(page, 'OK')
+  await page.getByRole('button', { name: /Player 2/ }).click()
+  await shown(page, '++ Boyz ++')
+  expect(await button(page, 'Copy to My Lists').count()).toBe(0)
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,90 @@
+import { useMemo } from 'react'
+import { messageOf } from '@/backend/errors'
+import { tr } from '@/i18n/tr'
+import { shareTextFile } from '@/platform/share'
+import { Factions } from '@/theme/factionThemes'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { Icon } from '@/ui/Icon'
+import type { ArchivedList } from '@/w40k/lists/archive'
+import { archivedListLabel, archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
+import type { Roster } from '@/w40k/lists/records'
+import { exportRoster } from '@/w40k/sharing/export/exportRoster'
+import { ArmySheet } from '../army/ArmySheet'
+import { factionTitle, fileNameFor } from './texts'
+import { useCopyList } from './useCopyList'
+
+export interface OpenList {
+  list: ArchivedList
+  player?: string
+}
+
+const exportText = (roster: Roster, player?: string) =>
+  shareTextFile(exportRoster(roster, 'quorvel', { player }), {
+    fileName: fileNameFor(roster.name),
+    mimeType: 'text/plain',
+    title: roster.name,
+    uti: 'public.plain-text',
+  }).catch((error) => confirm({ title: tr('Couldn’t Export The List'), message: messageOf(error) }))
+
+/** A list of the archive, to read, to keep as a text and to copy. */
+export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClose: () => void }) {
+  const copyList = useCopyList()
+  const [roster, loadouts] = useMemo(
+    () => [
+      archivedListToRoster(list, { id: `arc:${list.id}`, name: archivedListLabel(list) }),
+      archivedLoadouts(list),
+    ],
+    [list],
+  )
+  const theme = Factions[list.faction]
+  const tint = theme?.accent ?? Palette.textSecondary
+  const bright = theme?.accentBright ?? tint
+  const copy = () => {
+    onClose()
+    copyList(roster, {
+      prefix: 'arc',
+      name: roster.name,
+      lacks: [
+        tr(
+          'Leaders and Support units come back unattached. The archive stores each list, not who was joined to whom, so the army will show attachment errors until you re-attach them.',
+        ),
+        tr(
+          'Loadouts open at each datasheet’s default: the archive records which weapons were taken, but not the picker state behind them, so check the wargear before you play it.',
+        ),
+      ],
+    })
+  }
+  return (
+    <ArmySheet
+      visible
+      onClose={onClose}
+      roster={roster}
+      factionId={list.faction}
+      tint={tint}
+      tintBright={bright}
+      playerName={player ?? factionTitle(list.faction)}
+      loadoutFor={(uid) => loadouts.get(uid)}
+      actions={
+        <>
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Export')}
+            accentColor={bright}
+            left={<Icon name="share" size={16} color={bright} />}
+            onPress={() => void exportText(roster, player)}
+          />
+          <AccentButton
+            fullWidth
+            title={tr('Copy to My Lists')}
+            accentColor={tint}
+            left={<Icon name="copy" size={16} color={Palette.background} />}
+            onPress={copy}
+          />
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,159 @@
+import { type ReactNode, useRef } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { formatNumberLocal, tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { useFadingOut } from '@/ui/FadingLayer'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import type { FactionStats } from '@/w40k/battle/log/publicStats'
+import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
+import { dispositionStats, META_ATTRIBUTION, type MetaFactionRow } from '@/w40k/battle/public/mirror'
+import { MiniRow } from './rows'
+import { factionTitle, percent, recordText } from './texts'
+
+/** Matchups are rarer than games. */
+export const LOW_OWN_MATCHUP = 3
+const MOST_ROWS = 5
+const MOST_DETACHMENTS = 6
+
+interface FactionDrillInProps {
+  stats: FactionStats | undefined
+  /** The mirrored weeks that count. */
+  weeks: readonly MetaFactionRow[]
+  onClose: () => void
+}
+
+/** One faction: whom it beats, on which missions and with what. */
+export function FactionDrillIn({ stats, weeks, onClose }: FactionDrillInProps) {
+  const visible = stats !== undefined
+  // The sheet keeps its content while it fades out.
+  const last = useRef(stats)
+  if (stats) last.current = stats
+  if (!useFadingOut(visible)) return null
+  return (
+    <Overlay visible={visible} onRequestClose={onClose}>
+      <BottomSheet onClose={onClose} testID="faction-detail">
+        {last.current && <Faction stats={last.current} weeks={weeks} />}
+      </BottomSheet>
+    </Overlay>
+  )
+}
+
+function Faction({ stats, weeks }: { stats: FactionStats; weeks: readonly MetaFactionRow[] }) {
+  const { factionId, games, wins, draws, losses, winRate } = stats
+  const accent = Factions[factionId]?.accent
+  const dispositions = dispositionStats(weeks, factionId)
+  return (
+    <>
+      <SheetHeader
+        eyebrow={tr('FACTION DETAIL')}
+        title={factionTitle(factionId)}
+        accent={accent ? accentOnPage(accent) : Palette.text}
+        caption={tr('{toLocaleString} games · {wins}-{draws}-{losses} · {winRate} win rate', {
+          toLocaleString: formatNumberLocal(games),
+          wins,
+          draws,
+          losses,
+          winRate: percent(winRate),
+        })}
+      />
+      <SheetScrollView contentContainerStyle={styles.content}>
+        <Points stats={stats} />
+        <DrillSection title={tr('Matchups')} empty={tr('No recorded games against another faction yet.')}>
+          {stats.matchups.slice(0, MOST_ROWS).map((row) => (
+            <OwnRow key={row.key} row={row} title={factionTitle(row.key)} fewest={LOW_OWN_MATCHUP} />
+          ))}
+        </DrillSection>
+        <DrillSection title={tr('Missions')} empty={tr('No primary missions recorded yet.')}>
+          {stats.missions.slice(0, MOST_ROWS).map((row) => (
+            <OwnRow key={row.key} row={row} title={tg(row.name)} />
+          ))}
+        </DrillSection>
+        <DrillSection title={tr('Detachments')} empty={tr('No detachments recorded yet.')}>
+          {stats.detachments.slice(0, MOST_DETACHMENTS).map((row) => (
+            <OwnRow key={row.key} row={row} title={tg(row.name)} />
+          ))}
+        </DrillSection>
+        {dispositions.length > 0 && (
+          <DrillSection title={tr('Force Dispositions, Community')}>
+            {dispositions.map((row) => (
+              <MiniRow key={row.name} title={tg(row.name)} record={recordText(row)} winRate={row.winRate} />
+            ))}
+            <Text variant="caption" tone="muted">
+              {tr(
+                'Full-field tournament records by Force Disposition. The source publishes no draws, so a game that is not a win counts as a loss. {META_ATTRIBUTION}.',
+                { META_ATTRIBUTION },
+              )}
+            </Text>
+          </DrillSection>
+        )}
+      </SheetScrollView>
+    </>
+  )
+}
+
+function Points({ stats: { scoredGames, avgScore, avgAgainst } }: { stats: FactionStats }) {
+  if (scoredGames < MIN_RANKED_GAMES)
+    return (
+      <Text variant="caption" tone="muted">
+        {tr('No victory-point average yet: {scoredGames} of these games recorded a score.', { scoredGames })}
+      </Text>
+    )
+  return (
+    <Text variant="bodySm" tone="secondary">
+      {tr(
+        'Averages {toFixed} VP and concedes {toFixed2}, over {toLocaleString} games that recorded a score.',
+        {
+          toFixed: Math.round(avgScore),
+          toFixed2: Math.round(avgAgainst),
+          toLocaleString: formatNumberLocal(scoredGames),
+        },
+      )}
+    </Text>
+  )
+}
+
+interface OwnRowProps {
+  row: StatsRow
+  title: string
+  /** With fewer games, the row is dimmed. */
+  fewest?: number
+}
+
+/** Of games logged in the app. */
+export const OwnRow = ({ row, title, fewest = MIN_RANKED_GAMES }: OwnRowProps) => (
+  <MiniRow title={title} record={recordText(row)} winRate={row.winRate} dim={row.games < fewest} />
+)
+
+interface DrillSectionProps {
+  title: string
+  empty?: string
+  children: ReactNode[]
+}
+
+function DrillSection({ title, empty, children }: DrillSectionProps) {
+  return (
+    <View>
+      <Text variant="label" tone="muted" accessibilityRole="header">
+        {title.toUpperCase()}
+      </Text>
+      {children.length > 0 ? (
+        children
+      ) : (
+        <Text variant="caption" tone="muted" style={styles.empty}>
+          {empty}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  content: { gap: Spacing.three, paddingTop: Spacing.two },
+  empty: { paddingTop: Spacing.one },
+}))

@@ -1,0 +1,123 @@
+import { tg } from '@/i18n/content'
+import { formatNumberLocal, tr } from '@/i18n/tr'
+import { Pill } from '@/ui/Pill'
+import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
+import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
+import type { Figures } from './figures'
+import { notePiece, type Piece, Pills, rowsOr, titlePiece } from './pieces'
+import { FactionRow, StatRow } from './rows'
+import { factionTitle } from './texts'
+
+/** The tables of the statistics page, row by row. */
+
+export function factionPieces(figures: Figures, loaded: boolean, onOpen: (id: string) => void): Piece[] {
+  const { factions, mirroredGames, leavesOutTeams, leavesOutPatrols } = figures
+  const leftOut = [
+    leavesOutTeams &&
+      tr(' Doubles and team games are left out of faction figures, because a side there fields two armies.'),
+    leavesOutPatrols &&
+      tr(' Combat Patrol games are left out of faction figures too: a box is a game of its own.'),
+  ]
+  const credit =
+    mirroredGames > 0 &&
+    tr(' Includes {toLocaleString} mirrored tournament games. {META_ATTRIBUTION}.', {
+      toLocaleString: formatNumberLocal(mirroredGames),
+      META_ATTRIBUTION,
+    })
+  const note = tr(
+    'Ranked by win rate. The bar is anchored at 50%: right over-performs, left under-performs. Draws count half, and under {LOW_DATA} games is dimmed and ranks last, since one lucky game should not top the table. Tap a faction for its matchups, missions and detachments.{v}{v2}',
+    { LOW_DATA: MIN_RANKED_GAMES, v: leftOut.filter(Boolean).join(''), v2: credit || '' },
+  )
+  const rows = factions.map(
+    (stats, at): Piece => ({
+      key: stats.factionId,
+      type: 'faction',
+      node: <FactionRow rank={at + 1} stats={stats} onPress={onOpen} />,
+    }),
+  )
+  const empty = tr(
+    'No games match these filters yet. Every battle finished in the app lands here automatically.',
+  )
+  return [...rowsOr(rows, loaded, empty), notePiece('note', note)]
+}
+
+const statPieces = (rows: readonly StatsRow[], type: string): Piece[] =>
+  rows.map(({ key, factionId, name, games, wins, draws, losses, winRate }, at) => ({
+    key,
+    type,
+    node: (
+      <StatRow
+        rank={at + 1}
+        factionId={factionId}
+        title={tg(name)}
+        subtitle={factionId && factionTitle(factionId)}
+        games={games}
+        wins={wins}
+        draws={draws}
+        losses={losses}
+        winRate={winRate}
+      />
+    ),
+  }))
+
+export function detachmentPieces(figures: Figures, loaded: boolean): Piece[] {
+  const rows = statPieces(figures.detachments(), 'detachment')
+  const dispositions = figures.dispositions()
+  const empty = tr('No detachment data yet. Detachments come from games logged in Quorvel.')
+  const note = tr(
+    'From games logged in Quorvel. Ranked by win rate; under {LOW_DATA} games is dimmed and ranks last.',
+    { LOW_DATA: MIN_RANKED_GAMES },
+  )
+  const own = [...rowsOr(rows, loaded, empty), notePiece('note', note)]
+  if (!dispositions.length) return own
+  return [
+    ...own,
+    titlePiece('dispositions', tr('Force Disposition Win Rates, Community')),
+    ...dispositions.map(
+      ({ name, ...played }, at): Piece => ({
+        key: `disposition ${name}`,
+        type: 'disposition',
+        node: <StatRow rank={at + 1} title={tg(name)} {...played} />,
+      }),
+    ),
+    notePiece(
+      'disposition note',
+      tr(
+        'Every player at qualifying tournaments, pooled across all factions. The source publishes no draws, so a game that is not a win counts as a loss. Tap a faction on the Factions view for its own split. {META_ATTRIBUTION}.',
+        { META_ATTRIBUTION },
+      ),
+    ),
+  ]
+}
+
+export function missionPieces(
+  figures: Figures,
+  loaded: boolean,
+  chosen: string,
+  onChoose: (mission: string) => void,
+): Piece[] {
+  const missions = figures.missionChoices()
+  const rows = statPieces(figures.missions(), 'mission')
+  const empty = tr('No mission data yet. Missions come from games logged in Quorvel.')
+  const choices: Piece = {
+    key: 'choices',
+    type: 'choices',
+    node: (
+      <Pills>
+        {[
+          <Pill key="" label={tr('All missions')} on={!chosen} onPress={() => onChoose('')} />,
+          ...missions.map(({ name, games }) => (
+            <Pill
+              key={name}
+              label={`${tg(name)} · ${games}`}
+              on={name === chosen}
+              onPress={() => onChoose(name)}
+            />
+          )),
+        ]}
+      </Pills>
+    ),
+  }
+  const note = tr('The win rate on each primary mission, counting only the side that actually played it.')
+  return [...(missions.length ? [choices] : []), ...rowsOr(rows, loaded, empty), notePiece('note', note)]
+}

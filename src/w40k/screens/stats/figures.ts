@@ -1,0 +1,109 @@
+import type { PublicGameStat } from '@/events/gameStats'
+import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
+import type { EventGameResult } from '@/events/service/results'
+import { trk } from '@/i18n/tr'
+import { type DateRange, isValidIso } from '@/ui/dates'
+import {
+  aggregateDetachmentStats,
+  aggregateFactionStats,
+  aggregateMissionStats,
+  listMissions,
+  MULTI_ARMY_SOURCES,
+  OWN_GAME_SOURCES,
+} from '@/w40k/battle/log/publicStats'
+import { MIN_RANKED_GAMES } from '@/w40k/battle/log/stats'
+import {
+  dispositionStats,
+  type FactionMatchup,
+  type MetaFactionRow,
+  mergeMetaIntoFactions,
+  metaGamesPlayed,
+} from '@/w40k/battle/public/mirror'
+
+/** What the statistics page shows of the games that count under its filters. */
+
+export interface StatsData {
+  games: readonly PublicGameStat[]
+  recent: readonly EventGameResult[]
+  error: string | null
+  /** Both reads have answered. */
+  loaded: boolean
+  /** The service has results of tournaments elsewhere. */
+  mirrored: boolean
+  weeks: readonly MetaFactionRow[]
+  matchups: readonly FactionMatchup[]
+  weekends: readonly string[]
+}
+
+// ---- What the player chooses ----
+
+export type Source = 'all' | EventKind | 'personal'
+
+export interface Choices {
+  source: Source
+  range: DateRange
+  /** Empty for all. */
+  mission: string
+}
+
+/** Offered even before there is such a game. */
+const ALWAYS_OFFERED: ReadonlySet<EventKind> = new Set(['tournament', 'league', 'crusade'])
+
+export function sourcesOf(games: readonly PublicGameStat[]): [source: Source, label: string][] {
+  const played = new Set<string>(games.map(({ source }) => source))
+  const kinds = (Object.keys(EVENT_KIND_LABEL) as EventKind[]).filter(
+    (kind) => ALWAYS_OFFERED.has(kind) || played.has(kind),
+  )
+  return [
+    ['all', trk('All')],
+    ...kinds.map((kind): [Source, string] => [kind, EVENT_KIND_LABEL[kind]]),
+    ['personal', trk('Casual')],
+  ]
+}
+
+// ---- The figures ----
+
+/** Worked out when first asked for. */
+function once<T>(make: () => T): () => T {
+  let made: { value: T } | undefined
+  return () => {
+    made ??= { value: make() }
+    return made.value
+  }
+}
+
+/** Both ends count. A text that names no day is no limit. */
+function within({ from, to }: DateRange): (day: string) => boolean {
+  const [first, last] = [isValidIso(from) ? from : '', isValidIso(to) ? to : '\uffff']
+  return (day) => day >= first && day <= last
+}
+
+export function figuresOf(data: StatsData, { source, range, mission }: Choices) {
+  const { games, weeks, matchups } = data
+  const isInRange = within(range)
+  const shown = games.filter(
+    (game) => (source === 'all' || game.source === source) && isInRange(game.playedOn),
+  )
+  const withMirror = !mission && (source === 'all' || source === 'tournament')
+  const shownWeeks = withMirror ? weeks.filter(({ periodStart }) => isInRange(periodStart)) : []
+  const factions = mergeMetaIntoFactions(aggregateFactionStats(shown, mission), shownWeeks)
+  const mirroredGames = metaGamesPlayed(shownWeeks)
+  const sources = new Set<string>(shown.map((game) => game.source))
+  return {
+    ownGames: shown.length,
+    mirroredGames,
+    factions,
+    topFaction: factions.find((faction) => faction.games >= MIN_RANKED_GAMES),
+    weeks: shownWeeks,
+    matchups: withMirror ? matchups : [],
+    detachments: once(() => aggregateDetachmentStats(shown, mission)),
+    dispositions: once(() => dispositionStats(shownWeeks)),
+    missions: once(() => aggregateMissionStats(shown)),
+    missionChoices: once(() => listMissions(shown)),
+    /** What the figures of factions leave out. */
+    leavesOutTeams: [...sources].some((each) => MULTI_ARMY_SOURCES.has(each)),
+    leavesOutPatrols: [...sources].some((each) => OWN_GAME_SOURCES.has(each) && each !== source),
+  }
+}
+
+export type Figures = ReturnType<typeof figuresOf>

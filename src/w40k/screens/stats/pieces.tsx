@@ -1,0 +1,47 @@
+import type { ReactElement } from 'react'
+import { ScrollView } from 'react-native'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { EmptyNote } from './rows'
+
+/** A piece of the statistics page: only what is in view is drawn. */
+export interface Piece {
+  key: string
+  /** Pieces of one type are drawn in each other's place. */
+  type: string
+  node: ReactElement
+}
+
+export const notePiece = (key: string, text: string): Piece => ({
+  key,
+  type: 'note',
+  node: (
+    <Text variant="caption" tone="muted" style={styles.note}>
+      {text}
+    </Text>
+  ),
+})
+
+/** Once everything is there, a text stands in the place of no rows. */
+export const rowsOr = (rows: Piece[], loaded: boolean, text: string): Piece[] =>
+  loaded && !rows.length ? [{ key: 'empty', type: 'empty', node: <EmptyNote text={text} /> }] : rows
+
+export const titlePiece = (key: string, title: string): Piece => ({
+  key,
+  type: 'title',
+  node: <Panel title={title} style={styles.title} />,
+})
+
+/** Choices side by side, more than fit. */
+export const Pills = ({ children }: { children: ReactElement[] }) => (
+  <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.pills}>
+    {children}
+  </ScrollView>
+)
+
+const styles = themedSheet(() => ({
+  note: { paddingVertical: Spacing.two },
+  title: { marginTop: Spacing.three },
+  pills: { gap: Spacing.two, paddingVertical: 2 },
+}))

@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest'
+import type { PublicGameStat } from '@/events/gameStats'
+import { completeWeeks, type MetaFactionRow, marginLabel } from '@/w40k/battle/public/mirror'
+import { type Choices, figuresOf, sourcesOf } from './figures'
+import { fileNameFor, recordText } from './texts'
+
+const game = (more: Partial<PublicGameStat> = {}): PublicGameStat => ({
+  source: 'personal',
+  edition: '11e',
+  factionA: 'orks',
+  detachmentsA: ['War Horde'],
+  factionB: 'aeldari',
+  detachmentsB: [],
+  scoreA: 60,
+  scoreB: 50,
+  missionA: 'Purge',
+  missionB: 'Hold',
+  result: 'a',
+  playedOn: '2026-12-10',
+  ...more,
+})
+
+const week = (more: Partial<MetaFactionRow> = {}): MetaFactionRow => ({
+  periodStart: '2026-12-07',
+  factionId: 'orks',
+  disposition: '',
+  wins: 4,
+  games: 10,
+  ...more,
+})
+
+const times = (count: number, more: Partial<PublicGameStat>) =>
+  Array.from({ length: count }, () => game(more))
+
+const figures = (
+  games: PublicGameStat[],
+  { weeks = [], ...choices }: Partial<Choices> & { weeks?: MetaFactionRow[] } = {},
+) =>
+  figuresOf(
+    { games, weeks, recent: [], error: null, loaded: true, mirrored: true, matchups: [], weekends: [] },
+    { source: 'all', range: {}, mission: '', ...choices },
+  )
+
+const ORKS = [...times(3, {}), ...times(2, { result: 'draw' }), game({ result: 'b' })]
+
+test('mirrored games are added to a faction’s own, but not to a chosen mission or a league', () => {
+  const weeks = [week(), week({ disposition: 'Take and Hold', games: 99 }), week({ factionId: undefined })]
+  const { factions, mirroredGames, dispositions } = figures(ORKS, { weeks })
+  expect(factions.find(({ factionId }) => factionId === 'orks')).toMatchObject({
+    games: 16,
+    wins: 7,
+    draws: 2,
+    losses: 7,
+    winRate: 0.5,
+    scoredGames: 6,
+  })
+  expect([mirroredGames, dispositions().length]).toEqual([10, 1])
+  for (const choice of [{ mission: 'Purge' }, { source: 'league' as const }]) {
+    const none = figures(ORKS, { weeks, ...choice })
+    expect([none.mirroredGames, none.dispositions()]).toEqual([0, []])
+  }
+  expect(figures([], { weeks, range: { to: '2026-12-06' } }).factions).toEqual([])
+})
+
+test('a week that nobody has won yet is left out, with its dispositions', () => {
+  const open = [week({ games: 40, wins: 0 }), week({ disposition: 'Hold', games: 40, wins: 3 })]
+  const before = week({ periodStart: '2026-11-30' })
+  expect(completeWeeks([...open, before])).toEqual([before])
+  const counted = [week({ games: 40, wins: 1 }), open[1]!, before]
+  expect(completeWeeks(counted)).toBe(counted)
+})
+
+test.each([
+  [2.25, '+2.3 VP'],
+  [-2.25, '-2.2 VP'],
+  [-0.04, '0.0 VP'],
+  [undefined, ''],
+])('a margin of %s reads "%s"', (margin, text) => expect(marginLabel(margin)).toBe(text))
+
+test('doubles count for missions and never for factions', () => {
+  const games = [...times(2, { source: 'doubles' }), game({ source: 'combat-patrol', missionA: undefined })]
+  const all = figures(games)
+  expect([all.factions, all.detachments()]).toEqual([[], []])
+  expect(all.missions().map(({ name, games }) => [name, games])).toEqual([
+    ['Hold', 3],
+    ['Purge', 2],
+  ])
+  expect([all.leavesOutTeams, all.leavesOutPatrols]).toEqual([true, true])
+  expect(figures(games, { source: 'doubles' }).factions).toEqual([])
+  expect(figures(games, { source: 'combat-patrol' }).leavesOutPatrols).toBe(false)
+  expect(sourcesOf(games).map(([source]) => source)).toEqual([
+    'all',
+    'tournament',
+    'league',
+    'crusade',
+    'doubles',
+    'combat-patrol',
+    'personal',
+  ])
+})
+
+test('five games without a win stand before four that were won', () => {
+  const games = [
+    ...times(4, { factionA: 'constructor', factionB: undefined }),
+    ...times(5, { factionB: undefined, result: 'b' }),
+  ]
+  expect(figures(games).factions.map(({ factionId }) => factionId)).toEqual(['orks', 'constructor'])
+})
+
+test('a mission counts the side that played it, and both ends of the dates count', () => {
+  const days = ['2026-12-01', '2026-12-02', '2026-12-03'].map((playedOn) => game({ playedOn }))
+  const chosen = figures(days, { mission: 'Hold', range: { from: '2026-12-02', to: '2026-12-03' } })
+  expect(chosen.factions.map(({ factionId, games }) => [factionId, games])).toEqual([['aeldari', 2]])
+  expect(chosen.missions()).toHaveLength(2)
+})
+
+test('texts', () => {
+  expect(recordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
+  expect(recordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
+  expect(fileNameFor('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')
+  expect(fileNameFor('Орки')).toBe('army-list.txt')
+})

@@ -1,0 +1,23 @@
+import { tg } from '@/i18n/content'
+import { formatNumberLocal } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import type { Tally } from '@/w40k/battle/log/stats'
+
+export const percent = (rate: number): string => `${Math.round(rate * 100)}%`
+
+export const factionTitle = (id: string): string => tg(Factions[id]?.name ?? id)
+
+export type Played = Pick<Tally, 'games' | 'wins' | 'losses'> & { draws?: number }
+
+/** "12g · 7-1-4"; without draws where nobody counts them. */
+export const recordText = ({ games, wins, draws, losses }: Played): string =>
+  `${formatNumberLocal(games)}g · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
+
+/** "Space Marines · Gladius Task Force" becomes "space-marines-gladius-task-force.txt". */
+export function fileNameFor(name: string): string {
+  const plain = name
+    .replace(/[^A-Za-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .toLowerCase()
+  return `${plain || 'army-list'}.txt`
+}

@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react'
+import {
+  type ArchiveSummary,
+  browseBattles,
+  browseBattlesSummary,
+  type PublicBattle,
+} from '@/w40k/battle/public/archive'
+
+const PAGE = 30
+
+interface ArchiveState {
+  games: readonly PublicBattle[]
+  /** A page is on its way. */
+  busy: boolean
+  /** The last page is there. */
+  done: boolean
+  error: string | null
+}
+
+const FRESH: ArchiveState = { games: [], busy: true, done: false, error: null }
+
+/** The public archive, page by page, from when it is shown. */
+export function useArchive(shown: boolean) {
+  const [source, setSource] = useState('')
+  const [state, setState] = useState(FRESH)
+  const [summary, setSummary] = useState<ArchiveSummary>({ battles: 0, lists: 0 })
+  /** What was asked before another choice is answered to nobody. */
+  const asked = useRef(0)
+
+  async function load(from: readonly PublicBattle[]) {
+    asked.current += 1
+    const question = asked.current
+    setState({ games: from, busy: true, done: false, error: null })
+    const before = from.at(-1)?.createdAt
+    const { data, error } = await browseBattles({ limit: PAGE, before, source: source || undefined })
+    if (question !== asked.current) return
+    const games = [...from, ...(data ?? [])]
+    setState({ games, busy: false, done: data !== null && data.length < PAGE, error })
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it begins anew with each showing and each source
+  useEffect(() => {
+    if (!shown) return
+    void load([])
+    return () => {
+      asked.current += 1
+    }
+  }, [shown, source])
+  useEffect(() => {
+    if (shown) void browseBattlesSummary().then(setSummary)
+  }, [shown])
+
+  return {
+    ...state,
+    summary,
+    source,
+    setSource,
+    more: () => {
+      if (!state.busy) void load(state.games)
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { newId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
+import { takesTheSeat } from '@/lists/newListsActive'
+import { confirm } from '@/ui/confirm'
+import { defaultDp } from '@/w40k/lists/loadout/points'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+
+interface Copy {
+  /** Begins the new list's id. */
+  prefix: string
+  name: string
+  /** What the copy lacks. */
+  lacks: readonly string[]
+}
+
+/** Puts a list of somebody else among the player's own. */
+export function useCopyList() {
+  const { importRoster, getRoster, activeRosterId } = useRosters((state) => ({
+    importRoster: state.importRoster,
+    getRoster: state.getRoster,
+    activeRosterId: state.activeRosterId,
+  }))
+  return (list: Roster, { prefix, name, lacks }: Copy) => {
+    const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
+    const now = new Date().toISOString()
+    const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
+    const dpLimit = defaultDp(points)
+    importRoster({ ...list, id: newId(prefix), name, dpLimit, createdAt: now, updatedAt: now })
+    const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
+    confirm({ title: tr('Copied To Your Lists'), message: [where, ...lacks].join('\n\n') })
+  }
+}

@@ -1,0 +1,57 @@
+import { useEffect, useMemo, useState } from 'react'
+import { fetchGameStats } from '@/events/service/gameStats'
+import { fetchRecentEventGames } from '@/events/service/results'
+import {
+  fetchFactionMatchups,
+  fetchMatchupWeekends,
+  fetchMetaFactionStats,
+  fetchTournamentsEnabled,
+} from '@/w40k/battle/public/mirror'
+import { type Choices, type Figures, figuresOf, type StatsData } from './figures'
+
+const NOTHING: StatsData = {
+  games: [],
+  recent: [],
+  error: null,
+  loaded: false,
+  mirrored: false,
+  weeks: [],
+  matchups: [],
+  weekends: [],
+}
+
+const RECENT_GAMES = 15
+
+/** Everything is read once, when the page opens. */
+export function useStatsData(): StatsData {
+  const [data, setData] = useState(NOTHING)
+  useEffect(() => {
+    let open = true
+    const learn = (more: Partial<StatsData>) => {
+      if (open) setData((known) => ({ ...known, ...more }))
+    }
+    void Promise.all([fetchGameStats(), fetchRecentEventGames(RECENT_GAMES)]).then(([games, recent]) =>
+      learn({
+        games: games.data ?? [],
+        recent: recent.data ?? [],
+        error: games.error ?? recent.error,
+        loaded: true,
+      }),
+    )
+    void fetchTournamentsEnabled().then((mirrored) => {
+      if (!mirrored || !open) return
+      learn({ mirrored })
+      void fetchMetaFactionStats().then((weeks) => learn({ weeks }))
+      void Promise.all([fetchFactionMatchups(), fetchMatchupWeekends()]).then(([matchups, weekends]) =>
+        learn({ matchups, weekends }),
+      )
+    })
+    return () => {
+      open = false
+    }
+  }, [])
+  return data
+}
+
+export const useFigures = (data: StatsData, choices: Choices): Figures =>
+  useMemo(() => figuresOf(data, choices), [data, choices])
