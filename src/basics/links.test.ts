@@ -13,6 +13,7 @@ test.each([
   ['https://any.org/builder/#/community/clubs/Old_Guard', '/community/club/old_guard'],
   ['https://any.org/builder/#/u/@Ann_1', '/u/ann_1'],
   ['https://any.org/builder/#/events/new', '/events/new'],
+  ['https://any.org/builder/#/collection/shared/abcdefgh23', '/collection/shared/ABCDEFGH23'],
   ['https://any.org/builder/#/community/join/abc12', undefined],
   ['https://other.org/l/abcdefgh23', undefined],
   ['https://other.org/d/orks/boyz', undefined],

@@ -47,6 +47,10 @@ const LINKS = {
     pattern: new RegExp(`#/u/@?(\\w{3,24})${END}`, 'i'),
     route: (handle) => `/u/${handle.toLowerCase()}`,
   },
+  sharedCollection: {
+    pattern: /#\/collection\/shared\/([a-z0-9]{6,16})(?!\w)/i,
+    route: (token) => `/collection/shared/${token.toUpperCase()}`,
+  },
 } satisfies Record<string, Link>
 
 export interface FoundLink {

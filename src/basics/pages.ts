@@ -1,14 +1,9 @@
 /** Pages whose screen is not built yet. A page leaves this list when its screen comes. */
 const AHEAD: ReadonlySet<string> = new Set([
-  '/collection',
-  '/community/club/[handle]',
-  '/hh3/datasheets',
   '/hh3/stats',
   '/hh3/collection',
-  '/hh3/faction/[id]',
   '/hh3/force/import',
   '/hh3/threat',
-  '/hh3/unit/[id]',
   '/killteam/threat',
   '/necromunda/threat',
   '/patch-notes',

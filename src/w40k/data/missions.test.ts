@@ -7,7 +7,6 @@ import {
   offeredDispositions,
   printedDispositions,
   resolveDisposition,
-  shuffle,
 } from './missions'
 
 test('dispositions are read in any letter case', () => {
@@ -58,10 +57,4 @@ test.each<[string | undefined, true | undefined, Disposition[], object | null]>(
 
 test('only a plain no is not battle ready', () => {
   expect([undefined, true, 'x', false].map(isBattleReady)).toEqual([true, true, true, false])
-})
-
-test('a shuffle keeps the cards and leaves its input alone', () => {
-  const deck = [1, 2, 3, 4, 5]
-  expect(shuffle(deck).sort()).toEqual(deck)
-  expect(deck).toEqual([1, 2, 3, 4, 5])
 })

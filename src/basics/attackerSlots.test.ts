@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { addSlot, editSlot, moveSlot, removeSlot, type Slots, slotsWith } from './attackerSlots'
+
+const told = ({ slots, at }: Slots<string>) => `${slots.join('')} ${slots[at]}`
+const abc = (at: number): Slots<string> => ({ slots: ['A', 'B', 'C'], at })
+
+test.each([
+  ['without the first the second stays edited', removeSlot(abc(1), 0), 'BC B'],
+  ['in place of the edited one the next', removeSlot(abc(1), 1), 'AC C'],
+  ['or the last', removeSlot(abc(2), 2), 'AB B'],
+  ['moved, it stays edited', moveSlot(abc(2), 2, 1), 'ACB C'],
+  ['others pass it', moveSlot(abc(2), 0, 1), 'BAC C'],
+  ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
+  ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
+  ['a place beyond the others is the last', slotsWith(['A', 'B'], 'C', 9), 'ABC C'],
+])('%s', (_, slots, expected) => {
+  expect(told(slots)).toBe(expected)
+})
+
+test('what does not apply changes nothing', () => {
+  const now = abc(1)
+  const full = { slots: [...'ABCDEFGHIJ'], at: 0 }
+  const alone = { slots: ['A'], at: 0 }
+  expect(editSlot(now, 1)).toBe(now)
+  expect(editSlot(now, 3)).toBe(now)
+  expect(removeSlot(now, 5)).toBe(now)
+  expect(moveSlot(now, 0, 3)).toBe(now)
+  expect(removeSlot(alone, 0)).toBe(alone)
+  expect(addSlot(full, 'K')).toBe(full)
+})

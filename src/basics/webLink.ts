@@ -1,0 +1,10 @@
+const ADDRESS = /^https?:\/\/[^\s/]\S*$/i
+/** A domain, and what may follow it. */
+const DOMAIN = /^[a-z0-9-]+(?:\.[a-z0-9-]+)*\.[a-z]{2,}(?:[/?#]\S*)?$/i
+
+/** The address of a link that somebody has typed. Only pages of the web are links. */
+export function webLink(typed: string | undefined): string | undefined {
+  const text = typed?.trim() ?? ''
+  if (ADDRESS.test(text)) return text
+  return DOMAIN.test(text) ? `https://${text}` : undefined
+}
