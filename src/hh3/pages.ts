@@ -1,5 +1,11 @@
 /** The pages of the Horus Heresy, as their routes name them. They come with a script of their own. */
+export { HH3BattleRoundScreen } from './screens/battle/HH3BattleRoundScreen'
+export { HH3BattleSetupScreen } from './screens/battle/HH3BattleSetupScreen'
 export { HH3BrowseScreen } from './screens/browse/HH3BrowseScreen'
+export { HH3CsvNames } from './screens/collection/HH3CsvNames'
+export { HH3DatasheetsScreen } from './screens/datasheets/HH3DatasheetsScreen'
+export { HH3FactionScreen } from './screens/datasheets/HH3FactionScreen'
+export { HH3UnitScreen } from './screens/datasheets/UnitDatasheet'
 export { HH3ForceScreen } from './screens/editor/HH3ForceScreen'
 export { HH3HomeScreen } from './screens/home/HH3HomeScreen'
 export { HH3RostersScreen } from './screens/lists/HH3RostersScreen'

@@ -1,46 +1,20 @@
 // A Horus Heresy force of 25 units: its candidates, its totals, and what a Praetor is offered.
 
-import type { HH3Data, HH3Unit } from '@/hh3/data/records'
-import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
+import type { HH3Data } from '@/hh3/data/records'
+import { addDetachment } from '@/hh3/lists/detachments'
 import { detachmentOf, newHH3Roster, setFillConfig } from '@/hh3/lists/force'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { offeredGroups } from '@/hh3/lists/offers'
-import type { HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
-import { fillSlot, slotCandidates } from '@/hh3/lists/slotFilling'
+import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
+import { armed, bigForce, LEGION } from './bigForce'
 import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
 
 // Not an import, since the type check would read all of it.
 const data: HH3Data = require('../../server/files/data/hh3.json')
-const UNITS = 25
-const LEGION = 'sons-of-horus'
-
-/** The first thing that each group offers, in every other group. */
-function armed(unit: HH3Unit): HH3FillConfig {
-  const offers = offeredGroups(unit, undefined, { legion: LEGION }).filter((_, at) => at % 2 === 0)
-  return {
-    choices: Object.fromEntries(
-      offers.flatMap(({ key, choosable }) => (choosable[0] ? [[key, { [choosable[0].name]: 1 }]] : [])),
-    ),
-  }
-}
-
-const count = (force: HH3Roster) => force.detachments.reduce((sum, { fills }) => sum + fills.length, 0)
-
-function fillAll(force: HH3Roster, detKey: string): HH3Roster {
-  let filled = force
-  for (const { slotKey } of detSlots(data, force, detachmentOf(force, detKey)!)) {
-    const units = slotCandidates(data, filled, detKey, slotKey)
-    const choice = units[(count(filled) * 7) % Math.max(1, units.length)]
-    if (!choice || count(filled) >= UNITS) continue
-    filled = fillSlot(data, filled, detKey, slotKey, choice.factionId, choice.unitId)
-    filled = setFillConfig(filled, detKey, slotKey, armed(choice.unit))
-  }
-  return filled
-}
 
 let force = newHH3Roster(data, { name: 'F', legion: LEGION, allegiance: 'traitor', pointsLimit: 3000 })
 const primary = detachmentOf(force, 'primary')!
@@ -52,16 +26,11 @@ timeEach('candidates of a Lord of War slot', 50, () =>
   slotCandidates(data, lords, 'lord-of-war-1', 'Lord of War#0'),
 )
 
-force = fillAll(force, 'primary')
-while (count(force) < UNITS) {
-  const def = availableDetachments(data, force).find(({ kind }) => kind === 'auxiliary' || kind === 'allied')!
-  force = addDetachment(data, force, def.id, { legion: 'iron-hands' })
-  force = fillAll(force, force.detachments[force.detachments.length - 1]!.key)
-}
+force = bigForce(data)
 
 // Copies, so that nothing is remembered.
 const fresh = <T>(record: T): T => JSON.parse(JSON.stringify(record))
-const totals = time(`totals of ${count(force)} units, the first time`, () => rosterTotals(data, force))
+const totals = time(`totals of 25 units, the first time`, () => rosterTotals(data, force))
 print(`  ${totals.points} points, ${totals.issues.length} issues`)
 const copies = Array.from({ length: 20 }, () => fresh(force))
 timeEach('totals afresh', copies.length, (turn) => rosterTotals(data, copies[turn]!))

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3BattleRoundScreen() {
-  return <ComingLater title={tr('Battle')} />
-}
+export default parts.hh3.page('HH3BattleRoundScreen')

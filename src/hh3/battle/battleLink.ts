@@ -74,6 +74,9 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     const session = battle.current()
     const own = side()
     if (!session || own === undefined || !room.isJoined()) return
+    // What changes from now on is another version.
+    clearTimeout(sending)
+    sending = undefined
     room.send('hh3state', { ...version, from: clientId, side: own, session }, true)
   }
 
@@ -165,7 +168,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
       enter(code, 0)
       return code
     },
-    join: (typed: string, seat: 1 | 'watch') => enter(tidyRoomCode(typed), seat),
+    join: (typed: string, seat: HH3BattleLink['seat']) => enter(tidyRoomCode(typed), seat),
     leave,
     /** Tells the room, too, that the battle is over. */
     end(): void {

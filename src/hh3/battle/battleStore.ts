@@ -4,6 +4,7 @@ import type { Channels } from '@/battle/channel'
 import { tidyRoomCode } from '@/battle/roomCode'
 import { type BattleForm, createRunningBattle } from '@/battle/runningBattle'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
+import type { PhraseValue } from '@/i18n/phrase'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { sideKey } from '@/sync/savedItems'
@@ -89,7 +90,9 @@ export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
 export function createHH3BattleStore(storage: TextStore, client: Channels) {
   const queue = createTextQueue(storage)
   const running = createRunningBattle(FORM, storage, queue, (session) => {
-    void sideKey(storage, KEY).then((key) => queue.put(key, textOf(session)))
+    void sideKey(storage, KEY)
+      .then((key) => queue.put(key, textOf(session)))
+      .catch((error) => console.warn('A battle that gave way could not be kept', error))
   })
   let seat: Seat | undefined
   let seatRead = false
@@ -197,7 +200,7 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
       running.start({ ...newSession(data, forces, firstSide, mission), ...(code && { linkCode: code }) })
     },
     /** Says why where the points don't allow the reaction. */
-    declare(reaction: HH3Reaction, key: string, label: string): string | undefined {
+    declare(reaction: HH3Reaction, key: string, label: PhraseValue): string | undefined {
       let refusal: string | undefined
       change((session) => {
         refusal = refusalFor(session.ledgers[reactiveSide(session.turn)], reaction, key)
@@ -222,7 +225,7 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
       return linkCode
     },
     /** A battle of another room gives way, as does any for a phone that only watches. */
-    joinLink(typed: string, as: 1 | 'watch'): void {
+    joinLink(typed: string, as: HH3BattleLink['seat']): void {
       const { session } = running.data.getState()
       endedByOther = false
       if (session && !isOfRoom(session, typed, as)) running.close()
@@ -245,5 +248,5 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
 }
 
 /** Whether a phone that joins a room can bring its battle along. */
-export const isOfRoom = (session: HH3BattleSession, typed: string, as: 1 | 'watch'): boolean =>
+export const isOfRoom = (session: HH3BattleSession, typed: string, as: HH3BattleLink['seat']): boolean =>
   as !== 'watch' && session.linkCode === tidyRoomCode(typed)

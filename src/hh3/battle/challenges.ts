@@ -3,7 +3,7 @@ import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { bundleFor } from './reactions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { isAnyOf, modelsOf } from './unitModels'
+import { isAnyOf, modelsOf, valuesOf } from './unitModels'
 
 const CHAMPIONS = ['Paragon', 'Command', 'Champion']
 
@@ -22,6 +22,19 @@ export function challengeRefusal(unit: HH3Unit, condition: HH3UnitCondition): st
 
 export const refuseChallenge = (condition: HH3UnitCondition, vehicle = false): HH3UnitCondition =>
   applyStatus(condition, 'disgraced', vehicle)
+
+/** The Leadership against which a unit panics: that of most of its models, or of a better leader. */
+export function panicCheckTarget(unit: HH3Unit, modifier = 0): number {
+  const values = valuesOf(unit, 'LD')
+  const countOf = (ld: number) =>
+    values.reduce(
+      (total, { model, value }) => (value === ld ? total + Math.max(1, model.min ?? 1) : total),
+      0,
+    )
+  const [most = 7] = values.map(({ value }) => value).sort((a, b) => countOf(b) - countOf(a) || b - a)
+  const leaders = values.filter(({ model }) => isAnyOf(model, ['Command', 'Sergeant']))
+  return Math.max(most, ...leaders.map(({ value }) => value)) - Math.max(0, modifier)
+}
 
 export interface HH3Gambit {
   name: string

@@ -1,5 +1,6 @@
 import { tr } from '@/i18n/tr'
 import type { HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
+import { rollHits } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
 import { isAnyOf, valuesOf } from './unitModels'
@@ -27,6 +28,12 @@ export function warpRuptureWounds(unit: HH3Unit): number | undefined {
   const target = resistanceTarget(unit)
   return target === undefined ? undefined : Math.max(0, 13 - target)
 }
+
+/** What has to be rolled to stop a power of one Willpower with another. */
+export const nullifyTarget = (own: number, theirs: number): number => 2 * own - theirs
+
+export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
+  battle?.psychicRules?.perilsTable?.find((row) => rollHits(row.roll, roll))
 
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)

@@ -126,12 +126,14 @@ export function hh3LogText({ said, text }: HH3LogEntry): string {
 export interface HH3BattleRecord {
   id: string
   createdAt: string
+  /** Of the last change of its title or notes. */
+  updatedAt?: string
   /** The day it was played: "2026-03-09". */
   date: string
   pointsLimit: number
   missionId: string
-  /** By side, like `armies`. */
-  vp: BothSides<number>
+  /** By side, like `armies`. Only a damaged record has none. */
+  vp?: BothSides<number>
   mySide: HH3Side
   myForceName: string
   myLegion?: string
@@ -156,7 +158,8 @@ export interface HH3BattleRecord {
 }
 
 /** A record before the log has taken it in. */
-export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt'>
+export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt' | 'vp'> &
+  Required<Pick<HH3BattleRecord, 'vp'>>
 
 export interface HH3RecordUnit {
   name: string

@@ -1,5 +1,4 @@
 import { type Phrase, type PhraseValue, phrase, phraseN } from '@/i18n/phrase'
-import { trk } from '@/i18n/tr'
 import type { HH3Data, HH3Mission, HH3Reaction, HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import {
@@ -87,7 +86,7 @@ export function newSession(
     newLedger(allotmentOf(data, session, 0)),
     newLedger(allotmentOf(data, session, 1)),
   ]
-  const begins = phrase(trk('Battle begins: {name} against {name2}, fighting {name3}.'), {
+  const begins = phrase('Battle begins: {name} against {name2}, fighting {name3}.', {
     name: one.name,
     name2: two.name,
     name3: { tg: mission.name },
@@ -106,8 +105,8 @@ function clearStatuses(session: HH3BattleSession): HH3BattleSession {
   return logged(
     phraseN(
       count,
-      trk('Disgraced clears by itself from {n} unit, no check.'),
-      trk('Disgraced clears by itself from {n} units, no check.'),
+      'Disgraced clears by itself from {n} unit, no check.',
+      'Disgraced clears by itself from {n} units, no check.',
       { n: count },
     ),
   )({ ...session, conditions: Object.fromEntries(cleared) })
@@ -119,14 +118,14 @@ export const advance =
     const { state: turn, playerTurnEnded, battleTurnEnded } = advanceTurn(session.turn)
     if (turn === session.turn) return session
     const next = { ...session, turn }
-    if (turn.over) return logged(phrase(trk('The battle ends.')))(next)
+    if (turn.over) return logged(phrase('The battle ends.'))(next)
     if (!playerTurnEnded) return isAt(position(turn), 'end', 'statuses') ? clearStatuses(next) : next
     const side = reactiveSide(turn)
     const ledger = resetForPlayerTurn(session.ledgers[side], allotmentOf(data, session, side))
     return logged(
       battleTurnEnded
-        ? phrase(trk('Battle Turn {battleTurn} begins.'), { battleTurn: turn.battleTurn })
-        : phrase(trk('The player turn passes.')),
+        ? phrase('Battle Turn {battleTurn} begins.', { battleTurn: turn.battleTurn })
+        : phrase('The player turn passes.'),
     )({ ...next, ledgers: setSide(session.ledgers, side, ledger) })
   }
 
@@ -142,23 +141,23 @@ const withReactive = (
 
 /** Asked first whether the ledger allows it. */
 export const declare =
-  (reaction: HH3Reaction, key: string, label: string): Change =>
+  (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
   (session) =>
     logged(
       phraseN(
         reaction.cost,
-        trk('{name} declared with {unitLabel} ({n} point).'),
-        trk('{name} declared with {unitLabel} ({n} points).'),
-        { name: { tg: reaction.name }, unitLabel: { tg: label }, n: reaction.cost },
+        '{name} declared with {unitLabel} ({n} point).',
+        '{name} declared with {unitLabel} ({n} points).',
+        { name: { tg: reaction.name }, unitLabel, n: reaction.cost },
       ),
     )(withReactive(session, (ledger) => declareReaction(ledger, reaction, key)))
 
 export const refund =
-  (reaction: HH3Reaction, label: string): Change =>
+  (reaction: HH3Reaction, unitLabel: PhraseValue): Change =>
   (session) =>
     logged(
-      phrase(trk("{unitLabel}'s {name} failed its Manifestation Check; the point returns."), {
-        unitLabel: { tg: label },
+      phrase("{unitLabel}'s {name} failed its Manifestation Check; the point returns.", {
+        unitLabel,
         name: { tg: reaction.name },
       }),
     )(withReactive(session, (ledger) => refundReaction(ledger, reaction)))
@@ -200,7 +199,7 @@ export const scoreObjectives =
     const { state, scored } = scoreVictory(session.mission, record, session.turn.activeSide, session.turn)
     if (!scored) return session
     const [vp, vp2] = state.vp
-    const line = phrase(trk('{scored} VP scored ({vp} : {vp2}).'), { scored, vp, vp2 })
+    const line = phrase('{scored} VP scored ({vp} : {vp2}).', { scored, vp, vp2 })
     return logged(line)({ ...session, mission: state, lastScored: stamp })
   }
 
@@ -216,14 +215,14 @@ export const scoreSecondaryOf =
     })
     if (!scored) return session
     const [vp, vp2] = state.vp
-    const line = phrase(trk('{label} scores {scored} VP ({vp} : {vp2}).'), { label, scored, vp, vp2 })
+    const line = phrase('{label} scores {scored} VP ({vp} : {vp2}).', { label, scored, vp, vp2 })
     return logged(line)({ ...session, mission: state })
   }
 
 export const counterOffensive =
   (side: HH3Side, label: string): Change =>
   (session) =>
-    logged(phrase(trk('{label} declares a Counter Offensive.'), { label }))({
+    logged(phrase('{label} declares a Counter Offensive.', { label }))({
       ...session,
       mission: declareCounterOffensive(session.mission, side),
     })
@@ -237,14 +236,12 @@ export const suddenDeath =
     const mission = applySuddenDeath(session.mission, survivor)
     const [vp, vp2] = mission.vp
     const nameOf = (side: HH3Side): PhraseValue =>
-      session.linkedRosters?.[side].name ?? phrase(side === 0 ? trk('Side one') : trk('Side two'))
+      session.linkedRosters?.[side].name ?? phrase(side === 0 ? 'Side one' : 'Side two')
     const line =
       survivor === null
-        ? phrase(trk('Sudden Death: neither side has models on the battlefield. The battle ends.'))
+        ? phrase('Sudden Death: neither side has models on the battlefield. The battle ends.')
         : phrase(
-            trk(
-              'Sudden Death: {v} has no models on the battlefield. The battle ends and {v2} banks {SUDDEN_DEATH_BONUS} bonus VP ({vp} : {vp2}).',
-            ),
+            'Sudden Death: {v} has no models on the battlefield. The battle ends and {v2} banks {SUDDEN_DEATH_BONUS} bonus VP ({vp} : {vp2}).',
             { v: nameOf(otherSide(survivor)), v2: nameOf(survivor), SUDDEN_DEATH_BONUS, vp, vp2 },
           )
     return logged(line)({ ...session, mission, turn: endNow(session.turn) })

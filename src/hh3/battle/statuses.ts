@@ -88,5 +88,44 @@ export function removalCheckFor(
   }
 }
 
-/** What is off the table takes no part in anything. */
-export const isOnTable = (condition: HH3UnitCondition): boolean => !condition.destroyed && !condition.embarked
+/** A routed unit at the table edge is lost, unless something saves it. */
+export const routedEdgeOutcome = (
+  condition: HH3UnitCondition,
+  saved: boolean,
+): { condition: HH3UnitCondition; destroyed: boolean } =>
+  saved
+    ? { condition: { ...condition, statuses: ['suppressed'] }, destroyed: false }
+    : { condition, destroyed: true }
+
+/* ---- What a unit may do ---- */
+
+const isFree = ({ destroyed, lockedInCombat, embarked }: HH3UnitCondition): boolean =>
+  !destroyed && !lockedInCombat && !embarked
+
+const isStupefied = ({ legionState }: HH3UnitCondition): boolean => legionState === 'stupefied'
+
+export const canReact = (condition: HH3UnitCondition): boolean =>
+  isFree(condition) && !has(condition, 'stunned', 'routed') && !isStupefied(condition)
+
+export const canControlObjective = (
+  condition: HH3UnitCondition,
+  unit: { embarked?: boolean; vehicleCavalryOrAutomata?: boolean } = {},
+): boolean =>
+  isFree(condition) && !condition.statuses.length && !unit.embarked && !unit.vehicleCavalryOrAutomata
+
+export const mustSnapShoot = (condition: HH3UnitCondition): boolean =>
+  has(condition, 'suppressed', 'routed') || isStupefied(condition)
+
+/** Moving, rushing and charging. */
+export const canMove = (condition: HH3UnitCondition): boolean => !has(condition, 'pinned', 'routed')
+
+export const chargeIsDisordered = ({ statuses }: HH3UnitCondition): boolean => statuses.length > 0
+
+export const combatInitiativeOne = ({ statuses, lockedInCombat }: HH3UnitCondition): boolean =>
+  statuses.length > 0 && lockedInCombat === true
+
+export const stationaryBenefits = ({ statuses }: HH3UnitCondition): boolean => !statuses.length
+
+export const canPursueOrDisengage = (condition: HH3UnitCondition): boolean => !has(condition, 'pinned')
+
+export const mustFallBack = (condition: HH3UnitCondition): boolean => has(condition, 'routed')

@@ -1,3 +1,4 @@
+import { ownValue } from '@/basics/ownValue'
 import { rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
@@ -16,6 +17,8 @@ export interface HH3BattleUnitRow {
   side: HH3Side
   /** Its English name. */
   label: string
+  /** Counts those of one name; absent where there is only one. */
+  number?: number
   factionId: string
   unitId: string
   legion?: string
@@ -30,37 +33,49 @@ export interface HH3BattleUnitRow {
   inPrimary: boolean
 }
 
+function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
+  const met = new Map<string, number>()
+  return rows.map((row) => {
+    const number = (met.get(row.label) ?? 0) + 1
+    met.set(row.label, number)
+    const isAlone = rows.every((other) => other === row || other.label !== row.label)
+    return isAlone ? row : { ...row, number }
+  })
+}
+
 const rowsOf = (side: HH3Side) =>
   rememberPair((data: HH3Data, force: HH3Roster): readonly HH3BattleUnitRow[] =>
-    force.detachments.flatMap((detachment) => {
-      const legion = detLegion(force, detachment)
-      return detachment.fills.flatMap((fill): HH3BattleUnitRow[] => {
-        const unit = unitOfFill(data, fill)
-        if (!unit) return []
-        const { advantage, slotKey, config, factionId } = fill
-        const rules = [
-          ...effectiveRules(data, force, detachment, unit, config, { advantage, slotKey }),
-          ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
-        ]
-        return [
-          {
-            key: unitKey(side, detachment.key, slotKey),
-            side,
-            label: unit.name,
-            factionId,
-            unitId: unit.id,
-            ...(legion && { legion }),
-            rite: ritePackageFor(force, legion),
-            rules: rules.map(({ name }) => name),
-            vehicle: isVehicleUnit(unit),
-            flyer: isFlyerUnit(unit),
-            unit,
-            gifts: giftsOf(unit, config),
-            inPrimary: detachment.key === PRIMARY_KEY,
-          },
-        ]
-      })
-    }),
+    numbered(
+      force.detachments.flatMap((detachment) => {
+        const legion = detLegion(force, detachment)
+        return detachment.fills.flatMap((fill): HH3BattleUnitRow[] => {
+          const unit = unitOfFill(data, fill)
+          if (!unit) return []
+          const { advantage, slotKey, config, factionId } = fill
+          const rules = [
+            ...effectiveRules(data, force, detachment, unit, config, { advantage, slotKey }),
+            ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
+          ]
+          return [
+            {
+              key: unitKey(side, detachment.key, slotKey),
+              side,
+              label: unit.name,
+              factionId,
+              unitId: unit.id,
+              ...(legion && { legion }),
+              rite: ritePackageFor(force, legion),
+              rules: rules.map(({ name }) => name),
+              vehicle: isVehicleUnit(unit),
+              flyer: isFlyerUnit(unit),
+              unit,
+              gifts: giftsOf(unit, config),
+              inPrimary: detachment.key === PRIMARY_KEY,
+            },
+          ]
+        })
+      }),
+    ),
   )
 
 const ROWS = [rowsOf(0), rowsOf(1)] as const
@@ -70,7 +85,7 @@ export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): rea
   ROWS[side](data, force)
 
 export const conditionOf = ({ conditions }: HH3BattleSession, key: string): HH3UnitCondition =>
-  (Object.hasOwn(conditions, key) && conditions[key]) || newCondition()
+  ownValue(conditions, key) ?? newCondition()
 
 /** Rules that bring their side one more reaction point while a unit with them is in play. */
 const MORE_POINTS = [

@@ -52,6 +52,16 @@ export const totalHullPoints = (unit: HH3Unit): number =>
 
 /* ---- Damage ---- */
 
+/** What a shot does whose Strength and die come to this penetration. */
+export function apOutcome(
+  penetration: number,
+  armour: number,
+  roll: number,
+): 'none' | 'glancing' | 'penetrating' {
+  if (roll === 1 || penetration < armour) return 'none'
+  return penetration === armour ? 'glancing' : 'penetrating'
+}
+
 type DamageRow = NonNullable<HH3VehicleRules['damageTable']>[number]
 
 export type HH3DamageOutcome =

@@ -1,4 +1,5 @@
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
+import { TEST_BATTLE } from './battle'
 import { deepFreeze, group, model, unit, weapon } from './records'
 
 /**
@@ -283,19 +284,5 @@ export const TEST_PACK: HH3Data = deepFreeze<HH3Data>({
       },
     ],
   },
-  battle: {
-    reactions: ['Hold the Wall', 'Over the Top'].map((name) => ({
-      name,
-      kind: 'faction',
-      cost: 1,
-      window: { phase: 'any', subPhase: 'any' },
-      trigger: 'A charge.',
-      effect: 'They stand.',
-      designation: name === 'Over the Top' ? 'Assault Cohort' : 'Wall Cohort',
-    })),
-    tacticas: [
-      { legion: 'space-wolves', variant: 'astartes', rules: [{ name: 'Hunters' }] },
-      { legion: 'space-wolves', variant: 'hereticus', rules: [{ name: 'Beasts' }] },
-    ],
-  },
+  battle: TEST_BATTLE,
 })

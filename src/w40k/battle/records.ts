@@ -318,6 +318,8 @@ export interface BattleRecord extends EventTags {
   venueId?: string
   venueName?: string
   organizerKind?: 'me' | 'friend' | 'club'
+  /** Of the player or the club. */
+  organizerId?: string
   organizerName?: string
   roomCode?: string
   crusadeGame?: BattleCrusade

@@ -177,14 +177,14 @@ export const RULEBOOK: HH3Battle = {
     flyerAssignments: [
       {
         id: 'attack',
-        name: `Combat Assignment (${CHECK})`,
+        name: 'Combat Assignment',
         effect: `The Flyer arrives to attack. What this assignment allows: ${CHECK}.`,
       },
       { id: 'drop', name: 'Drop', effect: 'The Flyer arrives and sets down a unit that it carries.' },
       { id: 'extraction', name: 'Extraction', effect: 'The Flyer arrives and takes a unit aboard.' },
     ],
     aerialReserves: {
-      cadence: `A Flyer arrives when a die reaches its target, and leaves again when your Shooting phase ends. Each return makes the next arrival harder. For the targets: ${CHECK}.`,
+      cadence: `A Flyer arrives when a die reaches its target, and leaves again when your Shooting phase ends. Each return makes the next arrival harder. For the targets and further assignments: ${CHECK}.`,
       firstTn: 3,
       tnStep: 1,
       tnMax: 6,

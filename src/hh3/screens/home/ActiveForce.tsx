@@ -59,7 +59,7 @@ export function ActiveForce({ data }: { data: HH3Data }) {
 function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined }) {
   const points = force ? rosterTotals(data, force).points : 0
   return (
-    <View style={styles.row}>
+    <View style={styles.figures}>
       <HQFigure label={tr('Points')} value={`${points} / ${force?.pointsLimit ?? USUAL_POINTS_LIMIT}`} />
       <HQFigure label={tr('Units')} value={String(force ? unitCount(force) : 0)} />
       <HQFigure label={tr('Detachments')} value={String(force?.detachments.length ?? 0)} />
@@ -104,5 +104,6 @@ function WayButton({ title, path, icon }: WayButtonProps) {
 
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two, padding: Spacing.three },
+  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.four, rowGap: Spacing.two },
   row: { flexDirection: 'row', gap: Spacing.two },
 }))

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { whenIdle } from '@/platform/idle'
 import { ThemeScope } from '@/theme/ThemeProvider'
+import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3, useHH3Swap } from '../../data/pack'
 import { hh3KeywordSource, prepareKeywords } from '../../datasheets/keywordSource'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
@@ -11,6 +12,8 @@ import { useHH3Theme } from '../useHH3Theme'
 export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()
+  // Other games have channels of their own; the battle stays on the device.
+  useEffect(() => hh3Battle.unlink, [])
   const data = getHH3()
   useEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (

@@ -3,17 +3,15 @@ import { useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { pageExists } from '@/basics/pages'
 import { tr } from '@/i18n/tr'
-import { hexToRgba } from '@/theme/colour'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
-import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Unit } from '../../data/records'
 import { validateConfig } from '../../lists/configChecks'
@@ -32,6 +30,7 @@ import { UnitNotLoaded } from '../UnitNotLoaded'
 import { useHH3Theme } from '../useHH3Theme'
 import { AdvantagePanel } from './AdvantagePanel'
 import { useEditConfig } from './editConfig'
+import { Price } from './Price'
 import { crewHasSizes, modelsWithSizes, SquadSize } from './sizePanels'
 import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
 
@@ -104,17 +103,6 @@ export function UnitConfigurator({
     </ThemeScope>
   )
 }
-
-const Price = ({ points, onArt }: { points: number; onArt: boolean }) => (
-  <View style={[styles.price, onArt && styles.priceOnArt]} testID="unit-points">
-    <Text variant="statLg" tone="accent" color={onArt ? Palette.onArt : undefined}>
-      {points}
-    </Text>
-    <Text variant="caption" tone="muted" color={onArt ? Palette.onArtDim : undefined}>
-      {tr('pts')}
-    </Text>
-  </View>
-)
 
 interface ChoicesProps {
   data: HH3Data
@@ -218,7 +206,5 @@ function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicate
 }
 
 const styles = themedSheet(() => ({
-  price: { alignItems: 'center', paddingHorizontal: Spacing.two, borderRadius: Radius.sm },
-  priceOnArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
   actions: { gap: Spacing.two },
 }))

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { createChannels, SOUND } from '@/battle/testing/channels'
+import { numbers } from '@/battle/testing/numbers'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { openBattle } from '../engine/opening'
@@ -99,15 +100,6 @@ function expectAgreement(ana: Phone, bo: Phone) {
 }
 
 // ---- The proof: any course of play over a bad channel ends in one battle ----
-
-/** The same numbers for the same seed. */
-function numbers(seed: number) {
-  let state = seed
-  return (below: number) => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
-    return Math.floor((state / 2 ** 31) * below)
-  }
-}
 
 /** Each turn that the battle has reached gives each player one point. */
 const pointsOfTurns = ({ cpLog }: BattleSession) =>

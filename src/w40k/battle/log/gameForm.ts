@@ -49,7 +49,10 @@ export interface GameForm {
   tournament?: TournamentTag
 }
 
-export type PlayedAt = Pick<BattleRecord, 'venueName' | 'organizerKind' | 'organizerName'>
+export type PlayedAt = Pick<
+  BattleRecord,
+  'venueId' | 'venueName' | 'organizerKind' | 'organizerId' | 'organizerName'
+>
 
 /** What the form is filled in against. */
 export interface FormSurroundings {

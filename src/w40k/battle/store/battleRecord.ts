@@ -150,7 +150,9 @@ const OPTIONAL_TEXTS = [
   'opponentPartnerFactionId',
   'opponentPrimaryMission',
   'twist',
+  'venueId',
   'venueName',
+  'organizerId',
   'organizerName',
 ] as const
 

@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { ReminderList, type ReminderRow } from './ReminderList'
+
+interface RememberPanelProps<Moment extends string> {
+  /** The moments of a battle with their titles, in English. */
+  titles: Readonly<Record<Moment, string>>
+  first: Moment
+  rowsAt: (moment: Moment) => readonly ReminderRow[]
+  empty: string
+}
+
+/** In a battle that is tracked by hand, the player looks up what comes into play. */
+export function RememberPanel<Moment extends string>(props: RememberPanelProps<Moment>) {
+  const { titles, first, rowsAt, empty } = props
+  const [moment, setMoment] = useState(first)
+  return (
+    <Panel title={tr('Remember')}>
+      <View style={rowStyles.roomy}>
+        <View style={rowStyles.pills}>
+          {(Object.keys(titles) as Moment[]).map((each) => (
+            <Pill key={each} label={tr(titles[each])} on={each === moment} onPress={() => setMoment(each)} />
+          ))}
+        </View>
+        <ReminderList key={moment} rows={rowsAt(moment)} empty={empty} />
+      </View>
+    </Panel>
+  )
+}

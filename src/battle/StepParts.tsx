@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+
+/** What the panel is made of that leads through a battle in which both sides activate in turns. */
+
+export const Step = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Panel accent title={title}>
+    <View style={rowStyles.roomy}>{children}</View>
+  </Panel>
+)
+
+export const StepCaption = ({ children }: { children: string }) => (
+  <Text variant="caption" tone="muted">
+    {children}
+  </Text>
+)
+
+interface OurTurnProps {
+  caption: string
+  /** Whether the other side has anybody left to activate. */
+  theyCan: boolean
+  onTheyActivated: () => void
+}
+
+export const OurTurn = ({ caption, theyCan, onTheyActivated }: OurTurnProps) => (
+  <>
+    <Text variant="heading">{tr('Your Turn to Activate')}</Text>
+    <StepCaption>{caption}</StepCaption>
+    {theyCan && (
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        title={tr('They Activated Instead')}
+        onPress={onTheyActivated}
+      />
+    )}
+  </>
+)
+
+interface TheirTurnProps {
+  caption: string
+  /** Absent while nothing is to be undone. */
+  onUndo?: () => void
+  onTheyActivated: () => void
+  /** What comes into play as they act. */
+  children: ReactNode
+}
+
+export const TheirTurn = ({ caption, onUndo, onTheyActivated, children }: TheirTurnProps) => (
+  <>
+    <Text variant="heading">{tr('Their Turn to Activate')}</Text>
+    <StepCaption>{caption}</StepCaption>
+    <View style={rowStyles.row}>
+      {onUndo && <AccentButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={onUndo} />}
+      <AccentButton title={tr('They Activated')} style={rowStyles.half} onPress={onTheyActivated} />
+    </View>
+    <Labelled tone="muted" label={tr('Remember')}>
+      {children}
+    </Labelled>
+  </>
+)

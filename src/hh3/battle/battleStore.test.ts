@@ -1,0 +1,298 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createChannels, SOUND } from '@/battle/testing/channels'
+import { numbers } from '@/battle/testing/numbers'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { testForce, withUnits } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { createHH3BattleStore, type HH3BattleStore } from './battleStore'
+import { readHH3Session } from './readSession'
+import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
+import { advance, logged, scoreObjectives, setCondition, setMarkerControl, suddenDeath } from './session'
+import { applyStatus, newCondition } from './statuses'
+import { conditionOf } from './units'
+
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const ends: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
+
+const wolves = withUnits(testForce({ id: 'a', name: 'Wolves', pointsLimit: 2000 }), {
+  'primary/Troops#0': 'Grey Pack',
+})
+const machines = testForce({ id: 'b', name: 'Machines', pointsLimit: 3000, legion: 'mechanicum' })
+const [mission] = TEST_PACK.battle!.missions!
+const PACK_KEY = '0:primary:Troops#0'
+
+const begin = (store: HH3BattleStore) => store.start(TEST_PACK, [wolves, machines], 0, mission!)
+const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
+
+/** A phone with its own storage, which can be killed and opened again. */
+function phone(channels = createChannels()) {
+  const storage = createMemoryStore()
+  const open = () => {
+    const client = channels.client()
+    return { client, store: createHH3BattleStore(storage, client) }
+  }
+  let running = open()
+  const made = {
+    storage,
+    get store() {
+      return running.store
+    },
+    get state() {
+      return running.store.data.getState()
+    },
+    get session() {
+      return running.store.data.getState().session!
+    },
+    online: (online: boolean) => channels.connect(running.client, online),
+    async restart() {
+      await running.store.saved()
+      running.store.stop()
+      running = open()
+      await wait()
+    },
+  }
+  ends.push(() => running.store.stop())
+  return made
+}
+
+/** A player's own step, apart from the one before. */
+async function step(at: { store: HH3BattleStore }, ...changes: Parameters<HH3BattleStore['change']>[0][]) {
+  for (const change of changes) at.store.change(change)
+  await wait(1)
+}
+
+const advanceTo = async (at: ReturnType<typeof phone>, place: number, side: HH3Side = 0) => {
+  while (at.session.turn.step !== place || at.session.turn.activeSide !== side)
+    await step(at, advance(TEST_PACK))
+}
+
+test('the larger force sets the size, and whose turn has passed reacts with a full pool', async () => {
+  const table = phone()
+  await wait()
+  begin(table.store)
+  expect(table.session).toMatchObject({ pointsLimit: 3000, ledgers: [{ pool: 2 }, { pool: 2 }] })
+  expect(lines(table.session)).toEqual(['Battle begins: Wolves against Machines, fighting The Crossing.'])
+  const volley = TEST_PACK.battle!.reactions!.find(({ name }) => name === 'Great Volley')!
+  expect(table.store.declare(volley, '1:x:y', 'Magos')).toBeUndefined()
+  expect(table.store.declare(volley, '1:x:z', 'Magos')).toBe('needs 2 reaction points, 0 left')
+  await advanceTo(table, 0, 1)
+  expect(table.session.ledgers.map(({ pool }) => pool)).toEqual([2, 0])
+  await advanceTo(table, 0, 0)
+  expect(table.session.ledgers.map(({ pool }) => pool)).toEqual([2, 2])
+  expect(lines(table.session).slice(-2)).toEqual(['The player turn passes.', 'Battle Turn 2 begins.'])
+})
+
+test('a step with its line is taken back whole, also after the app was killed', async () => {
+  const table = phone()
+  await wait()
+  begin(table.store)
+  await advanceTo(table, 10)
+  const disgraced = applyStatus(newCondition(), 'disgraced')
+  await step(table, setCondition(PACK_KEY, disgraced), logged({ key: 'Shame.' }))
+  await step(table, setCondition('1:x:y', disgraced))
+  await step(table, advance(TEST_PACK))
+  expect(lines(table.session).at(-1)).toBe('Disgraced clears by itself from 2 units, no check.')
+  await table.restart()
+  expect(conditionOf(table.session, PACK_KEY).statuses).toEqual([])
+  table.store.undo()
+  expect(table.session.turn.step).toBe(10)
+  expect(conditionOf(table.session, PACK_KEY).statuses).toEqual(['disgraced'])
+  table.store.undo()
+  table.store.undo()
+  expect(lines(table.session)).not.toContain('Shame.')
+})
+
+test('held objectives pay once in a player turn, and Sudden Death pays the survivor', async () => {
+  const table = phone()
+  await wait()
+  begin(table.store)
+  await step(table, scoreObjectives(TEST_PACK))
+  await step(table, setMarkerControl('m1', 0))
+  await step(table, scoreObjectives(TEST_PACK), scoreObjectives(TEST_PACK))
+  expect(table.session.mission.vp).toEqual([3, 0])
+  await step(table, suddenDeath(1))
+  expect(table.session).toMatchObject({ mission: { vp: [6, 0] }, turn: { over: true } })
+  expect(lines(table.session).at(-1)).toBe(
+    'Sudden Death: Machines has no models on the battlefield. The battle ends and Wolves banks 3 bonus VP (6 : 0).',
+  )
+  table.store.undo()
+  expect(table.session.turn.over).toBe(false)
+})
+
+test('a damaged battle from elsewhere is held within the rules, or is none', () => {
+  const sound = {
+    id: 'x',
+    rosterIds: ['a', 'b'],
+    pointsLimit: 2000,
+    turn: { battleTurn: 12, totalTurns: 4, firstSide: 0, activeSide: 1, step: 13, over: 1 },
+    ledgers: [{ pool: 35, onceUsed: { A: true, B: 1 } }, { pool: -3 }],
+    conditions: JSON.parse(
+      '{"__proto__":{"destroyed":true},"u":{"statuses":["pinned","routed","pinned","on fire",5],"hullPointsLost":150}}',
+    ),
+    sorties: { f: { tn: 9 }, g: {} },
+    mission: { missionId: 'm', markers: [{ id: 'm1', value: 12 }, {}], control: { m1: 2 } },
+    log: Array.from({ length: 600 }, (_, at) => ({ at: 'then', text: `${at}` })),
+    linkedRosters: [wolves, { ...machines, detachments: [{ key: 'primary', defId: 'primary' }] }],
+    linkCode: '1234567890123',
+  }
+  const read = readHH3Session(sound)!
+  expect(read).toMatchObject({
+    turn: { battleTurn: 9, step: 12, over: false },
+    ledgers: [{ pool: 20, onceUsed: { A: true } }, { pool: 0 }],
+    sorties: { f: { tn: 6 } },
+    mission: { markers: [{ id: 'm1', value: 9 }], control: { m1: null }, vp: [0, 0], suddenDeath: null },
+  })
+  expect(read.conditions).toEqual({ u: { statuses: ['routed'], hullPointsLost: 99 } })
+  expect([read.log.length, read.log[0]!.text]).toEqual([500, '100'])
+  expect([read.linkedRosters, read.linkCode]).toEqual([undefined, undefined])
+  expect(readHH3Session(sound, true)!.log).toHaveLength(600)
+  for (const broken of [
+    { id: 'x'.repeat(65) },
+    { turn: { ...sound.turn, activeSide: 2 } },
+    { ledgers: [{ pool: '3' }, { pool: 1 }] },
+    { rosterIds: ['a'] },
+    { mission: null },
+  ]) {
+    expect(readHH3Session({ ...sound, ...broken })).toBeUndefined()
+  }
+})
+
+/** Side One's phone begins a battle in a room, and another phone joins. */
+async function linked() {
+  const channels = createChannels()
+  const [one, two] = [phone(channels), phone(channels)]
+  await wait()
+  const code = one.store.createLink()
+  begin(one.store)
+  two.store.joinLink(` ${code.toLowerCase()} `, 1)
+  await wait(2000)
+  return { channels, one, two, code }
+}
+
+const sent = (channels: ReturnType<typeof createChannels>) =>
+  channels.sent.filter(({ event }) => event === 'hh3state').length
+
+test('ten quick taps travel as one state, which nobody sends back', async () => {
+  const { channels, one, two } = await linked()
+  expect(two.state).toMatchObject({ ownSide: 1, link: { up: true, peers: 1 } })
+  expect(two.session).toEqual(one.session)
+  const before = sent(channels)
+  for (let tap = 0; tap < 10; tap++) await step(one, advance(TEST_PACK))
+  await wait(200)
+  expect(two.session).toEqual(one.session)
+  expect(two.session.turn.step).toBe(10)
+  await wait(5000)
+  expect(sent(channels)).toBe(before + 1)
+  expect(two.state.canUndo).toBe(false)
+})
+
+test('of two taps in the same moment that of Side One’s phone counts, and the next one of either', async () => {
+  const { one, two } = await linked()
+  two.store.change(setMarkerControl('m1', 1))
+  one.store.change(setMarkerControl('m2', 0))
+  await wait(500)
+  expect(one.session.mission.control).toEqual({ m1: null, m2: 0, m3: null })
+  expect(two.session).toEqual(one.session)
+  await step(two, setMarkerControl('m1', 1))
+  await wait(500)
+  expect(one.session.mission.control).toMatchObject({ m1: 1, m2: 0 })
+})
+
+test('what changes while the other phone is being answered reaches it, too', async () => {
+  const { one, two } = await linked()
+  two.store.change(setMarkerControl('m1', 1))
+  for (let tap = 0; tap < 5; tap++) {
+    one.store.change(advance(TEST_PACK))
+    await wait(60)
+  }
+  await wait(500)
+  expect(one.session.turn.step).toBe(5)
+  expect(two.session).toEqual(one.session)
+})
+
+test('who comes from another battle takes that of the room', async () => {
+  const { two: guest } = await linked()
+  for (let turn = 0; turn < 40; turn++) {
+    await step(guest, advance(TEST_PACK))
+    await wait(200)
+  }
+  const { channels, one, code } = await linked()
+  const third = phone(channels)
+  await wait()
+  begin(third.store)
+  await step(third, advance(TEST_PACK))
+  third.store.joinLink(code, 1)
+  expect(third.state.session).toBeNull()
+  await wait(2000)
+  expect(third.session).toEqual(one.session)
+  expect(one.session.turn.step).toBe(0)
+})
+
+test('a watcher sees each change, makes none, and keeps nothing', async () => {
+  const { channels, one, code } = await linked()
+  const watcher = phone(channels)
+  await wait()
+  watcher.store.joinLink(code, 'watch')
+  await wait(2000)
+  expect(one.state.link!.peers).toBe(1)
+  await step(one, advance(TEST_PACK))
+  await wait(500)
+  expect(watcher.session).toEqual(one.session)
+  await step(watcher, advance(TEST_PACK))
+  expect(watcher.session).toEqual(one.session)
+  await watcher.restart()
+  expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
+})
+
+test('who ends the battle leaves the other player with it, on his own side', async () => {
+  const { one, two } = await linked()
+  await two.restart()
+  expect(two.state).toMatchObject({ ownSide: 1, link: null })
+  two.store.joinLink(two.session.linkCode!, 1)
+  await wait(2000)
+  one.store.end()
+  await wait()
+  expect(one.state).toMatchObject({ session: null, link: null })
+  expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
+  expect(two.session.rosterIds).toEqual(['a', 'b'])
+})
+
+test.each([...Array(25).keys()])(
+  'after any course of play on a bad channel both phones agree (%i)',
+  async (seed) => {
+    const { channels, one, two } = await linked()
+    const pick = numbers(seed)
+    channels.weather = () => [[1], [1], [], [1, 40], [300], [1200]][pick(6)]!
+    for (let moves = 0; moves < 80; moves++) {
+      const at = pick(2) ? one : two
+      const act = pick(10)
+      if (act === 0) at.online(false)
+      else if (act === 1) at.online(true)
+      else if (act < 5) at.store.change(advance(TEST_PACK))
+      else at.store.change(setMarkerControl(`m${1 + pick(3)}`, [0, 1, null][pick(3)] as HH3Side | null))
+      await wait([1, 5, 40, 100, 160, 400, 3000][pick(7)])
+    }
+    channels.weather = SOUND
+    one.online(true)
+    two.online(true)
+    await wait(60_000)
+    expect(two.session).toEqual(one.session)
+    const { step: before } = one.session.turn
+    await step(two, setMarkerControl('m1', before % 2 ? 0 : 1), logged({ key: 'The last word.' }))
+    await wait(500)
+    expect(one.session).toEqual(two.session)
+    expect(lines(one.session).at(-1)).toBe('The last word.')
+  },
+)

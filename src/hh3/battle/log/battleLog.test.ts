@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { testForce, withUnits } from '../../testing/forces'
+import { TEST_PACK } from '../../testing/pack'
+import type { HH3BattleRecord, HH3NewRecord, HH3Side } from '../records'
+import { createBattleLog } from './battleLog'
+import { computeHH3Stats, hh3LoggedArmies, hh3RecordDetail, loggedGameRecord, outcomeOf } from './records'
+
+const KEY = 'quorvel.hh3battles.v1'
+
+const game = (vp: [number, number], more: Partial<HH3NewRecord> = {}): HH3NewRecord => ({
+  date: '2026-05-01',
+  pointsLimit: 3000,
+  missionId: 'crossing',
+  vp,
+  mySide: 0,
+  myForceName: 'Mine',
+  theirForceName: 'Theirs',
+  completed: true,
+  ...more,
+})
+
+async function opened(storage = createMemoryStore()) {
+  const log = createBattleLog(storage)
+  await vi.waitFor(() => expect(log.data.getState().loaded).toBe(true))
+  return { ...log, storage, items: () => log.data.getState().items }
+}
+
+const id = (key: string) => key
+
+test('a win is a win on either side, and a damaged record counts nowhere', () => {
+  const records = [
+    game([14, 9], { myLegion: 'a' }),
+    game([6, 6], { myLegion: 'b' }),
+    game([3, 11], { myLegion: 'a' }),
+    game([4, 7], { mySide: 1, myLegion: 'b', myAllegiance: 'loyalist' }),
+    { ...game([0, 0]), vp: undefined },
+  ] as HH3BattleRecord[]
+  expect(outcomeOf(records[3]!)).toBe('win')
+  const stats = computeHH3Stats(records, id, id)
+  expect(stats.overall).toEqual({ games: 4, wins: 2, draws: 1, losses: 1, winRate: 62.5 })
+  expect(stats.averageVp).toEqual({ mine: 7.5, theirs: 7.5 })
+  expect(stats.byLegion.map(({ key, winRate }) => [key, winRate])).toEqual([
+    ['b', 75],
+    ['a', 50],
+  ])
+  expect(stats.byAllegiance).toMatchObject([{ key: 'loyalist', label: 'Loyalist', games: 1 }])
+})
+
+test('the thirteenth record takes armies and log from the oldest, and leaves its turns', async () => {
+  const log = await opened()
+  const turn = {
+    battleTurn: 4,
+    totalTurns: 4,
+    firstSide: 0 as HH3Side,
+    activeSide: 1 as HH3Side,
+    step: 12,
+    over: true,
+  }
+  const lines = Array.from({ length: 350 }, (_, at) => ({ at: '', text: `${at}` }))
+  const detail = hh3RecordDetail({ armies: [[], []], log: lines, turn })
+  for (let count = 0; count < 13; count++) await log.record(game([count, 0], detail))
+  expect(log.items().map(({ log: kept }) => kept?.length)).toEqual([...Array(12).fill(200), undefined])
+  expect(log.items()[0]!.log![0]!.text).toBe('150')
+  expect(log.items()[12]).toMatchObject({ vp: [0, 0], turn: { reached: 4, of: 4 } })
+})
+
+test('what the device refuses is no record, and can be recorded again', async () => {
+  const log = await opened()
+  await log.record(game([1, 0]))
+  log.storage.fail = true
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await expect(log.record(game([2, 0]))).rejects.toThrow()
+  log.storage.fail = false
+  await log.record(game([2, 0]))
+  expect(log.items().map(({ vp }) => vp)).toEqual([
+    [2, 0],
+    [1, 0],
+  ])
+  expect(JSON.parse(log.storage.texts.get(KEY)!)).toHaveLength(2)
+})
+
+test('a game logged while the log could not be read joins the old ones', async () => {
+  const storage = createMemoryStore({ [KEY]: JSON.stringify([{ ...game([1, 0]), id: 'old' }, null, {}]) })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  storage.fail = true
+  const log = await opened(storage)
+  storage.fail = false
+  await log.record(game([2, 0]))
+  await log.saved()
+  const next = await opened(storage)
+  expect(next.items().map(({ vp }) => vp)).toEqual([
+    [2, 0],
+    [1, 0],
+  ])
+})
+
+test('notes that are emptied go, and those that are not named stay', async () => {
+  const log = await opened()
+  const record = await log.record(game([1, 0], { title: 'Old', notes: 'Kept' }))
+  log.update(record, { title: '' })
+  expect(log.get(record)).toMatchObject({ notes: 'Kept' })
+  expect(log.get(record)).not.toHaveProperty('title')
+})
+
+test('a game entered by hand has whole points and an opponent', () => {
+  const form = { ...game([0, 0]), myVp: 7.9, theirVp: -3, opponentName: '  ' }
+  const entered = loggedGameRecord(form, (legion) => `the ${legion}`, 'Opponent')
+  expect(entered).toMatchObject({ vp: [7, 0], theirForceName: 'Opponent', logged: true })
+  expect(
+    loggedGameRecord({ ...form, theirLegion: 'x' }, (legion) => `the ${legion}`, '').theirForceName,
+  ).toBe('the x')
+})
+
+test('the armies of a record tell who fell', () => {
+  const force = withUnits(testForce(), {
+    'primary/Troops#0': 'Grey Pack',
+    'primary/Command#0': 'Wolf Captain',
+  })
+  const fallen = (side: HH3Side, _: string, slot: string) => side === 1 && slot === 'Troops#0'
+  const [one, two] = hh3LoggedArmies(TEST_PACK, [force, force], fallen)
+  expect(one).toHaveLength(2)
+  expect(one.some(({ destroyed }) => destroyed)).toBe(false)
+  expect(two.find(({ destroyed }) => destroyed)).toMatchObject({ name: 'Grey Pack', legion: 'space-wolves' })
+})

@@ -1,0 +1,67 @@
+import { withFields } from '@/basics/fields'
+import { genId } from '@/basics/ids'
+import type { TextStore } from '@/platform/textStore'
+import { createDeviceStore } from '@/sync/deviceStore'
+import type { ItemKind } from '@/sync/itemKind'
+import { ANON } from '@/sync/signedOut'
+import type { GameNotes } from '@/ui/notesPatch'
+import type { HH3BattleRecord, HH3NewRecord } from '../records'
+import { capHH3Detail, readRecord } from './records'
+
+/** The log belongs to the device, whoever is signed in. */
+const RECORDS: ItemKind<HH3BattleRecord, never> = {
+  name: 'quorvel.hh3battles',
+  read: readRecord,
+  keys: () => ({ items: 'quorvel.hh3battles.v1', extras: {} }),
+}
+
+export type HH3BattleLog = ReturnType<typeof createBattleLog>
+
+/** All battles that are over, the latest recorded first. */
+export function createBattleLog(storage: TextStore) {
+  let refused = false
+  const device = createDeviceStore(
+    {
+      ...storage,
+      async setMany(entries) {
+        refused = true
+        await storage.setMany(entries)
+        refused = false
+      },
+    },
+    RECORDS,
+  )
+  // Before that, nothing that is recorded would be kept.
+  device.follow(ANON)
+  const { data, get } = device
+
+  return {
+    data,
+    get,
+    /** Gives the id once the record is on the device. Fails where that refuses it, and then there is no record. */
+    async record(entry: HH3NewRecord): Promise<string> {
+      const record: HH3BattleRecord = { ...entry, id: genId(), createdAt: new Date().toISOString() }
+      const before = data.getState().items
+      device.change({ items: [...capHH3Detail([record, ...before])] })
+      await device.saved()
+      if (!refused) return record.id
+      const { items } = data.getState()
+      const isUntouched = items.length === before.length + 1 && items[0] === record
+      device.change({ items: isUntouched ? before : items.filter(({ id }) => id !== record.id) })
+      throw new Error('The device refused the record')
+    },
+    remove(id: string): void {
+      const record = get(id)
+      if (record) device.remove(record)
+    },
+    /** A field that the patch names without a value goes. */
+    update: (id: string, patch: GameNotes) =>
+      device.replace(id, (record, updatedAt) => {
+        const named = (['title', 'notes'] as const).filter((field) => field in patch)
+        const fields = Object.fromEntries(named.map((field) => [field, patch[field] || undefined]))
+        return named.length ? withFields(record, { ...fields, updatedAt }) : record
+      }),
+    saved: device.saved,
+    stop: device.stop,
+  }
+}

@@ -1,0 +1,228 @@
+import { withFields } from '@/basics/fields'
+import { groupBy } from '@/basics/grouping'
+import { asRecord, asText, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
+import { type FieldRule, LONG_AGO, may, must, oneOf, repaired } from '@/basics/repaired'
+import { trk } from '@/i18n/tr'
+import type { HH3Allegiance, HH3Data } from '../../data/records'
+import { detLegion, unitOfFill } from '../../lists/force'
+import type { HH3Roster } from '../../lists/records'
+import { unitCost } from '../../lists/unitCost'
+import {
+  type BothSides,
+  type HH3BattleRecord,
+  type HH3BattleSession,
+  type HH3NewRecord,
+  type HH3RecordUnit,
+  type HH3Side,
+  otherSide,
+} from '../records'
+
+/** Battles that are over: what is kept of them, and of those that were played without the app. */
+
+/** So many of the newest records keep their armies and their log. */
+export const HH3_DETAIL_KEPT = 12
+/** Lines of a battle's log. */
+export const HH3_LOG_KEPT = 200
+
+/* ---- Out of a battle ---- */
+
+/** The units of both sides as they stood at the end. */
+export function hh3LoggedArmies(
+  data: HH3Data,
+  forces: BothSides<HH3Roster>,
+  isDestroyed: (side: HH3Side, detachmentKey: string, slotKey: string) => boolean,
+): BothSides<HH3RecordUnit[]> {
+  const unitsOf = (side: HH3Side): HH3RecordUnit[] =>
+    forces[side].detachments.flatMap((detachment) =>
+      detachment.fills.flatMap((fill) => {
+        const unit = unitOfFill(data, fill)
+        if (!unit) return []
+        return withFields<HH3RecordUnit>({
+          name: unit.name,
+          points: unitCost(unit, fill.config),
+          factionId: fill.factionId,
+          unitId: unit.id,
+          legion: detLegion(forces[side], detachment),
+          destroyed: isDestroyed(side, detachment.key, fill.slotKey) || undefined,
+        })
+      }),
+    )
+  return [unitsOf(0), unitsOf(1)]
+}
+
+type Detail = Pick<HH3BattleSession, 'log' | 'turn'> & { armies: BothSides<HH3RecordUnit[]> }
+
+export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
+  armies,
+  log: log.slice(-HH3_LOG_KEPT),
+  turn: { reached: turn.battleTurn, of: turn.totalTurns },
+})
+
+/** The records, newest first, the older ones without what takes much room; the very same list where nothing goes. */
+export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3BattleRecord[] {
+  const isHeavy = ({ armies, log }: HH3BattleRecord, place: number) =>
+    place >= HH3_DETAIL_KEPT && (armies !== undefined || log !== undefined)
+  if (!records.some(isHeavy)) return records
+  return records.map((record, place) =>
+    isHeavy(record, place) ? withFields(record, { armies: undefined, log: undefined }) : record,
+  )
+}
+
+/* ---- Entered by hand ---- */
+
+export interface HH3LogForm {
+  date: string
+  pointsLimit: number
+  missionId: string
+  myVp: number
+  theirVp: number
+  myForceName: string
+  myLegion?: string
+  myAllegiance?: HH3Allegiance
+  opponentName: string
+  theirLegion?: string
+  theirAllegiance?: HH3Allegiance
+  firstTurn?: 'me' | 'them'
+}
+
+const points = (vp: number): number => (Number.isFinite(vp) && vp > 0 ? Math.floor(vp) : 0)
+
+/** `nobody` names an opponent without a name and a legion. */
+export function loggedGameRecord(
+  form: HH3LogForm,
+  legionName: (id: string) => string,
+  nobody: string,
+): HH3NewRecord {
+  const { myVp, theirVp, opponentName, ...kept } = form
+  const theirs = form.theirLegion ? legionName(form.theirLegion) : nobody
+  return withFields<HH3NewRecord>({
+    ...kept,
+    vp: [points(myVp), points(theirVp)],
+    mySide: 0,
+    theirForceName: opponentName.trim() || theirs,
+    completed: true,
+    logged: true,
+  })
+}
+
+/* ---- The door ---- */
+
+const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId: isText })
+const isPairOf = (is: (value: unknown) => boolean) => (value: unknown) =>
+  Array.isArray(value) && value.length === 2 && value.every(is)
+
+const RECORD: Record<string, FieldRule> = {
+  createdAt: must(isText, LONG_AGO),
+  updatedAt: may(isText),
+  date: must(isText, ''),
+  pointsLimit: must(isNumber, 0),
+  missionId: must(isText, ''),
+  vp: may(isPairOf(isNumber)),
+  mySide: must(oneOf(0, 1), 0),
+  myForceName: must(isText, ''),
+  myLegion: may(isText),
+  theirForceName: must(isText, ''),
+  theirLegion: may(isText),
+  myAllegiance: may(oneOf('loyalist', 'traitor')),
+  theirAllegiance: may(oneOf('loyalist', 'traitor')),
+  completed: must((value) => typeof value === 'boolean', true),
+  firstTurn: may(oneOf('me', 'them')),
+  clock: may(rowOf({ me: isNumber, opponent: isNumber })),
+  armies: may(isPairOf(isListOf(isUnit))),
+  log: may(isListOf(rowOf({ at: isText, text: isText }))),
+  turn: may(rowOf({ reached: isNumber, of: isNumber })),
+  title: may(isText),
+  notes: may(isText),
+}
+
+/** The one reader of stored records. What is sound stays the very same record. */
+export function readRecord(value: unknown): HH3BattleRecord | undefined {
+  const record = asRecord(value)
+  return record && asText(record.id)
+    ? (repaired(record as Fields, RECORD) as unknown as HH3BattleRecord)
+    : undefined
+}
+
+/* ---- What the log tells ---- */
+
+export type HH3Outcome = 'win' | 'draw' | 'loss'
+
+/** My points and theirs; nothing for a damaged record. */
+export function pointsOf({ vp, mySide }: HH3BattleRecord): { mine: number; theirs: number } | undefined {
+  return vp && { mine: vp[mySide], theirs: vp[otherSide(mySide)] }
+}
+
+export function outcomeOf(record: HH3BattleRecord): HH3Outcome {
+  const { mine, theirs } = pointsOf(record) ?? { mine: 0, theirs: 0 }
+  if (mine === theirs) return 'draw'
+  return mine > theirs ? 'win' : 'loss'
+}
+
+export interface HH3Tally {
+  games: number
+  wins: number
+  draws: number
+  losses: number
+  /** In percent; a draw is half a win. */
+  winRate: number
+}
+
+export interface HH3StatsRow extends HH3Tally {
+  key: string
+  label: string
+}
+
+export interface HH3Stats {
+  overall: HH3Tally
+  byLegion: HH3StatsRow[]
+  byOpponent: HH3StatsRow[]
+  byMission: HH3StatsRow[]
+  byAllegiance: HH3StatsRow[]
+  byFirstTurn: HH3StatsRow[]
+  averageVp: { mine: number; theirs: number }
+}
+
+function tallyOf(records: readonly HH3BattleRecord[]): HH3Tally {
+  const count = (outcome: HH3Outcome) => records.filter((record) => outcomeOf(record) === outcome).length
+  const games = records.length
+  const [wins, draws, losses] = [count('win'), count('draw'), count('loss')]
+  return { games, wins, draws, losses, winRate: games ? ((wins + draws / 2) / games) * 100 : 0 }
+}
+
+function rowsBy(
+  records: readonly HH3BattleRecord[],
+  keyOf: (record: HH3BattleRecord) => string | undefined,
+  labelOf: (key: string) => string,
+): HH3StatsRow[] {
+  const groups = groupBy(records, (record) => keyOf(record) || undefined)
+  return [...groups]
+    .map(([key, group]) => ({ key, label: labelOf(key), ...tallyOf(group) }))
+    .sort((a, b) => b.games - a.games || b.winRate - a.winRate)
+}
+
+export function computeHH3Stats(
+  all: readonly HH3BattleRecord[],
+  legionLabel: (id: string) => string,
+  missionLabel: (id: string) => string,
+): HH3Stats {
+  const records = all.filter(({ vp }) => vp !== undefined)
+  const average = (side: 'mine' | 'theirs') =>
+    records.length ? records.reduce((sum, record) => sum + pointsOf(record)![side], 0) / records.length : 0
+  return {
+    overall: tallyOf(records),
+    byLegion: rowsBy(records, ({ myLegion }) => myLegion, legionLabel),
+    byOpponent: rowsBy(records, ({ theirLegion }) => theirLegion, legionLabel),
+    byMission: rowsBy(records, ({ missionId }) => missionId, missionLabel),
+    byAllegiance: rowsBy(
+      records,
+      ({ myAllegiance }) => myAllegiance,
+      (key) => (key === 'traitor' ? trk('Traitor') : trk('Loyalist')),
+    ),
+    byFirstTurn: rowsBy(
+      records,
+      ({ firstTurn }) => firstTurn,
+      (key) => (key === 'me' ? trk('Going first') : trk('Going second')),
+    ),
+    averageVp: { mine: average('mine'), theirs: average('theirs') },
+  }
+}

@@ -1,0 +1,285 @@
+import { expect, test } from 'vitest'
+import type { HH3Battle, HH3Model, HH3Unit } from '../data/records'
+import { addDetachment } from '../lists/detachments'
+import { testForce, withUnits } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { unit } from '../testing/records'
+import { challengeRefusal, championModels, gambitsFor, panicCheckTarget } from './challenges'
+import { mergeForces, mergeRefusal } from './doubles'
+import {
+  applySuddenDeath,
+  canDeclareCounterOffensive,
+  newMissionState,
+  scoreSecondary,
+  scoreVictory,
+} from './missions'
+import { focusWillpower, powersFor, resistanceTarget, warpRuptureWounds } from './psychic'
+import { armyReactionCards, declareReaction, newLedger, refusalFor, resetForPlayerTurn } from './reactions'
+import type { HH3MissionState, HH3UnitCondition } from './records'
+import { dueHH3Reminders, remindersSummary } from './reminders'
+import {
+  applyRefusal,
+  applyStatus,
+  canControlObjective,
+  canMove,
+  canReact,
+  mustSnapShoot,
+  removalCheckFor,
+} from './statuses'
+import { advanceTurn, newTurnState, position, reactiveSide } from './turns'
+import { applyDamageRoll, armourProfiles, assignmentRefusal, newSortie, returnToReserves } from './vehicles'
+
+const { battle } = TEST_PACK as { battle: HH3Battle }
+
+const model = (name: string, statline: HH3Model['statline'], more: Partial<HH3Model> = {}): HH3Model => ({
+  name,
+  min: 1,
+  max: 1,
+  ...(statline && { statline }),
+  ...more,
+})
+const squad = (...models: HH3Model[]): HH3Unit => ({ ...unit('Squad', 'Troops'), models })
+const tank = (Type: string, vehicle: HH3Model['vehicle'] = {}): HH3Unit =>
+  squad(model('Tank', undefined, { vehicle: { Type, HP: '3', ...vehicle } }))
+
+test('a battle has eight player turns of 13 steps, and nothing happens after the last one', () => {
+  let turn = newTurnState(1)
+  expect(reactiveSide(turn)).toBe(0)
+  const turns: string[] = []
+  for (let step = 0; !turn.over; step++) {
+    if (step % 13 === 0) turns.push(`${turn.battleTurn}:${turn.activeSide}`)
+    turn = advanceTurn(turn).state
+  }
+  expect(turns).toEqual(['1:1', '1:0', '2:1', '2:0', '3:1', '3:0', '4:1', '4:0'])
+  expect(position(turn)).toMatchObject({ phase: 'end', subPhase: 'victory' })
+  expect(advanceTurn(turn)).toEqual({ state: turn, playerTurnEnded: false, battleTurnEnded: false })
+})
+
+test.each<[string, HH3UnitCondition, string]>([
+  ['unharmed', { statuses: [] }, 'react control move aim'],
+  ['pinned', { statuses: ['pinned'] }, 'react aim'],
+  ['suppressed', { statuses: ['suppressed'] }, 'react move'],
+  ['stunned', { statuses: ['stunned'] }, 'move aim'],
+  ['routed', { statuses: ['routed'] }, ''],
+  ['disgraced', { statuses: ['disgraced'] }, 'react move aim'],
+  ['in combat', { statuses: [], lockedInCombat: true }, 'move aim'],
+  ['stupefied', { statuses: [], legionState: 'stupefied' }, 'control move'],
+])('what a unit may do: %s', (_, condition, allowed) => {
+  const rules = {
+    react: canReact(condition),
+    control: canControlObjective(condition),
+    move: canMove(condition),
+    aim: !mustSnapShoot(condition),
+  }
+  expect(
+    Object.entries(rules)
+      .flatMap(([name, may]) => (may ? [name] : []))
+      .join(' '),
+  ).toBe(allowed)
+})
+
+const reaction = (name: string) => battle.reactions!.find((row) => row.name === name)!
+
+test('the points of a side refuse what they do not cover, and a battle’s single use outlasts the refill', () => {
+  const ledger = newLedger(1)
+  expect(refusalFor(ledger, reaction('Great Volley'), 'u')).toBe('needs 2 reaction points, 1 left')
+  const used = declareReaction(newLedger(3), reaction('Last Stand'), 'u')
+  expect(refusalFor(used, reaction('Shoot Back'), 'u')).toBe('that unit has already reacted this turn')
+  const refilled = resetForPlayerTurn(used, 3)
+  expect(refusalFor(refilled, reaction('Shoot Back'), 'u')).toBeUndefined()
+  expect(refusalFor(refilled, reaction('Last Stand'), 'v')).toBe('already used this battle')
+})
+
+test('an army reacts as its legions do under their rite; empty detachments bring nothing', () => {
+  const own = (force: Parameters<typeof armyReactionCards>[1]) =>
+    armyReactionCards(TEST_PACK, force).flatMap(({ reaction: { name }, via }) =>
+      via === 'core' ? [] : `${name} (${via})`,
+    )
+  const wolves = withUnits(testForce(), { 'primary/Troops#0': 'Grey Pack' })
+  expect(own(testForce())).toEqual([])
+  expect(own(wolves)).toEqual(['Pack Tactics (legion)'])
+  expect(own({ ...wolves, ritePackage: 'hereticus' })).toEqual(['Bestial Charge (legion)'])
+  const allied = addDetachment(TEST_PACK, wolves, 'allied', { legion: 'mechanicum' })
+  expect(own(allied)).toEqual(['Pack Tactics (legion)'])
+  expect(own(withUnits(allied, { 'allied-1/Command#0': 'Thallax Magos' }))).toEqual([
+    'Pack Tactics (legion)',
+    'Machine Spite (legion)',
+  ])
+})
+
+test('statuses: routed stands alone, vehicles never rout, the lowest Cool counts', () => {
+  const pinned = applyStatus({ statuses: [] }, 'pinned')
+  const routed = applyStatus(pinned, 'routed')
+  expect(routed.statuses).toEqual(['routed'])
+  expect(applyStatus(routed, 'pinned')).toBe(routed)
+  expect(applyRefusal(pinned, 'routed', true)).toBe('vehicles never rout')
+  const men = squad(model('One', { CL: '8', LD: '-' }), model('Two', { CL: '7' }))
+  const target = (condition: HH3UnitCondition, status: 'pinned' | 'routed' = 'pinned') =>
+    removalCheckFor(men, status, condition)
+  expect(target(pinned)).toMatchObject({ statName: 'Cool', target: 7 })
+  expect(target({ ...pinned, legionState: 'lost-to-the-nails' })).toMatchObject({ target: 10 })
+  expect(target(routed, 'routed')).toMatchObject({ statName: 'Leadership', target: 7 })
+  expect(removalCheckFor(tank('Vehicle'), 'stunned')).toEqual({ kind: 'repair', target: 6 })
+})
+
+const [crossing, breach] = battle.missions! as [NonNullable<HH3Battle['missions']>[0], never]
+const last = { battleTurn: 4, totalTurns: 4 }
+
+test('a Counter Offensive is for who has half or less in the last turn, and doubles the markers', () => {
+  const at = (vp: [number, number]): HH3MissionState => ({ ...newMissionState(crossing), vp })
+  expect(canDeclareCounterOffensive(at([3, 7]), 0, last)).toBe(true)
+  expect(canDeclareCounterOffensive(at([4, 7]), 0, last)).toBe(false)
+  expect(canDeclareCounterOffensive(at([3, 7]), 0, { ...last, battleTurn: 3 })).toBe(false)
+  const held = { ...at([3, 7]), control: { m1: 0 as const }, counterOffensive: 0 as const }
+  expect(scoreVictory(held, crossing, 0, last)).toMatchObject({ scored: 6, state: { vp: [9, 7] } })
+  expect(scoreVictory(held, crossing, 0, { ...last, battleTurn: 3 }).scored).toBe(3)
+})
+
+test('markers that wear down are gone once they are worth nothing', () => {
+  const held = { ...newMissionState(breach), control: { m1: 1 as const, m2: null } }
+  expect(scoreVictory(held, breach, 1, last)).toMatchObject({
+    scored: 1,
+    state: { vp: [0, 1], markers: [{ id: 'm2', value: 1 }], control: { m2: null } },
+  })
+})
+
+test.each([
+  ['firstStrike', 1, false, 1, undefined],
+  ['firstStrike', 2, false, 0, 'only in your first player turn'],
+  ['lastManStanding', 4, false, 0, 'scored when the battle ends'],
+  ['lastManStanding', 4, true, 4, undefined],
+] as const)('%s in battle turn %i, over: %s, pays %i', (key, battleTurn, battleOver, scored, refusal) => {
+  const moment = { battleTurn, battleOver }
+  const result = scoreSecondary(newMissionState(crossing), crossing, 1, key, moment)
+  expect(result).toMatchObject({ scored })
+  expect(result.refusal).toBe(refusal)
+})
+
+test('what a mission has no value for is never scored, nor Last Man Standing after Sudden Death', () => {
+  const moment = { battleTurn: 1, battleOver: true }
+  const state = newMissionState(breach)
+  expect(scoreSecondary(state, breach, 0, 'giantKiller', moment)).toMatchObject({ state, scored: 0 })
+  const sudden = applySuddenDeath({ ...newMissionState(crossing), vp: [5, 2] }, 0)
+  expect(sudden.vp).toEqual([8, 2])
+  expect(applySuddenDeath(sudden, 1)).toBe(sudden)
+  expect(scoreSecondary(sudden, crossing, 0, 'lastManStanding', moment).scored).toBe(0)
+})
+
+test('a psyker manifests with the best Willpower, and resists with the leader’s', () => {
+  const men = [model('One', { WP: '7' }), model('Two', { WP: '8' })]
+  const led = squad(...men, model('Sergeant', { WP: '9', Type: 'Infantry (Sergeant, Heavy)' }))
+  expect([focusWillpower(led), resistanceTarget(led), warpRuptureWounds(led)]).toEqual([9, 9, 4])
+  expect([focusWillpower(squad(...men)), resistanceTarget(squad(...men))]).toEqual([8, 7])
+  expect(warpRuptureWounds(squad(model('Blank', { WP: '-' })))).toBeUndefined()
+})
+
+test('a power that a unit has by two names is one power', () => {
+  const power = { name: 'Fate', discipline: 'Corvidae', effect: '' }
+  const rules = {
+    psychic: [power, { ...power, discipline: 'Cabal' }, { ...power, name: 'Other', discipline: 'X' }],
+  }
+  expect(powersFor(rules, new Set(['Corvidae', 'Cabal'])).map(({ name }) => name)).toEqual(['Fate'])
+})
+
+test('a challenge takes a champion in combat who is not routed', () => {
+  const men = squad(
+    model('Hero', { Type: 'Paragon (Unique)' }),
+    model('Man', { Type: 'Infantry (Sergeant)' }),
+  )
+  expect(championModels(men)).toEqual(['Hero'])
+  const locked: HH3UnitCondition = { statuses: [], lockedInCombat: true }
+  expect(challengeRefusal(men, locked)).toBeUndefined()
+  expect(challengeRefusal(men, { statuses: [] })).toBe('not locked in combat')
+  expect(challengeRefusal(men, { ...locked, statuses: ['routed'] })).toMatch(/Routed/)
+  const captain = TEST_PACK.factions
+    .flatMap(({ units }) => units)
+    .find(({ name }) => name === 'Wolf Captain')!
+  const gambits = gambitsFor(TEST_PACK, captain, new Set(), 'space-wolves')
+  expect(gambits.map(({ via }) => via)).toEqual(['core', 'legion', 'character'])
+})
+
+test('most models set the Leadership of a panic check, and a better leader lifts it', () => {
+  const men = squad(
+    model('Man', { LD: '7' }, { min: 4 }),
+    model('Sergeant', { LD: '8', Type: 'Infantry (Sergeant)' }),
+  )
+  expect([panicCheckTarget(men), panicCheckTarget(men, 2), panicCheckTarget(men, -1)]).toEqual([8, 6, 8])
+})
+
+test('damage: a status twice costs a hull point, and so does every roll for a flyer', () => {
+  const stunned: HH3UnitCondition = { statuses: ['stunned'] }
+  expect(applyDamageRoll(battle, tank('Vehicle'), stunned, 6)).toEqual({
+    kind: 'hull-point',
+    reason: 'duplicate',
+  })
+  expect(applyDamageRoll(battle, tank('Vehicle'), stunned, 1)).toMatchObject({
+    condition: { statuses: ['stunned', 'pinned'] },
+  })
+  expect(applyDamageRoll(battle, tank('Vehicle (Transport (Flyer)'), stunned, 1)).toEqual({
+    kind: 'hull-point',
+    reason: 'heavy',
+  })
+})
+
+test('a flyer’s target rises with each return, and only a transport extracts', () => {
+  let sortie = newSortie(battle)
+  const targets = [0, 1, 2, 3].map(() => {
+    sortie = returnToReserves(battle, { ...sortie, assignment: 'strike' })
+    return sortie.tn
+  })
+  expect([targets, sortie.assignment]).toEqual([[4, 5, 6, 6], undefined])
+  const refusal = (capacity: string) =>
+    assignmentRefusal(tank('Vehicle (Flyer)', { 'Transport Capacity': capacity }), sortie, 'extraction')
+  expect([refusal('-'), refusal('10')]).toEqual(['needs the Transport sub-type', undefined])
+})
+
+test('armour is told for each part of a vehicle, and as missing where it has none', () => {
+  const cells = { Primary: '12', HP: '4' }
+  const titan = squad(
+    model('Titan', undefined, { vehicle: { Type: 'Vehicle' }, blocks: [{ label: 'Legs', cells }] }),
+    model('Knight', undefined, { vehicle: { 'Front Armour': '13', HP: '10' } }),
+  )
+  expect(armourProfiles(titan)).toMatchObject([
+    { model: 'Titan (Legs)', front: '12', side: '12', hp: 4 },
+    { model: 'Knight', front: '13', side: '-', hp: 10 },
+  ])
+})
+
+test('units with one rule are one reminder, which names up to six of them', () => {
+  const men = (count: number) =>
+    Array.from({ length: count }, (_, at) => ({
+      key: `0:${at}`,
+      side: 0 as const,
+      label: `U${at}`,
+      rules: ['Desecrators', 'LINE (2)'],
+    }))
+  const victory = { phase: 'end', subPhase: 'victory' }
+  const due = (count: number, active: 0 | 1 | null = 0, conditions = {}) =>
+    dueHH3Reminders(men(count), victory, active, conditions)
+  expect(due(6).map(({ trigger, units }) => [trigger.rule, units.length])).toEqual([
+    ['Desecrators', 6],
+    ['Line', 6],
+  ])
+  expect(due(7)[0]).toMatchObject({ count: 7, units: [] })
+  expect(remindersSummary(due(7))).toBe('1 to choose · 1 in effect')
+  expect(due(1, 1).map(({ trigger }) => trigger.rule)).toEqual(['Desecrators'])
+  expect(due(1, 0, { '0:0': { statuses: [], destroyed: true } })).toEqual([])
+})
+
+test('two forces fight as one, unless they quarrel over a hero', () => {
+  const one = testForce({ id: 'a', name: 'A', pointsLimit: 2000 })
+  const two = testForce({ id: 'b', name: 'B', pointsLimit: 2000, legion: 'mechanicum' })
+  const merged = mergeForces(one, addDetachment(TEST_PACK, two, 'allied', { legion: 'blackshields' }))
+  expect(merged).toMatchObject({ id: 'a+b', name: 'A & B', pointsLimit: 4000, legion: 'space-wolves' })
+  expect(merged.detachments.map(({ key, legion }) => [key, legion])).toEqual([
+    ['primary', undefined],
+    ['warlord', undefined],
+    ['p2-primary', 'mechanicum'],
+    ['p2-warlord', 'mechanicum'],
+    ['p2-allied-1', 'blackshields'],
+  ])
+  const led = (force: typeof one) => withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord' })
+  expect(mergeRefusal(TEST_PACK, led(one), led({ ...one, id: 'c' }))).toMatch(/both forces field Wolf Lord$/)
+  expect(mergeRefusal(TEST_PACK, led(one), two)).toBeUndefined()
+  expect(mergeRefusal(TEST_PACK, one, { ...two, allegiance: 'traitor' })).toMatch(/allegiance/)
+})

@@ -1,0 +1,122 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { useTrackerFold } from '@/battle/trackerFold'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { HH3Side, HH3UnitCondition } from '../../battle/records'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { statusName, titleOf } from './changes'
+import { Caption } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+/** Every unit of both forces at a glance. */
+export const ArmiesSection = ({ view, hold }: SectionProps) => (
+  <View style={styles.armies}>
+    <Army view={view} side={view.acting} hold={hold} />
+    <Army view={view} side={view.reactive} hold={hold} />
+  </View>
+)
+
+function Army({ view, side, hold }: { view: RoundView; side: HH3Side; hold: HoldHandlers }) {
+  const { session, forces, themes, units, acting, open } = view
+  const [folded, toggle] = useTrackerFold('hh3Armies')
+  const { accent } = themes[side]
+  const rows = units[side]
+  const lost = rows.filter(({ key }) => conditionOf(session, key).destroyed).length
+  const count = trn(rows.length, '{n} unit', '{n} units')
+  return (
+    <Panel
+      accent
+      accentColor={accent}
+      title={tg(forces[side].name)}
+      hold={hold}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={
+        <Caption>{lost ? `${count} · ${trn(lost, '{n} destroyed', '{n} destroyed')}` : count}</Caption>
+      }
+      headerRight={
+        <Tag
+          small
+          color={side === acting ? accent : undefined}
+          label={side === acting ? tr('Acting') : tr('Reactive')}
+        />
+      }
+    >
+      <View style={styles.rows}>
+        {rows.map((row) => (
+          <UnitLine
+            key={row.key}
+            row={row}
+            condition={conditionOf(session, row.key)}
+            accent={accent}
+            open={open}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+interface UnitLineProps {
+  row: HH3BattleUnitRow
+  condition: HH3UnitCondition
+  accent: string
+  open: RoundView['open']
+}
+
+/** Drawn anew only when its own unit changes. */
+const UnitLine = memo(function UnitLine({ row, condition, accent, open }: UnitLineProps) {
+  useThemeRepaint()
+  const { statuses, legionState, lockedInCombat, embarked, destroyed } = condition
+  const marks = [
+    ...statuses.map(statusName),
+    legionState && statusName(legionState),
+    lockedInCombat && tr('In Combat'),
+    embarked && tr('Embarked'),
+    destroyed && tr('Destroyed'),
+  ].filter((label) => typeof label === 'string')
+  return (
+    <ChoiceRow
+      accent={accent}
+      onPress={() => open({ kind: 'unit', row })}
+      style={[
+        styles.line,
+        statuses.length > 0 && { borderColor: hexToRgba(accent, 0.4) },
+        destroyed && styles.destroyed,
+      ]}
+    >
+      <Text numberOfLines={1} style={styles.name}>
+        {titleOf(row)}
+      </Text>
+      {marks.length ? (
+        <View style={styles.marks}>
+          {marks.map((label, at) => (
+            <Tag key={label} small color={at < statuses.length ? accent : undefined} label={label} />
+          ))}
+        </View>
+      ) : (
+        <Text variant="caption" tone="muted">
+          {tr('In good order')}
+        </Text>
+      )}
+    </ChoiceRow>
+  )
+})
+
+const styles = themedSheet(() => ({
+  armies: { gap: Spacing.three },
+  rows: { gap: Spacing.one },
+  line: { flexWrap: 'wrap', borderColor: Palette.line, minHeight: 44 },
+  destroyed: { opacity: 0.5 },
+  name: { flexGrow: 1, flexShrink: 1 },
+  marks: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+}))

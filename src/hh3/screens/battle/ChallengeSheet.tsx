@@ -1,0 +1,181 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
+import { tr, trk } from '@/i18n/tr'
+import { hh3ThemeForMode } from '@/theme/hh3Banners'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
+import { PickerSheet } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import {
+  challengeRefusal,
+  championModels,
+  gambitsFor,
+  type HH3Gambit,
+  refuseChallenge,
+} from '../../battle/challenges'
+import type { HH3Side } from '../../battle/records'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { lockedRows, nobodyLocked } from './ChallengesSection'
+import { mark, nameOf, tell, titleOf } from './changes'
+import { Caption, MarkRow } from './parts'
+import type { RoundView } from './view'
+
+interface ChallengeSheetProps {
+  view: RoundView
+  visible: boolean
+  onClose: () => void
+}
+
+/** Two champions, what they may choose, and how it ends. */
+export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) {
+  const { acting, reactive, themes } = view
+  const [challenger, setChallenger] = useState<HH3BattleUnitRow>()
+  const [challenged, setChallenged] = useState<HH3BattleUnitRow>()
+  return (
+    <PickerSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('Challenge')}
+      title={tr('Single Combat')}
+      accent={themes[acting].accent}
+    >
+      <Champions
+        view={view}
+        side={acting}
+        title={tr('{name}: The Challenger', { name: tg(view.forces[acting].name) })}
+        picked={challenger}
+        onPick={setChallenger}
+      />
+      <Champions
+        view={view}
+        side={reactive}
+        title={tr('{name}: The Challenged', { name: tg(view.forces[reactive].name) })}
+        picked={challenged}
+        onPick={setChallenged}
+      />
+      {challenger && challenged && (
+        <Combat view={view} challenger={challenger} challenged={challenged} onClose={onClose} />
+      )}
+    </PickerSheet>
+  )
+}
+
+interface ChampionsProps {
+  view: RoundView
+  side: HH3Side
+  title: string
+  picked: HH3BattleUnitRow | undefined
+  onPick: (row: HH3BattleUnitRow | undefined) => void
+}
+
+function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
+  const rows = lockedRows(view, side)
+  return (
+    <Labelled label={title}>
+      {rows.length === 0 && <Caption>{nobodyLocked(view.forces[side].name)}</Caption>}
+      {rows.map((row) => {
+        const refusal = challengeRefusal(row.unit, conditionOf(view.session, row.key))
+        const v = championModels(row.unit)
+          .map((name) => tg(name))
+          .join(', ')
+        const isPicked = picked?.key === row.key
+        return (
+          <MarkRow
+            key={row.key}
+            title={titleOf(row)}
+            caption={refusal ?? tr('Champion: {v}', { v })}
+            held={isPicked}
+            tag={tr('Chosen')}
+            refused={refusal !== undefined}
+            accent={view.themes[side].accent}
+            onPress={() => onPick(isPicked ? undefined : row)}
+          />
+        )
+      })}
+    </Labelled>
+  )
+}
+
+interface CombatProps extends Omit<ChallengeSheetProps, 'visible'> {
+  challenger: HH3BattleUnitRow
+  challenged: HH3BattleUnitRow
+}
+
+function Combat({ view, challenger, challenged, onClose }: CombatProps) {
+  const { data, session, forces } = view
+  const { focus, resolutionPoints, panic } = data.battle?.challenge?.rules ?? {}
+  /** Champions of one name are told apart by their forces. */
+  const slotOf = (row: HH3BattleUnitRow): PhraseValue =>
+    challenger.label === challenged.label
+      ? phrase("{name}'s {label}", { name: forces[row.side].name, label: nameOf(row) })
+      : nameOf(row)
+  const both = [challenger, challenged].map((row) => ({
+    row,
+    slot: slotOf(row),
+    accent: hh3ThemeForMode(forces[row.side].legion).accent,
+  }))
+  const refuse = () => {
+    const condition = refuseChallenge(conditionOf(session, challenged.key), challenged.vehicle)
+    mark(challenged, condition, trk('{label} refuses the challenge and is Disgraced.'), {
+      label: nameOf(challenged),
+    })
+    onClose()
+  }
+  return (
+    <>
+      {both.map(({ row, slot, accent }) => (
+        <Labelled key={row.key} label={tr('{slot}: Gambits', { slot: sayValue(slot) })}>
+          {gambitsFor(data, row.unit, row.gifts, row.legion, row.rite).map((gambit) => (
+            <Gambit key={gambit.name} gambit={gambit} accent={accent} />
+          ))}
+        </Labelled>
+      ))}
+      {focus && <Caption>{tg(focus)}</Caption>}
+      <Caption>{[resolutionPoints, panic].flatMap((text) => (text ? [tg(text)] : [])).join(' ')}</Caption>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        accentColor={Palette.danger}
+        title={tr('The Challenged Refuse: Disgraced')}
+        onPress={refuse}
+      />
+      {both.map(({ row, slot, accent }) => (
+        <AccentButton
+          key={row.key}
+          fullWidth
+          accentColor={accent}
+          title={tr('{slot} Prevails', { slot: sayValue(slot) })}
+          onPress={() => {
+            tell(trk('{slot} wins the challenge.'), { slot })
+            onClose()
+          }}
+        />
+      ))}
+    </>
+  )
+}
+
+function Gambit({ gambit, accent }: { gambit: HH3Gambit; accent: string }) {
+  const { name, effect, via } = gambit
+  const granted = {
+    core: undefined,
+    character: tr('Own'),
+    discipline: tr('Discipline'),
+    legion: tr('Legion'),
+  }[via]
+  return (
+    <View>
+      <View style={rowStyles.row}>
+        <Text variant="bodySm">{tg(name)}</Text>
+        {granted && <Tag small color={accent} label={granted} />}
+      </View>
+      <RulesText text={effect} variant="caption" />
+    </View>
+  )
+}

@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Notice } from '@/ui/Notice'
+import { PickerSheet } from '@/ui/PickerSheet'
+import { declarationRefusal } from '../../battle/reactions'
+import { refund } from '../../battle/session'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { hh3Battle } from '../../battle/useHH3Battle'
+import { superHeavyReminder } from '../../battle/vehicles'
+import type { HH3Reaction } from '../../data/records'
+import { nameOf, titleOf } from './changes'
+import { Caption, MarkRow } from './parts'
+import type { RoundView } from './view'
+
+interface DeclareSheetProps {
+  view: RoundView
+  reaction: HH3Reaction
+  visible: boolean
+  onClose: () => void
+}
+
+/** Which unit makes a reaction. */
+export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
+  const { session, themes, units, reactive, open } = view
+  const { accent } = themes[reactive]
+  const [refused, setRefused] = useState<string>()
+  const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
+  const declare = (row: HH3BattleUnitRow) => {
+    // Another phone may have spent the points since the rows were drawn.
+    const refusal = hh3Battle.declare(reaction, row.key, nameOf(row))
+    setRefused(refusal)
+    if (refusal !== undefined) return
+    if (reaction.costOnPass) open({ kind: 'check', reaction, row })
+    else onClose()
+  }
+  return (
+    <PickerSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('Declare Reaction')}
+      title={tg(reaction.name)}
+      accent={accent}
+    >
+      <RulesText text={reaction.effect} />
+      <Notice tone="danger" text={refused} />
+      {rows.map((row) => {
+        const { key, label, legion, flyer, unit } = row
+        const condition = conditionOf(session, key)
+        const refusal = declarationRefusal(session.ledgers[reactive], reaction, key, {
+          name: label,
+          legion,
+          flyer,
+          condition,
+        })
+        return (
+          <MarkRow
+            key={key}
+            title={titleOf(row)}
+            caption={refusal ?? superHeavyReminder(unit)}
+            refused={refusal !== undefined}
+            accent={accent}
+            onPress={() => declare(row)}
+          />
+        )
+      })}
+    </PickerSheet>
+  )
+}
+
+interface CheckSheetProps extends DeclareSheetProps {
+  row: HH3BattleUnitRow
+}
+
+/** Whether a reaction has cost its point, which only a passed check does. */
+export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheetProps) {
+  const { accent } = view.themes[view.reactive]
+  const failed = () => {
+    hh3Battle.change(refund(reaction, nameOf(row)))
+    onClose()
+  }
+  return (
+    <PickerSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('Manifestation Check')}
+      title={tg(reaction.name)}
+      accent={accent}
+    >
+      <Caption>
+        {tr('{label} makes the Manifestation Check. The point is spent only if it passes.', {
+          label: titleOf(row),
+        })}
+      </Caption>
+      <MarkRow
+        title={tr('The check passed')}
+        caption={tr('The point stays spent and the effect lands.')}
+        accent={accent}
+        onPress={onClose}
+      />
+      <MarkRow
+        title={tr('The check failed')}
+        caption={tr('The point returns to the pool; the unit has still reacted this turn.')}
+        accent={accent}
+        onPress={failed}
+      />
+    </PickerSheet>
+  )
+}

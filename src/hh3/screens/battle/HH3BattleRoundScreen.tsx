@@ -1,0 +1,184 @@
+import { useCallback, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { TrackerSections } from '@/battle/TrackerSections'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import { ThemeScope } from '@/theme/ThemeProvider'
+import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { TRACKER_SECTIONS_HH3 } from '@/ui/arrange/trackerSections'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { Text } from '@/ui/Text'
+import { isAt } from '../../battle/turns'
+import { useHH3Battle } from '../../battle/useHH3Battle'
+import { useHH3Data } from '../../data/pack'
+import { HH3DataState } from '../DataState'
+import { useHH3Theme } from '../useHH3Theme'
+import { ArmiesSection } from './ArmiesSection'
+import { ChallengeSheet } from './ChallengeSheet'
+import { ChallengesSection } from './ChallengesSection'
+import { CheckSheet, DeclareSheet } from './DeclareSheets'
+import { LinkedSection } from './LinkedSection'
+import { LogSection } from './LogSection'
+import { ObjectivesSection } from './ObjectivesSection'
+import { PsychicSection, psykersNow } from './PsychicSection'
+import { ReactionsSection } from './ReactionsSection'
+import { RememberSection, remindersOf } from './RememberSection'
+import { flyersNow, ReservesSection } from './ReservesSection'
+import { StatusesSection } from './StatusesSection'
+import { TurnSection } from './TurnSection'
+import { UnitSheet } from './UnitSheet'
+import { VerdictSection } from './VerdictSection'
+import { VictorySection } from './VictorySection'
+import { type RoundSheet, type RoundView, useRoundView } from './view'
+
+type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
+
+const SECTIONS = {
+  linked: { title: trk('Linked Battle'), Body: LinkedSection },
+  verdict: { title: trk('The Verdict'), Body: VerdictSection },
+  turn: { title: trk('Turn'), Body: TurnSection },
+  reactions: { title: trk('Reactions'), Body: ReactionsSection },
+  remember: { title: trk('Remember'), Body: RememberSection },
+  objectives: { title: trk('Objectives'), Body: ObjectivesSection },
+  victory: { title: trk('Victory Sub-Phase'), Body: VictorySection },
+  reserves: { title: trk('Aerial Reserves'), Body: ReservesSection },
+  psychic: { title: trk('Psychic'), Body: PsychicSection },
+  challenges: { title: trk('Challenges'), Body: ChallengesSection },
+  statuses: { title: trk('Status Checks'), Body: StatusesSection },
+  armies: { title: trk('Armies'), Body: ArmiesSection },
+  log: { title: trk('Log'), Body: LogSection },
+} satisfies Record<SectionKey, unknown>
+
+/** What has nothing to show at this moment. */
+function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
+  const { place, session } = view
+  const { over } = session.turn
+  const present: Partial<Record<SectionKey, boolean>> = {
+    linked: isLinked,
+    verdict: over,
+    reactions: !over,
+    remember: !over && remindersOf(view).length > 0,
+    victory: over || isAt(place, 'end', 'victory'),
+    reserves: flyersNow(view).length > 0,
+    psychic: psykersNow(view).length > 0,
+    challenges: !over && isAt(place, 'assault', 'challenge'),
+    statuses: !over && isAt(place, 'end', 'statuses'),
+  }
+  return TRACKER_SECTIONS_HH3.filter((key) => present[key] === false)
+}
+
+/** Tracks the running battle, from its first sub-phase to its record. */
+export function HH3BattleRoundScreen() {
+  const [sheet, setSheet] = useState<RoundSheet>()
+  const view = useRoundView(useCallback((next) => setSheet(next), []))
+  return view ? <Tracker view={view} sheet={sheet} onClose={() => setSheet(undefined)} /> : <NoBattle />
+}
+
+function NoBattle() {
+  const hydrated = useHH3Battle((state) => state.hydrated)
+  const { data, ...load } = useHH3Data()
+  return (
+    <Screen>
+      <FactionBanner
+        theme={useHH3Theme(undefined)}
+        overline={tr('Horus Heresy')}
+        title={tr('No Battle Underway')}
+      />
+      {data ? (
+        <Panel>
+          <Text>
+            {hydrated ? tr('Set up a battle from the Horus Heresy home.') : tr('Loading the battle...')}
+          </Text>
+        </Panel>
+      ) : (
+        <HH3DataState {...load} />
+      )}
+    </Screen>
+  )
+}
+
+interface TrackerProps {
+  view: RoundView
+  sheet: RoundSheet | undefined
+  onClose: () => void
+}
+
+function Tracker({ view, sheet, onClose }: TrackerProps) {
+  const [dragging, setDragging] = useState(false)
+  const { isLinked, endedByOther } = useHH3Battle(({ link, endedByOther }) => ({
+    isLinked: link !== null,
+    endedByOther,
+  }))
+  const theme = view.themes[view.acting]
+  return (
+    <ThemeScope theme={theme}>
+      <Screen scrollEnabled={!dragging} overlays={<Sheets view={view} sheet={sheet} onClose={onClose} />}>
+        <Banner view={view} />
+        {endedByOther && (
+          <Panel>
+            <Text>
+              {tr(
+                'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
+              )}
+            </Text>
+          </Panel>
+        )}
+        <View>
+          <TrackerSections
+            tracker="hh3"
+            keys={TRACKER_SECTIONS_HH3}
+            sections={SECTIONS}
+            absent={absentNow(view, isLinked)}
+            view={view}
+            onDragging={setDragging}
+          />
+        </View>
+      </Screen>
+    </ThemeScope>
+  )
+}
+
+function Banner({ view }: { view: RoundView }) {
+  const { session, forces, themes, acting, place } = view
+  const { over, battleTurn, totalTurns } = session.turn
+  const [vp, vp2] = session.mission.vp
+  const v = over ? '' : ` · ${tr(place.phaseName)} · ${tr(place.subPhaseName)}`
+  return (
+    <FactionBanner
+      compact
+      theme={themes[acting]}
+      overline={
+        over
+          ? tr('Horus Heresy · Battle Complete')
+          : tr('Battle Turn {battleTurn} of {totalTurns}', { battleTurn, totalTurns })
+      }
+      title={over ? tr('The Guns Fall Silent') : tr('{name} Acts', { name: tg(forces[acting].name) })}
+      subtitle={tr('VP {vp} : {vp2}{v}', { vp, vp2, v })}
+      right={<LayoutLockButton accent={themes[acting].accent} />}
+    />
+  )
+}
+
+/** One at a time. While one goes away, it still shows what it held. */
+function Sheets({ view, sheet, onClose }: TrackerProps) {
+  const shown = useRef<Partial<{ [Kind in RoundSheet['kind']]: Extract<RoundSheet, { kind: Kind }> }>>({})
+  if (sheet) shown.current = { ...shown.current, [sheet.kind]: sheet }
+  const { declare, check, unit, challenge } = shown.current
+  const common = (kind: RoundSheet['kind']) => ({ view, visible: sheet?.kind === kind, onClose })
+  return (
+    <>
+      {declare && (
+        <DeclareSheet
+          key={declare.card.reaction.name}
+          {...common('declare')}
+          reaction={declare.card.reaction}
+        />
+      )}
+      {check && <CheckSheet {...common('check')} reaction={check.reaction} row={check.row} />}
+      {unit && <UnitSheet {...common('unit')} row={unit.row} />}
+      {challenge && <ChallengeSheet {...common('challenge')} />}
+    </>
+  )
+}

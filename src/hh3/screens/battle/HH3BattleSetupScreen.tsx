@@ -1,0 +1,168 @@
+import { useRouter } from 'expo-router'
+import { useEffect, useRef, useState } from 'react'
+import { rollD6 } from '@/basics/dice'
+import { tr } from '@/i18n/tr'
+import { getHH3HeroBanner } from '@/theme/hh3Banners'
+import { ThemeScope } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { PickerRow } from '@/ui/PickerSheet'
+import { Screen } from '@/ui/Screen'
+import { mergeForces, mergeRefusal } from '../../battle/doubles'
+import { missionRolled, seizeSteals } from '../../battle/missions'
+import { reactionAllotment } from '../../battle/reactions'
+import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
+import { battleSize } from '../../battle/session'
+import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data } from '../../data/records'
+import type { HH3Roster } from '../../lists/records'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { HH3DataState } from '../DataState'
+import { useHH3Theme } from '../useHH3Theme'
+import { askToGiveUp } from './leaving'
+import { DeploymentPanel } from './setup/DeploymentPanel'
+import { LinkPanel } from './setup/LinkPanel'
+import { MissionPanel } from './setup/MissionPanel'
+import { SidePanel } from './setup/SidePanel'
+import { TurnOrderPanel } from './setup/TurnOrderPanel'
+
+const ROUND = '/hh3/battle/round'
+
+/** Musters a battle: who fights, for what, and who begins. */
+export function HH3BattleSetupScreen() {
+  const theme = useHH3Theme(undefined)
+  const { data, ...load } = useHH3Data()
+  return (
+    <ThemeScope theme={theme}>
+      {data ? (
+        <Setup data={data} />
+      ) : (
+        <Screen>
+          <FactionBanner overline={tr('Horus Heresy')} title={tr('Datasheets Not Loaded')} />
+          <HH3DataState {...load} />
+        </Screen>
+      )}
+    </ThemeScope>
+  )
+}
+
+/** The forces of a side as one, or why they can't be. */
+export interface SideForce {
+  force?: HH3Roster
+  refusal?: string
+}
+
+function sideForce(data: HH3Data, [first, second]: readonly HH3Roster[]): SideForce {
+  if (!first || !second) return { force: first }
+  const refusal = mergeRefusal(data, first, second)
+  return refusal === undefined ? { force: mergeForces(first, second) } : { refusal }
+}
+
+/** A phone that has joined is led to the battle as soon as there is one. */
+function useFollowBattle(): void {
+  const router = useRouter()
+  const { isThere, joined } = useHH3Battle(({ session, link }) => ({
+    isThere: session !== null,
+    joined: link !== null && link.seat !== 0,
+  }))
+  const wasThere = useRef(isThere)
+  useEffect(() => {
+    if (joined && isThere && !wasThere.current) router.replace(ROUND)
+    wasThere.current = isThere
+  }, [joined, isThere, router])
+}
+
+function Setup({ data }: { data: HH3Data }) {
+  const router = useRouter()
+  const saved = useHH3Rosters(({ rosters }) => rosters)
+  const { isUnderway, hydrated } = useHH3Battle(({ session, hydrated }) => ({
+    isUnderway: session !== null,
+    hydrated,
+  }))
+  const [picks, setPicks] = useState<BothSides<readonly string[]>>([[], []])
+  const [firstSide, setFirstSide] = useState<HH3Side>(0)
+  const [missionId, setMissionId] = useState<string>()
+  const [seize, setSeize] = useState<{ roll: number; stolen: boolean }>()
+  useFollowBattle()
+
+  const missions = data.battle?.missions ?? []
+  const mission = missions.find(({ id }) => id === missionId)
+  const picked = picks.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
+  const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
+  const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
+
+  const pick = (side: HH3Side, id: string) => {
+    const now = picks[side]
+    const next = now.includes(id) ? now.filter((each) => each !== id) : [...now, id].slice(0, 2)
+    setPicks(side === 0 ? [next, picks[1]] : [picks[0], next])
+  }
+  const rollToSeize = () => {
+    const roll = rollD6()
+    const stolen = seizeSteals(roll)
+    setSeize({ roll, stolen })
+    if (stolen) setFirstSide(otherSide(firstSide))
+  }
+  const begin = () => {
+    if (!forces || !mission) return
+    hh3Battle.start(data, forces, firstSide, mission)
+    router.replace(ROUND)
+  }
+  return (
+    <Screen>
+      <FactionBanner
+        image={getHH3HeroBanner()}
+        overline={tr('Horus Heresy · Battle')}
+        title={tr('Muster For War')}
+        subtitle={forces ? sizeOf(data, forces) : tr('Choose both forces')}
+      />
+      {isUnderway && (
+        <PickerRow
+          chosen
+          label={tr('A Battle Is Underway · Return To It')}
+          onPress={() => router.replace(ROUND)}
+        />
+      )}
+      <LinkPanel />
+      {([0, 1] as const).map((side) => (
+        <SidePanel
+          key={side}
+          data={data}
+          side={side}
+          saved={saved}
+          picks={picks}
+          refusal={[one, two][side]?.refusal}
+          onPick={(id) => pick(side, id)}
+        />
+      ))}
+      <MissionPanel
+        missions={missions}
+        chosen={missionId}
+        onChoose={(id) => setMissionId(id === missionId ? undefined : id)}
+        onRoll={() => setMissionId(missionRolled(missions, rollD6())?.id ?? missionId)}
+      />
+      <TurnOrderPanel
+        names={[one.force?.name, two.force?.name]}
+        firstSide={firstSide}
+        onChoose={setFirstSide}
+        seize={seize}
+        onSeize={rollToSeize}
+      />
+      <DeploymentPanel data={data} forces={[one.force, two.force]} />
+      <AccentButton
+        fullWidth
+        title={tr('Begin The Battle')}
+        disabled={!forces || !mission || !hydrated}
+        onPress={() => (isUnderway ? askToGiveUp(begin) : begin())}
+      />
+    </Screen>
+  )
+}
+
+function sizeOf(data: HH3Data, forces: BothSides<HH3Roster>): string {
+  const pointsLimit = battleSize(forces)
+  return tr('{pointsLimit} points · {reactionAllotment} reaction points a turn', {
+    pointsLimit,
+    reactionAllotment: reactionAllotment(data.battle, pointsLimit),
+  })
+}

@@ -1,0 +1,46 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Tag } from '@/ui/Tag'
+import type { HH3BattleLink } from '../../battle/battleLink'
+import { useHH3Battle } from '../../battle/useHH3Battle'
+import { Caption } from './parts'
+import type { SectionProps } from './view'
+
+/** The room, the seat of this phone, and who else is there. */
+export function LinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: string; alone: string }) {
+  const { accent } = useFactionTheme().faction
+  const { code, up, peers } = link
+  const others = peers ? trn(peers, '{n} Other Device', '{n} Other Devices') : alone
+  return (
+    <View style={rowStyles.pills}>
+      <Tag accent label={tr('Room {code}', { code })} />
+      <Tag accent label={seat} />
+      <Tag color={up && peers ? accent : Palette.textMuted} label={up ? others : tr('Joining')} />
+    </View>
+  )
+}
+
+export function LinkedSection({ view, hold }: SectionProps) {
+  const link = useHH3Battle((state) => state.link)
+  if (!link) return null
+  const { seat } = link
+  return (
+    <Panel title={tr('Linked Battle')} hold={hold}>
+      <View style={rowStyles.column}>
+        <LinkTags
+          link={link}
+          seat={seat === 'watch' ? tr('Watching') : tr('You Hold {v}', { v: tg(view.forces[seat].name) })}
+          alone={tr('Waiting For The Foe')}
+        />
+        <Caption>
+          {tr('Every action here reaches the whole room; the other side declares its own reactions live.')}
+        </Caption>
+      </View>
+    </Panel>
+  )
+}

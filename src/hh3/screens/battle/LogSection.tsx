@@ -1,0 +1,54 @@
+import { View } from 'react-native'
+import { useTrackerFold } from '@/battle/trackerFold'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { hh3LogText } from '../../battle/records'
+import { useHH3Battle } from '../../battle/useHH3Battle'
+import { useLeave } from './leaving'
+import type { SectionProps } from './view'
+
+const LINES_SHOWN = 6
+
+/** What happened last, and the way out of the battle. */
+export function LogSection({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('hh3Log')
+  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
+  const { askToAbandon, stopWatching } = useLeave()
+  const { log } = view.session
+  const last = log.at(-1)
+  return (
+    <Panel
+      title={tr('Log')}
+      hold={hold}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={
+        last && (
+          <Text variant="caption" tone="secondary" numberOfLines={1}>
+            {hh3LogText(last)}
+          </Text>
+        )
+      }
+    >
+      <View style={rowStyles.column}>
+        {log.slice(-LINES_SHOWN).map((line, at) => (
+          <Text key={`${line.at} ${at}`} variant="caption" tone="secondary">
+            {hh3LogText(line)}
+          </Text>
+        ))}
+        <AccentButton
+          fullWidth
+          variant="ghost"
+          accentColor={Palette.danger}
+          title={watches ? tr('Leave The Link') : tr('End And Discard This Battle')}
+          onPress={watches ? stopWatching : askToAbandon}
+        />
+      </View>
+    </Panel>
+  )
+}

@@ -1,0 +1,179 @@
+import { View } from 'react-native'
+import { ownValue } from '@/basics/ownValue'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { type PhraseValue, phrase } from '@/i18n/phrase'
+import { tr, trk } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import {
+  applyFeedback,
+  castRefusal,
+  focusWillpower,
+  powersFor,
+  warpRuptureWounds,
+} from '../../battle/psychic'
+import { markPsychicUsed, stampOf } from '../../battle/session'
+import { windowMatches } from '../../battle/turns'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { hh3Battle } from '../../battle/useHH3Battle'
+import type { HH3PsychicPower } from '../../data/records'
+import { mark, nameOf, tell, titleOf } from './changes'
+import { Caption, Frame } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+interface Psyker {
+  row: HH3BattleUnitRow
+  powers: HH3PsychicPower[]
+}
+
+/** The units that have a power for this moment. */
+export function psykersNow({ data, session, units, acting, place }: RoundView): Psyker[] {
+  if (session.turn.over) return []
+  return units[acting].flatMap((row) => {
+    if (conditionOf(session, row.key).destroyed) return []
+    const powers = powersFor(data.battle, row.gifts).filter(
+      ({ window }) => window !== undefined && windowMatches(window, place),
+    )
+    return powers.length ? [{ row, powers }] : []
+  })
+}
+
+export function PsychicSection({ view, hold }: SectionProps) {
+  const { oncePerTurn = '', perils = '' } = view.data.battle?.psychicRules?.rules ?? {}
+  return (
+    <Panel accent accentColor={view.themes[view.acting].accent} title={tr('Psychic')} hold={hold}>
+      <View style={rowStyles.column}>
+        <Caption>{`${tg(oncePerTurn)} ${tg(perils)}`.trim()}</Caption>
+        {psykersNow(view).map((psyker) => (
+          <PsykerBlock key={psyker.row.key} view={view} {...psyker} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+function PsykerBlock({ view, row, powers }: Psyker & { view: RoundView }) {
+  const { session, themes, acting } = view
+  const { accent } = themes[acting]
+  const condition = conditionOf(session, row.key)
+  const refusal = castRefusal(ownValue(session.psychicUsed, row.key), stampOf(session), condition)
+  const willpower = focusWillpower(row.unit) ?? '-'
+  return (
+    <Frame accent={accent}>
+      <View style={rowStyles.row}>
+        <Text variant="subheading" style={rowStyles.name}>
+          {titleOf(row)}
+        </Text>
+        <Tag
+          small
+          color={refusal === undefined ? accent : Palette.textMuted}
+          label={refusal === undefined ? tr('Focus WP {v}', { v: willpower }) : tr('Spent')}
+        />
+      </View>
+      {powers.map((power) => (
+        <Power
+          key={power.name}
+          row={row}
+          power={power}
+          willpower={willpower}
+          accent={accent}
+          isOpen={refusal === undefined}
+        />
+      ))}
+      {refusal === undefined ? <Perils row={row} view={view} /> : <Caption>{refusal}</Caption>}
+    </Frame>
+  )
+}
+
+interface PowerProps {
+  row: HH3BattleUnitRow
+  power: HH3PsychicPower
+  willpower: number | string
+  accent: string
+  isOpen: boolean
+}
+
+function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
+  const isCurse = power.kind === 'curse'
+  const use = (text: string, vars: Record<string, PhraseValue> = {}) => {
+    hh3Battle.change(markPsychicUsed(row.key))
+    tell(text, { label: nameOf(row), name: { tg: power.name }, ...vars })
+  }
+  return (
+    <View style={rowStyles.column}>
+      <View style={rowStyles.row}>
+        <Text style={rowStyles.name}>{tg(power.name)}</Text>
+        <Tag small label={isCurse ? tr('Curse') : tr('Blessing')} />
+      </View>
+      <RulesText text={power.effect} />
+      <Caption>
+        {isCurse
+          ? tr(
+              'Their Resistance Check decides it: 2d6 at or under their Willpower (lowest; a Sergeant, Command or Paragon may stand in). Their fail lands the curse.',
+            )
+          : tr('Manifest on 2d6 at or under {v}.', { v: willpower })}
+      </Caption>
+      {isOpen && (
+        <View style={rowStyles.row}>
+          <AccentButton
+            accentColor={accent}
+            title={isCurse ? tr('Curse Lands') : tr('Manifested')}
+            style={rowStyles.half}
+            onPress={() => use(trk('{label} manifests {name}.'))}
+          />
+          <AccentButton
+            variant="outline"
+            accentColor={accent}
+            title={isCurse ? tr('Resisted') : tr('Failed')}
+            style={rowStyles.half}
+            onPress={() =>
+              use(trk('{label} fails {name}{v}; the unit is spent this turn.'), {
+                v: isCurse ? phrase(' (resisted)') : '',
+              })
+            }
+          />
+        </View>
+      )}
+    </View>
+  )
+}
+
+function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
+  const condition = conditionOf(view.session, row.key)
+  const label = nameOf(row)
+  return (
+    <View style={rowStyles.row}>
+      <AccentButton
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Perils 2-5: Stunned')}
+        style={rowStyles.half}
+        onPress={() =>
+          mark(
+            row,
+            applyFeedback(condition, row.vehicle),
+            trk('{label} suffers Ætheric Feedback and is Stunned.'),
+            { label },
+          )
+        }
+      />
+      <AccentButton
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Perils 1 or 6: Rupture')}
+        style={rowStyles.half}
+        onPress={() =>
+          tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
+            label,
+            v: warpRuptureWounds(row.unit) ?? '?',
+          })
+        }
+      />
+    </View>
+  )
+}

@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { groupBy } from '@/basics/grouping'
+import { rememberPair } from '@/basics/remember'
+import { useTrackerFold } from '@/battle/trackerFold'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import type { FactionTheme } from '@/theme/themeRecord'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { dueHH3Reminders, type HH3Reminder, remindersSummary } from '../../battle/reminders'
+import type { HH3BattleUnitRow } from '../../battle/units'
+import { Caption } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+/** Both armies as one list, the same one for as long as they stay. */
+const together = rememberPair(
+  (one: readonly HH3BattleUnitRow[], two: readonly HH3BattleUnitRow[]): readonly HH3BattleUnitRow[] => [
+    ...one,
+    ...two,
+  ],
+)
+
+export const remindersOf = ({ units, place, acting, session }: RoundView): HH3Reminder[] =>
+  dueHH3Reminders(together(...units), place, acting, session.conditions)
+
+/** What the rules of the units on the table ask for now. */
+export function RememberSection({ view, hold }: SectionProps) {
+  const [folded, toggle] = useTrackerFold('hh3Remember')
+  const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
+  const reminders = remindersOf(view)
+  const press = (key: string) => {
+    const next = new Set(opened)
+    if (!next.delete(key)) next.add(key)
+    setOpened(next)
+  }
+  return (
+    <Panel
+      title={tr('Remember')}
+      hold={hold}
+      collapsible
+      collapsed={folded}
+      onCollapsedChange={toggle}
+      collapsedSummary={<Caption>{reminders.map(({ trigger }) => tg(trigger.rule)).join(', ')}</Caption>}
+      headerRightWraps
+      headerRight={remindersSummary(reminders)}
+    >
+      <View style={rowStyles.column}>
+        <Caption>{tr('What this sub-phase asks of the armies on the table.')}</Caption>
+        {reminders.map((reminder) => {
+          const key = `${reminder.trigger.rule}#${reminder.side}`
+          return (
+            <ReminderCard
+              key={key}
+              reminder={reminder}
+              force={view.forces[reminder.side].name}
+              theme={view.themes[reminder.side]}
+              isOpen={opened.has(key)}
+              onPress={() => press(key)}
+            />
+          )
+        })}
+      </View>
+    </Panel>
+  )
+}
+
+function promptWord({ trigger: { prompt } }: HH3Reminder): string {
+  if (prompt === 'mandatory') return tr('MUST')
+  if (prompt === 'choice') return tr('MAY')
+  return prompt === 'constraint' ? tr('CANNOT') : tr('APPLIES')
+}
+
+interface ReminderCardProps {
+  reminder: HH3Reminder
+  force: string
+  theme: FactionTheme
+  isOpen: boolean
+  onPress: () => void
+}
+
+function ReminderCard({ reminder, force, theme, isOpen, onPress }: ReminderCardProps) {
+  const { trigger } = reminder
+  return (
+    <ChoiceRow accent={theme.accent} onPress={onPress} style={styles.card}>
+      <View style={rowStyles.row}>
+        <Text variant="subheading" style={rowStyles.name}>
+          {tg(trigger.rule)}
+        </Text>
+        <Text variant="label" color={theme.accentBright}>
+          {promptWord(reminder)}
+        </Text>
+      </View>
+      <Text variant="caption" tone="muted">
+        {whoOf(reminder, force)}
+      </Text>
+      <RulesText inert text={trigger.text} numberOfLines={isOpen ? undefined : 2} />
+    </ChoiceRow>
+  )
+}
+
+/** The force, with the units or their number. */
+export function whoOf({ units, count }: HH3Reminder, force: string): string {
+  if (!units.length) return tg(force) + trn(count, ' · {n} unit', ' · {n} units')
+  const names = [...groupBy(units, (name) => name)].map(([name, { length }]) =>
+    length > 1 ? `${tg(name)} ×${length}` : tg(name),
+  )
+  return `${tg(force)} · ${names.join(', ')}`
+}
+
+const styles = themedSheet(() => ({
+  card: { flexDirection: 'column', alignItems: 'stretch', gap: Spacing.one },
+}))

@@ -1,0 +1,115 @@
+import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import type { PhraseValue } from '@/i18n/phrase'
+import { tr, trk } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { HH3Sortie } from '../../battle/records'
+import { setSortie } from '../../battle/session'
+import { isAt } from '../../battle/turns'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { hh3Battle } from '../../battle/useHH3Battle'
+import {
+  assignmentRefusal,
+  firstTarget,
+  launchSortie,
+  retireFlyer,
+  returnToReserves,
+} from '../../battle/vehicles'
+import { nameOf, tell, titleOf } from './changes'
+import { Caption, Frame } from './parts'
+import { sortieOf } from './VehicleBlock'
+import type { RoundView, SectionProps } from './view'
+
+/** The flyers whose moment it is. */
+export function flyersNow({ session, units, acting, place }: RoundView): HH3BattleUnitRow[] {
+  if (session.turn.over || !isAt(place, 'movement', 'reserves')) return []
+  return units[acting].filter(({ key, flyer }) => flyer && !conditionOf(session, key).destroyed)
+}
+
+export function ReservesSection({ view, hold }: SectionProps) {
+  const { data, session, themes, acting } = view
+  const { cadence, extendedAirspaceTurn, extendedAirspace } = data.battle?.vehicle?.aerialReserves ?? {}
+  const isExtended = extendedAirspaceTurn !== undefined && session.turn.battleTurn >= extendedAirspaceTurn
+  return (
+    <Panel accent accentColor={themes[acting].accent} title={tr('Aerial Reserves')} hold={hold}>
+      <View style={rowStyles.column}>
+        <Caption>{tg(cadence ?? '')}</Caption>
+        {isExtended && extendedAirspace && <Caption>{tg(extendedAirspace)}</Caption>}
+        {flyersNow(view).map((row) => (
+          <Flyer key={row.key} view={view} row={row} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
+  const { data, themes, acting } = view
+  const { accent } = themes[acting]
+  const assignments = data.battle?.vehicle?.flyerAssignments ?? []
+  const sortie = sortieOf(view, row.key)
+  const flown = assignments.find(({ id }) => id === sortie.assignment)
+  const change = (next: HH3Sortie, text: string, vars: Record<string, PhraseValue> = {}) => {
+    hh3Battle.change(setSortie(row.key, next))
+    tell(text, { label: nameOf(row), ...vars })
+  }
+  const state = sortie.retired
+    ? tr('Retired')
+    : sortie.assignment
+      ? tg(flown?.name ?? sortie.assignment)
+      : tr('Reserves {tn}+', { tn: sortie.tn })
+  return (
+    <Frame accent={accent}>
+      <View style={rowStyles.row}>
+        <Text style={rowStyles.name}>{titleOf(row)}</Text>
+        <Tag small color={accent} label={state} />
+      </View>
+      {sortie.assignment !== undefined ? (
+        <>
+          <RulesText text={flown?.effect} />
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Return To Aerial Reserves')}
+            onPress={() =>
+              change(returnToReserves(data.battle, sortie), trk('{label} returns to Aerial Reserves.'))
+            }
+          />
+        </>
+      ) : (
+        !sortie.retired && (
+          <View style={rowStyles.pills}>
+            {assignments.map(({ id, name }) => (
+              <Chip
+                key={id}
+                small
+                on={false}
+                label={tg(name)}
+                disabled={assignmentRefusal(row.unit, sortie, id) !== undefined}
+                onPress={() =>
+                  change(launchSortie(sortie, id), trk('{label} arrives on a {name}.'), {
+                    name: { tg: name },
+                  })
+                }
+              />
+            ))}
+            {sortie.tn > firstTarget(data.battle) && (
+              <Chip
+                small
+                on={false}
+                label={tr('Retire')}
+                onPress={() => change(retireFlyer(sortie), trk('{label} retires from the battle.'))}
+              />
+            )}
+          </View>
+        )
+      )}
+    </Frame>
+  )
+}

@@ -1,0 +1,77 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import type { HH3Status } from '../../battle/records'
+import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { mark, nameOf, statusName, tell, titleOf } from './changes'
+import { Caption, Frame } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+/** The checks that can take statuses off the acting side's units. */
+export function StatusesSection({ view, hold }: SectionProps) {
+  const { session, forces, themes, units, acting } = view
+  const checks = units[acting].flatMap((row) => {
+    const { statuses, destroyed } = conditionOf(session, row.key)
+    return destroyed
+      ? []
+      : statuses.filter((status) => !clearsByItself(status)).map((status) => ({ row, status }))
+  })
+  return (
+    <Panel accent accentColor={themes[acting].accent} title={tr('Status Checks')} hold={hold}>
+      <View style={rowStyles.column}>
+        {checks.length === 0 && (
+          <Caption>{tr('No unit of {name} carries a status.', { name: tg(forces[acting].name) })}</Caption>
+        )}
+        {checks.map((check) => (
+          <StatusCheck key={`${check.row.key} ${check.status}`} view={view} {...check} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+interface StatusCheckProps {
+  view: RoundView
+  row: HH3BattleUnitRow
+  status: HH3Status
+}
+
+function StatusCheck({ view, row, status }: StatusCheckProps) {
+  const { accent } = view.themes[view.acting]
+  const condition = conditionOf(view.session, row.key)
+  const check = removalCheckFor(row.unit, status, condition)
+  const vars = { label: nameOf(row), st: statusName(status) }
+  return (
+    <Frame accent={accent}>
+      <Text>{`${titleOf(row)} · ${statusName(status)}`}</Text>
+      <Caption>
+        {check.kind === 'check'
+          ? tr('{statName} check, 2d6 at or under {target}', {
+              statName: tr(check.statName),
+              target: check.target,
+            })
+          : tr('Repair Test: a 6 clears it')}
+      </Caption>
+      <View style={rowStyles.row}>
+        <AccentButton
+          accentColor={accent}
+          title={tr('Cleared')}
+          style={rowStyles.half}
+          onPress={() => mark(row, removeStatus(condition, status), trk('{label} shakes off {st}.'), vars)}
+        />
+        <AccentButton
+          variant="outline"
+          accentColor={accent}
+          title={tr('Held')}
+          style={rowStyles.half}
+          onPress={() => tell(trk('{label} stays {st}.'), vars)}
+        />
+      </View>
+    </Frame>
+  )
+}

@@ -1,0 +1,133 @@
+import { View } from 'react-native'
+import { ClockToggle } from '@/battle/ClockToggle'
+import { GameClock } from '@/battle/GameClock'
+import type { Side } from '@/battle/sides'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { type HH3TurnState, otherSide } from '../../battle/records'
+import { advance } from '../../battle/session'
+import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
+import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
+import type { RoundView, SectionProps } from './view'
+
+/** Where the battle stands, and how it goes on. */
+export function TurnSection({ view, hold }: SectionProps) {
+  useThemeRepaint()
+  const { data, session, themes, acting } = view
+  const canUndo = useHH3Battle((state) => state.canUndo)
+  const { turn } = session
+  const goOn = () => {
+    hh3Battle.change(advance(data))
+    // The second tap of a double tap must not do what the button has only come to mean.
+    if (turn.step + 2 >= HH3_SEQUENCE.length) pageChanged()
+  }
+  return (
+    <Panel accent accentColor={themes[acting].accent} hold={hold}>
+      <View style={styles.panel}>
+        <Phases view={view} />
+        {!turn.over && (
+          <AccentButton
+            fullWidth
+            accentColor={themes[acting].accent}
+            title={advanceLabel(turn)}
+            onPress={goOn}
+          />
+        )}
+        <View style={styles.small}>
+          {canUndo && (
+            <LinkButton
+              small
+              quiet
+              roomy
+              label={tr('UNDO LAST ACTION')}
+              accessibilityLabel={tr('Undo the last action')}
+              onPress={hh3Battle.undo}
+            />
+          )}
+          {!turn.over && <ClockToggle battle={session.id} activeTurn={turnOf(view)} />}
+        </View>
+        <Clock view={view} />
+      </View>
+    </Panel>
+  )
+}
+
+export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTurns }: HH3TurnState): string {
+  if (step + 1 < HH3_SEQUENCE.length) return tr('Next Sub-Phase')
+  if (activeSide === firstSide) return tr('Pass The Turn')
+  return battleTurn >= totalTurns ? tr('End The Battle') : tr('Begin Battle Turn {v}', { v: battleTurn + 1 })
+}
+
+function Phases({ view: { place, themes, acting } }: { view: RoundView }) {
+  const { accent, accentBright } = themes[acting]
+  const now = HH3_PHASES.find(({ id }) => id === place.phase)
+  return (
+    <>
+      <View style={styles.phases}>
+        {HH3_PHASES.map(({ id, short }) => (
+          <View
+            key={id}
+            style={[
+              styles.phase,
+              id === place.phase && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) },
+            ]}
+          >
+            <Text variant="label" color={id === place.phase ? accentBright : Palette.textMuted}>
+              {tr(short)}
+            </Text>
+          </View>
+        ))}
+      </View>
+      <View style={styles.steps}>
+        {now?.subPhases.map(({ id, name }) => (
+          <Text key={id} variant="bodySm" color={id === place.subPhase ? accentBright : Palette.textMuted}>
+            {id === place.subPhase ? `· ${tr(name)} ·` : tr(name)}
+          </Text>
+        ))}
+      </View>
+    </>
+  )
+}
+
+const turnOf = ({ acting, ownSide }: RoundView): Side => (acting === ownSide ? 'me' : 'opponent')
+
+function Clock({ view }: { view: RoundView }) {
+  const { session, forces, themes, acting, ownSide, place } = view
+  const { id, turn } = session
+  const foe = otherSide(ownSide)
+  const half = (side: typeof foe) => ({ name: tg(forces[side].name), accent: themes[side].accent })
+  return (
+    <GameClock
+      battle={id}
+      activeTurn={turnOf(view)}
+      at={`${turn.battleTurn}:${acting}:${place.phase}`}
+      sides={{ me: half(ownSide), opponent: half(foe) }}
+      disabled={turn.over}
+      hideUntilUsed
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  panel: { gap: Spacing.two },
+  phases: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  phase: {
+    flexGrow: 1,
+    alignItems: 'center',
+    paddingHorizontal: Spacing.one,
+    paddingVertical: 5,
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+    borderColor: Palette.line,
+  },
+  small: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: Spacing.three },
+  steps: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: Spacing.two },
+}))

@@ -1,0 +1,145 @@
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import { PickerSheet } from '@/ui/PickerSheet'
+import { bundleFor } from '../../battle/reactions'
+import type { HH3Status, HH3UnitCondition } from '../../battle/records'
+import {
+  applyLegionState,
+  applyRefusal,
+  applyStatus,
+  clearLegionState,
+  LEGION_STATES,
+  removalCheckFor,
+  removeStatus,
+  STATUSES,
+  toggleMark,
+} from '../../battle/statuses'
+import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import type { HH3Data } from '../../data/records'
+import { mark, nameOf, statusName, titleOf } from './changes'
+import { MarkRow } from './parts'
+import { VehicleBlock } from './VehicleBlock'
+import type { RoundView } from './view'
+
+interface UnitSheetProps {
+  view: RoundView
+  row: HH3BattleUnitRow
+  visible: boolean
+  onClose: () => void
+}
+
+/** What a unit has suffered, to be set and taken back. */
+export function UnitSheet({ view, row, visible, onClose }: UnitSheetProps) {
+  const { accent } = view.themes[view.acting]
+  const condition = conditionOf(view.session, row.key)
+  return (
+    <PickerSheet
+      several
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('Unit Condition')}
+      title={titleOf(row)}
+      accent={accent}
+    >
+      {STATUSES.map((status) => (
+        <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
+      ))}
+      <LegionStates data={view.data} row={row} condition={condition} accent={accent} />
+      <Marks row={row} condition={condition} accent={accent} />
+      {row.vehicle && <VehicleBlock view={view} row={row} condition={condition} accent={accent} />}
+    </PickerSheet>
+  )
+}
+
+export interface ConditionProps {
+  row: HH3BattleUnitRow
+  condition: HH3UnitCondition
+  accent: string
+}
+
+function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3UnitCondition): string {
+  const check = removalCheckFor(row.unit, status, condition)
+  if (check.kind === 'auto') return tr('Clears by itself in this turn’s End Phase, no check')
+  if (check.kind === 'repair') return tr('Clears on a Repair Test of 6')
+  const { statName, target } = check
+  return tr('Clears on a {statName} check at or under {target}', { statName: tr(statName), target })
+}
+
+function StatusRow({ row, condition, status, accent }: ConditionProps & { status: HH3Status }) {
+  const held = condition.statuses.includes(status)
+  const refusal = held ? undefined : applyRefusal(condition, status, row.vehicle)
+  const vars = { unit: nameOf(row), status: statusName(status) }
+  const press = () =>
+    held
+      ? mark(row, removeStatus(condition, status), trk('{unit} loses {status}.'), vars)
+      : mark(row, applyStatus(condition, status, row.vehicle), trk('{unit} gains {status}.'), vars)
+  return (
+    <MarkRow
+      title={statusName(status)}
+      caption={refusal ?? clearingOf(row, status, condition)}
+      held={held}
+      refused={refusal !== undefined}
+      accent={accent}
+      onPress={press}
+    />
+  )
+}
+
+/** Those that the rules of the legion's rite name, or all of a legion without a rite. */
+function legionStatesOf({ battle }: HH3Data, { legion, rite }: HH3BattleUnitRow) {
+  const bundle = bundleFor(battle, legion, rite)
+  return (battle?.legionStates ?? []).filter(
+    (state) => state.legion === legion && (!bundle || bundle.rules.some((rule) => rule.state === state.id)),
+  )
+}
+
+function LegionStates({ data, row, condition, accent }: ConditionProps & { data: HH3Data }) {
+  return legionStatesOf(data, row).map(({ id, name, effect }) => {
+    const state = LEGION_STATES.find((each) => each === id)
+    if (!state) return null
+    const held = condition.legionState === state
+    const vars = { unit: nameOf(row), status: { tg: name } }
+    const press = () =>
+      held
+        ? mark(row, clearLegionState(condition), trk('{unit} recovers from {status}.'), vars)
+        : mark(row, applyLegionState(condition, state), trk('{unit} enters {status}.'), vars)
+    return (
+      <MarkRow key={id} title={tg(name)} held={held} accent={accent} onPress={press}>
+        <RulesText inert text={effect} />
+      </MarkRow>
+    )
+  })
+}
+
+function Marks({ row, condition, accent }: ConditionProps) {
+  const unit = nameOf(row)
+  const set = (field: Parameters<typeof toggleMark>[1], gained: string, lost: string) => ({
+    held: condition[field] === true,
+    accent,
+    onPress: () => mark(row, toggleMark(condition, field), condition[field] ? lost : gained, { unit }),
+  })
+  return (
+    <>
+      <MarkRow
+        title={tr('Locked In Combat')}
+        caption={tr('No reactions, no objectives; any status fights at Combat Initiative 1.')}
+        {...set('lockedInCombat', trk('{unit} is locked in combat.'), trk('{unit} is free of combat.'))}
+      />
+      <MarkRow
+        title={tr('Destroyed')}
+        caption={tr(
+          'Removed as a casualty. Slay the Warlord, Giant Killer and First Strike score in the Victory panel.',
+        )}
+        {...set('destroyed', trk('{unit} is removed as a casualty.'), trk('{unit} returns to play.'))}
+      />
+      {!row.vehicle && (
+        <MarkRow
+          title={tr('Embarked')}
+          caption={tr('Riding a transport: off the table, no reactions, no objectives.')}
+          {...set('embarked', trk('{unit} embarks.'), trk('{unit} disembarks.'))}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,206 @@
+import { View } from 'react-native'
+import { withFields } from '@/basics/fields'
+import { ownValue } from '@/basics/ownValue'
+import { tg } from '@/i18n/content'
+import { type PhraseValue, phrase } from '@/i18n/phrase'
+import { tr, trk } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { setSortie } from '../../battle/session'
+import { vehicleSubTypes } from '../../battle/unitModels'
+import { hh3Battle } from '../../battle/useHH3Battle'
+import {
+  applyDamageRoll,
+  armourProfiles,
+  damageRollBecomesHullPoint,
+  type HH3ArmourProfile,
+  newSortie,
+  returnToReserves,
+  totalHullPoints,
+} from '../../battle/vehicles'
+import type { HH3VehicleRules } from '../../data/records'
+import { mark, nameOf, statusName, tell } from './changes'
+import { Caption, Frame, MarkRow } from './parts'
+import type { ConditionProps } from './UnitSheet'
+import type { RoundView } from './view'
+
+interface VehicleProps extends ConditionProps {
+  view: RoundView
+}
+
+/** Armour, hull points and the damage table of a vehicle. */
+export function VehicleBlock(props: VehicleProps) {
+  const { view, row } = props
+  const rules = view.data.battle?.vehicle
+  const types = vehicleSubTypes(row.unit)
+  const texts = types.flatMap((type) => {
+    const text = ownValue(rules?.subTypes, type === 'super-heavy' ? 'superHeavy' : type)
+    return text ? [{ type, text }] : []
+  })
+  const { embark, emergency, destroyed } = rules?.transport ?? {}
+  return (
+    <>
+      <Labelled label={tr('Armour')}>
+        {armourProfiles(row.unit).map((profile) => (
+          <Armour key={profile.model} profile={profile} />
+        ))}
+      </Labelled>
+      <HullPoints {...props} />
+      <DamageTable {...props} rules={rules} />
+      {texts.length > 0 && (
+        <Labelled label={tr('Sub-Types')}>
+          {texts.map(({ type, text }) => (
+            <Caption key={type}>{explained(type, text)}</Caption>
+          ))}
+        </Labelled>
+      )}
+      {types.includes('transport') && <Caption>{sentences(embark, emergency, destroyed)}</Caption>}
+      <OnSortie {...props} />
+    </>
+  )
+}
+
+const explained = (type: string, text: string): string => `${statusName(type)}: ${tg(text)}`
+
+const sentences = (...texts: (string | undefined)[]): string =>
+  texts.flatMap((text) => (text ? [tg(text)] : [])).join(' ')
+
+function Armour({ profile }: { profile: HH3ArmourProfile }) {
+  const { model, capacity, accessPoints, m, bs: _, ...armour } = profile
+  const v = capacity === undefined ? '' : tr(' | Capacity {capacity}', { capacity })
+  return (
+    <View>
+      <Text variant="bodySm">{tg(model)}</Text>
+      <Caption>
+        {tr('M {m} | Front {front} | Side {side} | Rear {rear} | HP {hp}{v}', { m, ...armour, v })}
+      </Caption>
+      {accessPoints ? <Caption>{tg(accessPoints)}</Caption> : null}
+    </View>
+  )
+}
+
+/** One hull point more or less, within what the vehicle has. */
+function changeHull({ row, condition }: ConditionProps, by: 1 | -1, why: PhraseValue): void {
+  const max = totalHullPoints(row.unit)
+  const lost = Math.min(max, Math.max(0, (condition.hullPointsLost ?? 0) + by))
+  mark(
+    row,
+    withFields(condition, { hullPointsLost: lost || undefined }),
+    by > 0
+      ? trk('{unit} loses a Hull Point ({why}): {left} of {max} left.')
+      : trk('{unit} regains a Hull Point ({why}): {left} of {max} left.'),
+    { unit: nameOf(row), why, left: max - lost, max },
+  )
+}
+
+function HullPoints(props: VehicleProps) {
+  const { view, row, condition, accent } = props
+  const hpMax = totalHullPoints(row.unit)
+  const lost = condition.hullPointsLost ?? 0
+  const left = hpMax - lost
+  const told = left
+    ? tg(view.data.battle?.vehicle?.rules?.penetrating ?? '')
+    : tr('At 0 the vehicle is destroyed; toggle it above.')
+  return (
+    <Frame accent={accent}>
+      <Text variant="subheading">{tr('Hull Points: {v} of {hpMax}', { v: left, hpMax })}</Text>
+      <Caption>{told}</Caption>
+      <View style={rowStyles.row}>
+        <AccentButton
+          variant="outline"
+          title={tr('Lose 1')}
+          disabled={left <= 0}
+          style={rowStyles.half}
+          onPress={() => changeHull(props, 1, phrase('penetrating hit'))}
+        />
+        <AccentButton
+          variant="ghost"
+          title={tr('Undo')}
+          disabled={lost === 0}
+          style={rowStyles.half}
+          onPress={() => changeHull(props, -1, phrase('correction'))}
+        />
+      </View>
+    </Frame>
+  )
+}
+
+function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined }) {
+  const { view, row, condition, accent, rules } = props
+  const texts = rules?.rules
+  return (
+    <Labelled label={tr('Vehicle Damage Table')}>
+      <Caption>{sentences(texts?.apTest, texts?.glancing)}</Caption>
+      {damageRollBecomesHullPoint(row.unit) ? (
+        <MarkRow
+          title={tr('No Roll: Lose 1 Hull Point')}
+          caption={tg(texts?.heavyException ?? '')}
+          accent={accent}
+          onPress={() => changeHull(props, 1, phrase('damage table, heavy hull'))}
+        />
+      ) : (
+        <>
+          {rules?.damageTable?.map(({ roll, name }) => {
+            const outcome = applyDamageRoll(view.data.battle, row.unit, condition, Number.parseInt(roll, 10))
+            if (!outcome) return null
+            const status = outcome.kind === 'status' ? statusName(outcome.status) : ''
+            const press = () =>
+              outcome.kind === 'status'
+                ? mark(row, outcome.condition, trk('{label}: {name}, gains {statusName}.'), {
+                    label: nameOf(row),
+                    name: { tg: name },
+                    statusName: status,
+                  })
+                : changeHull(props, 1, phrase('{name} repeated', { name: { tg: name } }))
+            return (
+              <MarkRow
+                key={roll}
+                title={`${roll}: ${tg(name)}`}
+                caption={
+                  status
+                    ? tr('Gains {statusName}.', { statusName: status })
+                    : tr('Already held: 1 Hull Point instead, no saves.')
+                }
+                accent={accent}
+                onPress={press}
+              />
+            )
+          })}
+          <Caption>{tg(texts?.duplicate ?? '')}</Caption>
+        </>
+      )}
+    </Labelled>
+  )
+}
+
+/** The way back of a flyer that is on the table. */
+function OnSortie({ view, row, accent }: VehicleProps) {
+  const { battle } = view.data
+  const sortie = ownValue(view.session.sorties, row.key)
+  if (!row.flyer || !sortie?.assignment) return null
+  const name = battle?.vehicle?.flyerAssignments?.find(({ id }) => id === sortie.assignment)?.name
+  const back = returnToReserves(battle, sortie)
+  return (
+    <MarkRow
+      title={tr('Return To Aerial Reserves')}
+      caption={tr(
+        'Flying a {name}; the sortie ends when your Shooting Phase does. Next arrival needs {tnMax}+.',
+        {
+          name: tg(name ?? sortie.assignment),
+          tnMax: back.tn,
+        },
+      )}
+      accent={accent}
+      onPress={() => {
+        hh3Battle.change(setSortie(row.key, back))
+        tell(trk('{label} returns to Aerial Reserves.'), { label: nameOf(row) })
+      }}
+    />
+  )
+}
+
+/** Where a flyer stands; one that was never used waits for its first arrival. */
+export const sortieOf = ({ data, session }: RoundView, key: string) =>
+  ownValue(session.sorties, key) ?? newSortie(data.battle)

@@ -1,0 +1,91 @@
+import { useRouter } from 'expo-router'
+import { useRef } from 'react'
+import { View } from 'react-native'
+import { currentClock } from '@/battle/clockStore'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { todayIso } from '@/ui/dates'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { recordOf } from '../../battle/battleRecord'
+import { hh3LoggedArmies, hh3RecordDetail } from '../../battle/log/records'
+import { battleLog } from '../../battle/log/useHH3Log'
+import { missionResult } from '../../battle/missions'
+import { otherSide, unitKey } from '../../battle/records'
+import { conditionOf } from '../../battle/units'
+import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
+import { Caption } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+/** Who has won, and the way into the log. */
+export function VerdictSection({ view, hold }: SectionProps) {
+  const { session, themes, acting } = view
+  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
+  const finish = useFinish(view)
+  return (
+    <Panel accent title={tr('The Verdict')} hold={hold}>
+      <View style={rowStyles.roomy}>
+        <Text variant="heading" color={themes[acting].accentBright}>
+          {winnerLine(view)}
+        </Text>
+        <Caption>
+          {session.mission.suddenDeath
+            ? tr('Sudden Death: Last Man Standing is never scored on an early end.')
+            : tr('Last Man Standing may still be scored below before the verdict is final.')}
+        </Caption>
+        <AccentButton
+          fullWidth
+          title={watches ? tr('Leave The Link') : tr('Record And End Battle')}
+          onPress={() => void finish(!watches)}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+function winnerLine({ session, forces }: RoundView): string {
+  const { winner, vp } = missionResult(session.mission)
+  if (winner === null) return tr('A draw, {vp} : {vp2}.', { vp: vp[0], vp2: vp[1] })
+  return tr('{name} wins, {vp} : {vp2}.', {
+    name: tg(forces[winner].name),
+    vp: vp[winner],
+    vp2: vp[otherSide(winner)],
+  })
+}
+
+/** The battle goes only once its record is safely on the device. */
+function useFinish({ data, session, forces, ownSide }: RoundView) {
+  const router = useRouter()
+  const busy = useRef(false)
+  const record = () => {
+    const armies = hh3LoggedArmies(
+      data,
+      forces,
+      (side, detachment, slot) => conditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
+    )
+    return battleLog.record({
+      ...recordOf(session, forces, ownSide, todayIso(), currentClock()),
+      ...hh3RecordDetail({ armies, log: session.log, turn: session.turn }),
+    })
+  }
+  return async (keeps: boolean) => {
+    if (busy.current) return
+    busy.current = true
+    try {
+      if (keeps) await record()
+      router.replace('/hh3')
+      hh3Battle.end()
+    } catch {
+      busy.current = false
+      confirm({
+        title: tr('Battle Not Recorded'),
+        message: tr(
+          'This device could not save the record. The battle is still here: free some space and try again.',
+        ),
+      })
+    }
+  }
+}

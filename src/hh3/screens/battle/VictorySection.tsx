@@ -1,0 +1,145 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import {
+  canDeclareCounterOffensive,
+  counterOffensiveActive,
+  missionOf,
+  SECONDARIES,
+  SUDDEN_DEATH_BONUS,
+  sideTabled,
+  victoryPreview,
+} from '../../battle/missions'
+import { otherSide } from '../../battle/records'
+import {
+  counterOffensive,
+  scoreObjectives,
+  scoreSecondaryOf,
+  stampOf,
+  suddenDeath,
+} from '../../battle/session'
+import { conditionOf } from '../../battle/units'
+import { hh3Battle } from '../../battle/useHH3Battle'
+import { Caption, Frame } from './parts'
+import type { RoundView, SectionProps } from './view'
+
+const SIDES = [0, 1] as const
+
+/** What the battle pays now. */
+export function VictorySection({ view, hold }: SectionProps) {
+  const { data, session, forces, themes, acting } = view
+  const { mission, turn } = session
+  return (
+    <Panel accent accentColor={themes[acting].accent} title={tr('Victory Sub-Phase')} hold={hold}>
+      <View style={rowStyles.roomy}>
+        {counterOffensiveActive(mission, acting, turn) && (
+          <Text variant="bodySm" color={themes[acting].accentBright}>
+            {tr('Counter Offensive: objective points are doubled this Battle Turn.')}
+          </Text>
+        )}
+        {!turn.over && missionOf(data, mission) && <ScoreButton view={view} />}
+        {!turn.over && <SuddenDeath view={view} />}
+        {SIDES.filter((side) => !turn.over && canDeclareCounterOffensive(mission, side, turn)).map((side) => (
+          <AccentButton
+            key={side}
+            fullWidth
+            variant="outline"
+            accentColor={themes[side].accent}
+            title={tr('{name}: Declare Counter Offensive', { name: tg(forces[side].name) })}
+            onPress={() => hh3Battle.change(counterOffensive(side, forces[side].name))}
+          />
+        ))}
+        <Secondaries view={view} />
+      </View>
+    </Panel>
+  )
+}
+
+function ScoreButton({ view: { data, session, forces, themes, acting } }: { view: RoundView }) {
+  const { total } = victoryPreview(session.mission, acting, session.turn)
+  const spent = session.lastScored === stampOf(session)
+  const label = spent
+    ? tr('Scored This Sub-Phase')
+    : total > 0
+      ? tr('Score {total} VP For {name}', { total, name: tg(forces[acting].name) })
+      : tr('No Objectives Held')
+  return (
+    <AccentButton
+      fullWidth
+      accentColor={themes[acting].accent}
+      title={label}
+      disabled={spent || total === 0}
+      onPress={() => hh3Battle.change(scoreObjectives(data))}
+    />
+  )
+}
+
+/** Offered once a side has nothing left on the table. */
+function SuddenDeath({ view: { data, session, forces, units } }: { view: RoundView }) {
+  const [one, two] = units.map((rows) =>
+    sideTabled(
+      rows.map(({ key, flyer }) => ({
+        destroyed: conditionOf(session, key).destroyed === true,
+        offTable: flyer,
+      })),
+    ),
+  )
+  if (!one && !two) return null
+  const tabled = one && two ? 'both' : one ? 0 : 1
+  const told =
+    tabled === 'both'
+      ? tr('SUDDEN DEATH: neither side has models on the battlefield.')
+      : tr('SUDDEN DEATH: {name} has no models on the battlefield.', { name: tg(forces[tabled].name) })
+  return (
+    <Frame>
+      <Text tone="danger">{told}</Text>
+      <Caption>{tg(data.battle?.scoring?.suddenDeath ?? '')}</Caption>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={
+          tabled === 'both'
+            ? tr('End The Battle: Mutual Destruction')
+            : tr('End The Battle: +{SUDDEN_DEATH_BONUS} VP To {name}', {
+                SUDDEN_DEATH_BONUS,
+                name: tg(forces[otherSide(tabled)].name),
+              })
+        }
+        onPress={() => hh3Battle.change(suddenDeath(tabled))}
+      />
+    </Frame>
+  )
+}
+
+function Secondaries({ view: { data, session, forces, themes } }: { view: RoundView }) {
+  const { mission } = session
+  const record = missionOf(data, mission)
+  return SECONDARIES.map(({ key, label }) => {
+    const value = record?.secondaries[key]
+    return (
+      <View key={key} style={rowStyles.row}>
+        <View style={rowStyles.name}>
+          <Text>{value === undefined ? label : `${label} (${value})`}</Text>
+          <Caption>{tg(data.battle?.secondaries?.[key] ?? '')}</Caption>
+        </View>
+        {SIDES.map((side) => (
+          <Chip
+            key={side}
+            small
+            label={side === 0 ? tr('One') : tr('Two')}
+            accessibilityLabel={`${label}: ${tg(forces[side].name)}`}
+            on={mission.secondaries[side].includes(key)}
+            disabled={value === undefined || mission.secondaries[side].includes(key)}
+            accent={themes[side].accent}
+            onPress={() => hh3Battle.change(scoreSecondaryOf(data, side, key, forces[side].name))}
+          />
+        ))}
+      </View>
+    )
+  })
+}

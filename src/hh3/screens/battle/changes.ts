@@ -1,0 +1,27 @@
+import { type PhraseValue, sayValue } from '@/i18n/phrase'
+import type { HH3UnitCondition } from '../../battle/records'
+import { logged, setCondition } from '../../battle/session'
+import type { HH3BattleUnitRow } from '../../battle/units'
+import { hh3Battle } from '../../battle/useHH3Battle'
+
+type Vars = Record<string, PhraseValue>
+
+/** Writes a line into the battle's log, with a text marked by `trk`. */
+export const tell = (text: string, vars: Vars): void => hh3Battle.change(logged({ key: text, vars }))
+
+/** Changes a unit and tells of it: one step to take back. */
+export function mark(row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void {
+  hh3Battle.change(setCondition(row.key, condition))
+  tell(text, vars)
+}
+
+/** As log lines name it. */
+export const nameOf = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
+  number === undefined ? { tg: label } : { list: [{ tg: label }, number], join: ' ' }
+
+/** "Tactical Squad 2" */
+export const titleOf = (row: HH3BattleUnitRow): string => sayValue(nameOf(row))
+
+/** "lost-to-the-nails" as "Lost to the nails". */
+export const statusName = (id: string): string =>
+  id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { ChoiceRow } from '@/ui/ChoiceRow'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+
+export const Caption = ({ children }: { children: string }) => (
+  <Text variant="caption" tone="secondary">
+    {children}
+  </Text>
+)
+
+interface FrameProps {
+  accent?: string
+  dim?: boolean
+  children: ReactNode
+}
+
+/** Something of the battle that belongs together, framed in the colour of its side. */
+export function Frame({ accent, dim = false, children }: FrameProps) {
+  useThemeRepaint()
+  return (
+    <View
+      style={[
+        styles.frame,
+        accent !== undefined && { borderColor: hexToRgba(accent, 0.5) },
+        dim && styles.dim,
+      ]}
+    >
+      {children}
+    </View>
+  )
+}
+
+interface MarkRowProps {
+  title: string
+  caption?: string
+  /** It is set now. */
+  held?: boolean
+  /** Marks it then. */
+  tag?: string
+  refused?: boolean
+  accent: string
+  children?: ReactNode
+  onPress: () => void
+}
+
+/** A line of a sheet that sets something on a press, or takes it back. */
+export const MarkRow = ({ title, caption, held, tag, refused, accent, children, onPress }: MarkRowProps) => (
+  <ChoiceRow selected={held} dim={refused} accent={accent} onPress={onPress}>
+    <View style={styles.texts}>
+      <Text variant="subheading">{title}</Text>
+      {caption ? <Caption>{caption}</Caption> : null}
+      {children}
+    </View>
+    {held && <Tag small color={accent} label={tag ?? tr('Held')} />}
+  </ChoiceRow>
+)
+
+const styles = themedSheet(() => ({
+  frame: {
+    gap: Spacing.two,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  dim: { opacity: 0.5 },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+}))

@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tidyRoomCode } from '@/battle/roomCode'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { TextField } from '@/ui/TextField'
+import { type HH3BattleLink, SHORTEST_CODE } from '../../../battle/battleLink'
+import { isOfRoom } from '../../../battle/battleStore'
+import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
+import { LinkTags } from '../LinkedSection'
+import { askToGiveUp } from '../leaving'
+import { Caption } from '../parts'
+import { sideName } from './sideName'
+
+const LONGEST_CODE = 8
+
+/** Several phones at one battle. */
+export function LinkPanel() {
+  const link = useHH3Battle((state) => state.link)
+  return (
+    <Panel title={tr('Linked Battle')}>
+      <View style={rowStyles.roomy}>{link ? <Linked link={link} /> : <Unlinked />}</View>
+    </Panel>
+  )
+}
+
+function Unlinked() {
+  const { session, ownSide, hydrated } = useHH3Battle(({ session, ownSide, hydrated }) => ({
+    session,
+    ownSide,
+    hydrated,
+  }))
+  // Whoever comes back to a room finds its code here.
+  const [typed, setTyped] = useState<string>()
+  const code = typed ?? session?.linkCode ?? ''
+  const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE
+  // Back in the room of its battle, a phone plays the side that it had.
+  const seat = session && isOfRoom(session, code, ownSide) ? ownSide : 1
+  const join = (as: HH3BattleLink['seat']) => {
+    const go = () => hh3Battle.joinLink(code, as)
+    if (session && !isOfRoom(session, code, as)) askToGiveUp(go)
+    else go()
+  }
+  return (
+    <>
+      <Caption>
+        {tr(
+          'Play across two devices: one creates the room and holds Side One, the other joins with the code and holds Side Two. Extra devices may watch.',
+        )}
+      </Caption>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Create A Link')}
+        disabled={!hydrated}
+        onPress={() => void hh3Battle.createLink()}
+      />
+      <TextField
+        placeholder={tr('CODE')}
+        accessibilityLabel={tr('Room code')}
+        autoCapitalize="characters"
+        autoCorrect={false}
+        maxLength={LONGEST_CODE}
+        value={code}
+        onChangeText={(text) => setTyped(text.toUpperCase())}
+      />
+      <View style={rowStyles.row}>
+        <AccentButton
+          variant="outline"
+          title={seat === 0 ? tr('Join As Side One') : tr('Join As Side Two')}
+          disabled={!canJoin}
+          style={rowStyles.half}
+          onPress={() => join(seat)}
+        />
+        <AccentButton
+          variant="ghost"
+          title={tr('Watch')}
+          disabled={!canJoin}
+          style={rowStyles.half}
+          onPress={() => join('watch')}
+        />
+      </View>
+    </>
+  )
+}
+
+function Linked({ link }: { link: HH3BattleLink }) {
+  const { seat } = link
+  const told = {
+    0: () => tr('Muster below and begin; the whole battle reaches every linked device live.'),
+    1: () => tr('Side One musters and begins; your screen follows, and you declare your own reactions.'),
+    watch: () => tr('The battle appears here the moment a side begins or acts.'),
+  }[seat]
+  return (
+    <>
+      <LinkTags link={link} seat={seat === 'watch' ? tr('Watching') : sideName(seat)} alone={tr('Waiting')} />
+      <Caption>{told()}</Caption>
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Leave The Link')}
+        onPress={hh3Battle.unlink}
+      />
+    </>
+  )
+}

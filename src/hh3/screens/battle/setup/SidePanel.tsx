@@ -1,0 +1,85 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Panel } from '@/ui/Panel'
+import { PickerRow } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { type BothSides, type HH3Side, otherSide } from '../../../battle/records'
+import type { HH3Data } from '../../../data/records'
+import { factionById, SHARED_LIST } from '../../../lists/pack'
+import type { HH3Roster } from '../../../lists/records'
+import { rosterTotals } from '../../../lists/rosterTotals'
+import { useHH3Theme } from '../../useHH3Theme'
+import { Caption } from '../parts'
+import { sideName } from './sideName'
+
+interface SidePanelProps {
+  data: HH3Data
+  side: HH3Side
+  saved: readonly HH3Roster[]
+  picks: BothSides<readonly string[]>
+  /** Why the two forces can't fight together. */
+  refusal: string | undefined
+  onPick: (id: string) => void
+}
+
+/** The force of a side, or two that fight as one. */
+export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePanelProps) {
+  const own = picks[side]
+  return (
+    <Panel title={sideName(side)}>
+      <View style={rowStyles.column}>
+        <Caption>
+          {tr(
+            'Pick one force, or two for a Doubles side: the pair fights as one army and shares the side’s reaction pool.',
+          )}
+        </Caption>
+        {saved.length === 0 && (
+          <Text tone="muted">{tr('No forces yet. Forge one from the Horus Heresy home first.')}</Text>
+        )}
+        {saved.map((force) => (
+          <ForceRow
+            key={force.id}
+            data={data}
+            force={force}
+            place={own.indexOf(force.id)}
+            locked={picks[otherSide(side)].includes(force.id) || (own.length >= 2 && !own.includes(force.id))}
+            onPress={() => onPick(force.id)}
+          />
+        ))}
+        {refusal !== undefined && (
+          <Text variant="caption" tone="danger">
+            {tr('This pair cannot form a side: {v}.', { v: refusal })}
+          </Text>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+interface ForceRowProps {
+  data: HH3Data
+  force: HH3Roster
+  /** Among the picks of its side; -1 where it isn't picked. */
+  place: number
+  locked: boolean
+  onPress: () => void
+}
+
+function ForceRow({ data, force, place, locked, onPress }: ForceRowProps) {
+  const { accent } = useHH3Theme(force.legion)
+  const army = factionById(data, force.legion ?? SHARED_LIST)?.name ?? 'Legiones Astartes'
+  return (
+    <PickerRow
+      label={tg(force.name)}
+      sub={tr('{v} · {points} pts', { v: tg(army), points: rosterTotals(data, force).points })}
+      colour={accent}
+      chosen={place >= 0}
+      locked={locked}
+      right={place >= 0 && <Tag small color={accent} label={place === 0 ? tr('Chosen') : tr('Teammate')} />}
+      onPress={onPress}
+    />
+  )
+}

@@ -1,0 +1,102 @@
+import { useMemo } from 'react'
+import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
+import { hexToRgba } from '@/theme/colour'
+import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
+import { separatedOpponent } from '@/theme/opponentAccent'
+import { useAppearance } from '@/theme/ThemeProvider'
+import { type FactionTheme, pairOf } from '@/theme/themeRecord'
+import { accentOnPage, paletteMode } from '@/theme/tokens'
+import type { HH3ReactionCard } from '../../battle/reactions'
+import { type BothSides, type HH3BattleSession, type HH3Side, otherSide } from '../../battle/records'
+import { type HH3SequenceStep, position } from '../../battle/turns'
+import { battleUnits, type HH3BattleUnitRow } from '../../battle/units'
+import { useHH3Battle } from '../../battle/useHH3Battle'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data, HH3Reaction } from '../../data/records'
+import type { HH3Roster } from '../../lists/records'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+
+/** What lies over the page; one at a time. */
+export type RoundSheet =
+  | { kind: 'declare'; card: HH3ReactionCard }
+  | { kind: 'check'; reaction: HH3Reaction; row: HH3BattleUnitRow }
+  | { kind: 'unit'; row: HH3BattleUnitRow }
+  | { kind: 'challenge' }
+
+/** What the sections of the tracker are drawn from. */
+export interface RoundView {
+  data: HH3Data
+  session: HH3BattleSession
+  forces: BothSides<HH3Roster>
+  themes: BothSides<FactionTheme>
+  units: BothSides<readonly HH3BattleUnitRow[]>
+  place: HH3SequenceStep
+  acting: HH3Side
+  reactive: HH3Side
+  ownSide: HH3Side
+  open: (sheet: RoundSheet) => void
+}
+
+export type SectionProps = PropsOf<RoundView>
+
+const PALETTE = Object.values(HH3_FACTION_THEMES).map(pairOf)
+
+/** The own side keeps its legion's colours; the other one gives way where both look alike. */
+function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): BothSides<FactionTheme> {
+  const own = hh3Theme(legions[ownSide])
+  const foe = hh3Theme(legions[otherSide(ownSide)])
+  const { separated, accent, bright } = separatedOpponent({
+    mine: accentOnPage(own.accent),
+    theirs: pairOf(foe),
+    palette: PALETTE,
+    onPage: accentOnPage,
+  })
+  const told: FactionTheme = separated
+    ? {
+        ...foe,
+        accent,
+        accentBright: bright,
+        accentSoft: hexToRgba(accent, 0.13),
+        glow: hexToRgba(accent, 0.3),
+        accentOnArt: bright,
+      }
+    : foe
+  const [one, two] = ownSide === 0 ? [own, told] : [told, own]
+  return [themeForMode(one, paletteMode()), themeForMode(two, paletteMode())]
+}
+
+/** Nothing while the battle, its forces or the game data are missing. */
+export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | undefined {
+  const { data } = useHH3Data()
+  const { mode } = useAppearance()
+  const { session, ownSide } = useHH3Battle(({ session, ownSide }) => ({ session, ownSide }))
+  // Both where the battle has no copies of its own.
+  const saved = useHH3Rosters(({ rosters }) =>
+    session?.linkedRosters
+      ? undefined
+      : session?.rosterIds.map((id) => rosters.find((force) => force.id === id)),
+  )
+  const one = session?.linkedRosters?.[0] ?? saved?.[0]
+  const two = session?.linkedRosters?.[1] ?? saved?.[1]
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours follow the mode
+  const themes = useMemo(
+    () => sideThemes([one?.legion, two?.legion], ownSide),
+    [one?.legion, two?.legion, ownSide, mode],
+  )
+  return useMemo(() => {
+    if (!data || !session || !one || !two) return
+    const acting = session.turn.activeSide
+    return {
+      data,
+      session,
+      forces: [one, two],
+      themes,
+      units: [battleUnits(data, one, 0), battleUnits(data, two, 1)],
+      place: position(session.turn),
+      acting,
+      reactive: otherSide(acting),
+      ownSide,
+      open,
+    }
+  }, [data, session, one, two, themes, ownSide, open])
+}

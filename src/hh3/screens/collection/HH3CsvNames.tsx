@@ -1,0 +1,29 @@
+import { type ReactNode, useMemo } from 'react'
+import type { CsvNames } from '@/collection/spreadsheet/reading'
+import { getHH3, useHH3Data, useHH3Swap } from '../../data/pack'
+import { hh3CsvNames } from './csvNames'
+
+interface HH3CsvNamesProps {
+  sheet: string
+  /** The rows that name no game belong to this one. */
+  isUsual: boolean
+  children: (names: CsvNames) => ReactNode
+}
+
+/** Tells the import of a spreadsheet what its Heresy rows mean. The data is only fetched for a sheet that has some. */
+export function HH3CsvNames({ sheet, isUsual, children }: HH3CsvNamesProps) {
+  useHH3Swap()
+  const data = getHH3()
+  const names = useMemo(() => hh3CsvNames(data), [data])
+  return (
+    <>
+      {(isUsual || /hh3|heresy|30k|horus/i.test(sheet)) && <Fetch />}
+      {children(names)}
+    </>
+  )
+}
+
+function Fetch() {
+  useHH3Data()
+  return null
+}

@@ -1,0 +1,31 @@
+import { remember } from '@/basics/remember'
+import { HH3 } from '@/collection/records'
+import { findCsvFaction, foldCell, onlyOnes, singular } from '@/collection/spreadsheet/names'
+import type { CsvNames } from '@/collection/spreadsheet/reading'
+import type { HH3Data, HH3Faction } from '../../data/records'
+
+const unitsByName = remember(({ units }: HH3Faction) => {
+  const names = units.map((unit) => [foldCell(unit.name), unit] as const)
+  return {
+    exact: onlyOnes(names),
+    loose: onlyOnes(names.map(([name, unit]) => [singular(name), unit] as const)),
+    // So are the other uses of a unit written where the data isn't at hand.
+    byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
+  }
+})
+
+/** How a spreadsheet names the units of the Horus Heresy; without the data it names none. */
+export const hh3CsvNames = (data: HH3Data | undefined): CsvNames => {
+  const factionOf = (text: string) => data && findCsvFaction(data.factions, text)
+  return {
+    knowsFaction: (text) => factionOf(text) !== undefined,
+    target(factionText, unitText) {
+      const faction = factionOf(factionText)
+      const name = foldCell(unitText)
+      if (!faction || !name) return undefined
+      const { exact, loose, byId } = unitsByName(faction)
+      const unit = exact.has(name) ? exact.get(name) : (loose.get(singular(name)) ?? byId.get(name))
+      return unit && { factionId: faction.id, unitId: unit.id, name: unit.name, edition: HH3 }
+    },
+  }
+}

@@ -1,0 +1,176 @@
+import { useRouter } from 'expo-router'
+import { useCallback, useMemo, useState } from 'react'
+import { tg } from '@/i18n/content'
+import { tr, trc } from '@/i18n/tr'
+import { FigureLines, UnitRow } from '@/lists/UnitRow'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
+import { EmptyState } from '@/ui/EmptyState'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Screen } from '@/ui/Screen'
+import { SearchBox } from '@/ui/SearchField'
+import { SplitView, useSplit } from '@/ui/SplitView'
+import { Text } from '@/ui/Text'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data } from '../../data/records'
+import { groupHH3SheetRows, type HH3SheetRow, hh3SheetRows } from '../../datasheets/sheetRows'
+import { factionById, SHARED_LIST } from '../../lists/pack'
+import type { HH3Roster } from '../../lists/records'
+import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { HH3DataState } from '../DataState'
+import { useOpenForce } from '../useOpenForce'
+import { HH3UnitDatasheet, type SheetParams } from './UnitDatasheet'
+
+/** The active force as it is read at the table. */
+export function HH3DatasheetsScreen() {
+  const { force, ready } = useHH3Rosters(({ active, ready }) => ({ force: active, ready }))
+  if (force) return <Sheets force={force} />
+  return ready ? <NoForce /> : <Screen />
+}
+
+function NoForce() {
+  const router = useRouter()
+  return (
+    <Screen>
+      <FactionBanner showBack={false} title={trc('nav', 'Battle Sheets')} />
+      <EmptyState
+        accent
+        title={tr('No Active Force')}
+        text={tr(
+          'Set an active force to see its datasheets here. Star a force on the Forces tab, or muster a new one.',
+        )}
+      >
+        <AccentButton fullWidth title={tr('My Forces')} onPress={() => router.push('/hh3/rosters')} />
+      </EmptyState>
+    </Screen>
+  )
+}
+
+const paramsOf = (force: HH3Roster, row: HH3SheetRow): SheetParams => ({
+  id: row.unitId,
+  faction: row.factionId,
+  roster: force.id,
+  det: row.detKey,
+  slot: row.slotKey,
+})
+
+function Sheets({ force }: { force: HH3Roster }) {
+  const { data, ...load } = useHH3Data()
+  const router = useRouter()
+  const openForce = useOpenForce()
+  const split = useSplit()
+  const [selected, setSelected] = useState<string>()
+  const rows = hh3SheetRows(data, force)
+  const chosen = split ? rows.find(({ key }) => key === selected) : undefined
+  const open = useCallback(
+    (row: HH3SheetRow) => {
+      if (split) setSelected(row.key)
+      else router.push({ pathname: '/hh3/unit/[id]', params: { ...paramsOf(force, row) } })
+    },
+    [split, router, force],
+  )
+
+  const list = () => {
+    if (!data) return <HH3DataState {...load} />
+    if (rows.length) return <UnitList data={data} force={force} selected={chosen?.key} onOpen={open} />
+    return (
+      <EmptyState
+        accent
+        title={tr('No Units')}
+        text={tr('This force has no units yet. Fill a detachment slot and the unit appears here.')}
+      >
+        <AccentButton fullWidth title={tr('Open Force')} onPress={() => openForce(force.id)} />
+      </EmptyState>
+    )
+  }
+  const { legion = SHARED_LIST } = force
+  return (
+    <Screen wide={split} scroll={!split}>
+      <FactionBanner
+        showBack={false}
+        overline={(data && factionById(data, legion)?.name) ?? 'Horus Heresy'}
+        title={trc('nav', 'Battle Sheets')}
+        subtitle={tg(force.name)}
+        image={getHH3Banner(legion)}
+      />
+      <SplitView
+        list={list()}
+        detail={chosen && <HH3UnitDatasheet key={chosen.key} embedded {...paramsOf(force, chosen)} />}
+        placeholder={
+          <EmptyState
+            accent
+            title={tr('Your datasheets')}
+            text={tr('Pick a unit from the list and its datasheet opens here, beside it.')}
+          />
+        }
+      />
+    </Screen>
+  )
+}
+
+interface UnitListProps {
+  data: HH3Data
+  force: HH3Roster
+  selected: string | undefined
+  onOpen: (row: HH3SheetRow) => void
+}
+
+/** The units by their part in battle, to be searched and opened. */
+function UnitList({ data, force, selected, onOpen }: UnitListProps) {
+  useThemeRepaint()
+  const [sought, setSought] = useState('')
+  const { isOpen, toggle } = useCollapsedGroups()
+  const { groups, shown, total } = useMemo(
+    () => groupHH3SheetRows(data, force, sought),
+    [data, force, sought],
+  )
+  const searching = sought.trim() !== ''
+  return (
+    <>
+      <SearchBox
+        sought={sought}
+        onSearch={setSought}
+        placeholder={tr('Search name, role or detachment…')}
+        hint={tr('Showing {shown} of {total}', { shown, total })}
+      />
+      {groups.map(([role, rows]) => (
+        <CollapsibleGroup
+          key={role}
+          label={role}
+          count={rows.length}
+          open={searching || isOpen(role)}
+          onToggle={() => toggle(role)}
+        >
+          {rows.map((row) => (
+            <UnitRow
+              key={row.key}
+              name={row.name}
+              points={row.points}
+              label={tr('{name}, {points} points', { name: row.name, points: row.points })}
+              active={row.key === selected}
+              onPress={() => onOpen(row)}
+            >
+              {row.stats !== '' && <FigureLines text={unbroken(row.stats)} lines={2} />}
+              <Text variant="caption" tone="muted" numberOfLines={1}>
+                {row.detachment}
+              </Text>
+            </UnitRow>
+          ))}
+        </CollapsibleGroup>
+      ))}
+      {!groups.length && (
+        <Text variant="bodySm" tone="muted" style={styles.none}>
+          {tr('No datasheets match “{query}”.', { query: sought })}
+        </Text>
+      )}
+    </>
+  )
+}
+
+/** A line breaks between characteristics, not within one. */
+const unbroken = (stats: string) => stats.replace(/(\S) (?=\S)/g, '$1\u00a0')
+
+const styles = themedSheet(() => ({ none: { textAlign: 'center' } }))

@@ -1,0 +1,107 @@
+import { View } from 'react-native'
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import type { HH3Data, HH3Unit } from '../../data/records'
+import { describeRuleWhen, type RuleEntry } from '../../lists/rulesInEffect'
+
+interface SpecialRulesProps {
+  unit: HH3Unit
+  /** Those that the unit has here. */
+  rules: readonly RuleEntry[]
+  inForce: boolean
+}
+
+export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
+  useThemeRepaint()
+  const names = new Set(rules.map((rule) => rule.name))
+  const others = (unit.conditionalRules ?? []).filter(({ name, hides }) => names.has(name) === !!hides)
+  if (!rules.length && !others.length) return null
+  const traits = rules.filter(({ kind }) => kind === 'trait')
+  return (
+    <Panel accent title={tr('Special Rules')}>
+      <View style={styles.rules}>
+        {traits.length > 0 && (
+          <View style={styles.traits}>
+            <Text variant="caption" tone="muted">
+              {tr('Traits')}
+            </Text>
+            {traits.map(({ name }) => (
+              <Tag key={name} small accent label={tg(name)} />
+            ))}
+          </View>
+        )}
+        {rules
+          .filter(({ kind }) => kind !== 'trait')
+          .map(({ name, source, description }, at) => (
+            <Rule key={`${at} ${name}`} name={tg(name)} source={source} text={description} />
+          ))}
+        {others.length > 0 && (
+          <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.others}>
+            {inForce ? tr('Not earned by this force') : tr('Granted by the army')}
+          </Text>
+        )}
+        {others.map(({ name, hides, when, description }, at) => (
+          <Rule
+            key={`${at} ${name}`}
+            quiet
+            name={hides ? tr('Loses {name}', { name }) : tg(name)}
+            source={describeRuleWhen(when)}
+            text={hides ? undefined : description}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+interface RuleProps {
+  name: string
+  /** What brings it. */
+  source?: string
+  text?: string
+  /** It isn't in effect. */
+  quiet?: boolean
+}
+
+const Rule = ({ name, source, text, quiet = false }: RuleProps) => (
+  <View style={styles.rule}>
+    <Text variant="subheading" tone={quiet ? 'secondary' : 'accent'}>
+      {name}
+      {source ? (
+        <Text variant="caption" tone="muted">
+          {` · ${tr('with {source}', { source })}`}
+        </Text>
+      ) : null}
+    </Text>
+    {text ? <RulesText variant="bodySm" tone={quiet ? 'muted' : 'secondary'} text={text} /> : null}
+  </View>
+)
+
+/** The gambits that only this unit knows. */
+export function Gambits({ data, unit }: { data: HH3Data; unit: HH3Unit }) {
+  useThemeRepaint()
+  const own = (data.battle?.gambits ?? []).filter((gambit) => gambit.unit === unit.name)
+  if (!own.length) return null
+  return (
+    <Panel accent title={tr('Gambits')}>
+      <View style={styles.rules}>
+        {own.map(({ name, effect }) => (
+          <Rule key={name} name={tg(name)} text={effect} />
+        ))}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  rules: { gap: Spacing.three },
+  rule: { gap: Spacing.half },
+  traits: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one + 2 },
+  others: { marginTop: Spacing.one },
+}))

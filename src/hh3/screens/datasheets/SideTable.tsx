@@ -1,0 +1,156 @@
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { TextScales } from '@/theme/appearance'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+
+interface SideTableProps {
+  columns: readonly string[]
+  rows: readonly TableRow[]
+  /** What a column needs at the usual text size. */
+  columnWidth: number
+}
+
+interface TableRow {
+  label: string
+  values: readonly string[]
+  muted?: boolean
+}
+
+/** Tables of a page are equally wide: a new one begins with the width of the last, and is drawn only once. */
+let lastWidth = 0
+
+/**
+ * Figures in columns. Names stand beside them, or above them where only so all columns fit. Where that doesn't help
+ * either, the figures scroll sideways and the names stay.
+ */
+export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
+  const { textScale } = useFactionTheme()
+  const [width, setWidth] = useState(lastWidth)
+  const scale = TextScales[textScale]
+  const least = columnWidth * scale
+  const beside = NAMES + columns.length * least <= width
+  const above = !beside && columns.length * least <= width
+  const names = beside ? NAMES : width * 0.34
+  return (
+    <View
+      onLayout={({ nativeEvent: { layout } }) => {
+        lastWidth = layout.width
+        setWidth(lastWidth)
+      }}
+    >
+      {width === 0 ? null : above ? (
+        <View>
+          <Head columns={columns} />
+          {rows.map((row, at) => (
+            <View key={`${at} ${row.label}`} style={[styles.stacked, at % 2 === 1 && styles.washed]}>
+              <Name row={row} />
+              <Figures columns={columns} row={row} />
+            </View>
+          ))}
+        </View>
+      ) : (
+        <View style={styles.row}>
+          <View style={{ width: names }}>
+            <Head columns={[]} />
+            {rows.map((row, at) => (
+              <View
+                key={`${at} ${row.label}`}
+                style={[styles.name, { height: ROW * scale }, at % 2 === 1 && styles.washed]}
+              >
+                <Name row={row} />
+              </View>
+            ))}
+          </View>
+          <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.values}>
+            <View style={{ width: columns.length * widthOf(columns.length, least, width - names) }}>
+              <Head columns={columns} />
+              {rows.map((row, at) => (
+                <View
+                  key={`${at} ${row.label}`}
+                  style={[styles.name, { height: ROW * scale }, at % 2 === 1 && styles.washed]}
+                >
+                  <Figures columns={columns} row={row} />
+                </View>
+              ))}
+            </View>
+          </ScrollView>
+        </View>
+      )}
+    </View>
+  )
+}
+
+/** All columns fill the room; where they don't fit, half a column in view tells that there are more. */
+function widthOf(columns: number, least: number, room: number): number {
+  if (columns * least <= room) return room / columns
+  return room / (Math.max(1, Math.floor(room / least - 0.5)) + 0.5)
+}
+
+const NAMES = 148
+const HEAD = 18
+/** Names beside the figures have two lines. */
+const ROW = 40
+
+function Head({ columns }: { columns: readonly string[] }) {
+  const { faction, textScale } = useFactionTheme()
+  const height = HEAD * TextScales[textScale]
+  return (
+    <View
+      style={[styles.row, styles.head, { height, borderBottomColor: hexToRgba(faction.accent, 0.45) }]}
+      aria-hidden
+    >
+      {columns.map((column) => (
+        <Text
+          key={column}
+          variant="label"
+          tone="accent"
+          numberOfLines={1}
+          style={[styles.cell, styles.column]}
+        >
+          {column}
+        </Text>
+      ))}
+    </View>
+  )
+}
+
+const Name = ({ row: { label, muted } }: { row: TableRow }) => (
+  <Text variant="bodySm" tone={muted ? 'muted' : 'secondary'} numberOfLines={2} style={styles.label}>
+    {label}
+  </Text>
+)
+
+const Figures = ({ columns, row: { values, muted } }: { columns: readonly string[]; row: TableRow }) => (
+  <View
+    accessible
+    accessibilityLabel={columns.map((column, at) => `${column} ${values[at]}`).join(', ')}
+    style={styles.row}
+  >
+    {columns.map((column, at) => (
+      <Text
+        key={column}
+        variant="stat"
+        tone={muted ? 'secondary' : 'primary'}
+        numberOfLines={1}
+        style={styles.cell}
+      >
+        {values[at]}
+      </Text>
+    ))}
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  row: { flexDirection: 'row', alignItems: 'center' },
+  values: { flex: 1 },
+  head: { borderBottomWidth: 1 },
+  washed: { backgroundColor: hexToRgba(Palette.text, 0.04) },
+  stacked: { paddingVertical: Spacing.half },
+  name: { justifyContent: 'center' },
+  label: { paddingRight: Spacing.one },
+  cell: { flex: 1, textAlign: 'center', letterSpacing: 0 },
+  column: { letterSpacing: 0 },
+}))

@@ -1,0 +1,226 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useDeferredValue, useMemo } from 'react'
+import { View } from 'react-native'
+import { pageExists } from '@/basics/pages'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { isLocked } from '@/lists/locks'
+import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { LinkButton } from '@/ui/LinkButton'
+import { NotesPanel } from '@/ui/NotesPanel'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { SplitPane } from '@/ui/SplitView'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
+import type { HH3Data, HH3Unit } from '../../data/records'
+import { fieldedIn } from '../../datasheets/fieldedIn'
+import { withAdvantageStats } from '../../datasheets/profiles'
+import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
+import { offerCtxFor } from '../../lists/gates'
+import { advantageNamed, SHARED_LIST } from '../../lists/pack'
+import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
+import { effectiveRules } from '../../lists/rulesInEffect'
+import { unitCost, unitMinCost } from '../../lists/unitCost'
+import { allModels } from '../../lists/unitTraits'
+import { forces, useForce } from '../../lists/useHH3Rosters'
+import { Price } from '../unit/Price'
+import { useHH3Theme } from '../useHH3Theme'
+import { Profile } from './Profile'
+import { Gambits, SpecialRules } from './RulesPanels'
+import { SheetsNotLoaded } from './SheetsNotLoaded'
+import { ChosenLoadout, PrintedWargear, UnitUpgrades } from './Wargear'
+
+export interface SheetParams {
+  /** The unit's id, or its name. */
+  id: string
+  /** The army list that prints it. */
+  faction: string
+  /** Whose own wargear shows, where no force tells it. */
+  legion?: string
+  /** The slot of a force in which the unit stands. */
+  roster?: string
+  det?: string
+  slot?: string
+}
+
+/** The page of one datasheet. */
+export const HH3UnitScreen = () => (
+  <HH3UnitDatasheet {...useLocalSearchParams<Record<keyof SheetParams, string>>()} />
+)
+
+interface UnitDatasheetProps extends SheetParams {
+  /** It stands beside a list. Who embeds it gives it a key for each unit. */
+  embedded?: boolean
+}
+
+interface Seat {
+  force: HH3Roster
+  detachment: HH3Detachment
+  fill: HH3Fill
+}
+
+/** A unit as it is printed, or as it stands in its force. */
+export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
+  const { id, faction, roster = '', det = '', slot = '' } = params
+  const { data, ...load } = useHH3Data()
+  const theme = useHH3Theme(faction)
+  const force = useForce(roster)
+  const Frame = embedded ? SplitPane : Screen
+  const unit = data && getHH3Unit(faction, id)
+  if (!unit) {
+    return (
+      <Frame>
+        <SheetsNotLoaded
+          title={tr('Datasheet Not Loaded')}
+          text={tr('This datasheet is not loaded. Open the Horus Heresy home first.')}
+          load={load}
+          showBack={!embedded}
+        />
+      </Frame>
+    )
+  }
+  const detachment = force && detachmentOf(force, det)
+  const fill = fillOf(detachment, slot)
+  // Another unit may have taken the slot since.
+  const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
+  const printedFor = params.legion ?? (faction === SHARED_LIST ? undefined : faction)
+  const legion = seat ? detLegion(seat.force, seat.detachment) : printedFor
+  return (
+    <ThemeScope theme={theme}>
+      <Frame>
+        <FactionBanner
+          compact
+          showBack={!embedded}
+          overline={tg(getHH3Faction(faction)?.name ?? tr('Horus Heresy'))}
+          title={tg(unit.name)}
+          right={<Price points={seat ? unitCost(unit, seat.fill.config) : unitMinCost(unit)} />}
+        />
+        <Tags unit={unit} faction={faction} />
+        <FieldedIn data={data} unit={unit} legion={legion} />
+        <UnitBody data={data} unit={unit} legion={legion} seat={seat} />
+      </Frame>
+    </ThemeScope>
+  )
+}
+
+const MOST_ROLES = 3
+
+function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
+  useThemeRepaint()
+  const router = useRouter()
+  const { id, maxPerArmy } = unit
+  return (
+    <View style={styles.tags}>
+      {hh3DisplayRoles(unit)
+        .slice(0, MOST_ROLES)
+        .map((role) => (
+          <Tag key={role} small accent label={role} />
+        ))}
+      {maxPerArmy !== undefined && <Tag small label={tr('Max {maxPerArmy} per army', { maxPerArmy })} />}
+      {pageExists('/hh3/threat') && (
+        <View style={styles.simulate}>
+          <LinkButton
+            small
+            label={tr('Simulate')}
+            onPress={() => router.push({ pathname: '/hh3/threat', params: { f: faction, u: id } })}
+          />
+        </View>
+      )}
+    </View>
+  )
+}
+
+const MOST_NAMES = 4
+
+interface PrintedProps {
+  data: HH3Data
+  unit: HH3Unit
+  legion: string | undefined
+}
+
+/** The detachments that have a slot for the unit. */
+function FieldedIn({ data, unit, legion }: PrintedProps) {
+  useThemeRepaint()
+  const roles = useMemo(() => fieldedIn(data, unit, legion), [data, unit, legion])
+  return roles.map(({ role, detachments }) => {
+    const more = detachments.length - MOST_NAMES
+    return (
+      <View key={role} style={styles.fielded}>
+        <Text variant="bodySm" tone="accent" style={styles.slot}>
+          {tr('{role} slot', { role })}
+        </Text>
+        <Text variant="bodySm" tone="secondary" style={styles.detachments}>
+          {detachments.slice(0, MOST_NAMES).map(tg).join(', ')}
+          {more > 0 && ` ${tr('and {v} more', { v: more })}`}
+        </Text>
+      </View>
+    )
+  })
+}
+
+/** The panels below the banner. */
+function UnitBody({ data, unit, legion, seat }: PrintedProps & { seat: Seat | undefined }) {
+  // What lies below the first screen comes a moment after it.
+  const complete = useDeferredValue(true, false)
+  const advantage = advantageNamed(data, seat?.fill.advantage)
+  const models = useMemo(() => withAdvantageStats(allModels(unit), advantage), [unit, advantage])
+  return (
+    <>
+      <Panel accent title={tr('Profile')}>
+        <Profile models={models} />
+      </Panel>
+      {complete && (
+        <>
+          {seat ? (
+            <Loadout data={data} unit={unit} seat={seat} />
+          ) : (
+            <PrintedWargear unit={unit} legion={legion} />
+          )}
+          <UnitUpgrades unit={unit} legion={legion} />
+          <SpecialRules unit={unit} rules={rulesOf(data, unit, seat)} inForce={seat !== undefined} />
+          {seat && <Notes seat={seat} />}
+          <Gambits data={data} unit={unit} />
+        </>
+      )}
+    </>
+  )
+}
+
+function rulesOf(data: HH3Data, unit: HH3Unit, seat: Seat | undefined) {
+  if (!seat) return unit.rules
+  const { force, detachment, fill } = seat
+  return effectiveRules(data, force, detachment, unit, fill.config, fill)
+}
+
+function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Seat }) {
+  const { force, detachment, fill } = seat
+  const context = useMemo(() => offerCtxFor(data, force, detachment, fill), [data, force, detachment, fill])
+  return <ChosenLoadout unit={unit} config={fill.config} context={context} />
+}
+
+function Notes({ seat: { force, detachment, fill } }: { seat: Seat }) {
+  const { key } = detachment
+  const { slotKey, notes } = fill
+  return (
+    <NotesPanel
+      notes={notes}
+      owner={`${force.id}|${key}|${slotKey}`}
+      locked={isLocked(force)}
+      lockedEmpty={tr('No notes. Unlock the force to write some.')}
+      placeholder={tr('Honours, battle scars, reminders for this unit.')}
+      onSave={(text) => forces.edit(force.id, (now) => setFillNotes(now, key, slotKey, text))}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one + 2 },
+  simulate: { marginLeft: 'auto' },
+  fielded: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.two },
+  slot: { minWidth: 108 },
+  detachments: { flexGrow: 1, flexShrink: 1, flexBasis: 180 },
+}))

@@ -1,0 +1,48 @@
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/heresy.ts`: taps in a late Horus Heresy battle with two forces
+// of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import { readFileSync } from 'node:fs'
+import { saveUndo, sessionHead } from '@/battle/undoHistory'
+import { readHH3Session } from '@/hh3/battle/readSession'
+import type { HH3Data } from '@/hh3/data/records'
+import { bigHeresyBattle } from './bigHeresyBattle'
+import { measureList, type Run, timed } from './taps'
+
+const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
+const { session, steps } = bigHeresyBattle(data)
+const text = JSON.stringify(readHH3Session(session, true))
+console.log(`the battle is a text of ${Math.round(text.length / 1024)} KB`)
+
+async function taps({ page, note }: Run) {
+  const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first()
+  for (let step = 0; step < 3; step++) {
+    await page.waitForTimeout(1000)
+    const now = await page.getByText(/^VP /).innerText()
+    const moved = `count(//*[text()="${now}"]) = 0`
+    note('Next Sub-Phase', await timed(page, 'click', moved, () => named('Next Sub-Phase').click()))
+  }
+  const unit = named(/In good order$/)
+  await unit.scrollIntoViewIfNeeded()
+  await page.waitForTimeout(1000)
+  note(
+    'a unit opens',
+    await timed(page, 'click', 'count(//*[text()="UNIT CONDITION" or text()="Unit Condition"]) > 0', () =>
+      unit.click(),
+    ),
+  )
+  await page.waitForTimeout(1000)
+  note(
+    'a status',
+    await timed(page, 'click', 'count(//*[text()="HELD" or text()="Held"]) > 0', () =>
+      named(/^Suppressed/).click(),
+    ),
+  )
+}
+
+void measureList({ id: 'none' }, (page) => page.getByText('Next Sub-Phase'), taps, {
+  path: '/hh3/battle/round',
+  texts: {
+    'quorvel.rosters.v1:anon': '[]',
+    'quorvel.hh3battle.v1': text,
+    'quorvel.hh3battleUndo.v1': saveUndo(steps, session, sessionHead(text)),
+  },
+})
