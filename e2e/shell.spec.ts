@@ -47,10 +47,10 @@ test('a link that names no page leads to the HQ', async () => {
   await page.getByText('Forge New List').waitFor()
 })
 
-test('nobody is stuck in a game system that has nothing yet', async () => {
+test('nobody is stuck on a page of another game system that is not there yet', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
-  await open('/necromunda/gangs')
+  await open('/necromunda/threat')
   await page.getByRole('button', { name: 'Back to 11th Edition' }).click()
   await page.getByText('Forge New List').waitFor()
 })
@@ -129,7 +129,12 @@ test('an open page follows a change of the colour mode wholly', async () => {
     )
   const [changed, fresh] = [await standing('dark'), await standing('light')]
   await changed.emulateMedia({ colorScheme: 'light' })
-  await expect.poll(() => colours(changed), { timeout: 15_000 }).toEqual(await colours(fresh))
+  const differing = async () => {
+    const [one, other] = await Promise.all([colours(changed), colours(fresh)])
+    if (one.length !== other.length) return [`${one.length} elements, not ${other.length}`]
+    return one.filter((colour, at) => colour !== other[at])
+  }
+  await expect.poll(differing, { timeout: 15_000 }).toEqual([])
 })
 
 test.each(['mouse', 'finger'])(

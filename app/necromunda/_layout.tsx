@@ -1,1 +1,1 @@
-export { SectionLayout as default } from '@/shell/SectionLayout'
+export { NecromundaLayout as default } from '@/shell/NecromundaLayout'

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaFighterScreen() {
-  return <ComingLater title={tr('Fighter')} />
-}
+export default parts.necromunda.page('FighterScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaImport() {
-  return <ComingLater title={tr('Import a Gang')} />
-}
+export default parts.necromunda.page('ImportScreen')

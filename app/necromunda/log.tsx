@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaLog() {
-  return <ComingLater title={tr('Battle Log')} />
-}
+export default parts.necromunda.page('LogScreen')

@@ -6,7 +6,11 @@ import { Icon } from './Icon'
 import { Text } from './Text'
 
 interface FieldButtonProps {
+  /** Above the label: what the field is for. */
+  name?: string
   label: string
+  /** The most lines of the label, which else shrinks to fit one. */
+  lines?: number
   sub?: string
   /** Of the bar at its left edge. */
   accentColor?: string
@@ -16,27 +20,42 @@ interface FieldButtonProps {
   accessibilityLabel?: string
   /** Whether the choices stand open right under it. */
   open?: boolean
-  onPress: () => void
+  /** Can't be pressed yet, and looks like it. */
+  disabled?: boolean
+  /** Without it the value is settled. */
+  onPress?: () => void
   style?: StyleProp<ViewStyle>
 }
 
 /** A form field that shows its value and opens what chooses it. */
-export function FieldButton({ label, sub, accentColor, placeholder = false, ...button }: FieldButtonProps) {
+export function FieldButton(props: FieldButtonProps) {
+  const { name, label, lines, sub, accentColor, placeholder = false, disabled = false, ...button } = props
   useThemeRepaint()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={button.accessibilityLabel}
-      accessibilityState={button.open === undefined ? undefined : { expanded: button.open }}
+      accessibilityState={{ expanded: button.open, disabled: disabled || !button.onPress }}
+      disabled={disabled || !button.onPress}
       onPress={button.onPress}
-      style={({ pressed }) => [styles.field, pressed && styles.pressed, button.style]}
+      style={({ pressed }) => [
+        styles.field,
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+        button.style,
+      ]}
     >
       {accentColor !== undefined && <View style={[styles.bar, { backgroundColor: accentColor }]} />}
       <View style={styles.texts}>
+        {name !== undefined && (
+          <Text variant="caption" tone="muted" numberOfLines={1}>
+            {name}
+          </Text>
+        )}
         <Text
           tone={placeholder ? 'muted' : 'primary'}
-          numberOfLines={1}
-          adjustsFontSizeToFit
+          numberOfLines={lines ?? 1}
+          adjustsFontSizeToFit={lines === undefined}
           minimumFontScale={0.8}
         >
           {label}
@@ -47,7 +66,9 @@ export function FieldButton({ label, sub, accentColor, placeholder = false, ...b
           </Text>
         )}
       </View>
-      <Icon name={button.open ? 'chevron-down' : 'chevron-right'} size={16} color={Palette.textMuted} />
+      {button.onPress && (
+        <Icon name={button.open ? 'chevron-down' : 'chevron-right'} size={16} color={Palette.textMuted} />
+      )}
     </Pressable>
   )
 }
@@ -67,6 +88,7 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.well,
   },
   pressed: { backgroundColor: Palette.surfaceHigh },
+  disabled: { opacity: 0.45 },
   bar: { position: 'absolute', top: 0, bottom: 0, left: 0, width: 4 },
   texts: { flex: 1, minWidth: 0 },
 }))

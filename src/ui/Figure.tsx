@@ -1,5 +1,7 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native'
-import { themedSheet } from '@/theme/tokens'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
 interface FigureProps {
@@ -21,4 +23,32 @@ export const Figure = ({ label, value, tone, style }: FigureProps) => (
   </View>
 )
 
-const styles = themedSheet(() => ({ figure: { flex: 1, minWidth: 0, alignItems: 'center' } }))
+/** One of the few numbers that a page is opened for; several share a wrapping row. */
+export function FramedFigure({ label, value }: Pick<FigureProps, 'label' | 'value'>) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={[styles.framed, { borderColor: hexToRgba(accent, 0.35) }]}>
+      <Text variant="caption" tone="muted" numberOfLines={2} style={styles.name}>
+        {label}
+      </Text>
+      <Text variant="statLg" color={accent} numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
+        {value}
+      </Text>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  figure: { flex: 1, minWidth: 0, alignItems: 'center' },
+  framed: {
+    flexGrow: 1,
+    flexBasis: 90,
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 2,
+    padding: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+  },
+  name: { textAlign: 'center' },
+}))

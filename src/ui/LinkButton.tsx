@@ -8,6 +8,8 @@ interface LinkButtonProps {
   disabled?: boolean
   /** For a way out beside the button that most players want. */
   quiet?: boolean
+  /** It takes something away. */
+  danger?: boolean
   /** In capitals, for the end of a heading or field. */
   small?: boolean
   /** Takes the room of a fingertip itself, where other targets stand close by. */
@@ -19,9 +21,9 @@ interface LinkButtonProps {
 
 /** A button that is only its text. */
 export function LinkButton(props: LinkButtonProps) {
-  const { label, onPress, disabled = false, quiet, small, roomy, align, accessibilityLabel } = props
+  const { label, onPress, disabled = false, quiet, danger, small, roomy, align, accessibilityLabel } = props
   const reach = small ? SMALL_REACH : 13
-  const tone = quiet ? 'secondary' : 'accent'
+  const tone = danger ? 'danger' : quiet ? 'secondary' : 'accent'
   return (
     <Pressable
       accessibilityRole="button"

@@ -23,6 +23,7 @@ interface RowListProps<Row> {
   /** Scrolls away with the rows. */
   head?: React.ReactElement
   contentStyle?: StyleProp<ViewStyle>
+  onScroll?: (offset: number) => void
 }
 
 /**
@@ -63,7 +64,8 @@ function Cell({ index, ref, onLayout, ...view }: CellProps) {
 }
 
 /** Many rows, of which only the visible ones are drawn. */
-export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyle }: RowListProps<Row>) {
+export function RowList<Row>(props: RowListProps<Row>) {
+  const { rows, renderRow, keyOf, typeOf, head, contentStyle, onScroll } = props
   const renderItem = useCallback<NonNullable<FlashListProps<Row>['renderItem']>>(
     ({ item }) => renderRow(item),
     [renderRow],
@@ -100,7 +102,10 @@ export function RowList<Row>({ rows, renderRow, keyOf, typeOf, head, contentStyl
       // filters begins below it.
       maintainVisibleContentPosition={{ disabled: headSeen }}
       scrollEventThrottle={SCROLL_EVENTS_MS}
-      onScroll={({ nativeEvent }) => setHeadSeen(nativeEvent.contentOffset.y < headHeight.current)}
+      onScroll={({ nativeEvent: { contentOffset } }) => {
+        setHeadSeen(contentOffset.y < headHeight.current)
+        onScroll?.(contentOffset.y)
+      }}
       contentContainerStyle={contentStyle}
       keyboardShouldPersistTaps="handled"
       showsVerticalScrollIndicator={false}

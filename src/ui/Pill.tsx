@@ -1,14 +1,7 @@
 import { Radius, themedSheet } from '@/theme/tokens'
-import { Chip } from './Chip'
+import { Chip, type ChipProps } from './Chip'
 
-interface PillProps {
-  label: string
-  on: boolean
-  onPress: () => void
-  disabled?: boolean
-  /** A muted second line. */
-  sub?: string
-}
+type PillProps = Omit<ChipProps, 'small' | 'variant' | 'style'>
 
 /** One of the rounded chips in a sheet. */
 export const Pill = (props: PillProps) => (

@@ -177,6 +177,14 @@ const KEEPS_TOUCHES = {
   onResponderTerminationRequest: () => true,
 }
 
+/** For a list that scrolls by itself inside a `SwipeSheet`: takes how far it is scrolled. */
+export function useScrollInSheet(): (offset: number) => void {
+  const scrolled = use(ScrolledContext)
+  return (offset) => {
+    if (scrolled) scrolled.current = isScrolled(offset)
+  }
+}
+
 /** A list inside a `SwipeSheet`: it scrolls, and only at its top does a drag close the sheet. */
 export function SheetScrollView({
   onScroll,

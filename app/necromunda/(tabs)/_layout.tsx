@@ -1,1 +1,1 @@
-export { SectionLayout as default } from '@/shell/SectionLayout'
+export { NecromundaTabs as default } from '@/shell/NecromundaLayout'

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaBattle() {
-  return <ComingLater title={tr('Battle')} />
-}
+export default parts.necromunda.page('BattleScreen')

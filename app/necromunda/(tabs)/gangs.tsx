@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaGangs() {
-  return <ComingLater title={tr('Gangs')} />
-}
+export default parts.necromunda.page('GangsScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaHQ() {
-  return <ComingLater title={tr('Necromunda')} />
-}
+export default parts.necromunda.page('HomeScreen')

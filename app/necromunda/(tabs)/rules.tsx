@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaRules() {
-  return <ComingLater title={tr('Rules')} />
-}
+export default parts.necromunda.page('RulesScreen')

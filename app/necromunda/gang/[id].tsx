@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaGangScreen() {
-  return <ComingLater title={tr('Gang')} />
-}
+export default parts.necromunda.page('GangScreen')

@@ -1,11 +1,15 @@
-import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { useCollapsedGroups } from '@/ui/Collapsible'
-import { Panel } from '@/ui/Panel'
+import {
+  ReferenceCaption,
+  ReferenceEntry,
+  ReferenceLines,
+  type ReferenceSection,
+  ReferenceSections,
+} from '@/ui/Reference'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
@@ -23,66 +27,61 @@ import {
 import { KT_SCORING, KT_SEQUENCE, KT_STATES } from '../data/reference'
 import { FreeRulesLink } from './FreeRulesLink'
 
-interface Section {
-  key: string
-  title: string
-  body: () => ReactNode
-}
-
-const sections = (): Section[] => [
+const sections = (): ReferenceSection[] => [
   {
     key: 'sequence',
     title: tr('The Turning Point'),
     body: () => (
       <>
-        <Caption>
+        <ReferenceCaption>
           {tr('A battle is {n} turning points. Each player starts with {cp}CP.', {
             n: TURNING_POINTS,
             cp: STARTING_CP,
           })}
-        </Caption>
-        <Lines lines={KT_SEQUENCE} />
+        </ReferenceCaption>
+        <ReferenceLines lines={KT_SEQUENCE} />
       </>
     ),
   },
   {
     key: 'orders',
     title: tr('Orders'),
-    body: () => KT_ORDERS.map(({ id, name, text }) => <Entry key={id} name={tr(name)} text={tr(text)} />),
+    body: () =>
+      KT_ORDERS.map(({ id, name, text }) => <ReferenceEntry key={id} name={tr(name)} text={tr(text)} />),
   },
   {
     key: 'actions',
     title: tr('Actions'),
     body: () => (
       <>
-        <Caption>
+        <ReferenceCaption>
           {tr(
             'An operative spends up to its APL in action points, and takes each action once an activation.',
           )}
-        </Caption>
+        </ReferenceCaption>
         {UNIVERSAL_ACTIONS.map(({ name, ap, text }) => (
-          <Entry key={name} name={tr(name)} text={tr(text)}>
+          <ReferenceEntry key={name} name={tr(name)} text={tr(text)}>
             <Tag
               small
               accent={ap > 1}
               color={ap > 1 ? undefined : Palette.textMuted}
               label={tr('{n}AP', { n: ap })}
             />
-          </Entry>
+          </ReferenceEntry>
         ))}
       </>
     ),
   },
-  { key: 'states', title: tr('Wounds and Counteract'), body: () => <Lines lines={KT_STATES} /> },
+  { key: 'states', title: tr('Wounds and Counteract'), body: () => <ReferenceLines lines={KT_STATES} /> },
   {
     key: 'weapons',
     title: tr('Weapon Rules'),
     body: () => (
       <>
         {WEAPON_RULES.map(({ name, text }) => (
-          <Entry key={name} name={name} text={tr(text)} />
+          <ReferenceEntry key={name} name={name} text={tr(text)} />
         ))}
-        <Caption>{tr('A team’s own weapon rules are in its rules.')}</Caption>
+        <ReferenceCaption>{tr('A team’s own weapon rules are in its rules.')}</ReferenceCaption>
       </>
     ),
   },
@@ -91,16 +90,16 @@ const sections = (): Section[] => [
     title: tr('Scoring'),
     body: () => (
       <>
-        <Caption>
+        <ReferenceCaption>
           {tr('Three ops, {cap}VP each at most. The most VP after the fourth turning point wins.', {
             cap: OP_CAP,
           })}
-        </Caption>
-        <Lines lines={KT_SCORING} />
+        </ReferenceCaption>
+        <ReferenceLines lines={KT_SCORING} />
         <SectionLabel>{tr('Kill Grades')}</SectionLabel>
-        <Caption>
+        <ReferenceCaption>
           {tr('Enemy operatives incapacitated to reach each grade, by how many they started with.')}
-        </Caption>
+        </ReferenceCaption>
         <KillGrades />
       </>
     ),
@@ -108,63 +107,18 @@ const sections = (): Section[] => [
 ]
 
 /** The core rules in short, for use at the table. */
-export function RulesScreen() {
-  const { isOpen, toggle } = useCollapsedGroups()
-  return (
-    <Screen>
-      <ScreenHeader title={tr('Rules')} overline={tr('Kill Team')} />
-      {sections().map(({ key, title, body }) => {
-        const first = key === 'sequence'
-        const open = isOpen(key, first)
-        return (
-          <Panel
-            key={key}
-            accent={first}
-            title={title}
-            collapsible
-            collapsed={!open}
-            onCollapsedChange={() => toggle(key, first)}
-          >
-            {open && <View style={styles.body}>{body()}</View>}
-          </Panel>
-        )
-      })}
-      <FreeRulesLink />
-      <Text variant="caption" tone="muted" style={styles.foot}>
-        {tr('A reminder at the table in our own words. GW’s rules decide.')}
-      </Text>
-      <Text variant="caption" tone="muted" style={styles.foot}>
-        {tr('Ploys and equipment follow the community data set {name}.', { name: 'killteamjson' })}
-      </Text>
-    </Screen>
-  )
-}
-
-const Caption = ({ children }: { children: string }) => (
-  <Text variant="caption" tone="muted">
-    {children}
-  </Text>
-)
-
-const Lines = ({ lines }: { lines: readonly string[] }) =>
-  lines.map((line) => (
-    <Text key={line} variant="bodySm">
-      {`• ${tr(line)}`}
+export const RulesScreen = () => (
+  <Screen>
+    <ScreenHeader title={tr('Rules')} overline={tr('Kill Team')} />
+    <ReferenceSections sections={sections()} />
+    <FreeRulesLink />
+    <Text variant="caption" tone="muted" style={styles.foot}>
+      {tr('A reminder at the table in our own words. GW’s rules decide.')}
     </Text>
-  ))
-
-const Entry = ({ name, text, children }: { name: string; text: string; children?: ReactNode }) => (
-  <View>
-    <View style={styles.head}>
-      <Text variant="subheading" style={styles.name}>
-        {name}
-      </Text>
-      {children}
-    </View>
-    <Text variant="bodySm" tone="secondary">
-      {text}
+    <Text variant="caption" tone="muted" style={styles.foot}>
+      {tr('Ploys and equipment follow the community data set {name}.', { name: 'killteamjson' })}
     </Text>
-  </View>
+  </Screen>
 )
 
 function KillGrades() {
@@ -199,9 +153,6 @@ function KillGrades() {
 }
 
 const styles = themedSheet(() => ({
-  body: { gap: Spacing.two },
-  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  name: { flexShrink: 1 },
   foot: { textAlign: 'center' },
   grid: { borderWidth: 1, borderRadius: Radius.sm },
   row: { flexDirection: 'row', alignItems: 'center', paddingVertical: Spacing.one },

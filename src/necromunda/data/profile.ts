@@ -1,7 +1,49 @@
+import { trk } from '@/i18n/tr'
+
 /** A fighter's thirteen characteristics, as whole numbers. */
 export type NecroStat = 'M' | 'WS' | 'BS' | 'S' | 'T' | 'W' | 'I' | 'A' | 'Sv' | 'Ld' | 'Cl' | 'Wil' | 'Int'
 
 export type NecroProfile = Record<NecroStat, number>
+
+interface StatRow {
+  key: NecroStat
+  /** The same in every language, as `NECRO_SKILLS` are. */
+  label: string
+  name: string
+  /** A target is rolled on a die: the lower, the better. */
+  kind: 'inches' | 'target' | 'number'
+  best: number
+  worst: number
+}
+
+const number = (key: NecroStat, label: string, name: string): StatRow => ({
+  key,
+  label,
+  name,
+  kind: 'number',
+  best: 10,
+  worst: 1,
+})
+
+/** In the order in which a profile is read. */
+export const NECRO_STATS: readonly StatRow[] = [
+  { key: 'M', label: 'M', name: trk('Movement'), kind: 'inches', best: 12, worst: 1 },
+  { key: 'WS', label: 'WS', name: trk('Weapon Skill'), kind: 'target', best: 2, worst: 6 },
+  { key: 'BS', label: 'BS', name: trk('Ballistic Skill'), kind: 'target', best: 2, worst: 6 },
+  number('S', 'S', trk('Strength')),
+  number('T', 'T', trk('Toughness')),
+  number('W', 'W', trk('Wounds')),
+  number('I', 'I', trk('Initiative')),
+  number('A', 'A', trk('Attacks')),
+  { key: 'Sv', label: 'SV', name: trk('Save'), kind: 'target', best: 3, worst: 6 },
+  number('Ld', 'LD', trk('Leadership')),
+  number('Cl', 'CL', trk('Cool')),
+  number('Wil', 'WIL', trk('Willpower')),
+  number('Int', 'INT', trk('Intelligence')),
+]
+
+const ROWS = new Map(NECRO_STATS.map((row) => [row.key, row]))
+const rowOf = (key: NecroStat): StatRow => ROWS.get(key)!
 
 /** Of a new fighter. */
 export const BLANK_PROFILE: Readonly<NecroProfile> = {
@@ -19,3 +61,29 @@ export const BLANK_PROFILE: Readonly<NecroProfile> = {
   Wil: 6,
   Int: 6,
 }
+
+export const statLabel = (key: NecroStat): string => rowOf(key).label
+
+/** 5", 3+ or 7 */
+export function statText(key: NecroStat, value: number): string {
+  const { kind } = rowOf(key)
+  return kind === 'inches' ? `${value}"` : kind === 'target' ? `${value}+` : String(value)
+}
+
+/** One better for a step of 1, one worse for a step of -1, never beyond the bounds. */
+export function stepStat(key: NecroStat, value: number, step: 1 | -1): number {
+  const { kind, best, worst } = rowOf(key)
+  const next = kind === 'target' ? value - step : value + step
+  return Math.min(Math.max(best, worst), Math.max(Math.min(best, worst), next))
+}
+
+export const atMax = (key: NecroStat, value: number): boolean => value === rowOf(key).best
+
+// ---- How far a fighter moves, in inches ----
+
+/** `sprints` with the skill of that name. */
+export const dashDistance = ({ M, I }: NecroProfile, sprints = false): number => M + (sprints ? 2 : 1) * I
+
+export const retreatDistance = ({ I }: NecroProfile): number => I
+
+export const crawlDistance = ({ S }: NecroProfile): number => S

@@ -1,4 +1,6 @@
+import type { FighterRole, FighterState } from '../data/fighters'
 import type { NecroProfile, NecroStat } from '../data/profile'
+import type { BattleCondition, BattleStatus } from '../data/statuses'
 
 /** The records of a gang and its battle. Never changed in place. */
 
@@ -23,20 +25,6 @@ export interface NecroGang {
   createdAt: string
   updatedAt: string
 }
-
-export type FighterRole =
-  | 'leader'
-  | 'champion'
-  | 'specialist'
-  | 'ganger'
-  | 'prospect'
-  | 'brute'
-  | 'hanger-on'
-  | 'hired-gun'
-  | 'pet'
-  | 'vehicle'
-
-export type FighterState = 'ready' | 'recovery' | 'captured' | 'dead' | 'retired'
 
 export interface NecroFighter {
   id: string
@@ -121,10 +109,6 @@ export interface NecroOutcome {
   injuries: Record<string, number>
 }
 
-export type BattleStatus = 'active' | 'engaged' | 'suppressed' | 'seriously-injured' | 'ooa'
-
-export type BattleCondition = 'injured' | 'webbed' | 'insane' | 'frenzy' | 'intoxicated'
-
 /** Optional fields without a value are absent. */
 export interface NecroBattle {
   id: string
@@ -147,9 +131,16 @@ export interface NecroBattle {
   /** The fighter that is activating, and its status when it began. */
   activeId?: string
   activeStart?: { status: BattleStatus }
-  tactics?: { name: string; note?: string; played?: number }[]
+  tactics?: BattleTactic[]
   /** Reminders that have been shown: the round, "|" and a key. */
   seen?: string[]
+}
+
+/** A tactic that was taken into the battle, and the round in which it was played. */
+export interface BattleTactic {
+  name: string
+  note?: string
+  played?: number
 }
 
 export interface NecroCrewEntry {

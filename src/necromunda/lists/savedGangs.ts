@@ -9,11 +9,15 @@ import {
   isText,
   isTexts,
   keepOnly,
+  optional,
+  rowOf,
 } from '@/basics/readers'
 import { entriesOf, type FieldRule, having, may, must, oneOf, repaired, timesOf } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import type { ShelfForm } from '@/lists/systemShelf'
+import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
+import { BATTLE_STATUSES } from '../data/statuses'
 import type { NecroBattle, NecroGang } from './records'
 
 /** The one door for gangs and battles from the device, the account and codes. */
@@ -22,27 +26,16 @@ const isFlag = (value: unknown) => typeof value === 'boolean'
 const whole = (otherwise: number): FieldRule => must(isNumber, otherwise)
 const text = must(isText, '')
 
-const ROLES = [
-  'leader',
-  'champion',
-  'specialist',
-  'ganger',
-  'prospect',
-  'brute',
-  'hanger-on',
-  'hired-gun',
-  'pet',
-  'vehicle',
-]
+const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
 
 const FIGHTER: Record<string, FieldRule> = {
   name: text,
   type: text,
-  role: must(oneOf(...ROLES), 'ganger'),
+  role: must(oneOf(...idsOf(FIGHTER_ROLES)), 'ganger'),
   cost: whole(0),
   xp: whole(0),
   startXp: may(isNumber),
-  state: must(oneOf('ready', 'recovery', 'captured', 'dead', 'retired'), 'ready'),
+  state: must(oneOf(...idsOf(FIGHTER_STATES)), 'ready'),
   notes: may(isText),
   createdAt: text,
 }
@@ -122,7 +115,7 @@ export function readGang(value: unknown): NecroGang | undefined {
 }
 
 const CREW: Record<string, FieldRule> = {
-  status: must(oneOf('active', 'engaged', 'suppressed', 'seriously-injured', 'ooa'), 'active'),
+  status: must(oneOf(...idsOf(BATTLE_STATUSES)), 'active'),
   wounds: whole(0),
   activated: must(isFlag, false),
   conditions: must(isTexts, []),
@@ -131,6 +124,8 @@ const CREW: Record<string, FieldRule> = {
   fled: may(isFlag),
   ooaRound: may(isNumber),
 }
+
+const isBattleTactic = rowOf({ name: isText, note: optional(isText), played: optional(isNumber) })
 
 const BATTLE: Record<string, FieldRule> = {
   opponent: text,
@@ -150,7 +145,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
     crew: entriesOf(record.crew, 'fighterId', (entry) => repaired(entry, CREW)),
     log: keepOnly(record.log, isRecord),
     ...(record.tactics !== undefined && {
-      tactics: keepOnly(record.tactics, (entry) => isText(asRecord(entry)?.name)),
+      tactics: keepOnly(record.tactics, isBattleTactic),
     }),
   })
   return battle as unknown as NecroBattle

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
 import { useTrackerFold } from '@/battle/trackerFold'
@@ -6,11 +5,9 @@ import { tr, trn } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
-import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { type BattleMoment, MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import { type KTReminder, type KTReminderSource, reminderOf } from '../../battle/reminders'
 import { changePool, ploysUsed, poolValue, rerollCount, setChoice, spentNow } from '../../battle/ruleState'
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
@@ -18,7 +15,7 @@ import { ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
-import { nothingNow, reminderRows } from './reminderRows'
+import { reminderRows } from './reminderRows'
 
 interface RulesProps {
   battle: KTBattle
@@ -139,31 +136,5 @@ function Ploys({ battle, rules }: RulesProps) {
         </Text>
       )}
     </View>
-  )
-}
-
-/** Tracked by hand, the player looks up what comes into play. */
-export function RememberPanel({ battle }: { battle: KTBattle }) {
-  const [moment, setMoment] = useState<BattleMoment>('gambits')
-  return (
-    <Panel title={tr('Remember')}>
-      <View style={rowStyles.roomy}>
-        <View style={rowStyles.pills}>
-          {(Object.keys(MOMENT_TITLES) as BattleMoment[]).map((each) => (
-            <Pill
-              key={each}
-              label={tr(MOMENT_TITLES[each])}
-              on={each === moment}
-              onPress={() => setMoment(each)}
-            />
-          ))}
-        </View>
-        <ReminderList
-          key={moment}
-          rows={reminderRows(remindersNow(battle, moment), battle.us.cp)}
-          empty={nothingNow()}
-        />
-      </View>
-    </Panel>
   )
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
+import { RememberPanel } from '@/battle/RememberPanel'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
@@ -8,6 +9,7 @@ import { confirm } from '@/ui/confirm'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import { ktTeamRules } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
@@ -17,7 +19,8 @@ import { ManualPanel } from './ManualPanel'
 import { MomentSheet } from './MomentSheet'
 import { OperativeSheet } from './OperativeSheet'
 import { Operatives } from './Operatives'
-import { CountersPanel, PicksPanel, PloysPanel, RememberPanel } from './RulePanels'
+import { CountersPanel, PicksPanel, PloysPanel } from './RulePanels'
+import { nothingNow, reminderRows } from './reminderRows'
 import { ScorePanel, VictoryPanel } from './ScorePanels'
 import { StepPanel } from './StepPanel'
 import { useMoments } from './useMoments'
@@ -71,7 +74,14 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       <PicksPanel battle={battle} rules={rules} />
       <CountersPanel battle={battle} pools={rules?.pools} />
       <PloysPanel battle={battle} rules={rules} />
-      {isManual && <RememberPanel battle={battle} />}
+      {isManual && (
+        <RememberPanel
+          titles={MOMENT_TITLES}
+          first="gambits"
+          rowsAt={(moment) => reminderRows(remindersNow(battle, moment), battle.us.cp)}
+          empty={nothingNow()}
+        />
+      )}
       <EnemyPanel battle={battle} />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} onOpen={setOpened} />
       <VictoryPanel battle={battle} />

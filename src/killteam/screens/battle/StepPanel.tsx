@@ -1,10 +1,10 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
+import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
-import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import {
@@ -52,23 +52,6 @@ export function StepPanel(props: StepPanelProps) {
   }
 }
 
-interface StepProps {
-  title: string
-  children: ReactNode
-}
-
-const Step = ({ title, children }: StepProps) => (
-  <Panel accent title={title}>
-    <View style={rowStyles.roomy}>{children}</View>
-  </Panel>
-)
-
-const Caption = ({ children }: { children: string }) => (
-  <Text variant="caption" tone="muted">
-    {children}
-  </Text>
-)
-
 interface NowProps {
   battle: KTBattle
   /** Those of a later moment that an earlier one has are not shown twice. */
@@ -101,14 +84,14 @@ function Initiative({ battle, reach }: StepPanelProps) {
     <Step title={tr('Strategy Phase')}>
       <InitiativeCards battle={battle} />
       <InitiativePills battle={battle} />
-      <Caption>
+      <StepCaption>
         {lastInitiative
           ? tr(
               'Roll off; the winner decides. On a tie, the player who did not have it last turning point decides ({who} had it).',
               { who: lastInitiative === 'us' ? tr('you') : opponent },
             )
           : tr('Roll off; the winner decides who has initiative.')}
-      </Caption>
+      </StepCaption>
       {ready?.tp === tp && (
         <>
           <ReadyReport battle={battle} />
@@ -130,16 +113,16 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
     {battle.tp === 1 && (
       <>
         <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />
-        <Caption>
+        <StepCaption>
           {tr('Chosen in secret now and revealed at the end: it scores half its VP again, rounded up.')}
-        </Caption>
+        </StepCaption>
       </>
     )}
-    <Caption>
+    <StepCaption>
       {tr(
         'Whoever holds the initiative goes first. Players take turns using a strategy ploy or a gambit, or passing, and the step is over once both pass back to back.',
       )}
-    </Caption>
+    </StepCaption>
     <Now battle={battle} moments={['gambits']} />
     <AccentButton
       fullWidth
@@ -171,28 +154,21 @@ function Firefight(props: StepPanelProps) {
           />
         </>
       ) : battle.turn === 'us' ? (
-        <>
-          <Text variant="heading">{tr('Your Turn to Activate')}</Text>
-          <Caption>{tr('Pick a ready operative below to activate it.')}</Caption>
-          {theirs > 0 && (
-            <AccentButton
-              fullWidth
-              variant="ghost"
-              title={tr('They Activated Instead')}
-              onPress={() => rosters.editBattle(theyActivated)}
-            />
-          )}
-        </>
+        <OurTurn
+          caption={tr('Pick a ready operative below to activate it.')}
+          theyCan={theirs > 0}
+          onTheyActivated={() => rosters.editBattle(theyActivated)}
+        />
       ) : (
         <TheirActivation battle={battle} />
       )}
       {!done && (
-        <Caption>
+        <StepCaption>
           {tr('{n} of their {total} operatives have activated.', {
             n: battle.theirActivations ?? 0,
             total: enemyStanding(battle),
           })}
-        </Caption>
+        </StepCaption>
       )}
     </Step>
   )
@@ -226,34 +202,19 @@ const OurActivation = ({ battle, onOpen, active }: StepPanelProps & { active: KT
 function TheirActivation({ battle }: { battle: KTBattle }) {
   const allOurs = !ourReady(battle).length
   return (
-    <>
-      <Text variant="heading">{tr('Their Turn to Activate')}</Text>
-      <Caption>
-        {allOurs
+    <TheirTurn
+      caption={
+        allOurs
           ? tr(
               'All yours are expended: while they still activate, one of yours on Engage can counteract, once this turning point.',
             )
-          : tr('Tap once their operative has finished its activation.')}
-      </Caption>
-      <View style={rowStyles.row}>
-        {(battle.theirActivations ?? 0) > 0 && (
-          <AccentButton
-            variant="ghost"
-            title={tr('Undo')}
-            style={rowStyles.half}
-            onPress={() => rosters.editBattle(undoTheyActivated)}
-          />
-        )}
-        <AccentButton
-          title={tr('They Activated')}
-          style={rowStyles.half}
-          onPress={() => rosters.editBattle(theyActivated)}
-        />
-      </View>
-      <Labelled tone="muted" label={tr('Remember')}>
-        <Now battle={battle} moments={allOurs ? ['enemy', 'counteract'] : ['enemy']} />
-      </Labelled>
-    </>
+          : tr('Tap once their operative has finished its activation.')
+      }
+      onUndo={battle.theirActivations ? () => rosters.editBattle(undoTheyActivated) : undefined}
+      onTheyActivated={() => rosters.editBattle(theyActivated)}
+    >
+      <Now battle={battle} moments={allOurs ? ['enemy', 'counteract'] : ['enemy']} />
+    </TheirTurn>
   )
 }
 
@@ -275,11 +236,11 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
   const rows = [tr('Crit Op'), tr('Tac Op')]
   return (
     <Step title={tr('End of the Turning Point')}>
-      <Caption>
+      <StepCaption>
         {tr(
           'Score the crit op and the tac op as their cards say for this turning point; the kill op counts itself.',
         )}
-      </Caption>
+      </StepCaption>
       <View style={rowStyles.column}>
         <SidesHead battle={battle} />
         {([0, 1] as const).map((op) => (

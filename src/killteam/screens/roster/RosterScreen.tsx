@@ -1,24 +1,21 @@
 import { useLocalSearchParams } from 'expo-router'
 import { memo, useEffect, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr } from '@/i18n/tr'
+import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { ANON } from '@/sync/signedOut'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { confirm } from '@/ui/confirm'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
-import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
-import { shareMessage } from '@/ui/shareMessage'
+import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useOpenTab } from '@/ui/useOpenTab'
 import type { KTTeam } from '../../data/records'
@@ -88,7 +85,20 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
           }
         />
       </Panel>
-      <Actions roster={roster} />
+      <ItemActions
+        name={name}
+        eyebrow={tr('KILL TEAM')}
+        shareLabel={tr('Share Roster')}
+        text={() => rosterText(roster)}
+        deleteLabel={tr('Delete Roster')}
+        losses={{
+          here: tr('The roster, its operatives and its games are deleted from this device.'),
+          everywhere: tr(
+            'The roster, its operatives and its games are deleted from this device and from your account.',
+          ),
+        }}
+        onDelete={() => rosters.remove(id)}
+      />
     </Screen>
   )
 }
@@ -155,49 +165,6 @@ const Games = memo(function Games({ games }: { games: readonly KTGameRecord[] })
     </Panel>
   )
 })
-
-function Actions({ roster }: { roster: KTRoster }) {
-  const { id, name } = roster
-  const { identity } = useAuth()
-  const goBack = useGoBack()
-  const remove = () =>
-    confirm({
-      eyebrow: tr('KILL TEAM'),
-      title: tr('Delete {name}?', { name }),
-      message:
-        identity && identity !== ANON
-          ? tr('The roster, its operatives and its games are deleted from this device and from your account.')
-          : tr('The roster, its operatives and its games are deleted from this device.'),
-      buttons: [
-        { text: tr('Cancel'), style: 'cancel' },
-        {
-          text: tr('Delete'),
-          style: 'destructive',
-          onPress() {
-            goBack()
-            rosters.remove(id)
-          },
-        },
-      ],
-    })
-  return (
-    <>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Share Roster')}
-        onPress={() => void shareMessage(rosterText(roster)).catch(() => {})}
-      />
-      <AccentButton
-        fullWidth
-        variant="outline"
-        accentColor={Palette.danger}
-        title={tr('Delete Roster')}
-        onPress={remove}
-      />
-    </>
-  )
-}
 
 const styles = themedSheet(() => ({
   column: { gap: Spacing.three },

@@ -1,0 +1,178 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { testFighter, testGang } from '@/necromunda/testing'
+import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { storedGangs, withGangs } from './necromundaDevice'
+
+const product = startProduct()
+
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
+const sheetGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
+
+test.each([
+  ['phone', PHONE, 'dark'],
+  ['tablet', TABLET, 'light'],
+])('a gang is founded, recruits, grows, is shared and taken in again: %s', async (size, viewport, mode) => {
+  const permissions = ['clipboard-read', 'clipboard-write']
+  const { page, seed, open, shot, errors } = await product.device(viewport, { permissions })
+  await seed({ ...SETTLED, 'quorvel.prefs.mode': mode })
+  const picture = async (name: string) => {
+    // Sheets fade in and out.
+    await page.waitForTimeout(300)
+    await shot(`necromunda/${name}-${size}`)
+  }
+  await open('/necromunda')
+  await page.getByText('No Gang Yet').waitFor()
+  await picture('hq-empty')
+  // Cancelled and asked for again, the sheet opens again.
+  for (let time = 0; time < 2; time++) {
+    await button(page, 'Found a Gang').click()
+    await field(page, 'Gang name').waitFor()
+    await button(page, 'Cancel').click()
+    await sheetGone(page)
+    await page.getByRole('tab', { name: 'HQ' }).click()
+  }
+  await open('/necromunda/gangs?found=1')
+  await field(page, 'Gang name').fill('  Rust Kin ')
+  await button(page, 'Starting Credits up').dblclick()
+  await picture('found')
+  await page.getByRole('radio', { name: 'House Escher' }).click()
+  await button(page, 'Found').click()
+  await page.getByText('No fighters yet.', { exact: false }).waitFor()
+  await picture('gang-new')
+
+  await button(page, 'Recruit a Fighter').click()
+  await field(page, 'Fighter Type').fill('Matriarch')
+  await button(page, 'Champion').click()
+  await button(page, 'Value up').click({ delay: 900 })
+  await picture('recruit')
+  await button(page, 'Recruit').click()
+  await page.getByText('Recruited at 37 XP').waitFor()
+  await picture('fighter-new')
+
+  await field(page, 'Name').fill('Hanna')
+  await button(page, 'EDIT: Profile').click()
+  await button(page, 'Weapon Skill up').dblclick()
+  await picture('profile')
+  await button(page, 'DONE: Profile').click()
+  await button(page, 'Add a Weapon').click()
+  await field(page, 'Weapon name').fill('Plasma pistol')
+  await field(page, 'Short').fill('6"')
+  await field(page, 'Ammo').fill('5+')
+  await picture('weapon')
+  await button(page, 'Save').click()
+  await page.getByText('Rng 6" / - · Ammo 5+').waitFor()
+  await field(page, 'Wargear').fill('Mesh armour')
+  await page.keyboard.press('Enter')
+  await button(page, 'Remove Mesh armour').waitFor()
+  await button(page, 'Add a Skill').click()
+  await picture('skills')
+  await page.getByRole('button', { name: /^Sprint/ }).click()
+  await sheetGone(page)
+  for (let point = 0; point < 12; point++) await button(page, 'XP up').click()
+  await button(page, 'Take an Advance (1 owed)').click()
+  await button(page, 'First Dice: 5').click()
+  await button(page, 'Second Dice: 6').click()
+  await picture('advance')
+  expect(await button(page, '+1 SV').isDisabled()).toBe(false)
+  await button(page, '+1 SV').click()
+  await sheetGone(page)
+  await button(page, 'Record a Lasting Injury').click()
+  await button(page, 'Tens: 3').click()
+  await button(page, 'Units: 4').click()
+  await picture('injury')
+  await button(page, 'Record').click()
+  await page.getByRole('button', { name: 'In Recovery', pressed: true }).waitFor()
+  await field(page, 'Fighter Notes').fill('Never forgets')
+  await page.mouse.wheel(0, 600)
+  await picture('fighter')
+  // A text that is left with the back button is saved all the same.
+  await button(page, 'Back').last().click()
+  await button(page, /^Hanna/).waitFor()
+
+  await field(page, 'Territories').fill('Old Ruins')
+  await page.keyboard.press('Enter')
+  await button(page, 'Remove Old Ruins').waitFor()
+  await field(page, 'Territories').fill('Old Ruins')
+  await field(page, 'Stash').focus()
+  await expect.poll(() => button(page, 'Remove Old Ruins').count()).toBe(2)
+  await button(page, 'Remove Old Ruins').last().click()
+  await field(page, 'Gang Tactics').fill('Trap')
+  await button(page, 'Add').last().click()
+  await page.getByText('Credits', { exact: true }).last().click()
+  await button(page, 'Credits down').click({ delay: 900 })
+  await picture('move')
+  await button(page, 'Apply').click()
+  await sheetGone(page)
+  await button(page, 'Next Cycle').click()
+  await page.getByText('Cycle 2 began').waitFor()
+  await picture('gang')
+  await page.getByText('Gang Log').scrollIntoViewIfNeeded()
+  await picture('gang-log')
+  const [gang] = await storedGangs(page)
+  expect(gang).toMatchObject({ name: 'Rust Kin', credits: 950, cycle: 2, territories: ['Old Ruins'] })
+  expect(gang!.fighters[0]).toMatchObject({
+    name: 'Hanna',
+    notes: 'Never forgets',
+    profile: { WS: 2, Sv: 5 },
+    wargear: ['Mesh armour'],
+    skills: ['inspiring', 'sprint'],
+  })
+  // Fields that are only touched change nothing.
+  await field(page, 'Gang Notes').focus()
+  await field(page, 'Stash').focus()
+  expect((await storedGangs(page))[0]!.updatedAt).toBe(gang!.updatedAt)
+
+  await button(page, 'Share Gang').click()
+  await button(page, 'OK').click()
+  const text = await page.evaluate(() => navigator.clipboard.readText())
+  expect(text).toContain('Hanna (Matriarch): Plasma pistol, Mesh armour · Inspiring, Sprint')
+  await restart(page)
+  await open('/necromunda/gangs')
+  await button(page, 'Import Gang').click()
+  await field(page, 'Shared Gang').fill('Hello')
+  await page.getByText('That is not a Necromunda gang code.').waitFor()
+  await field(page, 'Shared Gang').fill(text)
+  await picture('import')
+  await button(page, 'Add to My Gangs').dblclick()
+  await button(page, /^Hanna/).waitFor()
+  await button(page, 'Back').last().click()
+  await expect.poll(() => button(page, /^Rust Kin/).count()).toBe(2)
+  await picture('gangs')
+  await page.getByRole('tab', { name: 'HQ' }).click()
+  await button(page, 'Open Gang').waitFor()
+  await picture('hq')
+  const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+  expect(wide).toBeLessThanOrEqual(0)
+  expect(errors).toEqual([])
+})
+
+test('games played elsewhere are logged and counted, and rules are looked up', async () => {
+  const { page, seed, open, shot, errors } = await product.device()
+  await seed(withGangs(testGang('Rust Kin', { fighters: [testFighter('Hanna')] })))
+  await open('/necromunda/stats')
+  await page.getByText('No Battles Yet').waitFor()
+  await button(page, 'Log a Game Played Elsewhere').click()
+  await field(page, 'Opponent').fill('Bob')
+  await field(page, 'Scenario').fill('   ')
+  await button(page, 'Lost').click()
+  await button(page, 'Credits down').dblclick()
+  await shot('necromunda/log')
+  await button(page, 'Save to Gang').dblclick()
+  await page.getByText('vs Bob', { exact: true }).waitFor()
+  await page.getByText('1 battle', { exact: true }).waitFor()
+  await page.getByText('0%').first().waitFor()
+  await page.waitForTimeout(300)
+  await shot('necromunda/stats')
+  expect((await storedGangs(page))[0]).toMatchObject({ credits: 90, log: [{ text: 'Bob', credits: -10 }] })
+
+  await open('/necromunda/rules')
+  await page.getByText('Seriously Injured', { exact: true }).waitFor()
+  expect(await page.getByText('Coup de Grace').count()).toBe(0)
+  await shot('necromunda/rules')
+  for (const section of ['Statuses', 'Actions', 'Advances', 'Skills']) await button(page, section).click()
+  await page.getByText('Hit & Run').waitFor()
+  await button(page, 'Actions').scrollIntoViewIfNeeded()
+  await shot('necromunda/rules-open')
+  expect(errors).toEqual([])
+})

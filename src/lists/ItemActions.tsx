@@ -1,0 +1,62 @@
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import { ANON } from '@/sync/signedOut'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { useGoBack } from '@/ui/ScreenHeader'
+import { shareMessage } from '@/ui/shareMessage'
+
+interface ItemActionsProps {
+  name: string
+  /** The game, over the question. */
+  eyebrow: string
+  shareLabel: string
+  /** Called when it is shared. */
+  text: () => string
+  deleteLabel: string
+  /** What is lost with it: on this device alone, or in the account too. */
+  losses: { here: string; everywhere: string }
+  onDelete: () => void
+}
+
+/** At the foot of the page of a roster or gang. */
+export function ItemActions(props: ItemActionsProps) {
+  const { name, eyebrow, shareLabel, text, deleteLabel, losses, onDelete } = props
+  const { identity } = useAuth()
+  const goBack = useGoBack()
+  const ask = () =>
+    confirm({
+      eyebrow,
+      title: tr('Delete {name}?', { name }),
+      message: identity && identity !== ANON ? losses.everywhere : losses.here,
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Delete'),
+          style: 'destructive',
+          onPress() {
+            goBack()
+            onDelete()
+          },
+        },
+      ],
+    })
+  return (
+    <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={shareLabel}
+        onPress={() => void shareMessage(text()).catch(() => {})}
+      />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        accentColor={Palette.danger}
+        title={deleteLabel}
+        onPress={ask}
+      />
+    </>
+  )
+}

@@ -1,0 +1,124 @@
+import { type Href, useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import type { GameSystemId } from '@/prefs/gameSystems'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { HQBrandRow } from '@/ui/home/BrandRow'
+import { HQFigure } from '@/ui/home/HQFigure'
+import { QuickActions, type QuickActionTile } from '@/ui/home/QuickActions'
+import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
+import { SystemsPanel } from '@/ui/home/SystemsPanel'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Screen } from '@/ui/Screen'
+import { Text } from '@/ui/Text'
+import { useLayout } from '@/ui/windowLayout'
+import { StoreTrouble } from './StoreTrouble'
+
+/** A button to a page. */
+interface Way {
+  title: string
+  path: Href
+}
+
+interface ItemInUse {
+  name: string
+  caption: string
+  figures: readonly { label: string; value: string }[]
+  open: Way
+}
+
+interface SystemHomeProps {
+  system: GameSystemId
+  simulator: Href & string
+  /** Over the roster or gang in use. */
+  title: string
+  loaded: boolean
+  trouble: 'unread' | 'unsaved' | null
+  inUse: ItemInUse | undefined
+  /** In its place while the player has none. */
+  none: { title: string; make: Way }
+  battle: Way
+  tiles: readonly QuickActionTile[]
+}
+
+/** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
+export function SystemHome({ system, simulator, tiles, ...active }: SystemHomeProps) {
+  const router = useRouter()
+  const { user } = useAuth()
+  const { accent } = useFactionTheme().faction
+  return (
+    <Screen>
+      <HQBrandRow
+        accent={accent}
+        isNarrow={useLayout().isNarrow}
+        signedIn={user !== null}
+        onPress={(path) => router.push(path)}
+      />
+      <ActivePanel {...active} />
+      <SimulatorPanel path={simulator} />
+      <QuickActions tiles={tiles} />
+      <SystemsPanel isCurrent={({ id }) => id === system} />
+    </Screen>
+  )
+}
+
+type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles'>
+
+function ActivePanel({ title, loaded, trouble, inUse, none, battle }: ActivePanelProps) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  return (
+    <Panel accent title={title}>
+      <View style={rowStyles.roomy}>
+        <StoreTrouble trouble={trouble} />
+        {inUse ? (
+          <>
+            <View>
+              <Text variant="title" numberOfLines={2}>
+                {inUse.name}
+              </Text>
+              <Text variant="bodySm" tone="secondary">
+                {inUse.caption}
+              </Text>
+            </View>
+            {inUse.figures.length > 0 && (
+              <View style={styles.figures}>
+                {inUse.figures.map((figure) => (
+                  <HQFigure key={figure.label} {...figure} />
+                ))}
+              </View>
+            )}
+            <AccentButton
+              fullWidth
+              title={inUse.open.title}
+              left={<Icon name="chevron-right" size={16} color={inkOn(accent)} />}
+              onPress={() => router.push(inUse.open.path)}
+            />
+            <AccentButton
+              fullWidth
+              variant="outline"
+              title={battle.title}
+              onPress={() => router.navigate(battle.path)}
+            />
+          </>
+        ) : loaded ? (
+          <>
+            <Text variant="title">{none.title}</Text>
+            <AccentButton fullWidth title={none.make.title} onPress={() => router.navigate(none.make.path)} />
+          </>
+        ) : (
+          <Text tone="muted">{tr('Loading…')}</Text>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.three, rowGap: Spacing.two },
+}))

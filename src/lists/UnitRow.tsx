@@ -1,0 +1,114 @@
+import type { ReactNode } from 'react'
+import { View, type ViewStyle } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { holdArea } from '@/platform/dragHold'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import type { HoldHandlers } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+
+interface UnitRowProps {
+  name: string
+  /** Absent where the army is not played by points. */
+  points?: string | number
+  /** For screen readers, in place of what the row shows. */
+  label?: string
+  /** Its datasheet is shown beside the list. */
+  active?: boolean
+  onPress?: () => void
+  hold?: HoldHandlers
+  /** Stand after the name. */
+  tags?: ReactNode
+  chevron?: boolean
+  rail?: { width: number; backgroundColor: string }
+  /** Replaces the frame's look. */
+  frame?: (pressed: boolean) => ViewStyle
+  pointsColor?: string
+  children?: ReactNode
+}
+
+/** A unit in a list: its name with what is told of it, and its points at the right. */
+export function UnitRow(props: UnitRowProps) {
+  const { name, points, label, active = false, onPress, hold, tags, chevron = false, children } = props
+  const { accent } = useFactionTheme().faction
+  const frame = (pressed: boolean): ViewStyle => {
+    if (active) return { borderColor: hexToRgba(accent, 0.85), backgroundColor: hexToRgba(accent, 0.1) }
+    return pressed ? { borderColor: hexToRgba(accent, 0.6), backgroundColor: Palette.surfaceElevated } : {}
+  }
+  return (
+    <Pressable
+      {...hold}
+      accessibilityRole={onPress ? 'button' : 'text'}
+      accessibilityLabel={label}
+      accessibilityState={active ? { selected: true } : undefined}
+      disabled={!onPress}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, (props.frame ?? frame)(pressed), hold && holdArea]}
+    >
+      <View style={[styles.rail, props.rail ?? { width: 4, backgroundColor: accent }]} />
+      <View style={styles.body}>
+        <View style={styles.names}>
+          <Text variant="subheading" numberOfLines={2} style={styles.name}>
+            {tg(name)}
+          </Text>
+          {tags}
+        </View>
+        {children}
+      </View>
+      {points !== undefined && (
+        <View style={styles.points}>
+          <Text variant="stat" tone="accent" color={props.pointsColor}>
+            {points}
+          </Text>
+          <Text variant="label" tone="muted">
+            {tr('PTS')}
+          </Text>
+        </View>
+      )}
+      {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
+    </Pressable>
+  )
+}
+
+/** A line of figures breaks between them only. */
+const unbroken = (line: string) =>
+  line
+    .split(' · ')
+    .map((part) => (part.length < 9 ? part.replace(/ /g, '\u00a0') : part))
+    .join('\u00a0· ')
+
+/** Lines of figures under a unit's name. */
+export function FigureLines({ text, lines = 3 }: { text: string; lines?: number }) {
+  useThemeRepaint()
+  return text.split('\n').map((line) => (
+    <Text key={line} variant="caption" tone="secondary" numberOfLines={lines} style={styles.figures}>
+      {unbroken(line)}
+    </Text>
+  ))
+}
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.twoAndHalf,
+    paddingVertical: Spacing.two + 2,
+    paddingRight: Spacing.twoAndHalf,
+    paddingLeft: Spacing.two + 6,
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  rail: { position: 'absolute', top: 0, bottom: 0, left: 0 },
+  body: { flex: 1, minWidth: 0, gap: 2 },
+  names: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.two, rowGap: 2 },
+  name: { flexShrink: 1 },
+  points: { alignItems: 'flex-end' },
+  figures: { fontFamily: FontFamily.mono },
+}))

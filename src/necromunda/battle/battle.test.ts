@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest'
+import type { NecroBattle } from '../lists/records'
+import { testBattle, testFighter, testGang } from '../testing'
+import {
+  ammoState,
+  bottleTester,
+  canBottleOut,
+  changeWounds,
+  cycleAmmo,
+  fallenNow,
+  fightersById,
+  setStatus,
+  toggleFled,
+} from './crew'
+import {
+  actionDone,
+  activateFighter,
+  activeFighter,
+  beginAction,
+  changeTheirCrew,
+  endActivation,
+  mayActivate,
+  nextRound,
+  ourToActivate,
+  setPriority,
+  theyActivated,
+  toggleTactic,
+  undoTheyActivated,
+} from './rounds'
+import { startBattle } from './startBattle'
+
+const gangOf = (count: number) =>
+  testGang('g', { fighters: Array.from({ length: count }, (_, at) => testFighter(`f${at}`)) })
+
+const battleOf = (count: number, more: Partial<NecroBattle> = {}) => testBattle(gangOf(count), more)
+
+const entryOf = (battle: NecroBattle, at = 0) => battle.crew[at]!
+
+test('a battle begins with the chosen crew in the order of the gang', () => {
+  const plan = { id: 'b', startedAt: '', opponent: ' Ann ', scenario: '  ', theirCrew: 0 }
+  const battle = startBattle(gangOf(3), { ...plan, crew: ['f2', 'gone', 'f0'] })
+  expect(battle.crew.map(({ fighterId }) => fighterId)).toEqual(['f0', 'f2'])
+  expect(battle).toMatchObject({ opponent: 'Ann', step: 'setup', round: 1 })
+  expect(Object.keys(battle)).not.toEqual(expect.arrayContaining(['scenario']))
+  expect(startBattle(gangOf(1), { ...plan, crew: [], tracking: 'manual' })).not.toHaveProperty('step')
+})
+
+test.each([
+  [3, 2, 'them', ['them', 'us', 'them', 'us', 'us', undefined]],
+  [3, 3, 'us', ['us', 'them', 'us', 'them', 'us', 'them', undefined]],
+] as const)('%i of ours against %i: the turns', (ours, theirs, first, turns) => {
+  let battle = beginAction(setPriority(battleOf(ours, { step: 'priority', theirCrew: theirs }), first))
+  const seen: unknown[] = [battle.turn]
+  while (battle.turn) {
+    battle =
+      battle.turn === 'them'
+        ? theyActivated(battle)
+        : endActivation(activateFighter(battle, ourToActivate(battle)[0]!.fighterId))
+    seen.push(battle.turn)
+  }
+  expect([seen, actionDone(battle)]).toEqual([turns, true])
+})
+
+test('whoever began Suppressed shakes it off, whoever became so does not', () => {
+  const suppressed = setStatus(battleOf(1), 'f0', 'suppressed')
+  expect(entryOf(endActivation(activateFighter(suppressed, 'f0')))).toMatchObject({
+    status: 'active',
+    activated: true,
+  })
+  const during = setStatus(activateFighter(battleOf(1), 'f0'), 'f0', 'suppressed')
+  expect(entryOf(endActivation(during)).status).toBe('suppressed')
+  expect(endActivation(suppressed)).toBe(suppressed)
+})
+
+test('a fighter that has left the gang holds nothing up', () => {
+  const fighters = fightersById(gangOf(1).fighters)
+  const battle = activateFighter(battleOf(2, { turn: 'us' }), 'f1')
+  expect([activeFighter(battle, fighters), mayActivate(battle, entryOf(battle), fighters)]).toEqual([
+    undefined,
+    true,
+  ])
+  const done = endActivation(activateFighter(battle, 'f0'), fighters)
+  expect([done.turn, actionDone(done, fighters), actionDone(done)]).toEqual([undefined, true, false])
+})
+
+test('a fighter that comes back after the last activation can still be activated', () => {
+  const fled = toggleFled(battleOf(2), 'f1')
+  const over = endActivation(activateFighter(fled, 'f0'))
+  expect([over.turn, actionDone(over)]).toEqual([undefined, true])
+  const back = toggleFled(over, 'f1')
+  const fighters = fightersById(gangOf(2).fighters)
+  expect(back.crew.map((entry) => mayActivate(back, entry, fighters))).toEqual([false, true])
+})
+
+test('a fall counts for the round in which it happened', () => {
+  let battle = setStatus({ ...battleOf(6), round: 2 }, 'f0', 'ooa')
+  expect([fallenNow(battle), canBottleOut(battle)]).toEqual([1, false])
+  battle = setStatus(nextRound(battle), 'f0', 'ooa')
+  expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
+  expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
+  expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
+})
+
+test('the first of the best leaders that still stand takes the Bottle check', () => {
+  const gang = testGang('g', {
+    fighters: [7, 8, 8].map((Ld, at) =>
+      testFighter(`f${at}`, { profile: { ...testFighter('').profile, Ld } }),
+    ),
+  })
+  const fighters = fightersById(gang.fighters)
+  const battle = testBattle(gang)
+  expect(bottleTester(battle, fighters)?.id).toBe('f1')
+  const alone = toggleFled(setStatus(battle, 'f1', 'ooa'), 'f2')
+  expect(bottleTester(alone, fighters)?.id).toBe('f0')
+  expect(bottleTester(toggleFled(alone, 'f0'), fighters)).toBeUndefined()
+})
+
+test('wounds stay within their bounds and bring and end the injury', () => {
+  const battle = battleOf(1)
+  expect(changeWounds(battle, 'f0', 1, 1)).toBe(battle)
+  const hurt = changeWounds(battle, 'f0', -3, 1)
+  expect(entryOf(hurt)).toMatchObject({ wounds: 0, conditions: ['injured'] })
+  expect(entryOf(changeWounds(hurt, 'f0', 1, 1))).toMatchObject({ wounds: 1, conditions: [] })
+})
+
+test('three presses bring a weapon back to loaded', () => {
+  let battle = battleOf(1)
+  const states = [1, 2, 3].map(() => {
+    battle = cycleAmmo(battle, 'f0', 'gun')
+    return ammoState(entryOf(battle), 'gun')
+  })
+  expect(states).toEqual(['out', 'jammed', 'loaded'])
+})
+
+test('a new round readies everybody and forgets the turns; tracked by hand it has no step', () => {
+  const busy = activateFighter(battleOf(2, { theirCrew: 2, priority: 'us', seen: ['1|setup'] }), 'f0')
+  const next = nextRound(theyActivated(endActivation(busy)))
+  expect(next).toMatchObject({ round: 2, step: 'priority', theirActivations: 0, seen: [] })
+  expect([next.crew.some(({ activated }) => activated), next.turn, next.priority]).toEqual([
+    false,
+    undefined,
+    undefined,
+  ])
+  const { step: _, ...manual } = battleOf(1, { tracking: 'manual' })
+  expect(nextRound(manual)).not.toHaveProperty('step')
+})
+
+test('their fighters are counted from 0 to 40, and an activation can be taken back', () => {
+  expect([changeTheirCrew(battleOf(1), -1).theirCrew, changeTheirCrew(battleOf(1), 41).theirCrew]).toEqual([
+    0, 40,
+  ])
+  const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
+  expect(undoTheyActivated(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
+  expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
+})
+
+test('tactics of one name are played together, and taken back in any round', () => {
+  const tactics = [{ name: 'Trap' }, { name: 'Bait' }, { name: 'Trap' }]
+  const played = toggleTactic({ ...battleOf(1), round: 2, tactics }, 'Trap')
+  expect(played.tactics).toEqual([{ name: 'Trap', played: 2 }, { name: 'Bait' }, { name: 'Trap', played: 2 }])
+  expect(toggleTactic(nextRound(played), 'Trap').tactics).toEqual(tactics)
+})

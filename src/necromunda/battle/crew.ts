@@ -1,0 +1,104 @@
+import { remember } from '@/basics/remember'
+import { toggled } from '@/basics/toggled'
+import { type BattleCondition, type BattleStatus, mayBottleOut } from '../data/statuses'
+import type { NecroBattle, NecroCrewEntry, NecroFighter, NecroWeapon } from '../lists/records'
+
+/** The crew of a battle, one fighter at a time. */
+
+/** The gang's fighters by their ids. */
+export type Fighters = ReadonlyMap<string, NecroFighter>
+
+export const fightersById = remember(
+  (fighters: readonly NecroFighter[]): Fighters => new Map(fighters.map((fighter) => [fighter.id, fighter])),
+)
+
+export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
+
+/** Out of Action or fled. */
+export const hasLeft = (entry: NecroCrewEntry): boolean => isOut(entry) || entry.fled === true
+
+export function changeEntry(
+  battle: NecroBattle,
+  fighterId: string,
+  next: (entry: NecroCrewEntry) => NecroCrewEntry,
+): NecroBattle {
+  const before = battle.crew.find((entry) => entry.fighterId === fighterId)
+  const after = before && next(before)
+  if (after === before) return battle
+  return { ...battle, crew: battle.crew.map((entry) => (entry === before ? after! : entry)) }
+}
+
+/** Whoever is Out of Action keeps the round in which that happened. */
+export const setStatus = (battle: NecroBattle, fighterId: string, status: BattleStatus): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => {
+    if (entry.status === status) return entry
+    const { ooaRound: _, ...rest } = entry
+    return { ...rest, status, ...(status === 'ooa' && { ooaRound: battle.round }) }
+  })
+
+/** Without wounds a fighter is Injured, and with one it no longer is. */
+export const changeWounds = (battle: NecroBattle, fighterId: string, by: number, most: number): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => {
+    const wounds = Math.min(most, Math.max(0, entry.wounds + by))
+    if (wounds === entry.wounds) return entry
+    const others = entry.conditions.filter((id) => id !== 'injured')
+    return { ...entry, wounds, conditions: wounds ? others : ['injured', ...others] }
+  })
+
+export const toggleActivated = (battle: NecroBattle, fighterId: string): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => ({ ...entry, activated: !entry.activated }))
+
+export const toggleFled = (battle: NecroBattle, fighterId: string): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => ({ ...entry, fled: !entry.fled }))
+
+export const toggleCondition = (
+  battle: NecroBattle,
+  fighterId: string,
+  condition: BattleCondition,
+): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => ({
+    ...entry,
+    conditions: [...toggled(new Set(entry.conditions), condition)],
+  }))
+
+// ---- Ammunition ----
+
+/** Of a weapon: only the shooting kind runs out. */
+export const tracksAmmo = ({ melee, ammo, traits = '' }: NecroWeapon): boolean =>
+  !melee && (Boolean(ammo) || /rapid fire/i.test(traits))
+
+export type AmmoState = 'loaded' | 'out' | 'jammed'
+
+export const ammoState = ({ out, jammed }: NecroCrewEntry, weaponId: string): AmmoState =>
+  jammed.includes(weaponId) ? 'jammed' : out.includes(weaponId) ? 'out' : 'loaded'
+
+/** From loaded to out of ammunition, to jammed, to loaded again. */
+export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: string): NecroBattle =>
+  changeEntry(battle, fighterId, (entry) => {
+    const state = ammoState(entry, weaponId)
+    const others = (ids: string[]) => ids.filter((id) => id !== weaponId)
+    return {
+      ...entry,
+      out: state === 'loaded' ? [...entry.out, weaponId] : others(entry.out),
+      jammed: state === 'out' ? [...entry.jammed, weaponId] : others(entry.jammed),
+    }
+  })
+
+// ---- Bottling out ----
+
+export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut).length
+
+export const fallenNow = ({ crew, round }: NecroBattle): number =>
+  crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
+
+export const canBottleOut = (battle: NecroBattle): boolean =>
+  mayBottleOut(battle.crew.length, fallenInAll(battle))
+
+/** Who tests for the gang: the best Leadership still on the table, the first of several. */
+export function bottleTester(battle: NecroBattle, fighters: Fighters): NecroFighter | undefined {
+  const standing = battle.crew.flatMap((entry) =>
+    hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? []),
+  )
+  const best = Math.max(...standing.map(({ profile }) => profile.Ld))
+  return standing.find(({ profile }) => profile.Ld === best)
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import type { NecroBattle, NecroFighter } from '../lists/records'
+import { testBattle, testFighter, testGang } from '../testing'
+import { changeWounds, fightersById, setStatus, toggleCondition } from './crew'
+import { reach } from './moments'
+import { type NecroMoment, profileNotes, remindersAt } from './reminders'
+import { activateFighter, endActivation, nextRound } from './rounds'
+
+const crewOf = (...fighters: Partial<NecroFighter>[]) => {
+  const gang = testGang('g', { fighters: fighters.map((more, at) => testFighter(`f${at}`, more)) })
+  return { battle: testBattle(gang), fighters: fightersById(gang.fighters) }
+}
+
+const names = (rows: readonly { name: string }[]) => rows.map(({ name }) => name)
+
+test('a skill of several fighters is one reminder, without those who are down', () => {
+  const cat = { skills: ['catfall', 'no-such-skill'] }
+  const { battle, fighters } = crewOf(cat, cat, cat)
+  const now = setStatus(battle, 'f1', 'ooa')
+  expect(remindersAt('defend', now, fighters)).toMatchObject([{ name: 'Catfall', who: ['f0', 'f2'] }])
+  expect(remindersAt('shoot', now, fighters)).toEqual([])
+})
+
+test('an activation names what the fighter is, has and knows; Injured it knows nothing', () => {
+  const { battle, fighters } = crewOf({ skills: ['sprint', 'custom:Venom'] })
+  const now = toggleCondition(setStatus(battle, 'f0', 'suppressed'), 'f0', 'webbed')
+  expect(names(remindersAt('activation', now, fighters, 'f0'))).toEqual([
+    'Venom',
+    'Suppressed',
+    'Webbed',
+    'Sprint',
+  ])
+  expect(names(remindersAt('activation', now, fighters))).toEqual(['Sprint'])
+  const hurt = changeWounds(now, 'f0', -1, 1)
+  expect(names(remindersAt('activation', hurt, fighters, 'f0'))).toEqual(['Suppressed', 'Injured', 'Webbed'])
+  expect(profileNotes(hurt.crew[0]!).map((note) => note.split(':')[0])).toEqual([
+    'Injured',
+    'Suppressed',
+    'Webbed',
+  ])
+})
+
+test.each([
+  ['seriously-injured', ['Recovery Test']],
+  ['suppressed', ['Suppressed']],
+  ['active', []],
+] as const)('the end of an activation that began %s', (status, expected) => {
+  const { battle, fighters } = crewOf({})
+  const active = activateFighter(setStatus(battle, 'f0', status), 'f0')
+  const { reminders = [] } = reach(active, endActivation, 'activation-end', fighters, 'f0')
+  expect(names(reminders)).toEqual(expected)
+})
+
+test('a moment comes up once a round and fighter, and never by hand', () => {
+  const { battle, fighters } = crewOf({}, {})
+  const fall = (now: NecroBattle, id: string) =>
+    reach(now, (each) => setStatus(each, id, 'ooa'), 'casualty', fighters, id)
+  const first = fall(battle, 'f0')
+  const again = fall(setStatus(first.battle, 'f0', 'active'), 'f0')
+  const second = fall(again.battle, 'f1')
+  expect([first, again, second].map(({ reminders = [] }) => names(reminders))).toEqual([
+    ['Nerve'],
+    [],
+    ['Nerve'],
+  ])
+  expect(fall({ ...battle, tracking: 'manual' }, 'f0').reminders).toBeUndefined()
+})
+
+test('a new round brings up the tactics in hand, and nothing else', () => {
+  const { battle, fighters } = crewOf({})
+  const begin = (tactics: NecroBattle['tactics'], moment: NecroMoment = 'priority') =>
+    reach({ ...battle, tactics }, nextRound, moment, fighters).reminders
+  expect(begin(undefined)).toBeUndefined()
+  expect(
+    begin([
+      { name: 'Trap', note: 'Mine' },
+      { name: 'Bait', played: 1 },
+    ]),
+  ).toMatchObject([{ name: 'Trap', line: 'Mine', custom: true }])
+})

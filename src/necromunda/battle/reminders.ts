@@ -1,0 +1,253 @@
+import { trk } from '@/i18n/tr'
+import type { NecroProfile } from '../data/profile'
+import { isCustomSkill, skillById, skillName } from '../data/skills'
+import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../data/statuses'
+import { fighterName } from '../lists/gang'
+import type { NecroBattle, NecroCrewEntry } from '../lists/records'
+import { type Fighters, hasLeft } from './crew'
+
+/** What comes into play at a moment of the battle: the crew's skills and states, a few core rules, and tactics. */
+
+export type NecroMoment =
+  | 'setup'
+  | 'priority'
+  | 'activation'
+  | 'shoot'
+  | 'fight'
+  | 'defend'
+  | 'activation-end'
+  | 'casualty'
+  | 'enemy'
+  | 'end'
+  | 'after'
+
+export interface NecroReminder {
+  /** Unique among those of one moment. */
+  key: string
+  name: string
+  line: string
+  kind: 'rule' | 'skill' | 'status' | 'condition' | 'tactic'
+  /** The names of the fighters that it concerns. */
+  who?: string[]
+  /** Listed, but never brings up a sheet by itself. */
+  quiet?: true
+  /** The line is the player's own. */
+  custom?: true
+}
+
+/** When each skill comes into play. */
+export const SKILL_WHEN: ReadonlyMap<string, readonly NecroMoment[]> = new Map<string, NecroMoment[]>([
+  ['spring-up', ['activation']],
+  ['dodge', ['defend']],
+  ['sprint', ['activation']],
+  ['catfall', ['activation', 'defend']],
+  ['mighty-leap', ['activation']],
+  ['clamber', ['activation']],
+  ['nerves-of-steel', ['defend']],
+  ['bulging-biceps', ['shoot', 'fight']],
+  ['fearsome', ['defend']],
+  ['bull-charge', ['fight']],
+  ['unstoppable', ['activation']],
+  ['iron-jaw', ['defend']],
+  ['two-weapon-fighter', ['fight']],
+  ['rain-of-blows', ['fight']],
+  ['combat-master', ['fight']],
+  ['heavy-blows', ['fight']],
+  ['headbutt', ['fight']],
+  ['berserker', ['activation', 'fight']],
+  ['overwatch', ['activation', 'enemy']],
+  ['infiltrate', ['setup']],
+  ['lie-low', ['defend']],
+  ['counter-attack', ['enemy', 'defend']],
+  ['cut-throat', ['fight']],
+  ['backstab', ['fight']],
+  ['medicate', ['activation']],
+  ['iron-will', ['end']],
+  ['munitioneer', ['activation']],
+  ['mentor', ['after']],
+  ['connected', ['after']],
+  ['fast-reload', ['activation']],
+  ['fast-shot', ['shoot']],
+  ['hip-shooting', ['shoot']],
+  ['precision-shot', ['shoot']],
+  ['marksman', ['shoot']],
+  ['sharpshooter', ['shoot']],
+  ['gunfighter', ['shoot']],
+  ['inspiring', ['activation']],
+  ['juggernaut', ['defend']],
+  ['hit-and-run', ['fight']],
+])
+
+interface RuleReminder {
+  when: NecroMoment
+  name: string
+  line: string
+  /** Only for a fighter that began its activation so. */
+  began?: BattleStatus
+  quiet?: true
+}
+
+/** Core rules that are easily forgotten. */
+const RULES: readonly RuleReminder[] = [
+  {
+    when: 'priority',
+    name: trk('Priority'),
+    line: trk('Roll off: the winner has priority and activates first this round. Every fighter is readied.'),
+    quiet: true,
+  },
+  {
+    when: 'activation-end',
+    name: trk('Recovery Test'),
+    line: trk(
+      'A fighter that began its activation Seriously Injured rolls an Injury dice now, one more with an ally within 1", and you choose which counts; with an enemy within 1" it goes Out of Action.',
+    ),
+    began: 'seriously-injured',
+  },
+  {
+    when: 'activation-end',
+    name: trk('Suppressed'),
+    line: trk('A fighter that began its activation Suppressed shakes it off as the activation ends.'),
+    began: 'suppressed',
+  },
+  {
+    when: 'end',
+    name: trk('Bottle Check'),
+    line: trk(
+      'Only for a gang that had a fighter taken Out of Action this round: a Leadership test on its best Leadership; failed, one fighter flees (two on a double six).',
+    ),
+    quiet: true,
+  },
+  {
+    when: 'casualty',
+    name: trk('Nerve'),
+    line: trk('Its allies within 3" test Cool: whoever fails is Suppressed.'),
+  },
+]
+
+const TACTIC_MOMENTS: readonly NecroMoment[] = ['setup', 'priority']
+
+const OWN_SKILL_LINE = trk('Your own skill: play it as your book says.')
+const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
+
+/** The core rules of a moment; of one fighter's activation, those that its beginning calls for. */
+function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
+  const began = only !== undefined && only === battle.activeId ? battle.activeStart?.status : undefined
+  return RULES.filter(
+    (rule) => rule.when === moment && (!rule.began || only === undefined || rule.began === began),
+  ).map(({ name, line, quiet }) => ({
+    key: `rule:${name}`,
+    kind: 'rule',
+    name,
+    line,
+    ...(quiet && { quiet }),
+  }))
+}
+
+/** A status or a condition of one fighter. */
+const stateRow = (
+  kind: 'status' | 'condition',
+  { id, name, text }: { id: string; name: string; text: string },
+  who: string,
+): NecroReminder => ({ key: `${kind}:${id}`, kind, name, line: text, who: [who] })
+
+/** What is to be said of one fighter at its own activation. */
+function ownRows(
+  moment: NecroMoment,
+  entry: NecroCrewEntry,
+  who: string,
+  skills: readonly string[],
+): NecroReminder[] {
+  const conditions = entry.conditions
+    .flatMap((id) => BATTLE_CONDITIONS.find((row) => row.id === id) ?? [])
+    .map((condition) => stateRow('condition', condition, who))
+  if (moment === 'activation-end') return conditions.filter(({ key }) => key === 'condition:webbed')
+  if (moment !== 'activation') return []
+  const statuses = BATTLE_STATUSES.filter(({ id }) => id === entry.status && id !== 'active')
+  return [
+    ...skills.filter(isCustomSkill).map<NecroReminder>((id) => ({
+      key: id,
+      kind: 'skill',
+      name: skillName(id),
+      line: OWN_SKILL_LINE,
+      who: [who],
+    })),
+    ...statuses.map((status) => stateRow('status', status, who)),
+    ...conditions,
+  ]
+}
+
+const tacticRows = ({ tactics = [] }: NecroBattle): NecroReminder[] =>
+  tactics.flatMap<NecroReminder>(({ name, note, played }, at) =>
+    played === undefined
+      ? {
+          key: `tactic:${at}`,
+          kind: 'tactic',
+          name,
+          line: note || TACTIC_LINE,
+          ...(note && { custom: true }),
+        }
+      : [],
+  )
+
+/** The reminders of a moment, of the fighters only that one's, if given. */
+export function remindersAt(
+  moment: NecroMoment,
+  battle: NecroBattle,
+  fighters: Fighters,
+  only?: string,
+): NecroReminder[] {
+  const own: NecroReminder[] = []
+  const bySkill = new Map<string, NecroReminder & { who: string[] }>()
+  for (const entry of battle.crew) {
+    const fighter = fighters.get(entry.fighterId)
+    if (!fighter || hasLeft(entry) || (only !== undefined && only !== entry.fighterId)) continue
+    const name = fighterName(fighter)
+    // The skills of an Injured fighter do nothing.
+    const skills = entry.wounds > 0 ? [...new Set(fighter.skills)] : []
+    if (only !== undefined) own.push(...ownRows(moment, entry, name, skills))
+    for (const id of skills) {
+      const skill = skillById(id)
+      if (!skill || !SKILL_WHEN.get(id)?.includes(moment)) continue
+      const row = bySkill.get(id)
+      if (row) row.who.push(name)
+      else
+        bySkill.set(id, {
+          key: `skill:${id}`,
+          kind: 'skill',
+          name: skill.name,
+          line: skill.summary,
+          who: [name],
+        })
+    }
+  }
+  return [
+    ...ruleRows(moment, battle, only),
+    ...own,
+    ...bySkill.values(),
+    ...(TACTIC_MOMENTS.includes(moment) ? tacticRows(battle) : []),
+  ]
+}
+
+// ---- A fighter's card in battle ----
+
+/** The profile with what the conditions change, and whether they change its Attacks. */
+export const liveProfile = (
+  profile: NecroProfile,
+  { conditions }: Pick<NecroCrewEntry, 'conditions'>,
+): { profile: NecroProfile; changed: boolean } =>
+  conditions.includes('frenzy')
+    ? { profile: { ...profile, A: profile.A + 1 }, changed: true }
+    : { profile, changed: false }
+
+/** What else to know of a fighter that is not as it was. */
+export function profileNotes({ status, conditions, wounds }: NecroCrewEntry): string[] {
+  const notes = [
+    wounds === 0 && trk('Injured: its skills do nothing.'),
+    status === 'suppressed' && trk('Suppressed: one action this activation.'),
+    status === 'seriously-injured' && trk('Seriously Injured: shots at it take -1 to hit.'),
+    conditions.includes('frenzy') && trk('Frenzy: +1 Attack.'),
+    conditions.includes('webbed') && trk('Webbed: cannot move, -1 to hit.'),
+    conditions.includes('intoxicated') && trk('Intoxicated: Weapon and Ballistic Skill worse, Cool better.'),
+  ]
+  return notes.filter((note) => note !== false)
+}

@@ -1,0 +1,112 @@
+import { isManualTracking } from '@/prefs/trackingMode'
+import type { NecroBattle, NecroCrewEntry } from '../lists/records'
+import { changeEntry, type Fighters, hasLeft } from './crew'
+import { THEIR_CREW_MAX } from './startBattle'
+
+/** A round of a battle: who has priority, and whose turn it is to activate. */
+
+export type Step = NonNullable<NecroBattle['step']>
+
+/** A battle that says nothing about it is being fought. */
+export const stepOf = ({ step = 'action' }: NecroBattle): Step => step
+
+export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...battle, step })
+
+export const setPriority = (battle: NecroBattle, priority: 'us' | 'them'): NecroBattle =>
+  battle.priority === priority ? battle : { ...battle, priority }
+
+/** The side with priority begins. */
+export const beginAction = (battle: NecroBattle): NecroBattle =>
+  battle.priority ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0 } : battle
+
+/** Everybody is ready again, and nothing has come up yet. */
+export function nextRound(battle: NecroBattle): NecroBattle {
+  const { priority: _, turn: __, activeId: ___, activeStart: ____, ...rest } = battle
+  return {
+    ...rest,
+    round: battle.round + 1,
+    crew: battle.crew.map((entry) => (entry.activated ? { ...entry, activated: false } : entry)),
+    theirActivations: 0,
+    seen: [],
+    ...(!isManualTracking(battle) && { step: 'priority' }),
+  }
+}
+
+// ---- Activations ----
+
+const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft(entry)
+
+/** Who may be activated now. A fighter taken out of the gang can't: with the gang's fighters given, it doesn't count. */
+export const ourToActivate = ({ crew }: NecroBattle, fighters?: Fighters): NecroCrewEntry[] =>
+  crew.filter((entry) => isReady(entry) && (!fighters || fighters.has(entry.fighterId)))
+
+export const theirToActivate = ({ theirCrew = 0, theirActivations = 0 }: NecroBattle): number =>
+  Math.max(0, theirCrew - theirActivations)
+
+export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
+  !ourToActivate(battle, fighters).length && !theirToActivate(battle)
+
+/** Whether a fighter of the crew can begin its activation. A turn that nobody has is ours while one is left. */
+export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: Fighters): boolean =>
+  !isManualTracking(battle) &&
+  stepOf(battle) === 'action' &&
+  battle.turn !== 'them' &&
+  !activeFighter(battle, fighters) &&
+  isReady(entry)
+
+/** Who is activating; nobody, once that fighter has left the gang. */
+export const activeFighter = ({ activeId }: NecroBattle, fighters: Fighters) =>
+  activeId === undefined ? undefined : fighters.get(activeId)
+
+/** The other side's turn, while it has fighters left. */
+function passTurn(battle: NecroBattle, after: 'us' | 'them', fighters?: Fighters): NecroBattle {
+  const left = { us: ourToActivate(battle, fighters).length > 0, them: theirToActivate(battle) > 0 }
+  const other = after === 'us' ? 'them' : 'us'
+  const { turn: _, ...rest } = battle
+  return left[other] ? { ...rest, turn: other } : left[after] ? { ...rest, turn: after } : rest
+}
+
+export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
+  const { activeStart: _, ...rest } = battle
+  const status = battle.crew.find((entry) => entry.fighterId === fighterId)?.status
+  return { ...rest, activeId: fighterId, turn: 'us', ...(status && { activeStart: { status } }) }
+}
+
+/** Whoever began Suppressed and still is shakes it off. */
+export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBattle {
+  const { activeId, activeStart, ...rest } = battle
+  if (activeId === undefined) return battle
+  const ended = changeEntry(rest, activeId, (entry) => ({
+    ...entry,
+    activated: true,
+    status: activeStart?.status === 'suppressed' && entry.status === 'suppressed' ? 'active' : entry.status,
+  }))
+  return passTurn(ended, 'us', fighters)
+}
+
+export function theyActivated(battle: NecroBattle, fighters?: Fighters): NecroBattle {
+  const { theirCrew = 0, theirActivations = 0 } = battle
+  const count = Math.min(theirCrew, theirActivations + 1)
+  return passTurn({ ...battle, theirActivations: count }, 'them', fighters)
+}
+
+export const undoTheyActivated = (battle: NecroBattle): NecroBattle => ({
+  ...battle,
+  theirActivations: Math.max(0, (battle.theirActivations ?? 0) - 1),
+  turn: 'them',
+})
+
+export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({
+  ...battle,
+  theirCrew: Math.min(THEIR_CREW_MAX, Math.max(0, (battle.theirCrew ?? 0) + by)),
+})
+
+/** Tactics of one name are played, and taken back, together. */
+export const toggleTactic = (battle: NecroBattle, name: string): NecroBattle => ({
+  ...battle,
+  tactics: battle.tactics?.map((tactic) => {
+    if (tactic.name !== name) return tactic
+    const { played, ...inHand } = tactic
+    return played === undefined ? { ...inHand, played: battle.round } : inHand
+  }),
+})

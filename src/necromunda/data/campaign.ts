@@ -1,0 +1,31 @@
+import type { FighterRole, FighterState } from './fighters'
+
+/** The figures of a campaign between its battles, in credits where nothing else is said. */
+
+export const DOC_FEE = 30
+/** For each +1 on the doc's roll. */
+export const DOC_BONUS_FEE = 50
+/** For working one territory. */
+export const WORK_INCOME = 15
+/** In one cycle. */
+export const WORK_INCOME_MAX = 75
+/** In experience. */
+export const TRAIN_XP = 2
+
+export const docCost = (bonus: number): number => DOC_FEE + DOC_BONUS_FEE * Math.max(0, bonus)
+
+/** What the doc's D6 does, with so many +1 bought. */
+export function docOutcome(roll: number, bonus: number): 'dies' | 'lasting' | 'recovers' {
+  const total = roll + Math.max(0, bonus)
+  return total <= 1 ? 'dies' : total <= 3 ? 'lasting' : 'recovers'
+}
+
+/** What becomes of a captured fighter on a D6. */
+export const captureFate = (roll: number): 'dies' | 'ransom' | 'escapes' =>
+  roll <= 1 ? 'dies' : roll <= 4 ? 'ransom' : 'escapes'
+
+const TRADERS: Partial<Record<FighterRole, number>> = { leader: 2, champion: 1 }
+
+/** With which the gang buys rare gear: only those who are ready go to the Trading Post. */
+export const tradingPoints = (fighters: readonly { role: FighterRole; state: FighterState }[]): number =>
+  fighters.reduce((sum, { role, state }) => sum + (state === 'ready' ? (TRADERS[role] ?? 0) : 0), 0)

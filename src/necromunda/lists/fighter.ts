@@ -1,0 +1,69 @@
+import { type FighterRole, promotionDue } from '../data/fighters'
+import { type NecroStat, statLabel, stepStat } from '../data/profile'
+import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
+
+/** What a player changes about one fighter between its battles. */
+
+export function stepProfile(fighter: NecroFighter, key: NecroStat, step: 1 | -1): NecroFighter {
+  const before = fighter.profile[key]
+  const after = stepStat(key, before, step)
+  return after === before ? fighter : { ...fighter, profile: { ...fighter.profile, [key]: after } }
+}
+
+/** In the place of the weapon with its id, else after the others. */
+export const putWeapon = (fighter: NecroFighter, weapon: NecroWeapon): NecroFighter => ({
+  ...fighter,
+  weapons: fighter.weapons.some(({ id }) => id === weapon.id)
+    ? fighter.weapons.map((each) => (each.id === weapon.id ? weapon : each))
+    : [...fighter.weapons, weapon],
+})
+
+export const dropWeapon = (fighter: NecroFighter, weaponId: string): NecroFighter => ({
+  ...fighter,
+  weapons: fighter.weapons.filter(({ id }) => id !== weaponId),
+})
+
+export const learn = (fighter: NecroFighter, skill: string): NecroFighter =>
+  fighter.skills.includes(skill) ? fighter : { ...fighter, skills: [...fighter.skills, skill] }
+
+export const forget = (fighter: NecroFighter, skill: string): NecroFighter => ({
+  ...fighter,
+  skills: fighter.skills.filter((id) => id !== skill),
+})
+
+export const startXpOf = ({ startXp = 0 }: NecroFighter): number => startXp
+
+/** A fighter that has learnt nothing since it joined goes along. */
+export function stepStartXp(fighter: NecroFighter, by: number): NecroFighter {
+  const before = startXpOf(fighter)
+  const startXp = Math.max(0, before + by)
+  if (startXp === before) return fighter
+  return { ...fighter, startXp, xp: fighter.xp === before ? startXp : fighter.xp }
+}
+
+const INSPIRING = 'inspiring'
+
+/** To the role that it is due, if it still is. */
+export function promote(fighter: NecroFighter): NecroFighter {
+  const role: FighterRole | undefined = promotionDue(fighter.role, fighter.xp)
+  if (!role) return fighter
+  const inspires = role === 'champion' && !fighter.skills.includes(INSPIRING)
+  return { ...fighter, role, skills: inspires ? [INSPIRING, ...fighter.skills] : fighter.skills }
+}
+
+export const raisedLine = (stats: readonly NecroStat[]): string =>
+  stats.map((key) => `+1 ${statLabel(key)}`).join(', ')
+
+/** Raises the characteristics of an advance, if it has any, and notes it. */
+export const takeAdvance = (
+  fighter: NecroFighter,
+  stats: readonly NecroStat[],
+  advance: NecroAdvance,
+): NecroFighter => ({
+  ...stats.reduce((raised, key) => stepProfile(raised, key, 1), fighter),
+  advances: [...fighter.advances, advance],
+})
+
+/** Without the entry at a place, as long as it still stands there: of two quick presses the second finds another. */
+export const withoutEntry = (list: string[], at: number, entry: string): string[] =>
+  list[at] === entry ? list.filter((_, place) => place !== at) : list

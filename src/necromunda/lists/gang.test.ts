@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest'
+import { advancesOwed } from '../data/fighters'
+import { LONG_AGO, testBattle, testFighter, testGang, testOutcome } from '../testing'
+import { promote, stepStartXp, takeAdvance, withoutEntry } from './fighter'
+import {
+  adjust,
+  battleRecord,
+  changeFighter,
+  gangMakeupIssues,
+  gangRating,
+  logGame,
+  newFighter,
+  newGang,
+  recruit,
+  settleBattle,
+} from './gang'
+import type { NecroFighter } from './records'
+import { readBattle, readGang } from './savedGangs'
+
+const entry = { id: 'ev-1', at: '2026-05-01T10:00:00.000Z' }
+
+function ids() {
+  let count = 0
+  return () => `new-${count++}`
+}
+
+test('a gang is founded without blanks, and its first Champion may cost more than it has', () => {
+  const gang = newGang({ id: 'g', name: '  Rust Kin ', factionId: 'escher', credits: 100, time: LONG_AGO })
+  expect([gang.name, gang.createdAt === gang.updatedAt, 'tactics' in gang]).toEqual(['Rust Kin', true, false])
+  const champion = newFighter({ id: 'f', role: 'champion', type: 'Matriarch', cost: 130, time: LONG_AGO })
+  const { credits, log, fighters } = recruit(gang, champion, true, entry)
+  expect([credits, log]).toEqual([-30, [{ ...entry, kind: 'recruit', text: 'Matriarch', credits: -130 }]])
+  expect(fighters[0]).toMatchObject({ xp: 37, startXp: 37, skills: ['inspiring'] })
+  expect([37, 49].map((xp) => advancesOwed({ ...champion, xp }))).toEqual([0, 1])
+  expect(recruit(gang, champion, false, entry)).toMatchObject({ credits: 100 })
+})
+
+test.each<[string, Partial<NecroFighter>[], string[]]>([
+  ['nobody', [], []],
+  ['only dead ones', [{ role: 'champion', state: 'dead' }], []],
+  ['no leader', [{}], ['The gang needs a Leader.']],
+  ['two leaders', [{ role: 'leader' }, { role: 'leader' }], ['A gang has one Leader.']],
+  [
+    'a captured leader and two champions',
+    [{ role: 'leader', state: 'captured' }, { role: 'champion' }, { role: 'champion' }],
+    ['More Champions, Brutes and Hangers-on than other fighters.'],
+  ],
+])('the makeup of a gang with %s', (_, fighters, issues) => {
+  expect(gangMakeupIssues(fighters.map((more, at) => testFighter(`${at}`, more)))).toEqual(issues)
+})
+
+test('a battle is settled once, with its log in order', () => {
+  const gang = testGang('g', {
+    fighters: [
+      testFighter('Hanna'),
+      testFighter('Ilse'),
+      testFighter('Away', { state: 'recovery' }),
+      testFighter('Lucky', { state: 'captured' }),
+    ],
+  })
+  const outcome = testOutcome({
+    credits: -10.4,
+    reputation: 1,
+    xp: { Hanna: 2, Ilse: 0.6, Away: -4 },
+    injuries: { Hanna: 45, Lucky: 14, Ilse: 27 },
+  })
+  const battle = testBattle(gang, { scenario: 'Ambush' })
+  const after = settleBattle(gang, battle, outcome, ids(), entry.at)
+  expect(after.log.map(({ kind, text }) => `${kind}: ${text}`)).toEqual([
+    'battle: Ann · Ambush',
+    'xp: Hanna +2',
+    'injury: Hanna: 45',
+    'xp: Ilse +1',
+    'injury: Lucky: 14',
+  ])
+  expect(new Set(after.log.map(({ id }) => id)).size).toBe(5)
+  expect(after.log[0]).toMatchObject({ result: 'win', credits: -10, reputation: 1 })
+  expect(after.fighters.map(({ state, xp }) => [state, xp])).toEqual([
+    ['recovery', 15],
+    ['ready', 14],
+    ['recovery', 13],
+    ['captured', 13],
+  ])
+  expect(after.credits).toBe(90)
+  expect(settleBattle(after, battle, outcome, ids(), entry.at)).toBe(after)
+})
+
+test('a game that brought nothing still counts; money moved by hand does not', () => {
+  const game = { opponent: ' Ann ', scenario: '  ', result: 'draw', credits: 0, reputation: 0 } as const
+  const logged = logGame(testGang('g'), game, entry)
+  expect(logged.log).toEqual([{ ...entry, kind: 'battle', text: 'Ann', result: 'draw' }])
+  expect(logGame(logged, game, entry)).toBe(logged)
+  const paid = adjust(logged, 'credits', -20, 'Armour', { ...entry, id: 'ev-2' })
+  expect([paid.credits, battleRecord(paid.log)]).toEqual([80, { played: 1, wins: 0, draws: 1, losses: 0 }])
+  expect(adjust(paid, 'credits', 0, 'x', entry)).toBe(paid)
+})
+
+test('what changes a fighter leaves the rest of it as it is by now', () => {
+  const ganger = testFighter('f', {
+    xp: 37,
+    skills: ['dodge'],
+    profile: { ...testFighter('f').profile, Ld: 10 },
+  })
+  expect(promote(ganger)).toMatchObject({ role: 'champion', skills: ['inspiring', 'dodge'] })
+  expect(promote(testFighter('p', { role: 'prospect' }))).toMatchObject({ role: 'specialist', skills: [] })
+  const advance = { id: 'adv', at: LONG_AGO, line: '+1 LD, +1 INT', roll: 2 }
+  expect(takeAdvance(ganger, ['Ld', 'Int'], advance)).toMatchObject({
+    xp: 37,
+    profile: { Ld: 10, Int: 7 },
+    advances: [advance],
+  })
+  expect(stepStartXp(testFighter('f'), -4)).toMatchObject({ xp: 9, startXp: 9 })
+  expect(stepStartXp(ganger, -4)).toMatchObject({ xp: 37, startXp: 9 })
+  const gang = testGang('g', { fighters: [ganger] })
+  expect(changeFighter(gang, 'f', (now) => now)).toBe(gang)
+  expect(changeFighter(gang, 'gone', promote)).toBe(gang)
+})
+
+test('of two equal entries the pressed one goes, and a second press takes no other', () => {
+  const stash = ['rope', 'lamp', 'rope']
+  const once = withoutEntry(stash, 2, 'rope')
+  expect([once, withoutEntry(once, 2, 'rope'), withoutEntry(stash, 0, 'lamp')]).toEqual([
+    ['rope', 'lamp'],
+    once,
+    stash,
+  ])
+})
+
+test('a damaged record gives a gang that every page can show', () => {
+  const damaged = {
+    id: 'g',
+    factionId: 'escher',
+    fighters: [null, { name: 'No id' }, { id: 'f', weapons: 'knife', cost: 'much' }, { id: 'f' }],
+    stash: [7, 'rope'],
+    log: [null, { id: 'e', kind: 'battle', text: {} }],
+    tactics: 5,
+  }
+  const gang = readGang(damaged)!
+  expect(gang.fighters).toHaveLength(1)
+  expect(gang.fighters[0]).toMatchObject({ weapons: [], cost: 0, role: 'ganger', profile: { Sv: 6 } })
+  expect([gang.stash, gang.log[0]!.text, gang.tactics, gangRating(gang.fighters)]).toEqual([
+    ['rope'],
+    '',
+    [],
+    0,
+  ])
+  const battle = testBattle(testGang('g', { fighters: [testFighter('f')] }))
+  expect([readBattle({ ...battle, gangId: 5 }), readBattle({ ...battle, crew: {} })]).toEqual([
+    undefined,
+    undefined,
+  ])
+  expect(readBattle({ ...battle, tactics: [{ name: 'Trap', note: {} }, { name: 'Bait' }] })?.tactics).toEqual(
+    [{ name: 'Bait' }],
+  )
+})

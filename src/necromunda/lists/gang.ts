@@ -1,0 +1,246 @@
+import { ownValue } from '@/basics/ownValue'
+import { remember } from '@/basics/remember'
+import { type GameTally, tallyOf } from '@/battle/tally'
+import { trk } from '@/i18n/tr'
+import { type FighterRole, type FighterState, INHERENT_SKILLS, STARTING_XP } from '../data/fighters'
+import { injuryBand } from '../data/injuries'
+import { BLANK_PROFILE } from '../data/profile'
+import type { NecroBattle, NecroFighter, NecroGang, NecroGangEvent, NecroOutcome } from './records'
+
+/** A gang and what happens to it. The store notes the time of every change. */
+
+/** How long names may be that a player types. */
+export const NAME_MAX = 60
+
+interface NewGang {
+  id: string
+  name: string
+  factionId: string
+  credits: number
+  time: string
+}
+
+export const newGang = ({ id, name, factionId, credits, time }: NewGang): NecroGang => ({
+  id,
+  name: name.trim(),
+  factionId,
+  credits,
+  reputation: 0,
+  cycle: 1,
+  stash: [],
+  territories: [],
+  fighters: [],
+  log: [],
+  createdAt: time,
+  updatedAt: time,
+})
+
+interface NewFighter {
+  id: string
+  role: FighterRole
+  type: string
+  cost: number
+  time: string
+}
+
+export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFighter {
+  const xp = STARTING_XP[role] ?? 0
+  return {
+    id,
+    name: '',
+    type,
+    role,
+    cost,
+    profile: { ...BLANK_PROFILE },
+    weapons: [],
+    wargear: [],
+    skills: [...(INHERENT_SKILLS[role] ?? [])],
+    xp,
+    startXp: xp,
+    advances: [],
+    injuries: [],
+    state: 'ready',
+    createdAt: time,
+  }
+}
+
+/** By which a fighter is called. */
+export const fighterName = ({ name, type }: Pick<NecroFighter, 'name' | 'type'>): string => name || type
+
+/** The id and the time of an entry in the log. */
+type Entry = Pick<NecroGangEvent, 'id' | 'at'>
+
+/** The fighter joins; its price may take the credits below 0. */
+export const recruit = (gang: NecroGang, fighter: NecroFighter, pays: boolean, entry: Entry): NecroGang => ({
+  ...gang,
+  credits: gang.credits - (pays ? fighter.cost : 0),
+  fighters: [...gang.fighters, fighter],
+  log: [
+    ...gang.log,
+    { ...entry, kind: 'recruit', text: fighterName(fighter), ...(pays && { credits: -fighter.cost }) },
+  ],
+})
+
+/** Changes the fighter as it is now. The very same fighter leaves the very same gang. */
+export function changeFighter(
+  gang: NecroGang,
+  id: string,
+  next: (fighter: NecroFighter) => NecroFighter,
+): NecroGang {
+  const before = gang.fighters.find((fighter) => fighter.id === id)
+  const after = before && next(before)
+  if (after === before) return gang
+  return { ...gang, fighters: gang.fighters.map((fighter) => (fighter === before ? after! : fighter)) }
+}
+
+export const removeFighter = (gang: NecroGang, id: string): NecroGang => ({
+  ...gang,
+  fighters: gang.fighters.filter((fighter) => fighter.id !== id),
+})
+
+export type GangFunds = 'credits' | 'reputation'
+
+/** Moves credits or reputation by hand, and says why in the log. */
+export const adjust = (
+  gang: NecroGang,
+  field: GangFunds,
+  amount: number,
+  reason: string,
+  entry: Entry,
+): NecroGang =>
+  amount === 0
+    ? gang
+    : {
+        ...gang,
+        [field]: gang[field] + amount,
+        log: [...gang.log, { ...entry, kind: field, text: reason, [field]: amount }],
+      }
+
+export const nextCycle = (gang: NecroGang, entry: Entry): NecroGang => {
+  const cycle = gang.cycle + 1
+  return { ...gang, cycle, log: [...gang.log, { ...entry, kind: 'cycle', text: String(cycle) }] }
+}
+
+/** The id names the new tactic; a note without text is none. */
+export function addTactic(gang: NecroGang, id: string, name: string, note = ''): NecroGang {
+  const line = note.trim()
+  return {
+    ...gang,
+    tactics: [...(gang.tactics ?? []), { id, name: name.trim(), ...(line && { note: line }) }],
+  }
+}
+
+// ---- Battles ----
+
+export interface PlayedGame extends Pick<NecroOutcome, 'result' | 'credits' | 'reputation'> {
+  opponent: string
+  scenario?: string
+}
+
+const rounded = (amount: number | undefined): number => Math.round(amount ?? 0) || 0
+
+/** Into the log in front of the others; a game that it has already, by its id, counts once. */
+export function logGame(
+  gang: NecroGang,
+  { opponent, scenario = '', result, ...brought }: PlayedGame,
+  entry: Entry,
+  others: readonly NecroGangEvent[] = [],
+): NecroGang {
+  if (gang.log.some(({ id }) => id === entry.id)) return gang
+  const credits = rounded(brought.credits)
+  const reputation = rounded(brought.reputation)
+  const event: NecroGangEvent = {
+    ...entry,
+    kind: 'battle',
+    text: [opponent.trim(), scenario.trim()].filter(Boolean).join(' · '),
+    result,
+    ...(credits && { credits }),
+    ...(reputation && { reputation }),
+  }
+  return {
+    ...gang,
+    credits: gang.credits + credits,
+    reputation: gang.reputation + reputation,
+    log: [...gang.log, event, ...others],
+  }
+}
+
+/** What a D66 roll does to a fighter; a number that two dice can't show does nothing. */
+export function injure(fighter: NecroFighter, d66: number | undefined, { id, at }: Entry): NecroFighter {
+  const band = d66 === undefined ? undefined : injuryBand(d66)
+  if (!band) return fighter
+  return {
+    ...fighter,
+    state: band.state ?? fighter.state,
+    injuries: [...fighter.injuries, { id, at, band: band.id, d66 }],
+  }
+}
+
+/** Writes a finished battle into the gang, once: what it brought, who learnt from it and who was hurt. */
+export function settleBattle(
+  gang: NecroGang,
+  battle: Pick<NecroBattle, 'id' | 'opponent' | 'scenario'>,
+  outcome: NecroOutcome,
+  newId: () => string,
+  at: string,
+): NecroGang {
+  // Ended right after it was settled, the app may still hold the battle at its next start.
+  const game = { id: `ev-${battle.id}`, at }
+  if (gang.log.some(({ id }) => id === game.id)) return gang
+  const log: NecroGangEvent[] = []
+  const fighters = gang.fighters.map((fighter) => {
+    const name = fighterName(fighter)
+    const xp = rounded(ownValue(outcome.xp, fighter.id))
+    let next = fighter
+    if (xp > 0) {
+      next = { ...next, xp: next.xp + xp }
+      log.push({ id: newId(), at, kind: 'xp', text: `${name} +${xp}` })
+    }
+    const d66 = ownValue(outcome.injuries, fighter.id)
+    const hurt = injure(next, d66, { id: newId(), at })
+    if (hurt !== next) log.push({ id: newId(), at, kind: 'injury', text: `${name}: ${d66}` })
+    return hurt
+  })
+  return logGame({ ...gang, fighters }, { ...outcome, ...battle }, game, log)
+}
+
+// ---- What follows from it ----
+
+const GONE: readonly FighterState[] = ['dead', 'retired']
+
+export const isGone = ({ state }: Pick<NecroFighter, 'state'>): boolean => GONE.includes(state)
+
+type Fighters = readonly NecroFighter[]
+
+/** What the fighters are worth that are still in the gang. */
+export const gangRating = remember((fighters: Fighters): number =>
+  fighters.reduce((sum, fighter) => sum + (isGone(fighter) ? 0 : fighter.cost), 0),
+)
+
+export const availableFighters = remember((fighters: Fighters): NecroFighter[] =>
+  fighters.filter(({ state }) => state === 'ready'),
+)
+
+const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']
+const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'vehicle']
+
+/** What the rules for founding a gang say against it. */
+export function gangMakeupIssues(fighters: Fighters): string[] {
+  const roles = fighters.filter((fighter) => !isGone(fighter)).map(({ role }) => role)
+  if (!roles.length) return []
+  const among = (some: readonly FighterRole[]) => roles.filter((role) => some.includes(role)).length
+  const leaders = among(['leader'])
+  const issues = [
+    leaders === 0 && trk('The gang needs a Leader.'),
+    leaders > 1 && trk('A gang has one Leader.'),
+    among(ELITE) > among(OTHERS) && trk('More Champions, Brutes and Hangers-on than other fighters.'),
+  ]
+  return issues.filter((issue) => issue !== false)
+}
+
+/** The battles in a gang's log, the oldest first. */
+export const battlesOf = remember((log: readonly NecroGangEvent[]): NecroGangEvent[] =>
+  log.filter(({ kind }) => kind === 'battle'),
+)
+
+export const battleRecord = remember((log: readonly NecroGangEvent[]): GameTally => tallyOf(battlesOf(log)))

@@ -1,0 +1,70 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { createSystemShelf } from '@/lists/systemShelf'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import { testGang } from '../testing'
+import { GANGS } from './savedGangs'
+import { decodeGang, encodeGang } from './shareCode'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from(table: string) {
+      if (!session.online) throw new TypeError('offline')
+      return session.client.from(table)
+    },
+    get auth() {
+      return session.client.auth
+    },
+  },
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterAll(() => server.close())
+
+test('a gang changed on two phones without a network keeps both versions, and the player is told', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'gang@example.com')
+  const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
+  const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
+  /** Lets both phones read the account until they hold what is expected. */
+  const synced = (expected: () => void) =>
+    vi.waitFor(
+      async () => {
+        for (const phone of phones) {
+          phone.follow(user, null)
+          phone.follow(user, user)
+        }
+        await new Promise((resolve) => setTimeout(resolve, 100))
+        expected()
+      },
+      { timeout: 10_000 },
+    )
+  await synced(() => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
+  // What another player has shared reaches the account, whatever its name holds.
+  const shared = testGang('r', { name: `Rust\0 Kin ${'x'.repeat(50)}🔥`, credits: 100 })
+  const { gang } = decodeGang(encodeGang(shared), (prefix) => `${prefix}-1`, new Date().toISOString())
+  a.add(gang!)
+  await synced(() => expect(b.get('gang-1')?.name).toBe(`Rust Kin ${'x'.repeat(50)}`))
+
+  session.online = false
+  a.edit('gang-1', (now) => ({ ...now, name: 'Kin', credits: 10 }))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  b.edit('gang-1', (now) => ({ ...now, name: 'Kin', credits: 20 }))
+  session.online = true
+  await synced(() => {
+    for (const phone of phones) {
+      const found = phone.view().items.map(({ name, credits }) => `${name}: ${credits}`)
+      expect(found.sort()).toEqual(['Kin (from another device): 10', 'Kin: 20'])
+    }
+  })
+  expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (from another device)'])
+  for (const phone of phones) phone.stop()
+})

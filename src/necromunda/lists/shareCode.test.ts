@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { packCode } from '@/basics/packedCode'
+import { testFighter, testGang } from '../testing'
+import type { NecroGang } from './records'
+import { decodeGang, encodeGang, gangText } from './shareCode'
+
+const TIME = '2026-05-01T10:00:00.000Z'
+
+let made = 0
+const newId = (prefix: string) => `${prefix}-${made++}`
+const decode = (text: string) => decodeGang(text, newId, TIME)
+const decodeValue = (value: object) => decode(packCode('QVNE1', { v: 1, x: [], ...value })).gang!
+
+const NOT_A_GANG = 'That is not a Necromunda gang code.'
+
+const weapon = { id: 'w', name: 'Lasgun', melee: false, short: '18"', ammo: '2+', traits: 'Plentiful' }
+const gang = testGang('g', {
+  name: 'Rust Kin',
+  stash: ['rope'],
+  territories: ['Old Ruins', 'Old Ruins'],
+  tactics: [{ id: 't', name: 'Trap', note: 'x'.repeat(240) }],
+  notes: 'secret',
+  log: [{ id: 'e', at: TIME, kind: 'cycle', text: '2' }],
+  fighters: [
+    testFighter('f', {
+      name: 'Hanna',
+      type: 'Death Maiden',
+      weapons: [weapon],
+      wargear: ['Mesh armour'],
+      skills: ['dodge', 'custom:Venom'],
+      advances: [{ id: 'a', at: '2026-02-01', line: '+1 S', roll: 10 }],
+      injuries: [{ id: 'i', at: '2026-03-01', band: 'recovery', d66: 34 }],
+      notes: 'hers',
+    }),
+    testFighter('d', { name: 'Fallen', state: 'dead' }),
+  ],
+})
+
+/** Without what a code never carries. */
+const bare = ({ log: _, notes: __, ...rest }: NecroGang) =>
+  JSON.parse(
+    JSON.stringify(rest, (key, value) => (/^(id|createdAt|updatedAt)$/.test(key) ? undefined : value)),
+  )
+
+test('the whole shared text gives the same gang again, each time a new one', () => {
+  const text = gangText(gang)
+  expect(text.split('\n').slice(0, 5)).toEqual([
+    'Rust Kin',
+    'House Escher · Rating 50',
+    '',
+    'Hanna (Death Maiden): Lasgun, Mesh armour · Dodge, Venom',
+    '',
+  ])
+  const [first, second] = [decode(text).gang!, decode(text).gang!]
+  expect(bare(first)).toEqual(bare(gang))
+  expect([first.log, first.notes, first.fighters[0]!.notes]).toEqual([[], undefined, 'hers'])
+  expect([first.id === second.id, first.createdAt]).toEqual([false, TIME])
+})
+
+test.each([
+  ['another version', packCode('QVNE1', { v: 2, x: [] })],
+  ['a roster of another game', packCode('QVKT1', { v: 1, x: [] })],
+  ['no fighters', packCode('QVNE1', { v: 1, x: {} })],
+  ['10,000 fighters', packCode('QVNE1', { v: 1, x: Array(10_000).fill({}) })],
+  ['a text that swells', packCode('QVNE1', { v: 1, x: [], n: 'a'.repeat(5_000_000) })],
+  ['a lost end', encodeGang(gang).slice(0, -40)],
+  ['no code', 'Hello'],
+])('refused: %s', (_, text) => {
+  expect(decode(text)).toEqual({ error: NOT_A_GANG })
+})
+
+test('wrong values become harmless ones', () => {
+  const found = decodeValue({ x: [{}, null], y: 0, c: '100', f: 'constructor', k: 5 })
+  expect(found).toMatchObject({ name: 'Shared Gang', factionId: 'other', cycle: 1, credits: 0, tactics: [] })
+  expect(found.fighters).toHaveLength(1)
+  expect(found.fighters[0]).toMatchObject({ role: 'ganger', state: 'ready', profile: { M: 5 }, weapons: [] })
+  const odd = { weapons: [null, {}], advances: [{ stat: 'constructor' }, { stat: 'Ld' }], profile: 'none' }
+  const [fighter] = decodeValue({ x: [odd] }).fighters
+  expect([fighter!.weapons.length, fighter!.advances.map(({ stat }) => stat)]).toEqual([1, [undefined, 'Ld']])
+  expect(decodeValue({ s: Array(600).fill('rope') }).stash).toHaveLength(500)
+})
+
+test('names are cut between whole letters, and hold nothing that the account refuses', () => {
+  expect(decodeValue({ n: `${'a'.repeat(29)}\0${'b'.repeat(30)}🔥` }).name).toBe(
+    'a'.repeat(29) + 'b'.repeat(30),
+  )
+  expect(decodeValue({ n: 'x\ud83dy🔥' }).name).toBe('xy🔥')
+})

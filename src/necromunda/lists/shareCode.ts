@@ -1,0 +1,200 @@
+import { packCode, unpackCode } from '@/basics/packedCode'
+import { asRecord, type Fields, finite, isNumber, isText } from '@/basics/readers'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { factionName, NECRO_FACTIONS } from '../data/factions'
+import { FIGHTER_ROLES, FIGHTER_STATES, roleName } from '../data/fighters'
+import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
+import { skillName } from '../data/skills'
+import { gangRating, isGone, NAME_MAX } from './gang'
+import type { NecroAdvance, NecroFighter, NecroGang, NecroInjury, NecroTactic, NecroWeapon } from './records'
+
+const MAGIC = 'QVNE1'
+
+/** No gang holds as many; more would only keep the phone busy. */
+const MAX_FIGHTERS = 200
+const MAX_ENTRIES = 500
+
+const LINE_MAX = 200
+export const TACTIC_NOTE_MAX = 240
+const NOTES_MAX = 2000
+const VALUE_MAX = 12
+const SKILL_MAX = 80
+const ID_MAX = 40
+
+// ---- Out ----
+
+const withoutId = <T extends { id: string }>({ id: _, ...rest }: T) => rest
+
+function shared({ id: _, createdAt: __, weapons, advances, injuries, ...fighter }: NecroFighter) {
+  return {
+    ...fighter,
+    weapons: weapons.map(withoutId),
+    advances: advances.map(withoutId),
+    injuries: injuries.map(withoutId),
+  }
+}
+
+/** The gang without its notes, its log and all ids. */
+export const encodeGang = (gang: NecroGang): string =>
+  packCode(MAGIC, {
+    v: 1,
+    n: gang.name,
+    f: gang.factionId,
+    c: gang.credits,
+    r: gang.reputation,
+    y: gang.cycle,
+    s: gang.stash,
+    t: gang.territories,
+    k: (gang.tactics ?? []).map(({ name, note }) => ({ name, ...(note && { note }) })),
+    x: gang.fighters.map(shared),
+  })
+
+// ---- In ----
+
+/** The account's store takes neither NULs nor the halves of a letter. */
+const UNSTORABLE = /[\0\ud800-\udfff]/gu
+
+const textOf = (value: unknown, longest = LINE_MAX): string =>
+  isText(value) ? cutText((value as string).replace(UNSTORABLE, ''), longest) : ''
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value.slice(0, MAX_ENTRIES) : [])
+
+const textsOf = (value: unknown): string[] =>
+  listOf(value)
+    .filter(isText)
+    .map((entry) => textOf(entry))
+
+const recordsOf = (value: unknown): Fields[] =>
+  listOf(value)
+    .map(asRecord)
+    .filter((entry) => entry !== undefined)
+
+const idIn = <Id extends string>(rows: readonly { id: Id }[], value: unknown, otherwise: Id): Id =>
+  rows.find(({ id }) => id === value)?.id ?? otherwise
+
+/** The texts among these fields that say something. */
+function textsIn<Name extends string>(record: Fields, names: readonly Name[], longest: number) {
+  const found = names.map((name) => [name, textOf(record[name], longest)] as const)
+  return Object.fromEntries(found.filter(([, text]) => text)) as Partial<Record<Name, string>>
+}
+
+const numberIn = <Name extends string>(record: Fields, name: Name) =>
+  (isNumber(record[name]) ? { [name]: record[name] } : {}) as Partial<Record<Name, number>>
+
+type NewId = (prefix: string) => string
+
+function profileOf(value: unknown): NecroProfile {
+  const given = asRecord(value) ?? {}
+  const own = (key: string) => (Object.hasOwn(given, key) ? given[key] : undefined)
+  const entries = NECRO_STATS.map(({ key }) => [key, finite(own(key), BLANK_PROFILE[key])])
+  return Object.fromEntries(entries) as NecroProfile
+}
+
+function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
+  const weapon = (each: Fields): NecroWeapon => ({
+    id: newId('w'),
+    name: textOf(each.name, NAME_MAX),
+    melee: Boolean(each.melee),
+    ...textsIn(each, ['short', 'long', 's', 'ap', 'l', 'ammo'], VALUE_MAX),
+    ...textsIn(each, ['traits'], LINE_MAX),
+  })
+  const advance = (each: Fields): NecroAdvance => {
+    const stat = NECRO_STATS.find(({ key }) => key === each.stat)?.key
+    return {
+      id: newId('adv'),
+      at: textOf(each.at, ID_MAX) || time,
+      line: textOf(each.line),
+      ...numberIn(each, 'roll'),
+      ...(stat && { stat }),
+      ...textsIn(each, ['skill'], SKILL_MAX),
+    }
+  }
+  const injury = (each: Fields): NecroInjury => ({
+    id: newId('inj'),
+    at: textOf(each.at, ID_MAX) || time,
+    band: textOf(each.band, ID_MAX),
+    ...numberIn(each, 'd66'),
+    ...textsIn(each, ['note'], LINE_MAX),
+  })
+  return {
+    id: newId('f'),
+    name: textOf(entry.name, NAME_MAX),
+    type: textOf(entry.type, NAME_MAX),
+    role: idIn(FIGHTER_ROLES, entry.role, 'ganger'),
+    cost: finite(entry.cost),
+    profile: profileOf(entry.profile),
+    weapons: recordsOf(entry.weapons).map(weapon),
+    wargear: textsOf(entry.wargear),
+    skills: textsOf(entry.skills),
+    xp: finite(entry.xp),
+    ...numberIn(entry, 'startXp'),
+    advances: recordsOf(entry.advances).map(advance),
+    injuries: recordsOf(entry.injuries).map(injury),
+    state: idIn(FIGHTER_STATES, entry.state, 'ready'),
+    ...textsIn(entry, ['notes'], NOTES_MAX),
+    createdAt: time,
+  }
+}
+
+export type DecodedGang = { error: string; gang?: undefined } | { error?: undefined; gang: NecroGang }
+
+/** A new gang from any text that holds a code. Whatever is wrong in it is left out or made harmless. */
+export function decodeGang(text: string, newId: NewId, time: string): DecodedGang {
+  const code = asRecord(unpackCode(MAGIC, text))
+  if (code?.v !== 1 || !Array.isArray(code.x) || code.x.length > MAX_FIGHTERS) {
+    return { error: tr('That is not a Necromunda gang code.') }
+  }
+  const tactic = ({ name, note }: Fields): NecroTactic | [] =>
+    isText(name)
+      ? { id: newId('tac'), name: textOf(name, NAME_MAX), ...textsIn({ note }, ['note'], TACTIC_NOTE_MAX) }
+      : []
+  return {
+    gang: {
+      id: newId('gang'),
+      name: textOf(code.n, NAME_MAX) || tr('Shared Gang'),
+      factionId: idIn(NECRO_FACTIONS, code.f, 'other'),
+      credits: finite(code.c),
+      reputation: finite(code.r),
+      cycle: Math.max(1, finite(code.y, 1)),
+      stash: textsOf(code.s),
+      territories: textsOf(code.t),
+      tactics: recordsOf(code.k).flatMap(tactic),
+      fighters: recordsOf(code.x).map((entry) => fighterOf(entry, newId, time)),
+      log: [],
+      createdAt: time,
+      updatedAt: time,
+    },
+  }
+}
+
+// ---- To read ----
+
+/** "House Escher · Rating 840" */
+export const gangLine = ({ factionId, fighters }: NecroGang): string =>
+  `${tr(factionName(factionId))} · ${tr('Rating')} ${gangRating(fighters)}`
+
+/** "Old Hanna (Ganger)" */
+export function fighterLabel({ name, type, role }: NecroFighter): string {
+  const kind = type || tr(roleName(role))
+  return name ? `${name} (${kind})` : kind
+}
+
+function fighterLine(fighter: NecroFighter): string {
+  const { name, type, weapons, wargear, skills } = fighter
+  const label = name === type ? fighterLabel({ ...fighter, name: '' }) : fighterLabel(fighter)
+  const gear = [...weapons.map((weapon) => weapon.name), ...wargear].join(', ')
+  const has = [gear, skills.map(skillName).join(', ')].filter(Boolean).join(' · ')
+  return has ? `${label}: ${has}` : label
+}
+
+/** The gang to read, with its code at the end. */
+export const gangText = (gang: NecroGang): string =>
+  [
+    gang.name,
+    gangLine(gang),
+    '',
+    ...gang.fighters.filter((fighter) => !isGone(fighter)).map(fighterLine),
+    '',
+    encodeGang(gang),
+  ].join('\n')

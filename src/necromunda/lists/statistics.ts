@@ -1,0 +1,22 @@
+import { remember } from '@/basics/remember'
+import { battlesOf } from './gang'
+import type { NecroGang, NecroGangEvent } from './records'
+
+export interface LoggedBattle {
+  event: NecroGangEvent
+  gang: Pick<NecroGang, 'id' | 'name'>
+}
+
+/** The battles of all gangs, the newest first. */
+export const loggedBattles = remember((gangs: readonly NecroGang[]): LoggedBattle[] =>
+  gangs
+    .flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang })))
+    .sort((a, b) => (a.event.at < b.event.at ? 1 : a.event.at > b.event.at ? -1 : 0)),
+)
+
+/** What battles have brought, with its sign. */
+export function broughtBy(battles: readonly LoggedBattle[], field: 'credits' | 'reputation'): string {
+  return signed(battles.reduce((sum, { event }) => sum + (event[field] ?? 0), 0))
+}
+
+export const signed = (amount: number): string => (amount > 0 ? `+${amount}` : String(amount))

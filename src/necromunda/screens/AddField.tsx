@@ -1,0 +1,51 @@
+import { useEffect, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Field } from '@/ui/Field'
+import { rowStyles } from '@/ui/rowStyles'
+import { NAME_MAX } from '../lists/gang'
+
+interface AddFieldProps {
+  label: string
+  placeholder: string
+  /** Gets a text without the blanks around it, never an empty one. */
+  onAdd: (text: string) => void
+  /** What is typed stays until "Add" is pressed; else it is added when the field or its page is left. */
+  onlyByButton?: boolean
+}
+
+/** Adds what is typed to a list. */
+export function AddField({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
+  const [text, setText] = useState('')
+  // One text may be left more than once before the page is drawn anew: it is added once.
+  const typed = useRef('')
+  const type = (next: string) => {
+    typed.current = cutText(next, NAME_MAX)
+    setText(typed.current)
+  }
+  const add = () => {
+    const entry = typed.current.trim()
+    if (!entry) return
+    type('')
+    onAdd(entry)
+  }
+  const leave = useRef(add)
+  leave.current = onlyByButton ? () => {} : add
+  useEffect(() => () => leave.current(), [])
+  return (
+    <View style={rowStyles.row}>
+      <View style={rowStyles.name}>
+        <Field
+          label={label}
+          placeholder={placeholder}
+          value={text}
+          onChangeText={type}
+          onCommit={leave.current}
+        />
+      </View>
+      <AccentButton size="sm" variant="outline" title={tr('Add')} disabled={!text.trim()} onPress={add} />
+    </View>
+  )
+}

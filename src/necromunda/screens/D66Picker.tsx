@@ -1,0 +1,57 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { D6Picker } from '@/ui/D6Picker'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { injuryBand } from '../data/injuries'
+
+/** Two dice, of which the first is the tens. */
+export interface D66 {
+  tens?: number
+  units?: number
+}
+
+/** The number, once both dice lie. */
+export const d66Of = ({ tens, units }: D66): number | undefined =>
+  tens === undefined || units === undefined ? undefined : tens * 10 + units
+
+interface D66PickerProps {
+  value: D66
+  onChange: (dice: D66) => void
+  /** Whose roll it is, for the spoken labels. */
+  who?: string
+}
+
+/** Takes a roll on the table of lasting injuries, and says what it does. */
+export function D66Picker({ value, onChange, who }: D66PickerProps) {
+  const spoken = (dice: string) => (who ? `${who}: ${dice}` : dice)
+  const d66 = d66Of(value)
+  const band = d66 === undefined ? undefined : injuryBand(d66)
+  return (
+    <View style={rowStyles.column}>
+      <Labelled tone="muted" label={tr('Tens')}>
+        <D6Picker
+          label={spoken(tr('Tens'))}
+          value={value.tens}
+          onChange={(tens) => onChange({ ...value, tens })}
+        />
+      </Labelled>
+      <Labelled tone="muted" label={tr('Units')}>
+        <D6Picker
+          label={spoken(tr('Units'))}
+          value={value.units}
+          onChange={(units) => onChange({ ...value, units })}
+        />
+      </Labelled>
+      {band && (
+        <View accessibilityLiveRegion="polite">
+          <Text variant="subheading">{`${d66} · ${tr(band.name)}`}</Text>
+          <Text variant="bodySm" tone="secondary">
+            {tr(band.text)}
+          </Text>
+        </View>
+      )}
+    </View>
+  )
+}

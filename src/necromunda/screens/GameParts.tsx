@@ -1,0 +1,67 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import type { NecroOutcome, NecroResult } from '../lists/records'
+import { resultName } from './words'
+
+/** What is asked about a battle that is over, tracked here or not. */
+
+const RESULTS: readonly NecroResult[] = ['win', 'draw', 'loss']
+
+interface ResultPillsProps {
+  result: NecroResult | undefined
+  onChange: (result: NecroResult) => void
+}
+
+export const ResultPills = ({ result, onChange }: ResultPillsProps) => (
+  <View style={rowStyles.pills}>
+    {RESULTS.map((each) => (
+      <Pill key={each} label={resultName(each)} on={each === result} onPress={() => onChange(each)} />
+    ))}
+  </View>
+)
+
+type Funds = Pick<NecroOutcome, 'credits' | 'reputation'>
+
+interface FundsRowsProps {
+  funds: Funds
+  onChange: (change: (funds: Funds) => Funds) => void
+}
+
+const CREDIT_STEP = 5
+const LONG_STEP = 50
+
+/** What the battle brought, or cost. */
+export function FundsRows({ funds, onChange }: FundsRowsProps) {
+  const step = (field: keyof Funds, by: number) => () =>
+    onChange((now) => ({ ...now, [field]: now[field] + by }))
+  return (
+    <>
+      <View style={rowStyles.row}>
+        <Text style={rowStyles.name}>{tr('Credits')}</Text>
+        <StepControl
+          compact
+          label={tr('Credits')}
+          value={funds.credits}
+          onMinus={step('credits', -CREDIT_STEP)}
+          onPlus={step('credits', CREDIT_STEP)}
+          onLongMinus={step('credits', -LONG_STEP)}
+          onLongPlus={step('credits', LONG_STEP)}
+        />
+      </View>
+      <View style={rowStyles.row}>
+        <Text style={rowStyles.name}>{tr('Reputation')}</Text>
+        <StepControl
+          compact
+          label={tr('Reputation')}
+          value={funds.reputation}
+          onMinus={step('reputation', -1)}
+          onPlus={step('reputation', 1)}
+        />
+      </View>
+    </>
+  )
+}

@@ -1,0 +1,95 @@
+import { useRef, useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { ItemPanel } from '@/lists/ItemPanel'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { factionName } from '../data/factions'
+import { logGame, NAME_MAX } from '../lists/gang'
+import { gangs, useNecromunda } from '../lists/gangs'
+import type { NecroResult } from '../lists/records'
+import { FundsRows, ResultPills } from './GameParts'
+import { OpponentFields } from './OpponentFields'
+
+/** Writes a battle that was fought without the tracker into a gang's log. */
+export function LogScreen() {
+  const { items, active, loaded } = useNecromunda((state) => ({
+    items: state.items,
+    active: state.active,
+    loaded: state.loaded,
+  }))
+  const [picked, setPicked] = useState<string>()
+  const gang = items.find(({ id }) => id === picked) ?? active
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Log a Game')} overline={tr('Necromunda')} />
+      {gang ? (
+        <>
+          <ItemPanel
+            accent
+            title={tr('Gang')}
+            items={items}
+            captionOf={({ factionId }) => tr(factionName(factionId))}
+            chosen={gang}
+            onChoose={setPicked}
+          />
+          <Game gangId={gang.id} />
+        </>
+      ) : (
+        <Panel accent>
+          <Text>
+            {loaded ? tr('Found a gang first: a logged battle is written into its log.') : tr('Loading…')}
+          </Text>
+        </Panel>
+      )}
+    </Screen>
+  )
+}
+
+function Game({ gangId }: { gangId: string }) {
+  const goBack = useGoBack()
+  // One for the whole visit: pressed twice, the game is logged once.
+  const id = useRef(newId('ev'))
+  const [opponent, setOpponent] = useState('')
+  const [scenario, setScenario] = useState('')
+  const [result, setResult] = useState<NecroResult>()
+  const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
+
+  const save = () => {
+    if (!result) return
+    const game = { opponent: opponent.trim() || tr('Opponent'), scenario, result, ...funds }
+    const entry = { id: id.current, at: new Date().toISOString() }
+    gangs.edit(gangId, (gang) => logGame(gang, game, entry))
+    goBack()
+  }
+  return (
+    <>
+      <Panel title={tr('Opponent')}>
+        <View style={rowStyles.roomy}>
+          <OpponentFields
+            opponent={opponent}
+            scenario={scenario}
+            onOpponent={(text) => setOpponent(cutText(text, NAME_MAX))}
+            onScenario={(text) => setScenario(cutText(text, NAME_MAX))}
+          />
+        </View>
+      </Panel>
+      <Panel title={tr('Result')}>
+        <View style={rowStyles.roomy}>
+          <ResultPills result={result} onChange={setResult} />
+          <FundsRows funds={funds} onChange={setFunds} />
+          <Text variant="caption" tone="muted">
+            {tr('XP, injuries and advances go on each fighter’s own page.')}
+          </Text>
+        </View>
+      </Panel>
+      <AccentButton fullWidth title={tr('Save to Gang')} disabled={!result} onPress={save} />
+    </>
+  )
+}

@@ -1,0 +1,146 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { ReminderList } from '@/battle/ReminderList'
+import { tr } from '@/i18n/tr'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { type Fighters, isOut } from '../../battle/crew'
+import { remindersAt } from '../../battle/reminders'
+import { fighterName, settleBattle } from '../../lists/gang'
+import { gangs } from '../../lists/gangs'
+import type { NecroBattle, NecroFighter, NecroOutcome, NecroResult } from '../../lists/records'
+import { type D66, D66Picker, d66Of } from '../D66Picker'
+import { FundsRows, ResultPills } from '../GameParts'
+import { reminderRows } from './reminderRows'
+
+interface AfterSheetProps {
+  visible: boolean
+  battle: NecroBattle
+  fighters: Fighters
+  onClose: () => void
+}
+
+/** What a battle leaves to the gang. Closed, the sheet keeps what was entered. */
+export function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
+  const [result, setResult] = useState<NecroResult>()
+  const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
+  const [xp, setXp] = useState<Record<string, number>>({})
+  const [dice, setDice] = useState<Record<string, D66>>({})
+  const crew = battle.crew.flatMap((entry) => fighters.get(entry.fighterId) ?? [])
+  const fallen = battle.crew.filter(isOut).flatMap((entry) => fighters.get(entry.fighterId) ?? [])
+  const rolled = fallen.flatMap(({ id }) => {
+    const d66 = d66Of(dice[id] ?? {})
+    return d66 === undefined ? [] : [[id, d66] as const]
+  })
+
+  const save = () => {
+    onClose()
+    if (result) settle({ result, ...funds, xp, injuries: Object.fromEntries(rolled) })
+  }
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('NECROMUNDA')}
+      icon="battle"
+      title={tr('After the Battle')}
+      primary={{
+        title: tr('Save to Gang'),
+        disabled: !result || rolled.length < fallen.length,
+        onPress: save,
+      }}
+    >
+      <View style={rowStyles.roomy}>
+        <Labelled tone="muted" label={tr('Result')}>
+          <ResultPills result={result} onChange={setResult} />
+        </Labelled>
+        <FundsRows funds={funds} onChange={setFunds} />
+        <Labelled tone="muted" label={tr('XP Earned')}>
+          {crew.map((fighter) => (
+            <XpRow
+              key={fighter.id}
+              fighter={fighter}
+              xp={xp[fighter.id] ?? 0}
+              onChange={(by) =>
+                setXp((now) => ({ ...now, [fighter.id]: Math.max(0, (now[fighter.id] ?? 0) + by) }))
+              }
+            />
+          ))}
+        </Labelled>
+        <AfterSkills battle={battle} fighters={fighters} />
+        {fallen.length > 0 && (
+          <Labelled tone="muted" label={tr('Lasting Injuries')}>
+            <Text variant="caption" tone="muted">
+              {tr(
+                'Each fighter taken Out of Action rolls a D66: the first dice is the tens, the second the units.',
+              )}
+            </Text>
+            {fallen.map((fighter) => (
+              <View key={fighter.id} style={styles.injury}>
+                <Text variant="subheading" numberOfLines={1}>
+                  {fighterName(fighter)}
+                </Text>
+                <D66Picker
+                  who={fighterName(fighter)}
+                  value={dice[fighter.id] ?? {}}
+                  onChange={(next) => setDice((now) => ({ ...now, [fighter.id]: next }))}
+                />
+              </View>
+            ))}
+          </Labelled>
+        )}
+      </View>
+    </CrusadeSheet>
+  )
+}
+
+/** Writes the battle into its gang, and ends it. */
+function settle(outcome: NecroOutcome) {
+  const { battle } = gangs.view()
+  // A second press finds the battle gone.
+  if (!battle) return
+  const at = new Date().toISOString()
+  gangs.edit(battle.gangId, (gang) => settleBattle(gang, battle, outcome, () => newId('ev'), at))
+  gangs.setBattle(null)
+}
+
+function AfterSkills({ battle, fighters }: Pick<AfterSheetProps, 'battle' | 'fighters'>) {
+  const skills = remindersAt('after', battle, fighters).filter(({ kind }) => kind === 'skill')
+  return skills.length > 0 && <ReminderList rows={reminderRows(skills)} empty="" />
+}
+
+interface XpRowProps {
+  fighter: NecroFighter
+  xp: number
+  onChange: (by: number) => void
+}
+
+const XpRow = ({ fighter, xp, onChange }: XpRowProps) => (
+  <View style={rowStyles.row}>
+    <Text numberOfLines={1} style={rowStyles.name}>
+      {fighterName(fighter)}
+    </Text>
+    <StepControl
+      compact
+      label={`${fighterName(fighter)}: ${tr('XP')}`}
+      value={xp}
+      onMinus={xp > 0 ? () => onChange(-1) : undefined}
+      onPlus={() => onChange(1)}
+    />
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  injury: {
+    gap: Spacing.two,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+  },
+}))

@@ -1,0 +1,239 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { toggled } from '@/basics/toggled'
+import { TrackingPanel } from '@/battle/TrackingPanel'
+import { cutText } from '@/i18n/cutText'
+import { tr, trn } from '@/i18n/tr'
+import { ItemPanel } from '@/lists/ItemPanel'
+import { battleTracking } from '@/prefs/commonPrefs'
+import { trackingToOffer } from '@/prefs/trackingMode'
+import { usePref } from '@/prefs/usePref'
+import { AccentButton } from '@/ui/AccentButton'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { EmptyState } from '@/ui/EmptyState'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { startBattle, THEIR_CREW_MAX } from '../../battle/startBattle'
+import { addTactic, availableFighters, fighterName, NAME_MAX } from '../../lists/gang'
+import { gangs, useNecromunda } from '../../lists/gangs'
+import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
+import { AddField } from '../AddField'
+import { OpponentFields } from '../OpponentFields'
+import { creditsText, fighterCaption, gangCaption } from '../words'
+
+/** Everything that is settled before a battle. */
+export function BattleSetup() {
+  const { items, active } = useNecromunda((state) => ({ items: state.items, active: state.active }))
+  const [picked, setPicked] = useState<string>()
+  const gang = items.find(({ id }) => id === picked) ?? active
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Battle')} overline={tr('Necromunda')} />
+      {gang ? <Setup items={items} gang={gang} onPick={setPicked} /> : <NoGang />}
+    </Screen>
+  )
+}
+
+function NoGang() {
+  const router = useRouter()
+  return (
+    <EmptyState accent title={tr('No Gang Yet')} text={tr('Found a gang first: its fighters make the crew.')}>
+      <AccentButton
+        fullWidth
+        title={tr('Found a Gang')}
+        onPress={() => router.navigate({ pathname: '/necromunda/gangs', params: { found: '1' } })}
+      />
+    </EmptyState>
+  )
+}
+
+const UNKNOWN_CREW = 5
+
+interface SetupProps {
+  items: readonly NecroGang[]
+  gang: NecroGang
+  onPick: (id: string) => void
+}
+
+const NOBODY: ReadonlySet<string> = new Set()
+
+function Setup({ items, gang, onPick }: SetupProps) {
+  const [preferred, setPreferred] = usePref(battleTracking)
+  const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
+  const [chosen, setChosen] = useState(NOBODY)
+  const [inHand, setInHand] = useState(NOBODY)
+  const [opponent, setOpponent] = useState('')
+  const [scenario, setScenario] = useState('')
+  const [stepped, setStepped] = useState<number>()
+  const ready = availableFighters(gang.fighters)
+  // Whoever has left the gang, or is no longer ready, doesn't go.
+  const crew = ready.filter(({ id }) => chosen.has(id)).map(({ id }) => id)
+  const theirs = stepped ?? (crew.length || ready.length || UNKNOWN_CREW)
+
+  const pick = (id: string) => {
+    if (id === gang.id) return
+    onPick(id)
+    setChosen(NOBODY)
+    setInHand(NOBODY)
+  }
+  const begin = () => {
+    setPreferred(tracking)
+    gangs.setBattle(
+      startBattle(gang, {
+        id: newId('battle'),
+        startedAt: new Date().toISOString(),
+        crew,
+        opponent: opponent.trim() || tr('Opponent'),
+        scenario,
+        tracking,
+        theirCrew: theirs,
+        tactics: gang.tactics?.filter(({ id }) => inHand.has(id)),
+      }),
+    )
+  }
+  return (
+    <>
+      <TrackingPanel
+        tracking={tracking}
+        captions={{
+          automatic: tr(
+            'Each round step by step, with your fighters’ skills, statuses and tactics brought up as they come into play.',
+          ),
+          manual: tr(
+            'The crew, the round and the Bottle check, all a tap away, with no steps and no pop-ups.',
+          ),
+        }}
+        onChange={setTracking}
+      />
+      {items.length > 1 && (
+        <ItemPanel title={tr('Gang')} items={items} captionOf={gangCaption} chosen={gang} onChoose={pick} />
+      )}
+      <CrewPanel ready={ready} crew={crew} onChange={setChosen} />
+      <Panel title={tr('Opponent')}>
+        <View style={rowStyles.roomy}>
+          <OpponentFields
+            opponent={opponent}
+            scenario={scenario}
+            onOpponent={(text) => setOpponent(cutText(text, NAME_MAX))}
+            onScenario={(text) => setScenario(cutText(text, NAME_MAX))}
+          >
+            <View style={rowStyles.row}>
+              <View style={rowStyles.name}>
+                <Text>{tr('Their Fighters')}</Text>
+                <Text variant="caption" tone="muted">
+                  {tr('How many they bring: the tracker counts their activations from it.')}
+                </Text>
+              </View>
+              <StepControl
+                compact
+                label={tr('Their Fighters')}
+                value={theirs}
+                onMinus={theirs > 1 ? () => setStepped(theirs - 1) : undefined}
+                onPlus={theirs < THEIR_CREW_MAX ? () => setStepped(theirs + 1) : undefined}
+              />
+            </View>
+          </OpponentFields>
+        </View>
+      </Panel>
+      <TacticsPanel gangId={gang.id} tactics={gang.tactics} inHand={inHand} onChange={setInHand} />
+      <AccentButton fullWidth title={tr('Start Battle')} disabled={!crew.length} onPress={begin} />
+    </>
+  )
+}
+
+interface CrewPanelProps {
+  ready: readonly NecroFighter[]
+  /** The ids of those that go. */
+  crew: readonly string[]
+  onChange: (crew: ReadonlySet<string>) => void
+}
+
+function CrewPanel({ ready, crew, onChange }: CrewPanelProps) {
+  const all = crew.length === ready.length
+  return (
+    <Panel title={tr('Crew')} headerRight={trn(crew.length, '{n} chosen', '{n} chosen')}>
+      <View style={rowStyles.column}>
+        {!ready.length && (
+          <Text tone="muted">
+            {tr('No fighter is ready to fight: recruit some, or bring them back from Recovery.')}
+          </Text>
+        )}
+        {ready.map((fighter) => {
+          const { id, cost } = fighter
+          return (
+            <ChoiceRow
+              key={id}
+              selected={crew.includes(id)}
+              onPress={() => onChange(toggled(new Set(crew), id))}
+            >
+              <View style={rowStyles.name}>
+                <Text variant="subheading" numberOfLines={1}>
+                  {fighterName(fighter)}
+                </Text>
+                <Text variant="caption" tone="muted" numberOfLines={1}>
+                  {`${fighterCaption(fighter)} · ${creditsText(cost)}`}
+                </Text>
+              </View>
+              <ChoiceCheck on={crew.includes(id)} />
+            </ChoiceRow>
+          )
+        })}
+        {ready.length > 1 && (
+          <LinkButton
+            small
+            align="center"
+            label={all ? tr('CLEAR') : tr('CHOOSE ALL')}
+            onPress={() => onChange(all ? NOBODY : new Set(ready.map(({ id }) => id)))}
+          />
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+interface TacticsPanelProps {
+  gangId: string
+  tactics?: readonly NecroTactic[]
+  inHand: ReadonlySet<string>
+  onChange: (change: (inHand: ReadonlySet<string>) => ReadonlySet<string>) => void
+}
+
+function TacticsPanel({ gangId, tactics = [], inHand, onChange }: TacticsPanelProps) {
+  const n = tactics.filter(({ id }) => inHand.has(id)).length
+  const add = (name: string) => {
+    const id = newId('tac')
+    gangs.edit(gangId, (gang) => addTactic(gang, id, name))
+    onChange((now) => new Set([...now, id]))
+  }
+  return (
+    <Panel title={tr('Gang Tactics')} headerRight={n > 0 && trn(n, '{n} in hand', '{n} in hand')}>
+      <View style={rowStyles.roomy}>
+        {tactics.length ? (
+          <View style={rowStyles.pills}>
+            {tactics.map(({ id, name }) => (
+              <Pill
+                key={id}
+                label={name}
+                on={inHand.has(id)}
+                onPress={() => onChange((now) => toggled(now, id))}
+              />
+            ))}
+          </View>
+        ) : (
+          <Text variant="caption" tone="muted">
+            {tr('The tactics your gang can use, by name: those in hand come up as each round begins.')}
+          </Text>
+        )}
+        <AddField label={tr('Gang Tactics')} placeholder={tr('Add a tactic')} onAdd={add} />
+      </View>
+    </Panel>
+  )
+}

@@ -1,0 +1,273 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tr, trk } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { Icon } from '@/ui/Icon'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { StepControl } from '@/ui/StepControl'
+import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
+import {
+  type AmmoState,
+  ammoState,
+  changeWounds,
+  cycleAmmo,
+  hasLeft,
+  isOut,
+  setStatus,
+  toggleActivated,
+  toggleCondition,
+  toggleFled,
+  tracksAmmo,
+} from '../../battle/crew'
+import { liveProfile, profileNotes } from '../../battle/reminders'
+import { activateFighter } from '../../battle/rounds'
+import { dashDistance } from '../../data/profile'
+import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../../data/statuses'
+import { fighterName } from '../../lists/gang'
+import { gangs } from '../../lists/gangs'
+import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
+import { ProfileGrid } from '../ProfileGrid'
+import type { Reach } from './useMoments'
+
+interface CrewCardProps {
+  entry: NecroCrewEntry
+  fighter: NecroFighter
+  isManual: boolean
+  active: boolean
+  mayActivate: boolean
+  reach: Reach
+}
+
+/** One fighter of the crew, as it stands in the battle. */
+export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
+  const { entry, fighter, active, reach } = props
+  const { accent } = useFactionTheme().faction
+  const gone = hasLeft(entry)
+  const { profile } = liveProfile(fighter.profile, entry)
+  const dash = dashDistance(profile, entry.wounds > 0 && fighter.skills.includes('sprint'))
+  const frame = active ? accent : entry.activated || gone ? Palette.lineStrong : hexToRgba(accent, 0.5)
+  return (
+    <View
+      style={[
+        styles.card,
+        { borderColor: frame },
+        active && { backgroundColor: hexToRgba(accent, 0.08) },
+        gone && styles.gone,
+      ]}
+    >
+      <View style={rowStyles.row}>
+        <View style={rowStyles.name}>
+          <Text variant="subheading" numberOfLines={1}>
+            {fighterName(fighter)}
+          </Text>
+          <Text variant="caption" tone="muted" numberOfLines={1}>
+            {[fighter.type, `${tr('Dash {n}', { n: dash })}"`].filter(Boolean).join(' · ')}
+          </Text>
+        </View>
+        {!gone && <Activation {...props} />}
+      </View>
+      <CrewState entry={entry} fighter={fighter} reach={reach} />
+    </View>
+  )
+})
+
+type CrewStateProps = Pick<CrewCardProps, 'entry' | 'fighter' | 'reach'>
+
+/** Everything that is the fighter's own: whose turn it is changes nothing here. */
+const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStateProps) {
+  useFactionTheme()
+  const { conditions, wounds, fled = false } = entry
+  const { id } = fighter
+  const most = fighter.profile.W
+  const name = fighterName(fighter)
+  const { profile, changed } = liveProfile(fighter.profile, entry)
+  const step = (by: number) => () => gangs.editBattle((battle) => changeWounds(battle, id, by, most))
+  const weapons = fighter.weapons.filter(tracksAmmo)
+  return (
+    <>
+      <ProfileGrid profile={profile} isMarked={(key) => changed && key === 'A'} />
+      <Statuses entry={entry} fighter={fighter} reach={reach} />
+      {!hasLeft(entry) &&
+        profileNotes(entry).map((note) => (
+          <Text key={note} variant="caption" tone="accent">
+            {tr(note)}
+          </Text>
+        ))}
+      <View style={rowStyles.row}>
+        <Text variant="label" tone="muted" style={rowStyles.name}>
+          {tr('WOUNDS')}
+        </Text>
+        <Text variant="stat" tone={wounds ? undefined : 'danger'}>{`${wounds} / ${most}`}</Text>
+        <StepControl
+          compact
+          label={`${name}: ${tr('Wounds')}`}
+          value={wounds}
+          onMinus={wounds > 0 ? step(-1) : undefined}
+          onPlus={wounds < most ? step(1) : undefined}
+        />
+      </View>
+      <View style={rowStyles.pills}>
+        {BATTLE_CONDITIONS.map((condition) => (
+          <Pill
+            key={condition.id}
+            label={tr(condition.name)}
+            on={conditions.includes(condition.id)}
+            onPress={() => gangs.editBattle((battle) => toggleCondition(battle, id, condition.id))}
+          />
+        ))}
+        <Pill
+          label={tr('Fled')}
+          on={fled}
+          onPress={() => gangs.editBattle((battle) => toggleFled(battle, id))}
+        />
+      </View>
+      {weapons.length > 0 && (
+        <View style={rowStyles.pills}>
+          {weapons.map((weapon) => (
+            <Ammo key={weapon.id} fighterId={id} weapon={weapon} state={ammoState(entry, weapon.id)} />
+          ))}
+        </View>
+      )}
+    </>
+  )
+})
+
+/** Whether the fighter has activated; where it can, the way to do so. */
+function Activation({ entry, fighter, isManual, active, mayActivate, reach }: CrewCardProps) {
+  const { id } = fighter
+  const name = fighterName(fighter)
+  const label = entry.activated ? tr('ACTIVATED') : tr('READY')
+  if (isManual) {
+    return (
+      <Chip
+        small
+        role="switch"
+        label={label}
+        accessibilityLabel={`${name}: ${tr('READY')}`}
+        on={!entry.activated}
+        onPress={() => gangs.editBattle((battle) => toggleActivated(battle, id))}
+      />
+    )
+  }
+  if (active) {
+    return (
+      <View>
+        <Tag small accent label={tr('ACTIVATING')} />
+      </View>
+    )
+  }
+  if (mayActivate) {
+    return (
+      <AccentButton
+        size="sm"
+        title={tr('Activate')}
+        accessibilityLabel={`${tr('Activate')}: ${name}`}
+        onPress={() => reach('activation', (battle) => activateFighter(battle, id), id)}
+      />
+    )
+  }
+  return (
+    <Text variant="label" tone="muted">
+      {label}
+    </Text>
+  )
+}
+
+function Statuses({ entry, fighter, reach }: CrewStateProps) {
+  const name = fighterName(fighter)
+  const current = BATTLE_STATUSES.find(({ id }) => id === entry.status)
+  const choose = (status: BattleStatus) => {
+    const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighter.id, status)
+    // Who falls brings up what then comes into play.
+    if (status === 'ooa' && !isOut(entry)) reach('casualty', change, fighter.id)
+    else gangs.editBattle(change)
+  }
+  return (
+    <>
+      <View style={styles.statuses}>
+        {BATTLE_STATUSES.map(({ id, short, name: status }) => (
+          <Chip
+            key={id}
+            small
+            role="radio"
+            label={tr(short)}
+            accessibilityLabel={`${name}: ${tr(status)}`}
+            accent={id === 'ooa' ? Palette.danger : undefined}
+            on={id === entry.status}
+            onPress={() => choose(id)}
+            style={styles.status}
+          />
+        ))}
+      </View>
+      {current && (
+        <Text variant="bodySm" tone="secondary">
+          {tr(current.text)}
+        </Text>
+      )}
+    </>
+  )
+}
+
+const AMMO_LABELS: Readonly<Record<AmmoState, string>> = {
+  loaded: trk('LOADED'),
+  out: trk('OUT OF AMMO'),
+  jammed: trk('JAMMED'),
+}
+
+interface AmmoProps {
+  fighterId: string
+  weapon: NecroWeapon
+  state: AmmoState
+}
+
+/** Each press takes the weapon on to its next state. */
+function Ammo({ fighterId, weapon, state }: AmmoProps) {
+  const colour = { loaded: Palette.textMuted, out: Palette.warning, jammed: Palette.danger }[state]
+  return (
+    <Pressable
+      accessibilityRole="button"
+      hitSlop={4}
+      onPress={() => gangs.editBattle((battle) => cycleAmmo(battle, fighterId, weapon.id))}
+      style={[styles.ammo, { borderColor: state === 'loaded' ? Palette.lineStrong : colour }]}
+    >
+      <Icon name="ranged" size={14} color={colour} />
+      <Text variant="bodySm" numberOfLines={1} style={styles.weapon}>
+        {weapon.name}
+      </Text>
+      <View>
+        <Tag small color={colour} label={tr(AMMO_LABELS[state])} />
+      </View>
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({
+  card: {
+    gap: Spacing.two,
+    padding: Spacing.three,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+    backgroundColor: Palette.surface,
+  },
+  gone: { opacity: 0.55 },
+  statuses: { flexDirection: 'row', gap: Spacing.one },
+  status: { flex: 1, paddingHorizontal: 0 },
+  ammo: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    maxWidth: '100%',
+    minHeight: 36,
+    paddingHorizontal: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+  },
+  weapon: { flexShrink: 1 },
+}))

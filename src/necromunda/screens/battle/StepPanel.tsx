@@ -1,0 +1,222 @@
+import { View } from 'react-native'
+import { ReminderList } from '@/battle/ReminderList'
+import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { type Fighters, fallenNow } from '../../battle/crew'
+import { type NecroMoment, remindersAt } from '../../battle/reminders'
+import {
+  actionDone,
+  activeFighter,
+  beginAction,
+  endActivation,
+  nextRound,
+  ourToActivate,
+  setPriority,
+  setStep,
+  stepOf,
+  theirToActivate,
+  theyActivated,
+  undoTheyActivated,
+} from '../../battle/rounds'
+import { fighterName } from '../../lists/gang'
+import { gangs } from '../../lists/gangs'
+import type { NecroBattle, NecroFighter } from '../../lists/records'
+import { BottleCallout, BottleOutNote } from './Bottle'
+import { reminderRows } from './reminderRows'
+import type { Reach } from './useMoments'
+
+interface StepPanelProps {
+  battle: NecroBattle
+  fighters: Fighters
+  reach: Reach
+  onEnd: () => void
+}
+
+/** Leads through a round, one step at a time. */
+export function StepPanel(props: StepPanelProps) {
+  switch (stepOf(props.battle)) {
+    case 'setup':
+      return <Preparation {...props} />
+    case 'priority':
+      return <Priority {...props} />
+    case 'action':
+      return <Action {...props} />
+    default:
+      return <End {...props} />
+  }
+}
+
+interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
+  /** What belongs to several of them is shown once. */
+  moments: readonly NecroMoment[]
+  only?: string
+  /** Under a heading; without an empty text it goes with its last row. */
+  label?: string
+  empty?: string
+}
+
+/** What comes into play in this step. */
+function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
+  const found = moments.flatMap((moment) => remindersAt(moment, battle, fighters, only))
+  const rows = [...new Map(found.filter(({ quiet }) => !quiet).map((row) => [row.key, row])).values()]
+  if (!rows.length && empty === undefined) return null
+  const list = <ReminderList rows={reminderRows(rows)} empty={empty ?? ''} />
+  return label ? (
+    <Labelled tone="muted" label={label}>
+      {list}
+    </Labelled>
+  ) : (
+    list
+  )
+}
+
+const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
+  <Step title={tr('Before the Battle')}>
+    <Now
+      battle={battle}
+      fighters={fighters}
+      moments={['setup']}
+      empty={tr('Nothing of your crew’s comes into play before the battle.')}
+    />
+    <AccentButton
+      fullWidth
+      title={tr('Start Round 1')}
+      onPress={() => reach('priority', (now) => setStep(now, 'priority'))}
+    />
+  </Step>
+)
+
+const Priority = ({ battle }: StepPanelProps) => (
+  <Step title={tr('Priority Phase')}>
+    <Labelled tone="muted" label={tr('Priority')}>
+      <View style={rowStyles.pills}>
+        {(['us', 'them'] as const).map((side) => (
+          <Pill
+            key={side}
+            label={side === 'us' ? tr('You') : battle.opponent}
+            on={battle.priority === side}
+            onPress={() => gangs.editBattle((now) => setPriority(now, side))}
+          />
+        ))}
+      </View>
+    </Labelled>
+    <StepCaption>
+      {tr('Roll off: the winner has priority and activates first this round. Every fighter is readied.')}
+    </StepCaption>
+    <AccentButton
+      fullWidth
+      title={tr('Action Phase')}
+      disabled={!battle.priority}
+      onPress={() => gangs.editBattle(beginAction)}
+    />
+  </Step>
+)
+
+function Action(props: StepPanelProps) {
+  const { battle, fighters, reach } = props
+  const { theirCrew = 0, theirActivations = 0 } = battle
+  const active = activeFighter(battle, fighters)
+  const theirs = theirToActivate(battle)
+  const done = !active && actionDone(battle, fighters)
+  return (
+    <Step title={tr('Action Phase')}>
+      <Text variant="bodySm" tone="secondary">
+        {tr('{a} yours · {t} theirs left', { a: ourToActivate(battle, fighters).length, t: theirs })}
+      </Text>
+      {active ? (
+        <OurActivation {...props} active={active} />
+      ) : done ? (
+        <>
+          <Text variant="heading">{tr('Every fighter has activated.')}</Text>
+          <AccentButton
+            fullWidth
+            title={tr('End Phase')}
+            onPress={() => reach('end', (now) => setStep(now, 'end'))}
+          />
+        </>
+      ) : battle.turn === 'them' ? (
+        <TheirActivation {...props} />
+      ) : (
+        <OurTurn
+          caption={tr('Pick a ready fighter below to activate it.')}
+          theyCan={theirs > 0}
+          onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
+        />
+      )}
+      {!done && theirCrew > 0 && (
+        <StepCaption>
+          {tr('{n} of their {total} fighters have activated.', { n: theirActivations, total: theirCrew })}
+        </StepCaption>
+      )}
+    </Step>
+  )
+}
+
+function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { active: NecroFighter }) {
+  const now = { battle, fighters, only: active.id }
+  return (
+    <>
+      <Text variant="heading" numberOfLines={2}>
+        {tr('{name} Activating', { name: fighterName(active) })}
+      </Text>
+      <AccentButton
+        fullWidth
+        title={tr('End Activation')}
+        onPress={() => reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
+      />
+      <Now
+        {...now}
+        label={tr('As It Activates')}
+        moments={['activation']}
+        empty={tr('Nothing of this fighter’s comes into play as it activates.')}
+      />
+      <Now {...now} label={tr('When It Shoots')} moments={['shoot']} />
+      <Now {...now} label={tr('In Close Combat')} moments={['fight']} />
+    </>
+  )
+}
+
+const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
+  <TheirTurn
+    caption={tr('Tap once their fighter has finished its activation.')}
+    onUndo={battle.theirActivations ? () => gangs.editBattle(undoTheyActivated) : undefined}
+    onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
+  >
+    <Now
+      battle={battle}
+      fighters={fighters}
+      moments={['enemy', 'defend']}
+      empty={tr('Nothing of your crew’s comes into play as they act.')}
+    />
+  </TheirTurn>
+)
+
+const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
+  <Step title={tr('End Phase')}>
+    {fallenNow(battle) > 0 ? (
+      <BottleCallout battle={battle} fighters={fighters} />
+    ) : (
+      <Text variant="bodySm">{tr('None of the crew went Out of Action this round: no Bottle check.')}</Text>
+    )}
+    <BottleOutNote battle={battle} />
+    <Now
+      battle={battle}
+      fighters={fighters}
+      moments={['end']}
+      empty={tr('Nothing else of your crew’s comes into play in the End phase.')}
+    />
+    <View style={rowStyles.row}>
+      <AccentButton
+        title={tr('Next Round')}
+        style={rowStyles.half}
+        onPress={() => reach('priority', nextRound)}
+      />
+      <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
+    </View>
+  </Step>
+)

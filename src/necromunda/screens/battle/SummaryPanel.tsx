@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { AccentButton } from '@/ui/AccentButton'
+import { Figure } from '@/ui/Figure'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { StepControl } from '@/ui/StepControl'
+import { Text } from '@/ui/Text'
+import { type Fighters, fallenInAll, fallenNow, hasLeft } from '../../battle/crew'
+import { changeTheirCrew, nextRound } from '../../battle/rounds'
+import { THEIR_CREW_MAX } from '../../battle/startBattle'
+import { gangs } from '../../lists/gangs'
+import type { NecroBattle } from '../../lists/records'
+import { BottleCallout, BottleOutNote } from './Bottle'
+
+interface SummaryPanelProps {
+  battle: NecroBattle
+  fighters: Fighters
+  onEnd: () => void
+}
+
+/** How the battle stands; tracked by hand, also what ends a round. */
+export function SummaryPanel({ battle, fighters, onEnd }: SummaryPanelProps) {
+  const { scenario, crew, theirCrew = 0 } = battle
+  const fallen = fallenInAll(battle)
+  const step = (by: number) => () => gangs.editBattle((now) => changeTheirCrew(now, by))
+  return (
+    <Panel accent>
+      <View style={rowStyles.roomy}>
+        {scenario ? <Text variant="subheading">{scenario}</Text> : null}
+        <View style={rowStyles.row}>
+          <Figure label={tr('On the Table')} value={crew.filter((entry) => !hasLeft(entry)).length} />
+          <Figure label={tr('Out of Action')} value={fallen} tone={fallen ? 'danger' : undefined} />
+          <Figure
+            label={tr('Activated')}
+            value={`${crew.filter(({ activated }) => activated).length} / ${crew.length}`}
+          />
+        </View>
+        {isManualTracking(battle) ? (
+          <ByHand battle={battle} fighters={fighters} onEnd={onEnd} />
+        ) : (
+          <View style={rowStyles.row}>
+            <Text style={rowStyles.name}>{tr('Their Fighters Standing')}</Text>
+            <StepControl
+              compact
+              label={tr('Their Fighters Standing')}
+              value={theirCrew}
+              onMinus={theirCrew > 0 ? step(-1) : undefined}
+              onPlus={theirCrew < THEIR_CREW_MAX ? step(1) : undefined}
+            />
+          </View>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+/** A round in which somebody fell ends with the second press: the first shows the Bottle check. */
+function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
+  const [checked, setChecked] = useState<number>()
+  const { round } = battle
+  const due = fallenNow(battle) > 0
+  const showsCheck = due && checked === round
+  return (
+    <>
+      {showsCheck && <BottleCallout battle={battle} fighters={fighters} />}
+      <BottleOutNote battle={battle} />
+      <View style={rowStyles.row}>
+        <AccentButton
+          title={showsCheck ? tr('Next Round') : tr('End Round')}
+          style={rowStyles.half}
+          onPress={() => (due && !showsCheck ? setChecked(round) : gangs.editBattle(nextRound))}
+        />
+        <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
+      </View>
+    </>
+  )
+}

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { D6Picker } from '@/ui/D6Picker'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { type AdvanceBand, advanceChoices, raisesAll } from '../../data/advances'
+import { atMax, type NecroProfile, type NecroStat } from '../../data/profile'
+import { raisedLine } from '../../lists/fighter'
+import type { NecroAdvance } from '../../lists/records'
+
+interface AdvanceSheetProps {
+  profile: NecroProfile
+  onClose: () => void
+  /** Gets the characteristics that rise, and what is noted. */
+  onTake: (stats: readonly NecroStat[], advance: NecroAdvance) => void
+}
+
+/** Rolls for an advance, and lets the player choose from what the roll allows. */
+export function AdvanceSheet({ profile, onClose, onTake }: AdvanceSheetProps) {
+  const [first, setFirst] = useState<number>()
+  const [second, setSecond] = useState<number>()
+  const roll = first && second && first + second
+  const take = (stats: readonly NecroStat[], line: string) =>
+    onTake(stats, { id: newId('adv'), at: new Date().toISOString(), line, roll })
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      eyebrow={tr('NECROMUNDA')}
+      icon="star"
+      title={tr('Take an Advance')}
+      caption={tr('Roll 2D6: take any choice of your roll or a lower one.')}
+    >
+      <View style={rowStyles.roomy}>
+        <Labelled tone="muted" label={tr('First Dice')}>
+          <D6Picker label={tr('First Dice')} value={first} onChange={setFirst} />
+        </Labelled>
+        <Labelled tone="muted" label={tr('Second Dice')}>
+          <D6Picker label={tr('Second Dice')} value={second} onChange={setSecond} />
+        </Labelled>
+        {roll !== undefined && (
+          <Labelled tone="muted" label={tr('Rolled {n}', { n: roll })}>
+            {advanceChoices(roll)
+              .reverse()
+              .map((band) => (
+                <Band key={band.from} band={band} profile={profile} onTake={take} />
+              ))}
+          </Labelled>
+        )}
+      </View>
+    </CrusadeSheet>
+  )
+}
+
+interface BandProps {
+  band: AdvanceBand
+  profile: NecroProfile
+  onTake: (stats: readonly NecroStat[], line: string) => void
+}
+
+function Band({ band, profile, onTake }: BandProps) {
+  const { from, to, text, stats = [], skill } = band
+  const raises = raisesAll(band) ? [stats] : stats.map((key) => [key])
+  return (
+    <View style={styles.band}>
+      <Text variant="caption" tone="muted">
+        {from === to ? from : tr('{from} to {to}', { from, to })}
+      </Text>
+      <Text variant="bodySm">{tr(text)}</Text>
+      <View style={rowStyles.pills}>
+        {raises.map((keys) => (
+          <Pill
+            key={keys.join()}
+            on={false}
+            label={raisesAll(band) ? tr('+1 LD and INT') : raisedLine(keys)}
+            disabled={keys.every((key) => atMax(key, profile[key]))}
+            onPress={() => onTake(keys, raisedLine(keys))}
+          />
+        ))}
+        {skill && <Pill on={false} label={tr('A Skill')} onPress={() => onTake([], tr(text))} />}
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  band: {
+    gap: Spacing.one,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+}))

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { customSkill, NECRO_SKILLS, SKILL_SETS } from '../../data/skills'
+import { NAME_MAX } from '../../lists/gang'
+
+interface SkillSheetProps {
+  visible: boolean
+  /** The skills that the fighter has. */
+  has: readonly string[]
+  onClose: () => void
+  onPick: (skill: string) => void
+}
+
+/** All skills that can be learnt, and one of the player's own. */
+export function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
+  const [own, setOwn] = useState('')
+  const name = own.trim()
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('NECROMUNDA')}
+      icon="spark"
+      title={tr('Add a Skill')}
+    >
+      <View style={rowStyles.roomy}>
+        {SKILL_SETS.filter(({ id }) => id !== 'inherent').map((set) => (
+          <Labelled key={set.id} tone="muted" label={tr(set.name)}>
+            {NECRO_SKILLS.filter((skill) => skill.set === set.id).map((skill) => (
+              <ChoiceRow key={skill.id} selected={has.includes(skill.id)} onPress={() => onPick(skill.id)}>
+                <View style={rowStyles.name}>
+                  <Text variant="subheading">{skill.name}</Text>
+                  <Text variant="caption" tone="muted">
+                    {tr(skill.summary)}
+                  </Text>
+                </View>
+                <ChoiceCheck on={has.includes(skill.id)} />
+              </ChoiceRow>
+            ))}
+          </Labelled>
+        ))}
+        <Labelled tone="muted" label={tr('A Skill of Your Own')}>
+          <View style={rowStyles.row}>
+            <View style={rowStyles.name}>
+              <Field
+                label={tr('Skill name')}
+                placeholder={tr('A gang skill, a house rule')}
+                value={own}
+                onChangeText={(text) => setOwn(cutText(text, NAME_MAX))}
+              />
+            </View>
+            <AccentButton
+              size="sm"
+              variant="outline"
+              title={tr('Add')}
+              disabled={!name}
+              onPress={() => {
+                setOwn('')
+                onPick(customSkill(name))
+              }}
+            />
+          </View>
+        </Labelled>
+      </View>
+    </CrusadeSheet>
+  )
+}

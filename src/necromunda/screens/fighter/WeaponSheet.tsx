@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { NAME_MAX } from '../../lists/gang'
+import type { NecroWeapon } from '../../lists/records'
+
+const VALUE_MAX = 8
+const TRAITS_MAX = 120
+
+type WeaponValue = 'short' | 'long' | 's' | 'ap' | 'l' | 'ammo'
+
+interface ValueField {
+  key: WeaponValue
+  label: string
+  placeholder: string
+}
+
+const ranges = (): ValueField[] => [
+  { key: 'short', label: tr('Short'), placeholder: '8"' },
+  { key: 'long', label: tr('Long'), placeholder: '16"' },
+]
+
+const values = (melee: boolean): ValueField[] => [
+  { key: 's', label: 'S', placeholder: '3' },
+  { key: 'ap', label: 'AP', placeholder: '-1' },
+  { key: 'l', label: 'L', placeholder: '1' },
+  ...(melee ? [] : [{ key: 'ammo', label: tr('Ammo'), placeholder: '4+' } as const]),
+]
+
+interface WeaponSheetProps {
+  /** A new one has no name yet. */
+  weapon: NecroWeapon
+  onClose: () => void
+  onSave: (weapon: NecroWeapon) => void
+  /** Absent for a new weapon. */
+  onDelete?: () => void
+}
+
+/** A weapon as its card prints it. */
+export function WeaponSheet({ weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
+  const [draft, setDraft] = useState(weapon)
+  const { name, melee, traits = '' } = draft
+  const change = (fields: Partial<NecroWeapon>) => setDraft((now) => ({ ...now, ...fields }))
+  const row = (fields: ValueField[]) => (
+    <View style={rowStyles.row}>
+      {fields.map(({ key, label, placeholder }) => (
+        <View key={key} style={rowStyles.name}>
+          <Text variant="label" tone="muted" numberOfLines={1}>
+            {label}
+          </Text>
+          <Field
+            label={label}
+            placeholder={placeholder}
+            value={draft[key] ?? ''}
+            onChangeText={(text) => change({ [key]: cutText(text, VALUE_MAX) })}
+          />
+        </View>
+      ))}
+    </View>
+  )
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      eyebrow={tr('NECROMUNDA')}
+      icon={melee ? 'melee' : 'ranged'}
+      title={onDelete ? tr('Weapon') : tr('Add a Weapon')}
+      primary={{
+        title: tr('Save'),
+        disabled: !name.trim(),
+        onPress: () => onSave({ ...draft, name: name.trim() }),
+      }}
+      footer={
+        onDelete && (
+          <AccentButton
+            fullWidth
+            variant="ghost"
+            accentColor={Palette.danger}
+            title={tr('Remove Weapon')}
+            onPress={onDelete}
+          />
+        )
+      }
+    >
+      <View style={rowStyles.roomy}>
+        <Labelled tone="muted" label={tr('Name')}>
+          <Field
+            label={tr('Weapon name')}
+            placeholder={tr('As your book names it')}
+            value={name}
+            onChangeText={(text) => change({ name: cutText(text, NAME_MAX) })}
+          />
+        </Labelled>
+        <View style={rowStyles.pills}>
+          <Pill label={tr('Ranged')} on={!melee} onPress={() => change({ melee: false })} />
+          <Pill label={tr('Melee')} on={melee} onPress={() => change({ melee: true })} />
+        </View>
+        {!melee && row(ranges())}
+        {row(values(melee))}
+        <Labelled tone="muted" label={tr('Traits')}>
+          <Field
+            label={tr('Traits')}
+            placeholder={tr('Rapid Fire (1), Knockback')}
+            value={traits}
+            onChangeText={(text) => change({ traits: cutText(text, TRAITS_MAX) })}
+          />
+        </Labelled>
+      </View>
+    </CrusadeSheet>
+  )
+}

@@ -1,0 +1,107 @@
+import { memo, useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { dropWeapon, putWeapon } from '../../lists/fighter'
+import type { NecroWeapon } from '../../lists/records'
+import type { EditFighter } from './editFighter'
+import { WeaponSheet } from './WeaponSheet'
+
+/** "Rng 8" / 16" · S 3 · AP -1 · L 1 · Ammo 4+" */
+function weaponLine({ melee, short, long, s, ap, l, ammo }: NecroWeapon): string {
+  const parts = [
+    !melee && (short || long) && tr('Rng {short} / {long}', { short: short || '-', long: long || '-' }),
+    s && `S ${s}`,
+    ap && `AP ${ap}`,
+    l && `L ${l}`,
+    ammo && tr('Ammo {v}', { v: ammo }),
+  ]
+  return parts.filter(Boolean).join(' · ') || (melee ? tr('Melee') : tr('Ranged'))
+}
+
+interface WeaponsPanelProps {
+  weapons: readonly NecroWeapon[]
+  edit: EditFighter
+}
+
+export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: WeaponsPanelProps) {
+  const { accent } = useFactionTheme().faction
+  const [opened, setOpened] = useState<NecroWeapon>()
+  const close = () => setOpened(undefined)
+  return (
+    <Panel title={tr('Weapons')}>
+      <View style={rowStyles.column}>
+        {!weapons.length && <Text tone="muted">{tr('No weapons yet.')}</Text>}
+        {weapons.map((weapon) => (
+          <Pressable
+            key={weapon.id}
+            accessibilityRole="button"
+            onPress={() => setOpened(weapon)}
+            style={({ pressed }) => [styles.weapon, pressed && styles.pressed]}
+          >
+            <Icon name={weapon.melee ? 'melee' : 'ranged'} size={20} color={accent} />
+            <View style={rowStyles.name}>
+              <Text variant="subheading" numberOfLines={1}>
+                {weapon.name}
+              </Text>
+              <Text variant="bodySm" tone="secondary">
+                {weaponLine(weapon)}
+              </Text>
+              {weapon.traits ? (
+                <Text variant="caption" tone="muted">
+                  {weapon.traits}
+                </Text>
+              ) : null}
+            </View>
+          </Pressable>
+        ))}
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Add a Weapon')}
+          onPress={() => setOpened({ id: newId('w'), name: '', melee: false })}
+        />
+      </View>
+      {opened && (
+        <WeaponSheet
+          weapon={opened}
+          onClose={close}
+          onSave={(weapon) => {
+            close()
+            edit((fighter) => putWeapon(fighter, weapon))
+          }}
+          onDelete={
+            weapons.some(({ id }) => id === opened.id)
+              ? () => {
+                  close()
+                  edit((fighter) => dropWeapon(fighter, opened.id))
+                }
+              : undefined
+          }
+        />
+      )}
+    </Panel>
+  )
+})
+
+const styles = themedSheet(() => ({
+  weapon: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.twoAndHalf,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+}))

@@ -1,0 +1,30 @@
+import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
+import { HQFigure } from '@/ui/home/HQFigure'
+import { useLayout } from '@/ui/windowLayout'
+
+interface GangFigureProps {
+  label: string
+  value: number
+  /** Changes it. */
+  onPress?: () => void
+}
+
+/** One of the numbers by which a gang stands. */
+export function GangFigure({ label, value, onPress }: GangFigureProps) {
+  // Three in a row on a phone, each under the one above.
+  const place = useLayout().isWide ? { flexGrow: 1 } : { width: '30%' as const }
+  const figure = <HQFigure label={label} value={String(value)} />
+  if (!onPress) return <View style={place}>{figure}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={`${label}: ${value}`}
+      hitSlop={6}
+      onPress={onPress}
+      style={({ pressed }) => [place, { opacity: pressed ? 0.6 : 1 }]}
+    >
+      {figure}
+    </Pressable>
+  )
+}

@@ -1,0 +1,132 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { ItemActions } from '@/lists/ItemActions'
+import { StoreTrouble } from '@/lists/StoreTrouble'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { NotFound } from '@/ui/NotFound'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { SavedField } from '@/ui/SavedField'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { tradingPoints } from '../../data/campaign'
+import { factionName } from '../../data/factions'
+import { type GangFunds, gangRating, nextCycle } from '../../lists/gang'
+import { gangs, useGang, useNecromunda } from '../../lists/gangs'
+import type { NecroGang } from '../../lists/records'
+import { gangText } from '../../lists/shareCode'
+import { newEntry } from '../words'
+import { FightersPanel } from './FightersPanel'
+import { GangFigure } from './GangFigure'
+import { LogPanel } from './LogPanel'
+import { MoveSheet } from './MoveSheet'
+import { TacticsPanel, TextsPanel } from './PossessionPanels'
+import { RecruitSheet } from './RecruitSheet'
+
+/** One gang between its battles. */
+export function GangScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const gang = useGang(id)
+  const loaded = useNecromunda((state) => state.loaded)
+  useEffect(() => gangs.watch(id), [id])
+  if (!gang) {
+    return (
+      <NotFound title={tr('Gang')} text={loaded ? tr('This gang is not on this device.') : tr('Loading…')} />
+    )
+  }
+  return <Gang key={id} gang={gang} />
+}
+
+function Gang({ gang }: { gang: NecroGang }) {
+  const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
+  const [moving, setMoving] = useState<GangFunds>()
+  const [recruiting, setRecruiting] = useState(false)
+  const trouble = useNecromunda((state) => state.trouble)
+  return (
+    <Screen
+      overlays={
+        <>
+          {moving && <MoveSheet gangId={id} field={moving} onClose={() => setMoving(undefined)} />}
+          {recruiting && <RecruitSheet gang={gang} onClose={() => setRecruiting(false)} />}
+        </>
+      }
+    >
+      <ScreenHeader title={name} overline={tr(factionName(factionId))} />
+      <StoreTrouble trouble={trouble} />
+      <Standing gang={gang} onMove={setMoving} />
+      <FightersPanel gangId={id} fighters={fighters} onRecruit={setRecruiting} />
+      <TextsPanel
+        gangId={id}
+        field="territories"
+        items={territories}
+        title={tr('Territories')}
+        placeholder={tr('Add a territory')}
+      />
+      <TextsPanel gangId={id} field="stash" items={stash} title={tr('Stash')} placeholder={tr('Add gear')} />
+      <TacticsPanel gangId={id} tactics={tactics} />
+      <LogPanel log={log} />
+      <Panel title={tr('Gang Notes')}>
+        <SavedField
+          multiline
+          label={tr('Gang Notes')}
+          placeholder={tr('House rules, rivalries, the gang’s story')}
+          stored={notes}
+          onSave={(text) => gangs.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
+        />
+      </Panel>
+      <ItemActions
+        name={name}
+        eyebrow={tr('NECROMUNDA')}
+        shareLabel={tr('Share Gang')}
+        text={() => gangText(gang)}
+        deleteLabel={tr('Delete Gang')}
+        losses={{
+          here: tr('The gang, its fighters and its log are deleted from this device.'),
+          everywhere: tr(
+            'The gang, its fighters and its log are deleted from this device and from your account.',
+          ),
+        }}
+        onDelete={() => gangs.remove(id)}
+      />
+    </Screen>
+  )
+}
+
+function Standing({ gang, onMove }: { gang: NecroGang; onMove: (field: GangFunds) => void }) {
+  const { id, fighters, credits, reputation, cycle } = gang
+  return (
+    <Panel accent>
+      <View style={rowStyles.roomy}>
+        <View style={styles.figures}>
+          <GangFigure label={tr('Rating')} value={gangRating(fighters)} />
+          <GangFigure label={tr('Credits')} value={credits} onPress={() => onMove('credits')} />
+          <GangFigure label={tr('Reputation')} value={reputation} onPress={() => onMove('reputation')} />
+          <GangFigure label={tr('Trading Points')} value={tradingPoints(fighters)} />
+          <GangFigure label={tr('Cycle')} value={cycle} />
+        </View>
+        <View style={rowStyles.pills}>
+          <AccentButton size="sm" variant="outline" title={tr('Credits')} onPress={() => onMove('credits')} />
+          <AccentButton
+            size="sm"
+            variant="outline"
+            title={tr('Reputation')}
+            onPress={() => onMove('reputation')}
+          />
+          <AccentButton
+            size="sm"
+            variant="outline"
+            title={tr('Next Cycle')}
+            onPress={() => gangs.edit(id, (now) => nextCycle(now, newEntry()))}
+          />
+        </View>
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.two, rowGap: Spacing.two },
+}))

@@ -1,0 +1,132 @@
+import { memo, useState } from 'react'
+import { View } from 'react-native'
+import { newId } from '@/basics/ids'
+import { having } from '@/basics/repaired'
+import { cutText } from '@/i18n/cutText'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Field } from '@/ui/Field'
+import { IconButton } from '@/ui/IconButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { withoutEntry } from '../../lists/fighter'
+import { addTactic, NAME_MAX } from '../../lists/gang'
+import { gangs } from '../../lists/gangs'
+import type { NecroTactic } from '../../lists/records'
+import { TACTIC_NOTE_MAX } from '../../lists/shareCode'
+import { AddField } from '../AddField'
+import { RemovableChips } from '../RemovableChips'
+
+interface TextsPanelProps {
+  gangId: string
+  /** Which of the gang's lists of texts it is. */
+  field: 'territories' | 'stash'
+  items: readonly string[]
+  title: string
+  placeholder: string
+}
+
+export const TextsPanel = memo(function TextsPanel(props: TextsPanelProps) {
+  const { gangId, field, items, title, placeholder } = props
+  useFactionTheme()
+  return (
+    <Panel title={title} headerRight={items.length || undefined}>
+      <View style={rowStyles.roomy}>
+        <RemovableChips
+          items={items}
+          onRemove={(at, item) =>
+            gangs.edit(gangId, (gang) => having(gang, { [field]: withoutEntry(gang[field], at, item) }))
+          }
+        />
+        <AddField
+          label={title}
+          placeholder={placeholder}
+          onAdd={(item) => gangs.edit(gangId, (gang) => ({ ...gang, [field]: [...gang[field], item] }))}
+        />
+      </View>
+    </Panel>
+  )
+})
+
+interface TacticsPanelProps {
+  gangId: string
+  tactics?: readonly NecroTactic[]
+}
+
+export const TacticsPanel = memo(function TacticsPanel({ gangId, tactics = [] }: TacticsPanelProps) {
+  useFactionTheme()
+  const [name, setName] = useState('')
+  const [note, setNote] = useState('')
+  const add = () => {
+    gangs.edit(gangId, (gang) => addTactic(gang, newId('tac'), name, note))
+    setName('')
+    setNote('')
+  }
+  const remove = (id: string) =>
+    gangs.edit(gangId, (gang) => ({ ...gang, tactics: gang.tactics?.filter((each) => each.id !== id) }))
+  return (
+    <Panel title={tr('Gang Tactics')} headerRight={tactics.length || undefined}>
+      <View style={rowStyles.column}>
+        {tactics.map((tactic) => (
+          <View key={tactic.id} style={styles.tactic}>
+            <View style={rowStyles.name}>
+              <Text variant="subheading" numberOfLines={2}>
+                {tactic.name}
+              </Text>
+              {tactic.note ? (
+                <Text variant="bodySm" tone="secondary">
+                  {tactic.note}
+                </Text>
+              ) : null}
+            </View>
+            <IconButton
+              icon="close"
+              label={tr('Remove {name}', { name: tactic.name })}
+              onPress={() => remove(tactic.id)}
+            />
+          </View>
+        ))}
+        <Field
+          label={tr('Gang Tactics')}
+          placeholder={tr('Add a tactic')}
+          value={name}
+          onChangeText={(text) => setName(cutText(text, NAME_MAX))}
+        />
+        <Field
+          multiline
+          label={tr('Tactic Note')}
+          placeholder={tr('What it does, in your words (optional)')}
+          value={note}
+          onChangeText={(text) => setNote(cutText(text, TACTIC_NOTE_MAX))}
+          style={styles.note}
+        />
+        <AccentButton
+          size="sm"
+          variant="outline"
+          title={tr('Add')}
+          disabled={!name.trim()}
+          style={styles.add}
+          onPress={add}
+        />
+      </View>
+    </Panel>
+  )
+})
+
+const styles = themedSheet(() => ({
+  tactic: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surfaceElevated,
+  },
+  note: { minHeight: 60 },
+  add: { alignSelf: 'flex-end' },
+}))

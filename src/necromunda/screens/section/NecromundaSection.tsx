@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import { tr, trn } from '@/i18n/tr'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Text } from '@/ui/Text'
+import { gangs, useNecromunda } from '../../lists/gangs'
+
+/** Around all pages of the game: the player's gangs are read as soon as one of them opens. */
+export const NecromundaSection = ({ children }: { children: ReactNode }) => (
+  <>
+    {children}
+    <TwoVersions />
+  </>
+)
+
+/** Tells of gangs that two devices changed without knowing of each other: both versions are there. */
+function TwoVersions() {
+  const names = useNecromunda(({ setApart }) => setApart)
+  return (
+    <CrusadeSheet
+      visible={names.length > 0}
+      onClose={gangs.ackSetApart}
+      eyebrow={tr('YOUR DEVICES')}
+      icon="rosters"
+      title={tr('Changed On Two Devices')}
+      caption={trn(
+        names.length,
+        'Two of your devices changed the same gang. The newest change counts, and the other version is kept as a gang of its own:',
+        'Two of your devices changed the same gangs. The newest changes count, and the other versions are kept as gangs of their own:',
+      )}
+    >
+      {names.map((name, at) => (
+        <Text key={at}>{name}</Text>
+      ))}
+    </CrusadeSheet>
+  )
+}

@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { useCollapsedGroups } from './Collapsible'
+import { Panel } from './Panel'
+import { rowStyles } from './rowStyles'
+import { Text } from './Text'
+
+/** What a game's page of rules is made of. */
+
+export interface ReferenceSection {
+  key: string
+  title: string
+  /** Called once the section is open. */
+  body: () => ReactNode
+}
+
+/** Sections to be opened and folded; the first one begins open. */
+export function ReferenceSections({ sections }: { sections: readonly ReferenceSection[] }) {
+  const { isOpen, toggle } = useCollapsedGroups()
+  return sections.map(({ key, title, body }, at) => {
+    const first = at === 0
+    const open = isOpen(key, first)
+    return (
+      <Panel
+        key={key}
+        accent={first}
+        title={title}
+        collapsible
+        collapsed={!open}
+        onCollapsedChange={() => toggle(key, first)}
+      >
+        {open && <View style={rowStyles.column}>{body()}</View>}
+      </Panel>
+    )
+  })
+}
+
+export const ReferenceCaption = ({ children }: { children: string }) => (
+  <Text variant="caption" tone="muted">
+    {children}
+  </Text>
+)
+
+/** Sentences as the rules' tables hold them, in English. */
+export const ReferenceLines = ({ lines }: { lines: readonly string[] }) =>
+  lines.map((line) => (
+    <Text key={line} variant="bodySm">
+      {`• ${tr(line)}`}
+    </Text>
+  ))
+
+interface ReferenceEntryProps {
+  name: string
+  text: string
+  /** At the end of its first line. */
+  children?: ReactNode
+}
+
+export function ReferenceEntry({ name, text, children }: ReferenceEntryProps) {
+  useThemeRepaint()
+  return (
+    <View>
+      <View style={rowStyles.row}>
+        <Text variant="subheading" style={children ? rowStyles.name : undefined}>
+          {name}
+        </Text>
+        {children}
+      </View>
+      <Text variant="bodySm" tone="secondary">
+        {text}
+      </Text>
+    </View>
+  )
+}

@@ -1,0 +1,75 @@
+import { View } from 'react-native'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ticksOf } from './spreadTicks'
+import { Text } from './Text'
+
+interface SpreadProps {
+  /** How likely each number is, from 0 on. */
+  shares: readonly number[]
+  /** Of the highest column. */
+  height: number
+  /** The column that counts. */
+  marked: number
+  /** Stands above it. */
+  note?: string
+  /** The last column stands for its number and all above. */
+  open?: boolean
+}
+
+/** How the outcomes of something are spread: a column for each number. */
+export function Spread({ shares, height, marked, note, open = false }: SpreadProps) {
+  const { accent, accentBright } = useFactionTheme().faction
+  const peak = Math.max(1e-9, ...shares)
+  const ticks = new Set(ticksOf(shares.length))
+  const nameOf = (at: number) => `${at}${open && at === shares.length - 1 ? '+' : ''}`
+  const spoken = shares.flatMap((share, at) =>
+    share >= 0.005 ? [`${nameOf(at)}: ${Math.round(share * 100)}%`] : [],
+  )
+  return (
+    <View
+      accessible
+      accessibilityRole="image"
+      accessibilityLabel={spoken.join(', ')}
+      style={[styles.chart, shares.length > 26 && styles.dense]}
+    >
+      {shares.map((share, at) => (
+        <View key={at} style={styles.column} testID="spread-column">
+          {note !== undefined && at === marked && (
+            <Text variant="caption" color={accentBright} numberOfLines={1} style={styles.text}>
+              {note}
+            </Text>
+          )}
+          <View
+            style={[
+              styles.bar,
+              {
+                height: Math.max(2, (share / peak) * height),
+                backgroundColor: at === marked ? accentBright : hexToRgba(accent, 0.4),
+              },
+            ]}
+          />
+          <Text variant="caption" tone="muted" numberOfLines={1} style={styles.text}>
+            {ticks.has(at) ? nameOf(at) : ' '}
+          </Text>
+        </View>
+      ))}
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  chart: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    justifyContent: 'center',
+    gap: 3,
+    paddingTop: Spacing.one,
+  },
+  dense: { gap: 1 },
+  column: { flex: 1, minWidth: 0, maxWidth: 40, alignItems: 'center' },
+  bar: { alignSelf: 'stretch', borderRadius: 3 },
+  // Wider than a thin column, and centred on it.
+  text: { minWidth: 32, textAlign: 'center' },
+}))
