@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
+import { connect } from '../server/testing'
 import { type GameStatsRow, toStatsDbRow } from '../src/events/gameStats'
 import type { TourneyPlacing } from '../src/w40k/battle/public/mirror'
 import { type ArchivedList, archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
+import { readTexts } from './deviceTexts'
 import { shown } from './eventDevices'
 import { button, holding, PHONE, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
+import { linkedPhone, MISSION } from './linkedBattle'
 import { deviceOf, game, keep, type Player, player } from './players'
 
 const product = startProduct()
@@ -147,6 +150,48 @@ test('what wins is seen at a glance, and the lists of finished games are read, k
   await press(page, 'Load more')
   await expect.poll(() => button(page, 'Load more').count()).toBe(0)
   expect(errors).toEqual([])
+})
+
+test('two linked phones end a battle, and one goes on scoring: one game counts, with its last score', async () => {
+  const join = async (...seat: Parameters<typeof linkedPhone>) => {
+    const device = await product.device()
+    await device.seed(linkedPhone(...seat))
+    await device.open('/battle/track')
+    await device.page.getByText('● LIVE').waitFor()
+    return device
+  }
+  const roomCode = 'ZYXW'
+  const bos = { roomCode, myFactionId: 'necrons', opponentFactionId: 'orks' }
+  const [ana, bo] = await Promise.all([
+    join('Ana', 'Bo', 'me', { roomCode }),
+    join('Bo', 'Ana', 'opponent', bos),
+  ])
+  const end = async ({ page }: typeof ana) => {
+    await press(page, 'End Battle')
+    await press(page, 'End at the Current Scores')
+    await page.waitForURL(/\/battle\/[\w-]{8,}$/)
+  }
+  await end(bo)
+  await press(ana.page, 'OK')
+  await button(ana.page, `${MISSION}: score this round`).first().click()
+  await ana.page.getByRole('checkbox').first().click()
+  await press(ana.page, 'Done')
+  await end(ana)
+  const counted = async () => {
+    const columns = 'faction_a,score_a,score_b'
+    const { data } = await connect(product as never)
+      .from('game_stats')
+      .select(columns)
+      .eq('points_limit', 2000)
+    return data?.filter(({ score_b }) => score_b !== 61)
+  }
+  const last = await ana.page.evaluate(readTexts)
+  const { myScore, opponentScore } = JSON.parse(last['quorvel.battles.v1:anon']!)[0]
+  expect(myScore).toBeGreaterThan(opponentScore)
+  await expect
+    .poll(counted, { timeout: 10_000 })
+    .toEqual([{ faction_a: 'necrons', score_a: opponentScore, score_b: myScore }])
+  expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
 test('two phones disagree on a linked game: one player settles it', async () => {

@@ -11,6 +11,7 @@ const TYPES = new Map([
   ['.js', 'text/javascript; charset=utf-8'],
   ['.css', 'text/css; charset=utf-8'],
   ['.json', 'application/json'],
+  ['.webmanifest', 'application/manifest+json'],
   ['.svg', 'image/svg+xml'],
   ['.png', 'image/png'],
   ['.jpg', 'image/jpeg'],
@@ -20,6 +21,8 @@ const TYPES = new Map([
   ['.woff2', 'font/woff2'],
   ['.wasm', 'application/wasm'],
 ])
+
+const NAMED_AFTER_CONTENT = /^\/(_expo\/static|assets)\/.*[.-][0-9a-f]{32}\./
 
 /** Sends the file of this path below `folder`; false when there is none. */
 export async function sendFile(response: ServerResponse, folder: string, path: string): Promise<boolean> {
@@ -43,7 +46,7 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
     ...(!packsNow && { 'Content-Length': (packed ?? found).size }),
     Vary: 'Accept-Encoding',
     // The web build names these files after their content.
-    'Cache-Control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'Cache-Control': NAMED_AFTER_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
   else {

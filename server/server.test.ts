@@ -152,6 +152,7 @@ describe('rows', () => {
       'post_game_claim',
       'public_profile',
       'report_name',
+      'shared_collection',
       'submit_game_stats',
     ])
   })

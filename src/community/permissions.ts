@@ -10,9 +10,12 @@ export const CHANGE_REQUEST_MAX = 500
 
 const COOLDOWN_MS = CLUB_INVITE_COOLDOWN_DAYS * 86_400_000
 
+/** The owner and the admins run a club. */
+export const isRunner = ({ role, status }: Pick<ClubMember, 'role' | 'status'>): boolean =>
+  status === 'active' && role !== 'member'
+
 /** How many people run the club. */
-export const runningCount = (members: readonly ClubMember[]): number =>
-  members.filter(({ role, status }) => status === 'active' && role !== 'member').length
+export const runningCount = (members: readonly ClubMember[]): number => members.filter(isRunner).length
 
 export const atAdminCap = (running: number): boolean => running >= CLUB_ADMIN_CAP
 

@@ -332,7 +332,7 @@ export const pickEventOpponent = (
 type Entrant = Pick<EventPlayer, 'id' | 'dropped' | 'joinedAt'>
 type RoundRow = Row & Pick<Pairing, 'createdAt'>
 
-const timeOf = (time: string | undefined): number => (time ? when(time) : Number.NaN)
+export const timeOf = (time: string | undefined): number => (time ? when(time) : Number.NaN)
 
 /** How many rounds each active player has sat out since joining. */
 export function sitOutCounts(

@@ -190,39 +190,67 @@ function comparePaths(a: string, b: string): number {
   return 0
 }
 
+/** What decides whom an entrant meets: first the points, then the rank among those with as many. */
+export interface Seeding<Rank> {
+  points: number
+  rank: Rank
+  hadBye: boolean
+}
+
+interface Seating<Rank> {
+  active: readonly string[]
+  /** Nothing before any game was scored: then all is drawn. */
+  seedingOf?: (id: string) => Seeding<Rank>
+  better: (a: Rank, b: Rank) => number
+  random: Random
+}
+
 /** Who gets the bye and in which order the others look for opponents. All that is random is drawn in this order. */
-function seatPlayers(players: readonly Entry[], pairings: readonly Game[], random: Random) {
-  const active = players.filter(({ dropped }) => !dropped).map(({ id }) => id)
+function seatEntrants<Rank>({ active, seedingOf, better, random }: Seating<Rank>) {
   const odd = active.length % 2 === 1
-  if (!pairings.some(isScored)) {
+  if (!seedingOf) {
     const order = shuffle(active, random)
     return { order, bye: odd ? order.pop() : undefined }
   }
-  const rows = new Map(computeStandings(players, pairings).map((row) => [row.playerId, row]))
-  const groups = [...groupBy(active, (id) => rows.get(id)!.matchPoints)]
+  const groups = [...groupBy(active, (id) => seedingOf(id).points)]
     .sort(([a], [b]) => b - a)
     .map(([, group]) => group)
   const lowest = groups.at(-1) ?? []
-  const fresh = lowest.filter((id) => !rows.get(id)!.hadBye)
+  const fresh = lowest.filter((id) => !seedingOf(id).hadBye)
   const candidates = fresh.length ? fresh : lowest
   const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
   const order = groups.flatMap((group) =>
-    [...groupBy(group, (id) => (id === bye ? undefined : rows.get(id)!.path))]
-      .sort(([a], [b]) => comparePaths(a, b))
+    [...groupBy(group, (id) => (id === bye ? undefined : seedingOf(id).rank))]
+      .sort(([a], [b]) => better(a, b))
       .flatMap(([, alike]) => shuffle(alike, random)),
   )
   return { order, bye }
 }
 
-/** Players of like results meet. The bye comes last. */
+/** Entrants of like results meet, and nobody twice where that can be helped. The bye comes last. */
+export function pairSeated<Rank>(seating: Seating<Rank>, played: ReadonlySet<string>): ProposedPairing[] {
+  const { order, bye } = seatEntrants(seating)
+  const round = proposed(matchAvoidingRematches(order, played))
+  return bye === undefined ? round : [...round, { p1: bye, p2: null }]
+}
+
 export function pairSwissRound(
   players: readonly Entry[],
   pairings: readonly Game[],
   random: Random = Math.random,
 ): ProposedPairing[] {
-  const { order, bye } = seatPlayers(players, pairings, random)
-  const round = proposed(matchAvoidingRematches(order, playedSet(pairings)))
-  return bye === undefined ? round : [...round, { p1: bye, p2: null }]
+  const rows = new Map(computeStandings(players, pairings).map((row) => [row.playerId, row]))
+  const seedingOf = (id: string): Seeding<string> => {
+    const { matchPoints: points, path: rank, hadBye } = rows.get(id)!
+    return { points, rank, hadBye }
+  }
+  const seating = {
+    active: players.filter(({ dropped }) => !dropped).map(({ id }) => id),
+    seedingOf: pairings.some(isScored) ? seedingOf : undefined,
+    better: comparePaths,
+    random,
+  }
+  return pairSeated(seating, playedSet(pairings))
 }
 
 export const recommendedRounds = (players: number): number =>

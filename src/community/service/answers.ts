@@ -8,6 +8,9 @@ export { dataOf, isId, recordOf, recordsOf } from '@/backend/rows'
 /** How every operation of the community ends: with its data, or with a text ready to show. None throws. */
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
 
+/** The same of a search for one thing: `missing` when the service has answered that there is none. */
+export type FoundResult<T> = CommunityResult<T> & { missing?: true }
+
 interface Reply {
   data: unknown
   error: unknown
@@ -124,6 +127,13 @@ export async function attempt<T>(
   } catch (error) {
     return { data: null, error: problemOf(error, context) }
   }
+}
+
+/** Looks for one thing; `none` tells that there is none. */
+export async function find<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
+  const { data, error } = await attempt(work)
+  if (error !== null) return { data: null, error }
+  return data ? { data, error } : { data: null, error: none, missing: true }
 }
 
 /** Ends an operation with a text of its own. */

@@ -4,7 +4,7 @@ import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { genClubCode, isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { Club, ClubMember, MyClub } from '../records'
-import { attempt, changedRow, dataOf, isId, recordOf, recordsOf, refuse, touched } from './answers'
+import { attempt, changedRow, dataOf, find, isId, recordOf, recordsOf, refuse, touched } from './answers'
 import { ask, clubAdminsAvailable, contains, run } from './lookups'
 import { addClubVenue, textOrNull } from './venues'
 
@@ -93,12 +93,10 @@ async function clubWhere(column: 'id' | 'handle' | 'join_code', value: string): 
 }
 
 export const getClubById = (id: string) =>
-  attempt(async () => (isId(id) ? await clubWhere('id', id) : undefined) ?? refuse(tr('No such club.')))
+  find(async () => (isId(id) ? clubWhere('id', id) : undefined), tr('No such club.'))
 
 export const getClubByCode = (code: string) =>
-  attempt(
-    async () => (await clubWhere('join_code', normalizeCode(code))) ?? refuse(tr('No club with that code.')),
-  )
+  find(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
 
 /** The club that has or had a handle. */
 async function holderOf(handle: string): Promise<string | undefined> {
@@ -118,11 +116,10 @@ async function clubMovedFrom(handle: string): Promise<Club | undefined> {
 
 /** Also under a handle that the club had before. */
 export const getClubByHandle = (typed: string) =>
-  attempt(async () => {
+  find(async () => {
     const handle = normalizeHandle(typed)
-    const club = (await clubWhere('handle', handle)) ?? (await clubMovedFrom(handle))
-    return club ?? refuse(tr('No club with that handle.'))
-  })
+    return (await clubWhere('handle', handle)) ?? clubMovedFrom(handle)
+  }, tr('No club with that handle.'))
 
 export const searchClubs = (text: string, limit = 30) =>
   attempt(async () => {

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import type { Club, Venue } from '../records'
-import { attempt, changedRow, dataOf, isDuplicate, isId, recordsOf, refuse, touched } from './answers'
+import { attempt, changedRow, dataOf, find, isDuplicate, isId, recordsOf, refuse, touched } from './answers'
 import { contains, run } from './lookups'
 
 const SHORTEST_NAME = 2
@@ -18,10 +18,10 @@ export const searchVenues = (text: string, limit = 30) =>
   })
 
 export const getVenue = (id: string) =>
-  attempt(async () => {
+  find(async () => {
     const rows = isId(id) ? await dataOf<object[]>(backend.from('venues').select('*').eq('id', id)) : []
-    return recordsOf<Venue>(rows)[0] ?? refuse(tr('No such venue.'))
-  })
+    return recordsOf<Venue>(rows)[0]
+  }, tr('No such venue.'))
 
 export type VenuePatch = Partial<
   Pick<Venue, 'name' | 'kind' | 'address' | 'city' | 'country' | 'website'> & {

@@ -23,6 +23,8 @@ const HINTS = new Map<unknown, string>([
   ['code_mismatch', trk('The code didn’t match. Nothing was deleted.')],
   ['hand_to_coadmin', trk('Hand the event to one of its co-organizers.')],
   ['host_club_admin', trk('Only an admin of that club can hold an event under its name.')],
+  ['phase_closed', trk('This phase was already ended. Look at the campaign again.')],
+  ['round_paired', trk('This round is already paired. Somebody else may have stored it just now.')],
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 

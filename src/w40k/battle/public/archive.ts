@@ -4,6 +4,7 @@ import { dataOf, recordOf } from '@/backend/rows'
 import { withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import { attempt, type EventResult } from '@/events/service/answers'
+import { Factions } from '@/theme/factionThemes'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
@@ -112,7 +113,8 @@ function readList(value: unknown): ArchivedList | undefined {
     id,
     edition: edition ?? '11e',
     faction: faction ?? '',
-    factionName: factionName ?? '',
+    // Whoever published the list first wrote the name beside it.
+    factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
     detachments: asTexts(detachments) ?? [],
     disposition: asText(disposition),
     points: finite(points),

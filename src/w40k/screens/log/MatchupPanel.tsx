@@ -115,6 +115,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
           onClose={close}
           {...army}
           note={open === 'me' ? note : undefined}
+          pictured={open === 'me'}
           actions={actions[open]}
           factionId={open === 'me' ? battle.myFactionId : opponentFactionId}
           tint={tints[open]}

@@ -7,7 +7,7 @@ import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { DarkPalette, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
@@ -15,6 +15,7 @@ import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { outcomeLines } from '@/w40k/battle/report/facts'
 import { seatName } from '@/w40k/battle/report/moves'
 import { RESULT_META } from '@/w40k/battle/rules/results'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 import { sideColours } from './sideColours'
 
 /** The card is dark in every mode. */
@@ -44,7 +45,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
   return (
     <Panel accent padded={false} testID="score-card">
       <View style={[StyleSheet.absoluteFill, styles.art]}>
-        <SideArt side="me" factionId={battle.myFactionId} />
+        <SideArt side="me" factionId={battle.myFactionId} listId={battle.rosterId} />
         <SideArt side="opponent" factionId={battle.opponentFactionId} />
         <ThemedGradient
           colors={[hexToRgba(scrim, 0), hexToRgba(scrim, 0.92), hexToRgba(scrim, 0)]}
@@ -86,8 +87,9 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
 }
 
 /** One half of the card; the right one is the mirror of the left. */
-function SideArt({ side, factionId }: { side: Side; factionId: string }) {
-  const { image, onError } = useFactionArt(factionId)
+function SideArt({ side, factionId, listId }: { side: Side; factionId: string; listId?: string }) {
+  const list = useRosters((state) => (listId ? state.getRoster(listId) : undefined))
+  const { image } = useListArt(list, factionId)
   const { accent, accentBright } = Factions[factionId] ?? {
     accent: Palette.onArtDim,
     accentBright: Palette.onArtDim,
@@ -96,7 +98,7 @@ function SideArt({ side, factionId }: { side: Side; factionId: string }) {
   const [strong, weak] = image ? [0.16, 0.06] : [0.42, 0.18]
   return (
     <View style={[styles.half, side === 'opponent' && styles.mirrored]}>
-      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} onError={onError} />}
+      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}
       <ThemedGradient
         colors={[hexToRgba(accentBright, strong), hexToRgba(accent, weak), hexToRgba(accent, 0)]}
         locations={[0, 0.55, 1]}

@@ -61,12 +61,12 @@ interface NameStripProps {
 
 /** A name over the faction's picture. */
 export function NameStrip({ factionId = '', title, subtitle, record }: NameStripProps) {
-  const { image, onError } = useFactionArt(factionId)
+  const { image } = useFactionArt(factionId)
   const bright = Factions[factionId]?.accentBright
   const tint = bright ? (image ? bright : accentOnPage(bright)) : Palette.textSecondary
   return (
     <View style={styles.strip}>
-      {image && <CoverImage source={image} onError={onError} style={StyleSheet.absoluteFill} />}
+      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}
       <ThemedGradient
         style={StyleSheet.absoluteFill}
         pointerEvents="none"

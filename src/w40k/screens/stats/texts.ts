@@ -3,7 +3,7 @@ import { formatNumberLocal } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { Tally } from '@/w40k/battle/log/stats'
 
-export const percent = (rate: number): string => `${Math.round(rate * 100)}%`
+export { percent } from '@/basics/percent'
 
 export const factionTitle = (id: string): string => tg(Factions[id]?.name ?? id)
 

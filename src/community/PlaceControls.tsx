@@ -1,0 +1,59 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { Text } from '@/ui/Text'
+import { RADIUS_CHOICES } from './places'
+import type { PlaceSearch } from './usePlaceSearch'
+
+interface AroundPlaceProps {
+  place: PlaceSearch
+  /** What ending the search around the place is called. */
+  clearLabel: string
+}
+
+/** The search around a place, and how far it goes. */
+export function AroundPlace({ place, clearLabel }: AroundPlaceProps) {
+  useThemeRepaint()
+  const { center, radius, unit, setRadius, setUnit, setCenter } = place
+  return (
+    <View style={styles.around}>
+      <Text variant="label" tone="success">
+        {tr('◉ NEAR YOU{v}', { v: center?.city ? ` · ${center.city.toUpperCase()}` : '' })}
+      </Text>
+      <View style={styles.chips}>
+        {RADIUS_CHOICES.map((each) => (
+          <Chip
+            key={each}
+            small
+            role="radio"
+            label={String(each)}
+            accessibilityLabel={`${each} ${unit}`}
+            on={each === radius}
+            onPress={() => setRadius(each)}
+          />
+        ))}
+        <Chip
+          small
+          on={false}
+          label={unit.toUpperCase()}
+          accessibilityLabel={unit === 'mi' ? tr('Show kilometres') : tr('Show miles')}
+          onPress={() => setUnit(unit === 'mi' ? 'km' : 'mi')}
+        />
+        <Chip
+          small
+          on={false}
+          label="✕"
+          accessibilityLabel={clearLabel}
+          onPress={() => setCenter(undefined)}
+        />
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  around: { gap: Spacing.two },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+}))

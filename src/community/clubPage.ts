@@ -1,0 +1,148 @@
+import { isBackendMissing } from '@/backend/errors'
+import { isRunner } from './permissions'
+import type { ChangeRequest, Club, ClubInvite, ClubMember, ClubRoster, HostedEvent, Venue } from './records'
+import type { CommunityResult, FoundResult } from './service/answers'
+import { getClubByHandle, getClubById, listMyClubs, transferClubOwnership } from './service/clubs'
+import { listClubEvents, listVenueEvents } from './service/hostedEvents'
+import { listClubRosters } from './service/houseArmies'
+import { clubAdminsAvailable, clubInvitesAvailable } from './service/lookups'
+import { listClubInvites, listClubMembers, setClubRole } from './service/members'
+import { listHomes } from './service/profiles'
+import { listChangeRequests } from './service/suggestions'
+import { getVenue, listClubsAtVenue, listClubVenues } from './service/venues'
+
+/** What the pages of clubs and venues show, read in one go. */
+
+interface HostPage {
+  events: HostedEvent[]
+  /** Changes that players suggest. */
+  requests: ChangeRequest[]
+  /** Whether it is one of the reader's home bases. */
+  isHome: boolean
+  /** The service knows former handles, suggested changes and handing a club over. */
+  administers: boolean
+  /** Why a part could not be read; it stands as it was before. */
+  incomplete?: string
+}
+
+export interface ClubPage extends HostPage {
+  club: Club
+  members: ClubMember[]
+  venues: Venue[]
+  armies: ClubRoster[]
+  invites: ClubInvite[]
+  invitesPlayers: boolean
+}
+
+export interface VenuePage extends HostPage {
+  venue: Venue
+  clubs: Club[]
+  /** The club that keeps it. */
+  keeper?: Club
+  /** The clubs that the reader runs. */
+  clubsIRun: string[]
+}
+
+const none = <T>(data: T): Promise<CommunityResult<T>> => Promise.resolve({ data, error: null })
+
+/** Reads the parts of a page. One that fails is as it was before, and one that the service doesn't have is empty. */
+function partReader() {
+  let incomplete: string | undefined
+  return {
+    async read<T>(part: Promise<CommunityResult<T>>, before: T): Promise<T> {
+      const { data, error } = await part
+      if (error === null) return data
+      if (!isBackendMissing(error)) incomplete = error
+      return before
+    },
+    told: () => (incomplete === undefined ? {} : { incomplete }),
+  }
+}
+
+export async function readClubPage(
+  handle: string,
+  userId: string | undefined,
+  last: ClubPage | null | undefined,
+): Promise<FoundResult<ClubPage>> {
+  const found = await getClubByHandle(handle)
+  if (found.error !== null) return found
+  const club = found.data
+  const before = last?.club.id === club.id ? last : undefined
+  const [administers, invitesPlayers] = await Promise.all([
+    clubAdminsAvailable(),
+    userId ? clubInvitesAvailable() : false,
+  ])
+  const { read, told } = partReader()
+  const [members, venues, armies, events, requests, invites, homes] = await Promise.all([
+    listClubMembers(club.id),
+    read(listClubVenues(club.id), before?.venues ?? []),
+    read(listClubRosters(club.id), before?.armies ?? []),
+    read(listClubEvents(club.id), before?.events ?? []),
+    read(administers && userId ? listChangeRequests({ clubId: club.id }) : none([]), before?.requests ?? []),
+    read(invitesPlayers ? listClubInvites(club.id) : none([]), before?.invites ?? []),
+    read(userId ? listHomes(userId) : none([]), before?.isHome ? [{ clubId: club.id }] : []),
+  ])
+  // Who the reader is to the club decides what they see.
+  if (members.error !== null) return members
+  const isHome = homes.some(({ clubId }) => clubId === club.id)
+  const parts = { venues, armies, events, requests, invites, isHome, administers, invitesPlayers }
+  return { data: { club, members: members.data, ...parts, ...told() }, error: null }
+}
+
+async function clubsRunBy(userId: string): Promise<CommunityResult<string[]>> {
+  const mine = await listMyClubs(userId)
+  if (mine.error !== null) return mine
+  return { data: mine.data.filter(isRunner).map(({ club }) => club.id), error: null }
+}
+
+export async function readVenuePage(
+  id: string,
+  userId: string | undefined,
+  last: VenuePage | null | undefined,
+): Promise<FoundResult<VenuePage>> {
+  const found = await getVenue(id)
+  if (found.error !== null) return found
+  const venue = found.data
+  const keeperId = venue.claimedByClub
+  const administers = await clubAdminsAvailable()
+  const { read, told } = partReader()
+  const [clubs, events, requests, keeper, homes, clubsIRun] = await Promise.all([
+    read(listClubsAtVenue(id), last?.clubs ?? []),
+    read(listVenueEvents(id), last?.events ?? []),
+    read(administers && userId ? listChangeRequests({ venueId: id }) : none([]), last?.requests ?? []),
+    keeperId ? getClubById(keeperId).then(({ data }) => data ?? undefined) : undefined,
+    read(userId ? listHomes(userId) : none([]), last?.isHome ? [{ venueId: id }] : []),
+    read(userId ? clubsRunBy(userId) : none([]), last?.clubsIRun ?? []),
+  ])
+  const isHome = homes.some(({ venueId }) => venueId === id)
+  const parts = { clubs, events, requests, keeper, isHome, administers, clubsIRun }
+  return { data: { venue, ...parts, ...told() }, error: null }
+}
+
+// ---- Who reads the club's page ----
+
+export interface ClubViewer {
+  /** Their row, also of one who waits to be let in. */
+  me?: ClubMember
+  /** An invitation that waits for their answer. */
+  invite?: ClubInvite
+  belongs: boolean
+  runs: boolean
+  owns: boolean
+}
+
+export function clubViewer({ members, invites }: ClubPage, userId: string | undefined): ClubViewer {
+  const me = userId ? members.find((member) => member.userId === userId) : undefined
+  const invite = me ? undefined : invites.find((each) => each.userId === userId && each.status === 'open')
+  const belongs = me?.status === 'active'
+  return { me, invite, belongs, runs: !!me && isRunner(me), owns: belongs && me.role === 'owner' }
+}
+
+/** Only an admin can be handed the club, so a plain member becomes one first. */
+export async function makeOwner(
+  clubId: string,
+  { userId, role }: Pick<ClubMember, 'userId' | 'role'>,
+): Promise<CommunityResult<true>> {
+  const made = role === 'admin' ? undefined : await setClubRole(clubId, userId, 'admin')
+  return made && made.error !== null ? made : transferClubOwnership(clubId, userId)
+}

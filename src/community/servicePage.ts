@@ -1,0 +1,63 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { CommunityResult, FoundResult } from './service/answers'
+
+/** What a page holds of the club or venue that it shows. */
+export interface PageState<T> {
+  /** As last read; null where there is none, undefined until that is known. */
+  page?: T | null
+  /** Why it could not be read, until it can. */
+  problem?: string
+  /** How the last action went. */
+  message?: string
+  /** An action runs, or the page is read after it. */
+  busy: boolean
+}
+
+type Action<R> = () => Promise<CommunityResult<R>>
+
+export interface ServicePage<T> {
+  store: StoreApi<PageState<T>>
+  /** Reads the page. Of two readings the later one counts; one that fails leaves the page as it was. */
+  load: () => Promise<void>
+  /** Runs one action at a time, and reads the page after it. Another one meanwhile does nothing, and answers nothing. */
+  act: <R>(action: Action<R>) => Promise<CommunityResult<R> | undefined>
+  /** The same, with its refusal as the message. Answers whether it worked. */
+  run: (action: Action<unknown>) => Promise<boolean>
+  tell: (message: string | undefined) => void
+}
+
+export function servicePage<T>(
+  read: (before: T | null | undefined) => Promise<FoundResult<T>>,
+): ServicePage<T> {
+  const store = createStore<PageState<T>>(() => ({ busy: false }))
+  const tell = (message: string | undefined) => store.setState({ message })
+
+  let latest = 0
+  const load = async () => {
+    const reading = ++latest
+    const result = await read(store.getState().page)
+    if (reading !== latest) return
+    if (result.error === null || result.missing) store.setState({ page: result.data, problem: undefined })
+    else store.setState({ problem: result.error })
+  }
+
+  const act: ServicePage<T>['act'] = async (action) => {
+    if (store.getState().busy) return undefined
+    store.setState({ busy: true })
+    try {
+      const result = await action()
+      await load()
+      return result
+    } finally {
+      store.setState({ busy: false })
+    }
+  }
+  const run: ServicePage<T>['run'] = async (action) => {
+    if (store.getState().busy) return false
+    tell(undefined)
+    const result = await act(action)
+    if (result?.error) tell(result.error)
+    return result?.error === null
+  }
+  return { store, load, act, run, tell }
+}

@@ -1,0 +1,21 @@
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import type { FoundResult } from './service/answers'
+import { type PageState, type ServicePage, servicePage } from './servicePage'
+
+export type OpenPage<T> = PageState<T> & Omit<ServicePage<T>, 'store'>
+
+/** A page of the service, read anew for each key, which stands for all that the reading depends on. */
+export function useServicePage<T>(
+  key: string | undefined,
+  read: (before: T | null | undefined) => Promise<FoundResult<T>>,
+): OpenPage<T> {
+  const latest = useRef(read)
+  latest.current = read
+  const [{ store, ...actions }] = useState(() => servicePage<T>((before) => latest.current(before)))
+  const { load } = actions
+  useEffect(() => {
+    if (key !== undefined) void load()
+  }, [key, load])
+  return { ...useStore(store), ...actions }
+}

@@ -1,0 +1,239 @@
+import { asRecord, asText, asTexts, finite } from '@/basics/readers'
+import type { CrusadeSnapshot } from './crusadeSnapshot'
+import { gameDay, leaguePointsOn, timeOf } from './league'
+import type { Event, EventPlayer, Pairing } from './records'
+
+/** A Crusade event as a campaign: alliances gather points in each of three phases, and a phase's victor gets more. */
+
+export const CAMPAIGN_PHASES = 3
+/** For winning phase 1, 2 and 3. */
+export const STRATEGIC_POINTS = [1, 2, 3] as const
+const DEFAULT_ALLIANCES = ['Defenders', 'Invaders', 'Raiders']
+
+export type Outcome = 'win' | 'draw' | 'loss'
+
+/** What one player's game brings, by the size of the game. */
+const CAMPAIGN_POINTS = [
+  { name: 'Incursion', upTo: 1000, loss: 1, draw: 2, win: 3 },
+  { name: 'Strike Force', upTo: 2000, loss: 1, draw: 3, win: 4 },
+  { name: 'Onslaught', upTo: Number.POSITIVE_INFINITY, loss: 1, draw: 4, win: 5 },
+] as const
+
+export interface ClosedPhase {
+  phase: number
+  startedAt: string
+  endedAt: string
+  /** The alliance that led outright. */
+  victor: string | null
+  points: Record<string, number>
+  wins: Record<string, number>
+}
+
+export interface CampaignState {
+  alliances: string[]
+  phaseStartedAt?: string
+  /** The oldest first. */
+  phases: ClosedPhase[]
+}
+
+const readNumbers = (value: unknown): Record<string, number> =>
+  Object.fromEntries(Object.entries(asRecord(value) ?? {}).map(([name, number]) => [name, finite(number)]))
+
+const records = (value: unknown) =>
+  Array.isArray(value) ? value.map(asRecord).filter((record) => record !== undefined) : []
+
+/** The event's campaign. Another client wrote it: what is damaged in it counts as not there. */
+export function campaignConfig(value: unknown): CampaignState {
+  const { alliances, phaseStartedAt, phases } = asRecord(value) ?? {}
+  const named = asTexts(alliances) ?? []
+  const startedAt = asText(phaseStartedAt)
+  return {
+    alliances: named.length ? [...new Set(named)] : DEFAULT_ALLIANCES,
+    ...(startedAt && { phaseStartedAt: startedAt }),
+    phases: records(phases).map((phase, at) => ({
+      phase: finite(phase.phase, at + 1),
+      startedAt: asText(phase.startedAt) ?? '',
+      endedAt: asText(phase.endedAt) ?? '',
+      victor: asText(phase.victor) ?? null,
+      points: readNumbers(phase.points),
+      wins: readNumbers(phase.wins),
+    })),
+  }
+}
+
+export const currentPhase = ({ phases }: CampaignState): number =>
+  Math.min(CAMPAIGN_PHASES, phases.length + 1)
+export const campaignOver = ({ phases }: CampaignState): boolean => phases.length >= CAMPAIGN_PHASES
+
+// ---- Games ----
+
+export const campaignSizeFor = (pointsLimit: number) =>
+  CAMPAIGN_POINTS.find(({ upTo }) => pointsLimit <= upTo) ?? CAMPAIGN_POINTS[2]
+
+export const campaignPointsFor = (pointsLimit: number, outcome: Outcome): number =>
+  campaignSizeFor(pointsLimit)[outcome]
+
+type Game = Pick<Pairing, 'p1' | 'p2' | 'result' | 'status' | 'createdAt'>
+
+const isOver = ({ status, result }: Game): boolean => status === 'complete' && result !== undefined
+
+export function outcomeFor(game: Game, player: string): Outcome | null {
+  if (!isOver(game)) return null
+  if (game.result === 'draw') return 'draw'
+  return game[game.result as 'p1' | 'p2'] === player ? 'win' : 'loss'
+}
+
+export function phaseGames<T extends Game>(
+  pairings: readonly T[],
+  { phaseStartedAt, phases }: CampaignState,
+): T[] {
+  const start = timeOf(phaseStartedAt ?? phases.at(-1)?.endedAt)
+  return pairings.filter((game) => isOver(game) && (Number.isNaN(start) || timeOf(game.createdAt) >= start))
+}
+
+// ---- The table ----
+
+export interface AllianceStanding {
+  alliance: string
+  /** Of the current phase, as the wins and the games of the alliance's players. */
+  points: number
+  wins: number
+  games: number
+  players: number
+  /** Of all closed phases. */
+  strategic: number
+}
+
+type Entry = Pick<EventPlayer, 'id' | 'alliance' | 'dropped'>
+
+export function computeCampaignStandings(
+  event: Pick<Event, 'league' | 'pointsLimit'>,
+  players: readonly Entry[],
+  pairings: readonly Game[],
+  state: CampaignState,
+): AllianceStanding[] {
+  const rows = new Map<string, AllianceStanding>()
+  const rowOf = (alliance: string): AllianceStanding => {
+    const row = rows.get(alliance) ?? { alliance, points: 0, wins: 0, games: 0, players: 0, strategic: 0 }
+    rows.set(alliance, row)
+    return row
+  }
+  for (const alliance of state.alliances) rowOf(alliance)
+  const rowFor = new Map(
+    players.flatMap(({ id, alliance, dropped }) => (alliance && !dropped ? [[id, rowOf(alliance)]] : [])),
+  )
+  for (const row of rowFor.values()) row.players += 1
+  for (const game of phaseGames(pairings, state)) {
+    const limit = leaguePointsOn(event, gameDay(game) ?? '')
+    for (const player of [game.p1, game.p2]) {
+      const row = player && rowFor.get(player)
+      const outcome = player && outcomeFor(game, player)
+      if (!row || !outcome) continue
+      row.points += campaignPointsFor(limit, outcome)
+      row.games += 1
+      if (outcome === 'win') row.wins += 1
+    }
+  }
+  for (const { phase, victor } of state.phases) {
+    const row = victor && rows.get(victor)
+    if (row) row.strategic += STRATEGIC_POINTS[phase - 1] ?? STRATEGIC_POINTS[2]
+  }
+  return [...rows.values()].sort(
+    (a, b) =>
+      b.strategic - a.strategic ||
+      b.points - a.points ||
+      b.wins - a.wins ||
+      a.alliance.localeCompare(b.alliance),
+  )
+}
+
+type Figure = 'points' | 'wins' | 'strategic'
+
+const topBy = (rows: readonly AllianceStanding[], figure: Figure): AllianceStanding[] => {
+  const most = Math.max(...rows.map((row) => row[figure]))
+  return rows.filter((row) => row[figure] === most)
+}
+
+const onlyOne = ([first, second]: readonly AllianceStanding[]): string | null =>
+  first && !second ? first.alliance : null
+
+/** Who leads the phase outright. */
+export const phaseVictor = (rows: readonly AllianceStanding[]): string | null =>
+  onlyOne(topBy(topBy(rows, 'points'), 'wins'))
+
+export const campaignWinner = (rows: readonly AllianceStanding[], state: CampaignState): string | null =>
+  campaignOver(state) ? onlyOne(topBy(rows, 'strategic')) : null
+
+const figures = (rows: readonly AllianceStanding[], figure: Figure): Record<string, number> =>
+  Object.fromEntries(rows.map((row) => [row.alliance, row[figure]]))
+
+/** Ends the current phase, and begins the next one at the same moment. */
+export function closePhase(
+  state: CampaignState,
+  rows: readonly AllianceStanding[],
+  endedAt: string,
+): CampaignState {
+  if (campaignOver(state)) return state
+  const closed: ClosedPhase = {
+    phase: currentPhase(state),
+    startedAt: state.phaseStartedAt ?? state.phases.at(-1)?.endedAt ?? '',
+    endedAt,
+    victor: phaseVictor(rows),
+    points: figures(rows, 'points'),
+    wins: figures(rows, 'wins'),
+  }
+  return { ...state, phaseStartedAt: endedAt, phases: [...state.phases, closed] }
+}
+
+/** The campaign to store after that. What is stored of it stays as it was written: the service keeps closed phases. */
+export function withPhaseClosed(stored: object | undefined, closed: CampaignState): object {
+  const { phases } = asRecord(stored) ?? {}
+  const last = closed.phases.at(-1)
+  return { ...stored, ...closed, phases: [...(Array.isArray(phases) ? phases : []), last] }
+}
+
+// ---- What is shown ----
+
+export interface CampaignForce {
+  player: EventPlayer
+  force: CrusadeSnapshot
+}
+
+export interface CampaignView {
+  cfg: CampaignState
+  phase: number
+  over: boolean
+  rows: AllianceStanding[]
+  leading: string | null
+  winner: string | null
+  /** The most Crusade points first. */
+  forces: CampaignForce[]
+}
+
+export function campaignView(
+  event: Event,
+  players: readonly EventPlayer[],
+  pairings: readonly Pairing[],
+): CampaignView {
+  const cfg = campaignConfig(event.campaign)
+  const rows = computeCampaignStandings(event, players, pairings, cfg)
+  return {
+    cfg,
+    phase: currentPhase(cfg),
+    over: campaignOver(cfg),
+    rows,
+    leading: phaseVictor(rows),
+    winner: campaignWinner(rows, cfg),
+    forces: players
+      .flatMap((player): CampaignForce[] =>
+        player.crusade && !player.dropped ? [{ player, force: player.crusade }] : [],
+      )
+      .sort(
+        (a, b) => b.force.crusadePoints - a.force.crusadePoints || a.player.name.localeCompare(b.player.name),
+      ),
+  }
+}
+
+/** The experience of the force's best unit, by which its best rank goes. */
+export const topXp = ({ units }: Pick<CrusadeSnapshot, 'units'>): number =>
+  Math.max(0, ...units.map(({ xp }) => xp))

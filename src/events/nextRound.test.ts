@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { planRound, roundObstacle } from './nextRound'
+import type { Event, EventBundle, Pairing } from './records'
+
+const players = ['a', 'b', 'c', 'd', 'e'].map((id) => ({ id, dropped: false }))
+const game = (round: number, p1: string, p2: string | null, result?: Pairing['result'], stage = 'cut') =>
+  ({ id: `${round}${p1}`, round, p1, p2, result, stage, status: 'pending' }) as Pairing
+const bundle = (pairings: Pairing[]) =>
+  ({ players, pairings, teams: [], matches: [] }) as unknown as EventBundle
+const event = (pairing: Event['pairing'], kind: Event['kind'] = 'tournament') => ({ kind, pairing }) as Event
+
+test('an elimination goes on with the winners, to one champion', () => {
+  const knockout = event('elimination')
+  const first = planRound(knockout, bundle([]), undefined, () => 0)
+  expect(first).toMatchObject({ round: 1, stage: 'cut', drawn: true })
+  expect(first.pairs.filter(({ p2 }) => p2 === null)).toHaveLength(3)
+
+  const half = [game(1, 'a', null), game(1, 'b', 'c', 'p2')]
+  expect(planRound(knockout, bundle(half)).pairs).toEqual([{ p1: 'a', p2: 'c' }])
+  expect(roundObstacle(knockout, bundle(half))).toBeUndefined()
+  expect(roundObstacle(knockout, bundle([game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'draw')]))).toBe(
+    'unfinished',
+  )
+  expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
+})
+
+test('the cut takes the best who still play; in a league one sits out without a bye', () => {
+  const swiss = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
+  const cut = planRound(event('swiss'), bundle(swiss), 2)
+  expect(cut).toMatchObject({ round: 2, stage: 'cut', pairs: [{ p1: 'a', p2: 'c' }] })
+  const league = planRound(event('open', 'league'), bundle([]))
+  expect(league.pairs).toHaveLength(2)
+  expect(league.pairs.every(({ p2 }) => p2 !== null)).toBe(true)
+  expect(league.sitsOut).toBeDefined()
+})

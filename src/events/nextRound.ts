@@ -1,0 +1,84 @@
+import { shuffle } from '@/basics/shuffle'
+import { championOf } from './champion'
+import { teamFormatFor } from './kinds'
+import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
+import type { Event, EventBundle, Pairing } from './records'
+import {
+  computeStandings,
+  type ProposedPairing,
+  pairNextCutRound,
+  pairSwissRound,
+  seedCutPairings,
+} from './swiss'
+import { pairTeamRound, teamRosters } from './teams'
+
+/** The next round of an event, as its kind pairs it. */
+export interface RoundPlan {
+  round: number
+  /** Teams meet instead of players. */
+  teams?: true
+  stage: NonNullable<Pairing['stage']>
+  pairs: ProposedPairing[]
+  /** In a league; a bye would count as a game there. */
+  sitsOut?: string
+  /** Another draw may pair others. */
+  drawn: boolean
+}
+
+const after = (contests: readonly { round: number }[]): number =>
+  Math.max(0, ...contests.map(({ round }) => round)) + 1
+
+const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
+
+/** Whether the best can still be sent into a cut. */
+export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
+  pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCut)
+
+/** `cutSize` begins the cut with as many of the best. Without pairs there is nothing to play yet, or no more. */
+export function planRound(
+  event: Event,
+  { players, pairings, teams, matches }: EventBundle,
+  cutSize?: number,
+  random: () => number = Math.random,
+): RoundPlan {
+  if (teamFormatFor(event.kind) !== 'none')
+    return {
+      round: after(matches),
+      teams: true,
+      stage: 'swiss',
+      pairs: pairTeamRound(teams, matches, pairings, teamRosters(players), random),
+      drawn: true,
+    }
+  if (event.pairing === 'open') {
+    const { pairs, sitsOut } = pairLeagueRound(players, pairings, random)
+    return { round: nextOrganizerRound(pairings), stage: 'swiss', pairs, sitsOut, drawn: true }
+  }
+  const round = after(pairings)
+  const active = players.filter(({ dropped }) => !dropped).map(({ id }) => id)
+  const cut = event.pairing === 'elimination' ? pairings : pairings.filter(isCut)
+  if (cut.length) return { round, stage: 'cut', pairs: pairNextCutRound(cut), drawn: false }
+  if (event.pairing === 'elimination')
+    return { round, stage: 'cut', pairs: seedCutPairings(shuffle(active, random)), drawn: true }
+  if (cutSize) {
+    const table = computeStandings(players, pairings).map(({ playerId }) => playerId)
+    const best = table.filter((id) => active.includes(id))
+    return { round, stage: 'cut', pairs: seedCutPairings(best, cutSize), drawn: false }
+  }
+  return { round, stage: 'swiss', pairs: pairSwissRound(players, pairings, random), drawn: true }
+}
+
+/** Why no further round can be paired now. */
+export function roundObstacle(
+  event: Event,
+  { pairings }: EventBundle,
+): 'champion' | 'unfinished' | undefined {
+  const elimination = event.pairing === 'elimination'
+  const cut = elimination ? pairings : pairings.filter(isCut)
+  if (!cut.length || event.pairing === 'open') return undefined
+  if (championOf(pairings, elimination)) return 'champion'
+  const [latest] = roundNumbers(cut)
+  const open = cut.filter(
+    ({ round, p2, result }) => round === latest && p2 !== null && result !== 'p1' && result !== 'p2',
+  )
+  return open.length ? 'unfinished' : undefined
+}

@@ -1,0 +1,236 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import { campaignConfig, closePhase, withPhaseClosed } from '../campaign'
+import { pairingRoomCode } from '../codes'
+import { type EventResult, STALE_WRITE } from './answers'
+import { addGuest, joinEvent } from './entries'
+import { eventPage, getEventBundle, getEventById } from './reads'
+import { reportLeagueGame, reportPairingResult, updatePairing } from './results'
+import {
+  assignPlayerToTeam,
+  clearRitual,
+  clearRitualStep,
+  createRitualGames,
+  createRoundPairings,
+  createTeam,
+  createTeamMatches,
+  deleteOrganizerRound,
+  deleteTeamMatches,
+  fetchRitualBids,
+  placeRitualBid,
+  removeTeam,
+  setPlayerMuster,
+  updateTeam,
+} from './rounds'
+import { createEvent, type NewEvent, resetEventCode, updateEvent } from './running'
+
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    rpc: (name: string, args: object) => session.client.rpc(name, args),
+  },
+}))
+
+interface Player {
+  id: string
+  client: SupabaseClient
+}
+
+let server: Awaited<ReturnType<typeof startServer>>
+let host: Player
+let ann: Player
+let bob: Player
+
+const newPlayer = async (name: string): Promise<Player> => {
+  const client = connect(server)
+  return { id: await signUp(server, client, `${name}@example.com`), client }
+}
+
+beforeAll(async () => {
+  server = await startServer()
+  host = await newPlayer('host')
+  ann = await newPlayer('ann')
+  bob = await newPlayer('bob')
+})
+afterAll(() => server.close())
+
+/** Runs an operation as somebody. */
+function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
+  session.client = client
+  return operation()
+}
+
+async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
+  const { data, error } = await by(player, operation)
+  if (error !== null) throw new Error(error)
+  return data
+}
+
+const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
+  (await by(player, operation)).error
+
+/** A running event with Ann, Bob and guests. */
+async function newEvent(more: Partial<NewEvent> = {}, guests = 0) {
+  const event = await got(host, () =>
+    createEvent(host.id, {
+      name: 'GT',
+      kind: 'tournament',
+      pairing: 'swiss',
+      pointsLimit: 2000,
+      rounds: 3,
+      ...more,
+    }),
+  )
+  await got(host, () => updateEvent(event.id, { status: 'active' }))
+  const entries: string[] = []
+  for (const [player, name] of [
+    [ann, 'Ann'],
+    [bob, 'Bob'],
+  ] as const) {
+    await got(player, () => eventPage(event.code))
+    entries.push((await got(player, () => joinEvent(event.id, player.id, { name }))).id)
+  }
+  for (let at = 1; at <= guests; at++)
+    entries.push((await got(host, () => addGuest(event.id, { name: `Guest ${at}` }))).id)
+  return { id: event.id, entries }
+}
+
+const bundle = (eventId: string) => got(host, () => getEventBundle(eventId))
+
+test('a bye keeps its place among the tables, and a round that goes spares what was played', async () => {
+  const { id, entries } = await newEvent({ kind: 'league', pairing: 'open' }, 5)
+  const [a, b, c, d, e, f, g] = entries as [string, string, string, string, string, string, string]
+  const pairs = [
+    { p1: a, p2: b },
+    { p1: c, p2: null },
+    { p1: d, p2: e },
+    { p1: f, p2: g },
+  ]
+  const games = await got(host, () => createRoundPairings(id, 1, pairs, { layout: 'B' }))
+  expect(games).toMatchObject([{ layout: 'B', stage: 'swiss' }, {}, {}, {}])
+  const { pairings } = await bundle(id)
+  const rooms = pairings.map(({ id: game, p1, tableNo, roomCode }) => [
+    p1,
+    tableNo,
+    roomCode === pairingRoomCode(game),
+  ])
+  expect(rooms.sort()).toEqual(
+    [
+      [a, 1, true],
+      [c, undefined, false],
+      [d, 3, true],
+      [f, 4, true],
+    ].sort(),
+  )
+
+  await got(ann, () => reportPairingResult(games[0]!.id, 70, 60))
+  await got(bob, () => reportPairingResult(games[0]!.id, 70, 60))
+  await got(host, () =>
+    updatePairing(games[2]!.id, { p1Score: 1, p2Score: 0, result: 'p1', status: 'complete' }),
+  )
+  await got(ann, () => reportLeagueGame(id, c, 50, 40))
+  await got(host, () => deleteOrganizerRound(id, 1))
+  const left = (await bundle(id)).pairings
+  expect(left.map(({ p1, disputed, result }) => [p1, disputed, result])).toEqual(
+    expect.arrayContaining([
+      [a, true, undefined],
+      [d, false, 'p1'],
+      [a, false, 'p1'],
+    ]),
+  )
+  expect(left).toHaveLength(3)
+})
+
+test('captains commit each choice once, and know the other’s only after their own', async () => {
+  const { id, entries } = await newEvent({ kind: 'teams' })
+  const [first, second] = [
+    await got(host, () => createTeam(id, 'Orcs')),
+    await got(host, () => createTeam(id, 'Elves')),
+  ]
+  for (const [at, team] of [first, second].entries()) {
+    await got(host, () => assignPlayerToTeam(entries[at]!, team.id, 1))
+    await got(host, () => updateTeam(team.id, { captainId: entries[at] }))
+  }
+  const [match] = await got(host, () =>
+    createTeamMatches(id, 1, [{ p1: first.id, p2: second.id }], { withRoomCode: true }),
+  )
+  const bid = (team: string, value: string[]) => ({
+    teamId: team,
+    moduleIndex: 0,
+    step: 'defender' as const,
+    value,
+  })
+  await got(ann, () => placeRitualBid(match!.id, bid(first.id, [entries[0]!])))
+  expect(await refused(ann, () => placeRitualBid(match!.id, bid(first.id, ['x'])))).toBe(
+    'That choice has already been committed.',
+  )
+  expect(await refused(ann, () => placeRitualBid(match!.id, bid(second.id, ['x'])))).not.toBeNull()
+  expect(await got(bob, () => fetchRitualBids(match!.id))).toEqual([])
+  await got(bob, () => placeRitualBid(match!.id, bid(second.id, [entries[1]!])))
+  expect(await got(bob, () => fetchRitualBids(match!.id))).toHaveLength(2)
+
+  await got(ann, () => clearRitual(match!.id))
+  expect(await got(host, () => fetchRitualBids(match!.id))).toHaveLength(2)
+  await got(host, () => clearRitualStep(match!.id, 0))
+  expect(await got(host, () => fetchRitualBids(match!.id))).toEqual([])
+
+  const game = {
+    role: 'main',
+    moduleIndex: 0,
+    t1Player: entries[0]!,
+    t2Player: entries[1]!,
+    layout: 'A',
+  } as const
+  await got(host, () => createRitualGames(id, match!.id, 1, [game]))
+  expect((await bundle(id)).pairings).toMatchObject([{ matchId: match!.id, role: 'main', layout: 'A' }])
+  await got(host, () => deleteTeamMatches(id, 1))
+  expect(await bundle(id)).toMatchObject({ pairings: [], matches: [] })
+})
+
+test('of two who end a phase at once one is told, and the next phase begins by the service’s clock', async () => {
+  const { id } = await newEvent({ kind: 'crusade', pairing: 'open', campaign: { alliances: ['X', 'Y'] } })
+  const { campaign } = (await got(host, () => getEventById(id)))!
+  const ended = (endedAt: string, stored = campaign) =>
+    withPhaseClosed(stored, closePhase(campaignConfig(stored), [], endedAt))
+  const end = (endedAt: string) => updateEvent(id, { campaign: ended(endedAt) })
+  session.client = host.client
+  const answers = await Promise.all([end('2036-01-01T10:00:00.000Z'), end('2036-01-01T10:00:00.001Z')])
+  expect(answers.map(({ error }) => error).sort()).toEqual(
+    [null, 'This phase was already ended. Look at the campaign again.'].sort(),
+  )
+  const after = campaignConfig((await got(host, () => getEventById(id)))!.campaign)
+  expect(after.phases).toMatchObject([{ phase: 1, endedAt: expect.stringMatching(/^2036/) }])
+  expect(Math.abs(Date.parse(after.phaseStartedAt!) - Date.now())).toBeLessThan(60_000)
+  expect(await refused(host, () => updateEvent(id, { campaign: { alliances: ['Z'] } }))).toMatch(
+    'already ended',
+  )
+  // Alliances may still change.
+  await got(host, () => updateEvent(id, { campaign: { ...after, alliances: ['Z'] } }))
+})
+
+test('a player who doesn’t run the event changes nothing of its rounds and teams', async () => {
+  const { id, entries } = await newEvent({ kind: 'teams' })
+  const team = await got(host, () => createTeam(id, 'Orcs'))
+  const pairs = [{ p1: entries[0]!, p2: entries[1]! }]
+  const [game] = await got(host, () => createRoundPairings(id, 1, pairs))
+  const before = await bundle(id)
+  const tries: (() => Promise<EventResult<unknown>>)[] = [
+    () => createRoundPairings(id, 2, pairs),
+    () => createTeam(id, 'Elves'),
+    () => createTeamMatches(id, 1, [{ p1: team.id, p2: null }]),
+    () => updateTeam(team.id, { name: 'Mine' }),
+    () => removeTeam(team.id),
+    () => assignPlayerToTeam(entries[0]!, team.id),
+    () => setPlayerMuster(entries[0]!, { disposition: 'Take' }),
+    () => updatePairing(game!.id, { result: 'p1' }),
+    () => updateEvent(id, { status: 'complete' }),
+    () => resetEventCode(id),
+  ]
+  for (const operation of tries) expect(await refused(ann, operation)).not.toBeNull()
+  expect(await refused(ann, () => updateTeam(team.id, { name: 'Mine' }))).toBe(STALE_WRITE)
+  await got(ann, () => deleteOrganizerRound(id, 1))
+  expect(await bundle(id)).toEqual(before)
+})

@@ -1,0 +1,222 @@
+import { backend } from '@/backend/client'
+import { dataOf, recordOf } from '@/backend/rows'
+import { withFields } from '@/basics/fields'
+import { asTexts } from '@/basics/readers'
+import { tr } from '@/i18n/tr'
+import { pairingRoomCode } from '../codes'
+import { type EventTeam, type Pairing, type TeamMatch, toPairing, toTeam, toTeamMatch } from '../records'
+import type { RitualBid, RitualGame } from '../ritual'
+import type { ProposedPairing } from '../swiss'
+import { attempt, type EventResult, isDuplicate, missingColumn, touched } from './answers'
+
+/** Rounds, teams, and the choices by which two teams pair their players. */
+
+type Row = Readonly<Record<string, unknown>>
+type Pair = Pick<ProposedPairing, 'p1' | 'p2'>
+
+/** A bye has no table, and keeps its place in the count. */
+const tableOf = (pair: Pair, at: number): number | null => (pair.p2 === null ? null : at + 1)
+
+/** Each game gets the room in which its players' phones meet. A game without one is none the worse. */
+async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
+  await Promise.allSettled(
+    ids.map((id) =>
+      backend
+        .from(table)
+        .update({ room_code: pairingRoomCode(id) })
+        .eq('id', id),
+    ),
+  )
+}
+
+const insertedInto = (table: string, rows: readonly object[]) =>
+  dataOf<Row[]>(backend.from(table).insert(rows).select('*'))
+
+const deleteWhere = (table: string, filter: Record<string, unknown>): Promise<EventResult<true>> =>
+  attempt(async () => {
+    await dataOf(backend.from(table).delete().match(filter))
+    return true as const
+  })
+
+// ---- Rounds ----
+
+export interface RoundOptions {
+  stage?: Pairing['stage']
+  layout?: string
+}
+
+export const createRoundPairings = (
+  eventId: string,
+  round: number,
+  pairs: readonly Pair[],
+  { stage = 'swiss', layout }: RoundOptions = {},
+): Promise<EventResult<Pairing[]>> =>
+  attempt(async () => {
+    const rows = pairs.map((pair, at) => ({
+      event_id: eventId,
+      round,
+      table_no: tableOf(pair, at),
+      p1: pair.p1,
+      p2: pair.p2,
+      status: 'pending',
+    }))
+    const full = rows.map((row) => ({ ...row, stage, layout: layout ?? null }))
+    const inserted = await insertedInto('event_pairings', full).catch((error: unknown) => {
+      // An older service has neither column.
+      if (!['stage', 'layout'].includes(missingColumn(error) ?? '')) throw error
+      return insertedInto('event_pairings', rows)
+    })
+    const games = inserted.map(toPairing)
+    await giveRooms(
+      'event_pairings',
+      games.filter(({ p2 }) => p2 !== null).map(({ id }) => id),
+    )
+    return games
+  })
+
+export const deleteRoundPairings = (eventId: string, round: number) =>
+  deleteWhere('event_pairings', { event_id: eventId, round })
+
+/** Games that were played, are disputed, or that players logged themselves stay. */
+export const deleteOrganizerRound = (eventId: string, round: number): Promise<EventResult<true>> =>
+  attempt(async () => {
+    const games = backend.from('event_pairings').delete().match({ event_id: eventId, round, disputed: false })
+    await dataOf(games.not('stage', 'is', null).is('result', null))
+    return true as const
+  })
+
+// ---- Teams ----
+
+export const createTeam = (eventId: string, name: string): Promise<EventResult<EventTeam>> =>
+  attempt(async () =>
+    toTeam(
+      await dataOf(backend.from('event_teams').insert({ event_id: eventId, name }).select('*').single()),
+    ),
+  )
+
+export interface TeamPatch {
+  name?: string
+  captainId?: string | null
+  dropped?: boolean
+}
+
+export const updateTeam = (teamId: string, { captainId, ...patch }: TeamPatch): Promise<EventResult<true>> =>
+  attempt(() => {
+    const row = withFields({ ...patch, captain_id: captainId })
+    return touched(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
+  })
+
+export const removeTeam = (teamId: string): Promise<EventResult<true>> =>
+  attempt(() => touched(backend.from('event_teams').delete().eq('id', teamId).select('id')))
+
+const changeEntry = (entryId: string, row: object) =>
+  touched(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+
+/** Without a team the entry leaves the one that it is in. */
+export const assignPlayerToTeam = (
+  entryId: string,
+  teamId: string | null,
+  seat?: number,
+): Promise<EventResult<true>> =>
+  attempt(() => changeEntry(entryId, { team_id: teamId, ...(seat !== undefined && { seat }) }))
+
+export const setPlayerMuster = (
+  entryId: string,
+  muster: { disposition?: string; alliance?: string },
+): Promise<EventResult<true>> =>
+  attempt(async () => {
+    const row = withFields(muster)
+    return Object.keys(row).length ? changeEntry(entryId, row) : true
+  })
+
+// ---- Matches between teams ----
+
+export const createTeamMatches = (
+  eventId: string,
+  round: number,
+  pairs: readonly Pair[],
+  { withRoomCode = false }: { withRoomCode?: boolean } = {},
+): Promise<EventResult<TeamMatch[]>> =>
+  attempt(async () => {
+    const rows = pairs.map((pair, at) => ({
+      event_id: eventId,
+      round,
+      table_no: tableOf(pair, at),
+      t1: pair.p1,
+      t2: pair.p2,
+      status: 'pending',
+    }))
+    const matches = (await insertedInto('event_team_matches', rows)).map(toTeamMatch)
+    if (withRoomCode)
+      await giveRooms(
+        'event_team_matches',
+        matches.filter(({ t2 }) => t2 !== null).map(({ id }) => id),
+      )
+    return matches
+  })
+
+export const deleteTeamMatches = (eventId: string, round: number) =>
+  deleteWhere('event_team_matches', { event_id: eventId, round })
+
+// ---- The pairing ritual ----
+
+export const createRitualGames = (
+  eventId: string,
+  matchId: string,
+  round: number,
+  games: readonly RitualGame[],
+): Promise<EventResult<Pairing[]>> =>
+  attempt(async () => {
+    const rows = games.map(({ t1Player, t2Player, role, layout }, at) => ({
+      event_id: eventId,
+      round,
+      table_no: at + 1,
+      stage: 'swiss',
+      layout: layout ?? null,
+      p1: t1Player,
+      p2: t2Player,
+      match_id: matchId,
+      role,
+      status: 'pending',
+    }))
+    const inserted = (await insertedInto('event_pairings', rows)).map(toPairing)
+    await giveRooms(
+      'event_pairings',
+      inserted.map(({ id }) => id),
+    )
+    return inserted
+  })
+
+export const deleteMatchGames = (matchId: string) => deleteWhere('event_pairings', { match_id: matchId })
+
+/** The committed choices that the user may know. */
+export const fetchRitualBids = (matchId: string): Promise<EventResult<RitualBid[]>> =>
+  attempt(async () => {
+    const query = backend
+      .from('event_ritual_bids')
+      .select('match_id,team_id,module_index,step,value')
+      .eq('match_id', matchId)
+    return (await dataOf<Row[]>(query)).map((row) => {
+      const { teamId, moduleIndex, step } = recordOf<RitualBid>(row)
+      return { teamId, moduleIndex, step, value: asTexts(row.value) ?? [] }
+    })
+  })
+
+export async function placeRitualBid(
+  matchId: string,
+  { teamId, moduleIndex, step, value }: RitualBid,
+): Promise<EventResult<true>> {
+  const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
+  const { error } = await backend.from('event_ritual_bids').insert(row)
+  if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
+  return attempt(async () => {
+    if (error) throw error
+    return true as const
+  })
+}
+
+/** Both teams make all choices of the module anew. */
+export const clearRitualStep = (matchId: string, moduleIndex: number) =>
+  deleteWhere('event_ritual_bids', { match_id: matchId, module_index: moduleIndex })
+
+export const clearRitual = (matchId: string) => deleteWhere('event_ritual_bids', { match_id: matchId })

@@ -1,0 +1,265 @@
+import { groupBy } from '@/basics/grouping'
+import { within } from '@/basics/readers'
+import { tr, trn } from '@/i18n/tr'
+import type { EventPlayer, EventTeam, Pairing, TeamMatch } from './records'
+import { type ProposedPairing, pairSeated, playedSet } from './swiss'
+
+/** Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up. */
+
+export const MIN_TEAM_SIZE = 3
+export const MAX_TEAM_SIZE = 8
+export const DOUBLES_TEAM_SIZE = 2
+
+export const TP_WIN = 3
+export const TP_DRAW = 2
+export const TP_LOSS = 1
+
+/** The battle points by which a team must lead to win, by its size. */
+const TEAM_WIN_MARGIN = new Map([
+  [3, 4],
+  [4, 6],
+  [5, 6],
+  [6, 8],
+  [7, 10],
+  [8, 12],
+])
+
+// ---- A match ----
+
+const EVEN = 10
+const MOST = 20
+const STEP = 5
+
+/** How two scores share 20 points. */
+export function battlePoints(own: number, other: number): { mine: number; theirs: number } {
+  const lead = Math.trunc(own) - Math.trunc(other)
+  const steps = Math.max(0, Math.ceil((Math.abs(lead) - STEP) / STEP))
+  const leader = Math.min(MOST, EVEN + steps)
+  return lead >= 0 ? { mine: leader, theirs: MOST - leader } : { mine: MOST - leader, theirs: leader }
+}
+
+type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result'>
+type PlayedGame = Game & { p2: string }
+
+const isPlayed = (game: Game): game is PlayedGame => game.p2 !== null && game.result !== undefined
+
+const pointsOf = ({ p1Score = 0, p2Score = 0 }: Game) => battlePoints(p1Score, p2Score)
+
+/** What the members have won for their team. */
+export function teamBattlePoints(pairings: readonly Game[], members: ReadonlySet<string>): number {
+  return pairings.filter(isPlayed).reduce((total, game) => {
+    const { mine, theirs } = pointsOf(game)
+    if (members.has(game.p1)) return total + mine
+    return members.has(game.p2) ? total + theirs : total
+  }, 0)
+}
+
+export const teamWinMargin = (size: number): number =>
+  TEAM_WIN_MARGIN.get(within(Math.round(size), MIN_TEAM_SIZE, MAX_TEAM_SIZE)) ?? 6
+
+export function teamMatchOutcome(
+  first: number,
+  second: number,
+  size: number,
+): Required<Pick<TeamMatch, 'result' | 't1Tp' | 't2Tp'>> {
+  const margin = teamWinMargin(size)
+  if (first - second >= margin) return { result: 'p1', t1Tp: TP_WIN, t2Tp: TP_LOSS }
+  if (second - first >= margin) return { result: 'p2', t1Tp: TP_LOSS, t2Tp: TP_WIN }
+  return { result: 'draw', t1Tp: TP_DRAW, t2Tp: TP_DRAW }
+}
+
+type Match = Pick<
+  TeamMatch,
+  'round' | 't1' | 't2' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'tableNo'
+>
+
+/** The match as if it were a game between two entries. */
+export const teamBout = ({ round, t1, t2, t1Score, t2Score, result, tableNo }: Match) => ({
+  round,
+  p1: t1,
+  p2: t2,
+  p1Score: t1Score,
+  p2Score: t2Score,
+  result,
+  tableNo,
+})
+
+// ---- The table ----
+
+/** The entries of each team. */
+export type TeamRosters = ReadonlyMap<string, readonly string[]>
+
+export const teamRosters = (players: readonly Pick<EventPlayer, 'id' | 'teamId'>[]): TeamRosters =>
+  new Map(
+    [...groupBy(players, ({ teamId }) => teamId)].map(([team, members]) => [
+      team,
+      members.map(({ id }) => id),
+    ]),
+  )
+
+export interface TeamStanding {
+  teamId: string
+  /** Matches; a bye counts as one that was won. */
+  played: number
+  wins: number
+  draws: number
+  losses: number
+  teamPoints: number
+  /** Games of the members. */
+  individualWins: number
+  battlePoints: number
+  hadBye: boolean
+  opponents: string[]
+}
+
+const newRow = (teamId: string): TeamStanding => ({
+  teamId,
+  played: 0,
+  wins: 0,
+  draws: 0,
+  losses: 0,
+  teamPoints: 0,
+  individualWins: 0,
+  battlePoints: 0,
+  hadBye: false,
+  opponents: [],
+})
+
+const OUTCOME_POINTS = { wins: TP_WIN, draws: TP_DRAW, losses: TP_LOSS } as const
+
+function note(
+  row: TeamStanding,
+  outcome: keyof typeof OUTCOME_POINTS,
+  points: number = OUTCOME_POINTS[outcome],
+): void {
+  row.played += 1
+  row[outcome] += 1
+  row.teamPoints += points
+}
+
+type Team = Pick<EventTeam, 'id' | 'dropped'>
+
+export function computeTeamStandings(
+  teams: readonly Team[],
+  matches: readonly Match[],
+  pairings: readonly Game[],
+  rosters: TeamRosters,
+): TeamStanding[] {
+  const rows = new Map(teams.map(({ id }) => [id, newRow(id)]))
+  for (const { t1, t2, result, t1Tp, t2Tp } of matches) {
+    const first = rows.get(t1)
+    if (!first) continue
+    if (t2 === null) {
+      note(first, 'wins')
+      first.hadBye = true
+      continue
+    }
+    const second = rows.get(t2)
+    if (!second || !result) continue
+    first.opponents.push(t2)
+    second.opponents.push(t1)
+    note(first, result === 'p1' ? 'wins' : result === 'p2' ? 'losses' : 'draws', t1Tp)
+    note(second, result === 'p2' ? 'wins' : result === 'p1' ? 'losses' : 'draws', t2Tp)
+  }
+  const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
+  const rowOf = (player: string) => rows.get(teamOf.get(player) ?? '')
+  for (const game of pairings.filter(isPlayed)) {
+    const { mine, theirs } = pointsOf(game)
+    const sides = [
+      { row: rowOf(game.p1), points: mine, won: game.result === 'p1' },
+      { row: rowOf(game.p2), points: theirs, won: game.result === 'p2' },
+    ]
+    for (const { row, points, won } of sides) {
+      if (!row) continue
+      row.battlePoints += points
+      if (won) row.individualWins += 1
+    }
+  }
+  return [...rows.values()].sort(
+    (a, b) =>
+      b.teamPoints - a.teamPoints ||
+      b.individualWins - a.individualWins ||
+      b.battlePoints - a.battlePoints ||
+      a.teamId.localeCompare(b.teamId),
+  )
+}
+
+/** Teams of like results meet. The bye comes last. */
+export function pairTeamRound(
+  teams: readonly Team[],
+  matches: readonly Match[],
+  pairings: readonly Game[],
+  rosters: TeamRosters,
+  random: () => number = Math.random,
+): ProposedPairing[] {
+  const standings = computeTeamStandings(teams, matches, pairings, rosters)
+  const rows = new Map(standings.map((row) => [row.teamId, row]))
+  const seedingOf = (id: string) => {
+    const { teamPoints: points, individualWins: rank, hadBye } = rows.get(id)!
+    return { points, rank, hadBye }
+  }
+  const seating = {
+    active: teams.filter(({ dropped }) => !dropped).map(({ id }) => id),
+    seedingOf: matches.some(({ t2, result }) => t2 === null || result) ? seedingOf : undefined,
+    better: (a: number, b: number) => b - a,
+    random,
+  }
+  return pairSeated(seating, playedSet(matches.map(teamBout)))
+}
+
+// ---- Who may line up ----
+
+/** The most members that may share a disposition, and the fewest that each needs. */
+export const maxPerDisposition = (members: number, dispositions: number): number =>
+  Math.max(1, Math.ceil(Math.max(0, members) / Math.max(1, dispositions)))
+export const minPerDisposition = (members: number, dispositions: number): number =>
+  Math.floor(Math.max(0, members) / Math.max(1, dispositions))
+
+export interface MusterIssue {
+  level: 'error' | 'warning'
+  message: string
+}
+
+type Member = Pick<EventPlayer, 'name' | 'factionId' | 'disposition'>
+
+export function validateTeamMuster(
+  members: readonly Member[],
+  dispositions: readonly string[],
+): MusterIssue[] {
+  const issues: MusterIssue[] = []
+  const note = (level: MusterIssue['level'], message: string) => issues.push({ level, message })
+  if (members.length < MIN_TEAM_SIZE)
+    note('error', tr('A team needs at least {MIN_TEAM_SIZE} players.', { MIN_TEAM_SIZE }))
+  if (members.length > MAX_TEAM_SIZE)
+    note('error', tr('A team can have at most {MAX_TEAM_SIZE} players.', { MAX_TEAM_SIZE }))
+
+  const taken = groupBy(members, ({ disposition }) => disposition || undefined)
+  const cap = maxPerDisposition(members.length, dispositions.length)
+  for (const [d, { length: num }] of taken)
+    if (num > cap)
+      note('error', tr('{num} players share the {d} disposition. At most {cap} may.', { num, d, cap }))
+  const least = minPerDisposition(members.length, dispositions.length)
+  if (members.every(({ disposition }) => disposition))
+    for (const d of dispositions)
+      if ((taken.get(d)?.length ?? 0) < least)
+        note(
+          'error',
+          trn(
+            least,
+            '{d} must be taken by at least {n} player.',
+            '{d} must be taken by at least {n} players.',
+            { d },
+          ),
+        )
+
+  for (const [faction, alike] of groupBy(members, ({ factionId }) => factionId || undefined))
+    if (alike.length > 1)
+      note(
+        'warning',
+        tr(
+          '{join} share {faction}. Only one member may use a given faction keyword unless an ally rule changes it.',
+          { join: alike.map(({ name }) => name).join(tr(' and ')), faction },
+        ),
+      )
+  return issues
+}

@@ -1,0 +1,1 @@
+export function buildWeb(options?: { test?: boolean; named?: boolean }): string

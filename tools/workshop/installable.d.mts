@@ -1,0 +1,1 @@
+export function makeInstallable(folder: string): Promise<void>

@@ -1,0 +1,80 @@
+// Browsers run this file beside the pages of the built app: with it the app opens without a network.
+// `makeInstallable` (installable.mjs) writes the list of the build's files into it.
+
+/** Path to revision; files that are named after their content have none. The last ones are the pictures. */
+const FILES = new Map(self.__WB_MANIFEST.map(({ url, revision }) => [`/${url}`, revision]))
+const PAGE = '/index.html'
+const STORE = 'quorvel-files'
+/** The pages that were open when this version took over, and may still want files of theirs. */
+const OLDER_PAGES = '/older-pages'
+/** Few at a time: whoever uses the app meanwhile must not wait for it. */
+const LANES = 4
+
+/** What the server answers itself, asked for as a page. */
+const SERVERS_OWN = /^\/(auth|rest|functions|realtime|api|outbox|reports|data|i18n)(\/|$)|\.json$/
+
+const keyOf = (path) => {
+  const revision = FILES.get(path)
+  return revision ? `${path}?v=${revision}` : path
+}
+const pathWithQuery = ({ url }) => url.slice(location.origin.length)
+
+/** Fetches what isn't here yet. Whatever came stays when it breaks off, and the next attempt goes on from there. */
+async function fetchFiles() {
+  const store = await caches.open(STORE)
+  const here = new Set((await store.keys()).map(pathWithQuery))
+  const missing = [...FILES.keys()].map(keyOf).filter((key) => !here.has(key))
+  const work = async () => {
+    for (let key = missing.shift(); key; key = missing.shift()) {
+      const answer = await fetch(key)
+      if (!answer.ok) throw new Error(`${key}: ${answer.status}`)
+      await store.put(key, answer)
+    }
+  }
+  await Promise.all(Array.from({ length: LANES }, work))
+}
+
+const openPages = async () =>
+  (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
+
+async function takeOver() {
+  const store = await caches.open(STORE)
+  await store.put(OLDER_PAGES, new Response(JSON.stringify(await openPages())))
+  await clients.claim()
+}
+
+/** Deletes the files of earlier versions once no page of theirs is open. */
+async function tidyUp() {
+  const store = await caches.open(STORE)
+  const older = await store.match(OLDER_PAGES)
+  if (!older) return
+  const ids = new Set(await older.json())
+  if ((await openPages()).some((id) => ids.has(id))) return
+  const wanted = new Set([...FILES.keys()].map(keyOf))
+  for (const request of await store.keys())
+    if (!wanted.has(pathWithQuery(request))) await store.delete(request)
+}
+
+async function answer(request, key) {
+  const kept = await caches.match(key).catch(() => undefined)
+  return kept ?? fetch(request)
+}
+
+self.addEventListener('install', (event) => event.waitUntil(fetchFiles()))
+self.addEventListener('activate', (event) => event.waitUntil(takeOver()))
+// A new version waits until no page is open, or until the player wants it.
+self.addEventListener('message', ({ data }) => data === 'take over' && self.skipWaiting())
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || origin !== location.origin) return
+  if (FILES.has(pathname)) event.respondWith(answer(request, keyOf(pathname)))
+  else if (request.mode === 'navigate') {
+    if (SERVERS_OWN.test(pathname)) return
+    event.respondWith(answer(request, keyOf(PAGE)))
+    event.waitUntil(tidyUp())
+  }
+  // A file of the version that an older page still runs.
+  else if (/^\/(_expo|assets)\//.test(pathname)) event.respondWith(answer(request, pathname))
+})
