@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function CollectionAddScreen() {
-  return <ComingLater title={tr('Add Models')} />
-}
+export default parts.w40k.page('CollectionAddScreen')

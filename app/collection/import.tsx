@@ -1,6 +1,1 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
-
-export default function CollectionImportScreen() {
-  return <ComingLater title={tr('Import a Collection')} />
-}
+export { CollectionImport as default } from '@/shell/CollectionImport'

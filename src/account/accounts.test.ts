@@ -138,6 +138,8 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.killteam.rosters.v1:${id}`, '[{"id":"a"}]'],
     [`quorvel.killteam.battle.v1:${id}`, '{}'],
     [`quorvel.killteam.rosters.v1.seen:${id}`, '[]'],
+    [`quorvel.collection.v1:${id}`, '{"entries":[1],"v":2}'],
+    ['quorvel.collection.v1:anon', '{"entries":[2]}'],
   ])
   expect(await accounts.deleteAccount(id)).toEqual({})
   expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
@@ -148,6 +150,7 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     'b',
   ])
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
+  expect(await storage.get('quorvel.collection.v1:anon')).toBe('{"entries":[1,2],"v":2}')
   expect(await storage.keys('quorvel.killteam')).toEqual([
     'quorvel.killteam.battle.v1',
     'quorvel.killteam.rosters.v1',

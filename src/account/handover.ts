@@ -6,19 +6,27 @@ const ACCOUNT_ONLY = /\.deleted|\.declined|\.seen|anonAdoptAsked|statsBackfill/
 /** Stores whose keys name nobody while nobody is signed in. */
 const NAMELESS_SIGNED_OUT = /^quorvel\.(killteam|necromunda)\./
 
-const itemsOf = (text: string | null): { id?: unknown }[] | undefined => {
+const read = (text: string | null): unknown => {
   try {
-    const stored: unknown = JSON.parse(text ?? '')
-    return Array.isArray(stored) ? stored : undefined
+    return JSON.parse(text ?? '')
   } catch {
     return undefined
   }
 }
+const entriesOf = (stored: unknown): unknown[] | undefined => {
+  const { entries } = Object(stored)
+  return Array.isArray(entries) ? entries : undefined
+}
 
-/** Lists are joined, the account's items first; of any other value the account's is the one in use. */
+/**
+ * Lists are joined, the account's items first, and so are collections: of two entries for one unit their reader takes
+ * the newer one. Of any other value the account's is the one in use.
+ */
 function joined(account: string, anon: string | null): string {
-  const [own, others] = [itemsOf(account), itemsOf(anon)]
-  if (!own || !others) return account
+  const [own, others] = [read(account), read(anon)]
+  const [entries, more] = [entriesOf(own), entriesOf(others)]
+  if (entries && more) return JSON.stringify({ ...(own as object), entries: [...entries, ...more] })
+  if (!Array.isArray(own) || !Array.isArray(others)) return account
   const ids = new Set(own.map((item) => item?.id))
   return JSON.stringify([...own, ...others.filter((item) => !ids.has(item?.id))])
 }

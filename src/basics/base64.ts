@@ -1,14 +1,25 @@
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
+const SIGNS = [...ALPHABET]
+/** The value of each sign by its code; 64 for what is no base64. */
+const VALUES = new Uint8Array(128).fill(64)
+SIGNS.forEach((sign, value) => {
+  VALUES[sign.charCodeAt(0)] = value
+})
+
 export function toBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 3) {
-    const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
-    for (let sextet = 0; sextet < 4; sextet++) {
-      text += at + sextet > bytes.length ? '=' : ALPHABET[(bits >> (18 - 6 * sextet)) & 63]
-    }
+  const whole = bytes.length - (bytes.length % 3)
+  const groups: string[] = []
+  for (let at = 0; at < whole; at += 3) {
+    const bits = (bytes[at]! << 16) | (bytes[at + 1]! << 8) | bytes[at + 2]!
+    groups.push(SIGNS[bits >> 18]! + SIGNS[(bits >> 12) & 63] + SIGNS[(bits >> 6) & 63] + SIGNS[bits & 63])
   }
-  return text
+  if (whole < bytes.length) {
+    const bits = (bytes[whole]! << 16) | ((bytes[whole + 1] ?? 0) << 8)
+    const third = whole + 1 < bytes.length ? SIGNS[(bits >> 6) & 63] : '='
+    groups.push(`${SIGNS[bits >> 18]}${SIGNS[(bits >> 12) & 63]}${third}=`)
+  }
+  return groups.join('')
 }
 
 /** Line breaks, padding and whatever else is no base64 are passed over. */
@@ -17,9 +28,9 @@ export function fromBase64(text: string): Uint8Array {
   let length = 0
   let bits = 0
   let held = 0
-  for (const character of text) {
-    const value = ALPHABET.indexOf(character)
-    if (value < 0) continue
+  for (let at = 0; at < text.length; at++) {
+    const value = VALUES[text.charCodeAt(at)] ?? 64
+    if (value === 64) continue
     bits = ((bits << 6) | value) & 0xffff
     held += 6
     if (held < 8) continue

@@ -1,6 +1,52 @@
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use, useState } from 'react'
+import { tieToAccount } from '@/account/identity'
+import { storage } from '@/platform/storage'
+import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { collectionCloud } from './collectionCloud'
+import {
+  type CollectionData,
+  type CollectionEdit,
+  type CollectionStore,
+  createCollectionStore,
+} from './collectionStore'
+import type { Collection } from './records'
+import { type FindDatasheet, upgraded } from './savedCollection'
 
-/** Nobody owns models yet: the collection has no store of its own so far. */
-export function CollectionProvider({ children }: { children: ReactNode }) {
-  return children
+interface CollectionProviderProps {
+  /** The 40k datasheets, by which a collection of an old version is counted anew. */
+  datasheets: () => Promise<FindDatasheet>
+  children: ReactNode
 }
+
+/** One for the life of the app: it outlives a new start of the screens after a crash. */
+let store: CollectionStore | undefined
+
+function openStore(datasheets: CollectionProviderProps['datasheets']): CollectionStore {
+  if (!store) {
+    const upgrade = async (old: Collection) => upgraded(old, await datasheets())
+    store = createCollectionStore({ storage, cloud: collectionCloud, upgrade })
+    tieToAccount(store.follow)
+  }
+  return store
+}
+
+const CollectionContext = createContext<CollectionStore | null>(null)
+
+/** The collection knows no game: it is handed the datasheets. */
+export function CollectionProvider({ datasheets, children }: CollectionProviderProps) {
+  const [opened] = useState(() => openStore(datasheets))
+  return <CollectionContext value={opened}>{children}</CollectionContext>
+}
+
+function useOpened(): CollectionStore {
+  const opened = use(CollectionContext)
+  if (!opened) throw new Error('useCollection must be used within a CollectionProvider')
+  return opened
+}
+
+/** The caller is redrawn only when what it selects changes. */
+export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
+  useStoreOfPage(useOpened().data, select)
+
+/** Gives the function through which screens change the collection. */
+export const useEditCollection = (): ((edit: CollectionEdit) => void) => useOpened().edit

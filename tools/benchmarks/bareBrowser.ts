@@ -79,7 +79,7 @@ export async function startBareBrowser() {
     },
     async close() {
       const ended = new Promise((resolve) => browser.once('exit', resolve))
-      browser.kill()
+      void whole('Browser.close').catch(() => {})
       await ended
       rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
     },

@@ -3,7 +3,12 @@
 import type { Page } from 'playwright-core'
 import { measureList, storedList, timed } from './taps'
 
-const SQUADS = ['intercessor-squad', 'hellblaster-squad', 'eradicator-squad', 'redemptor-dreadnought']
+const SQUADS = [
+  'intercessor-squad',
+  'hellblaster-squad',
+  'eradicator-squad-with-melta-rifles',
+  'redemptor-dreadnought',
+]
 
 const ids = ['captain', ...Array.from({ length: 24 }, (_, at) => SQUADS[at % SQUADS.length]!)]
 const list = {
@@ -27,7 +32,7 @@ void measureList(list, captain, async ({ page, note }) => {
   await tap('attach', 'count(//*[starts-with(text(), "Attached Units")]) > 0', squad)
   // Folded while one is chosen.
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
-  const box = page.getByRole('checkbox', { name: /^Fulguris/ })
+  const box = page.getByRole('checkbox', { name: /^Ceramite/ })
   await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)
   const points = await page.getByTestId('points-used').innerText()
   const undone = 'count(//*[@role="checkbox" and @aria-checked="true"]) = 1'

@@ -9,7 +9,10 @@ void measureList(
   storedList(() => []),
   card,
   async ({ page, note }) => {
-    note('opening', await timed(page, 'click', '//*[text()="Angels of Death"]', () => card(page).click()))
+    note('opening', await timed(page, 'click', '//*[text()="Build a Roster"]', () => card(page).click()))
+    await page.waitForTimeout(1500)
+    const tab = page.getByRole('tab', { name: 'Rosters' })
+    note('the teams', await timed(page, 'click', '//*[text()="Angels of Death"]', () => tab.click()))
     await page.waitForTimeout(1500)
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.focus()

@@ -89,14 +89,23 @@ export interface Run {
   note: (what: string, time: number) => void
 }
 
+interface Surroundings {
+  path?: string
+  /** What the device's store holds besides. */
+  texts?: Record<string, string>
+  /** Puts rows into the service. */
+  fill?: (server: Awaited<ReturnType<typeof startServer>>) => Promise<void>
+}
+
 /** Opens a list in its editor or another page, on a processor that is 4 times slower, does the same several times and tells the medians. */
 export async function measureList(
   list: { id: string },
   ready: (page: Page) => Locator,
   act: (run: Run) => Promise<void>,
-  { path = `/roster/${list.id}`, texts = {} }: { path?: string; texts?: Record<string, string> } = {},
+  { path = `/roster/${list.id}`, texts = {}, fill }: Surroundings = {},
 ) {
   const server = await startServer({ port: 0, webDir })
+  await fill?.(server)
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
   const times: Record<string, number[]> = {}
   const note = (what: string, time: number) => {

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3CollectionScreen() {
-  return <ComingLater title={tr('Collection')} />
-}
+export default parts.hh3.page('HH3CollectionScreen')

@@ -27,7 +27,7 @@ export const modelTypeLine = remember(
 )
 
 /** Those of its sub-units too. */
-const allModels = (unit: HH3UnitBody): HH3Model[] => [
+export const allModels = (unit: HH3UnitBody): HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
 ]

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -7,11 +8,13 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
+import { useOwnPicture } from '@/ui/factionArt'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Side, HH3UnitCondition } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { useHH3Battle } from '../../battle/useHH3Battle'
 import { statusName, titleOf } from './changes'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
@@ -25,7 +28,8 @@ export const ArmiesSection = ({ view, hold }: SectionProps) => (
 )
 
 function Army({ view, side, hold }: { view: RoundView; side: HH3Side; hold: HoldHandlers }) {
-  const { session, forces, themes, units, acting, open } = view
+  const { session, forces, themes, units, acting, ownSide, open } = view
+  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
   const [folded, toggle] = useTrackerFold('hh3Armies')
   const { accent } = themes[side]
   const rows = units[side]
@@ -58,6 +62,7 @@ function Army({ view, side, hold }: { view: RoundView; side: HH3Side; hold: Hold
             row={row}
             condition={conditionOf(session, row.key)}
             accent={accent}
+            pictured={side === ownSide && !watches}
             open={open}
           />
         ))}
@@ -70,12 +75,16 @@ interface UnitLineProps {
   row: HH3BattleUnitRow
   condition: HH3UnitCondition
   accent: string
+  /** The player's own army shows the pictures that they have. */
+  pictured: boolean
   open: RoundView['open']
 }
 
 /** Drawn anew only when its own unit changes. */
-const UnitLine = memo(function UnitLine({ row, condition, accent, open }: UnitLineProps) {
+const UnitLine = memo(function UnitLine(props: UnitLineProps) {
+  const { row, condition, accent, pictured, open } = props
   useThemeRepaint()
+  const picture = useOwnPicture(pictured ? hh3PhotoKey(row.factionId, row.unitId, row.legion) : undefined)
   const { statuses, legionState, lockedInCombat, embarked, destroyed } = condition
   const marks = [
     ...statuses.map(statusName),
@@ -87,6 +96,7 @@ const UnitLine = memo(function UnitLine({ row, condition, accent, open }: UnitLi
   return (
     <ChoiceRow
       accent={accent}
+      picture={picture}
       onPress={() => open({ kind: 'unit', row })}
       style={[
         styles.line,

@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
@@ -150,6 +151,7 @@ function UnitList({ data, force, selected, onOpen }: UnitListProps) {
               name={row.name}
               points={row.points}
               label={tr('{name}, {points} points', { name: row.name, points: row.points })}
+              photoKey={hh3PhotoKey(row.factionId, row.unitId, row.legion)}
               active={row.key === selected}
               onPress={() => onOpen(row)}
             >

@@ -2,12 +2,15 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { pageExists } from '@/basics/pages'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
+import { AddPhotoButton } from '@/photos/buttons'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { useOwnPicture } from '@/ui/factionArt'
 import { LinkButton } from '@/ui/LinkButton'
 import { NotesPanel } from '@/ui/NotesPanel'
 import { Panel } from '@/ui/Panel'
@@ -89,21 +92,44 @@ export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetP
   const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
   const printedFor = params.legion ?? (faction === SHARED_LIST ? undefined : faction)
   const legion = seat ? detLegion(seat.force, seat.detachment) : printedFor
+  const photoKey = hh3PhotoKey(faction, unit.id, legion)
   return (
     <ThemeScope theme={theme}>
       <Frame>
-        <FactionBanner
-          compact
+        <Head
+          unit={unit}
+          faction={faction}
+          photoKey={photoKey}
+          points={seat ? unitCost(unit, seat.fill.config) : unitMinCost(unit)}
           showBack={!embedded}
-          overline={tg(getHH3Faction(faction)?.name ?? tr('Horus Heresy'))}
-          title={tg(unit.name)}
-          right={<Price points={seat ? unitCost(unit, seat.fill.config) : unitMinCost(unit)} />}
         />
         <Tags unit={unit} faction={faction} />
         <FieldedIn data={data} unit={unit} legion={legion} />
-        <UnitBody data={data} unit={unit} legion={legion} seat={seat} />
+        <UnitBody data={data} unit={unit} legion={legion} seat={seat} photoKey={photoKey} />
       </Frame>
     </ThemeScope>
+  )
+}
+
+interface HeadProps {
+  unit: HH3Unit
+  faction: string
+  photoKey: string
+  points: number
+  showBack: boolean
+}
+
+function Head({ unit, faction, photoKey, points, showBack }: HeadProps) {
+  const photo = useOwnPicture(photoKey)
+  return (
+    <FactionBanner
+      compact
+      showBack={showBack}
+      overline={tg(getHH3Faction(faction)?.name ?? tr('Horus Heresy'))}
+      title={tg(unit.name)}
+      photo={photo}
+      right={<Price points={points} onArt={photo !== undefined} />}
+    />
   )
 }
 
@@ -162,15 +188,24 @@ function FieldedIn({ data, unit, legion }: PrintedProps) {
   })
 }
 
+interface UnitBodyProps extends PrintedProps {
+  seat: Seat | undefined
+  photoKey: string
+}
+
 /** The panels below the banner. */
-function UnitBody({ data, unit, legion, seat }: PrintedProps & { seat: Seat | undefined }) {
+function UnitBody({ data, unit, legion, seat, photoKey }: UnitBodyProps) {
   // What lies below the first screen comes a moment after it.
   const complete = useDeferredValue(true, false)
   const advantage = advantageNamed(data, seat?.fill.advantage)
   const models = useMemo(() => withAdvantageStats(allModels(unit), advantage), [unit, advantage])
   return (
     <>
-      <Panel accent title={tr('Profile')}>
+      <Panel
+        accent
+        title={tr('Profile')}
+        headerRight={<AddPhotoButton photoKey={photoKey} title={tg(unit.name)} />}
+      >
         <Profile models={models} />
       </Panel>
       {complete && (

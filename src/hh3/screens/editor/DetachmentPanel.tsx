@@ -9,10 +9,12 @@ import { Tag } from '@/ui/Tag'
 import type { HH3Data } from '../../data/records'
 import { slotText } from '../../datasheets/sheetRows'
 import { detachmentName, listName, nextCourt, slotsToList } from '../../lists/editorRows'
-import { fillOf, unitOfFill } from '../../lists/force'
+import { detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { detachmentDef } from '../../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../../lists/records'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
+import { fillKey } from '../collection/forceCoverage'
+import { useCoverage } from '../collection/ownership'
 import { askToRemoveDetachment, type Place, swapCourt } from './questions'
 import { type SlotActions, SlotRow } from './SlotRow'
 
@@ -30,6 +32,7 @@ interface DetachmentPanelProps {
 export function DetachmentPanel(props: DetachmentPanelProps) {
   const { data, force, detachment, found, isChosen, actions } = props
   useThemeRepaint()
+  const owned = useCoverage(data, force)
   if (!warlordDetachmentShown(data, force, detachment)) return null
   const { key, legion } = detachment
   const slots = slotsToList(data, force, detachment).filter(
@@ -46,6 +49,7 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
       <View style={styles.slots}>
         {slots.map(({ slotKey, role, prime, restriction }) => {
           const fill = fillOf(detachment, slotKey)
+          const ownership = owned?.byUnit.get(fillKey(key, slotKey))
           return (
             <SlotRow
               key={slotKey}
@@ -57,6 +61,8 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
               fill={fill}
               unit={fill && unitOfFill(data, fill)}
               chosen={isChosen({ detKey: key, slotKey })}
+              ownership={ownership}
+              legion={detLegion(force, detachment)}
               actions={actions}
             />
           )

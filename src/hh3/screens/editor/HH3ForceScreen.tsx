@@ -11,11 +11,13 @@ import {
 } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { pageExists } from '@/basics/pages'
+import { listCoverKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { PILL_FROM, PointsPill } from '@/lists/PointsPill'
 import { RenameDialog } from '@/lists/RenameDialog'
+import { BannerPhotoButton } from '@/photos/buttons'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -23,6 +25,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { BannerButton } from '@/ui/BannerButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { LinkButton } from '@/ui/LinkButton'
@@ -45,6 +48,7 @@ import type { HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
 import { rescueSlots } from '../../lists/slotRescue'
 import { forces, useForce, useHH3Rosters } from '../../lists/useHH3Rosters'
+import { ForceShelfPanel } from '../collection/ownership'
 import { HH3DataState } from '../DataState'
 import { IssuePanel } from '../IssuePanel'
 import { MusterPicks } from '../muster/MusterPicks'
@@ -98,6 +102,9 @@ type OpenDialog = 'add' | 'size' | 'rename'
 
 const HIGHLIGHT_MS = 2400
 
+const coverLabel = (hasPhoto: boolean) =>
+  hasPhoto ? tr('Force cover photo') : tr('Add a cover photo for this force')
+
 interface EditorProps {
   data: HH3Data
   force: HH3Roster
@@ -117,6 +124,8 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
   const extensions = useMemo(() => allyExtensions(data, force), [data, force])
   const canAdd = extensions.length > 0 || choices.some(({ blocked }) => blocked === undefined)
 
+  const cover = useOwnPicture(listCoverKey(id))
+  const image = cover ?? getHH3Banner(legion ?? SHARED_LIST)
   const units = unitCount(force)
   const query = units >= HH3_SEARCHABLE_FROM ? sought : ''
   const found = useMemo(() => hh3SearchKeys(data, force, query), [data, force, query])
@@ -151,6 +160,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
           actions={actions}
         />
       ))}
+      <ForceShelfPanel data={data} force={force} />
       <ForceActions
         data={data}
         force={force}
@@ -184,14 +194,22 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
         compact
         overline={`${listName(data, legion ?? SHARED_LIST)} · ${sideOf(force.allegiance)}`}
         title={tg(force.name)}
-        image={getHH3Banner(legion ?? SHARED_LIST)}
+        image={image}
         right={
-          <BannerButton
-            icon="edit"
-            label={tr('Rename Force')}
-            onArt={getHH3Banner(legion ?? SHARED_LIST) !== undefined}
-            onPress={() => setDialog('rename')}
-          />
+          <View style={styles.buttons}>
+            <BannerPhotoButton
+              photoKey={listCoverKey(id)}
+              title={force.name}
+              label={coverLabel}
+              onArt={image !== undefined}
+            />
+            <BannerButton
+              icon="edit"
+              label={tr('Rename Force')}
+              onArt={image !== undefined}
+              onPress={() => setDialog('rename')}
+            />
+          </View>
         }
       />
       <Pools data={data} force={force} />
@@ -362,6 +380,7 @@ function SheetsButton({ id }: { id: string }) {
 }
 
 const styles = themedSheet(() => ({
+  buttons: { flexDirection: 'row', gap: Spacing.one + 2 },
   nothing: { textAlign: 'center' },
   pools: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.two },
   notice: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

@@ -1,10 +1,12 @@
 import { memo } from 'react'
+import { listCoverKey } from '@/basics/photoKeys'
 import { tr, trn } from '@/i18n/tr'
 import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
 import { isLocked } from '@/lists/locks'
 import { pageChanged } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { useOwnPicture } from '@/ui/factionArt'
 import type { HH3Data } from '../../data/records'
 import { unitCount } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
@@ -27,7 +29,8 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
   const theme = useHH3Theme(force.legion)
   const open = useOpenForce()
   const { id, pointsLimit } = force
-  const image = getHH3Banner(force.legion)
+  const cover = useOwnPicture(listCoverKey(id))
+  const image = cover ?? getHH3Banner(force.legion)
   const onArt = image !== undefined
   const locked = isLocked(force)
   const units = unitCount(force)

@@ -22,6 +22,7 @@ import { useHH3Data } from '../../data/pack'
 import { type ForceGroup, forceSort, groupForces, listOf } from '../../lists/forceGroups'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { CollectionPanel } from '../collection/CollectionPanel'
 import { ForceCard } from './ForceCard'
 
 type Row = { group: ForceGroup; open: boolean } | { force: HH3Roster; active: boolean }
@@ -115,6 +116,7 @@ function Head() {
           />
         )}
       </View>
+      <CollectionPanel />
       <StoreTrouble trouble={trouble} />
       {count > 0 ? (
         <Controls count={count} />

@@ -3,6 +3,7 @@ import { memo, useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
 import { pageExists } from '@/basics/pages'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -11,8 +12,10 @@ import { ThemeScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { useOwnPicture } from '@/ui/factionArt'
 import { IconButton } from '@/ui/IconButton'
 import { ListScreen, RowList } from '@/ui/ListScreen'
+import { onPhoto } from '@/ui/RowArt'
 import { SearchBox } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -23,6 +26,7 @@ import { fillSlot, type SlotCandidate, slotCandidates } from '../../lists/slotFi
 import { detSlots, type HH3Slot, slotOf } from '../../lists/slots'
 import { unitMinCost } from '../../lists/unitCost'
 import { forces, useForce } from '../../lists/useHH3Rosters'
+import { OwnedCount, OwnedFilter, useOwnedTest } from '../collection/ownership'
 import { IssuePanel } from '../IssuePanel'
 import { UnitNotLoaded } from '../UnitNotLoaded'
 import { useHH3Theme } from '../useHH3Theme'
@@ -57,9 +61,10 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
     [data, force, detKey, slotKey],
   )
   const query = normalizeSearch(sought)
+  const isOffered = useOwnedTest()
   const rows = useMemo(
-    () => candidates.filter(({ unit }) => searchable(unit.name).includes(query)),
-    [candidates, query],
+    () => candidates.filter(({ unit }) => searchable(unit.name).includes(query) && isOffered(unit.id)),
+    [candidates, query, isOffered],
   )
 
   const pick = useCallback(
@@ -96,6 +101,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
         image={getHH3Banner(legion ?? SHARED_LIST)}
       />
       <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
+      <OwnedFilter isEmpty={!rows.length && query === ''} />
       {problem !== undefined && <IssuePanel issues={[problem]} />}
     </View>
   )
@@ -132,20 +138,22 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
   const { factionId, unitId, unit, legionUnit, listName } = candidate
   const router = useRouter()
   const { accent } = useFactionTheme().faction
+  const picture = useOwnPicture(hh3PhotoKey(factionId, unitId, legion))
   const name = tg(unit.name)
   return (
     <View style={styles.row}>
-      <ChoiceRow style={styles.choice} onPress={() => onPick(candidate)}>
+      <ChoiceRow picture={picture} style={styles.choice} onPress={() => onPick(candidate)}>
         <View style={[styles.bar, { backgroundColor: legionUnit ? accent : Palette.textMuted }]} />
         <View style={styles.texts}>
           <Text variant="subheading" numberOfLines={2}>
             {name}
           </Text>
           {legionUnit && <Tag small accent label={listName} />}
+          <OwnedCount unitId={unitId} />
         </View>
-        <Text variant="stat" tone="accent">
+        <Text variant="stat" tone="accent" style={picture && onPhoto.ink}>
           {unitMinCost(unit)}
-          <Text variant="caption" tone="muted">
+          <Text variant="caption" tone={picture ? 'accent' : 'muted'} style={picture && onPhoto.ink}>
             {` ${tr('pts')}`}
           </Text>
         </Text>

@@ -2,13 +2,16 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { pageExists } from '@/basics/pages'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
+import { AddPhotoButton } from '@/photos/buttons'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { useOwnPicture } from '@/ui/factionArt'
 import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
@@ -61,10 +64,13 @@ export function UnitConfigurator({
   const fill = fillOf(detachment, slotKey)
   const legion = force && detLegion(force, detachment)
   const theme = useHH3Theme(legion)
+  const photoKey = fill && hh3PhotoKey(fill.factionId, fill.unitId, legion)
+  const photo = useOwnPicture(photoKey)
   if (!data || !force || !detachment || !fill) {
     return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
   }
   const unit = unitOfFill(data, fill)
+  const image = getHH3Banner(legion ?? SHARED_LIST)
   const Frame = embedded ? SplitPane : Screen
   return (
     <ThemeScope theme={theme}>
@@ -74,16 +80,11 @@ export function UnitConfigurator({
           showBack={!embedded}
           overline={fill.prime ? `${fill.role}${tr(' · Prime')}` : fill.role}
           title={unitName(data, fill)}
-          image={getHH3Banner(legion ?? SHARED_LIST)}
-          right={
-            unit && (
-              <Price
-                points={unitCost(unit, fill.config)}
-                onArt={getHH3Banner(legion ?? SHARED_LIST) !== undefined}
-              />
-            )
-          }
+          image={image}
+          photo={photo}
+          right={unit && <Price points={unitCost(unit, fill.config)} onArt={Boolean(image ?? photo)} />}
         />
+        {photoKey && <AddPhotoButton photoKey={photoKey} title={unitName(data, fill)} />}
         {unit ? (
           <Choices data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
         ) : (

@@ -1,3 +1,4 @@
+import { tierMakeupParts } from '@/collection/makeup'
 import type { Composition, Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import type { RosterUnit } from '../records'
@@ -71,18 +72,6 @@ export function modelsFielded(
     fielded += Math.min(Math.max(0, n), model.max ?? Number.POSITIVE_INFINITY)
   }
   return fielded
-}
-
-export interface MakeupPart {
-  n: number
-  model: string
-}
-
-export function tierMakeupParts(datasheet: Sheet, tier: PricingTier | undefined): MakeupPart[] {
-  const counts = new Map(Object.entries(tier?.counts ?? {}))
-  const known = (datasheet?.composition?.models ?? []).map((model) => model.name)
-  const names = new Set([...known.filter((name) => counts.has(name)), ...counts.keys()])
-  return [...names].map((model) => ({ n: counts.get(model) ?? 0, model })).filter((part) => part.n > 0)
 }
 
 export function tierMakeupLabel(datasheet: Sheet, tier: PricingTier | undefined): string {

@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useDeferredValue } from 'react'
 import { View } from 'react-native'
+import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -7,8 +8,10 @@ import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
+import { onPhoto, RowArt } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -17,6 +20,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { OwnedCount } from '../collection/ownership'
 import { type AddHead, addHeadIn } from './addHead'
 import { CardBody } from './CardBody'
 import { SynergyChips } from './SynergyChips'
@@ -60,12 +64,15 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
     addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
   }
   const name = tg(unit.name)
+  const factionId = alliedFactionId ?? getRoster(rosterId)?.factionId
+  const picture = useOwnPicture(factionId && photoKey(factionId, unit.id))
   return (
     <View
-      style={[styles.row, open && { borderColor: hexToRgba(accent, 0.5) }]}
+      style={[styles.row, picture && styles.pictured, open && { borderColor: hexToRgba(accent, 0.5) }]}
       testID={`add-${alliedFactionId ? `${alliedFactionId}-` : ''}${unit.id}`}
     >
       <View style={styles.head}>
+        <RowArt picture={picture} />
         {/* Its chips are to be reached one by one, so the area around them is no button itself. */}
         <Pressable accessible={false} tabIndex={-1} onPress={onToggle} style={styles.main}>
           <View style={styles.line}>
@@ -80,12 +87,16 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
               </Text>
               <Marks unit={unit} head={head} alliedLabel={alliedFactionId && (alliedLabel ?? '')} />
             </Pressable>
-            <Text variant="stat" tone="secondary">
+            <Text variant="stat" tone="secondary" style={picture && onPhoto.ink}>
               {head.price}
             </Text>
           </View>
           <MatchHint hint={hint} />
-          <Facts head={head} synergy={<SynergyChips unit={unit} alliedFactionId={alliedFactionId} />} />
+          <Facts
+            head={head}
+            owned={<OwnedCount unit={unit} />}
+            synergy={<SynergyChips unit={unit} alliedFactionId={alliedFactionId} />}
+          />
         </Pressable>
         <Pressable
           accessibilityRole="button"
@@ -140,7 +151,7 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
  * What an added unit may change. It takes as many lines as before, whatever it says: the next row to be tapped has to
  * stay under the player's finger.
  */
-function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
+function Facts({ head, owned, synergy }: { head: AddHead; owned: ReactNode; synergy: ReactNode }) {
   const { isWide } = useLayout()
   const sizes = head.sizes !== '' && (
     <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
@@ -150,7 +161,7 @@ function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
   if (isWide || !sizes) {
     return (
       <View style={styles.facts}>
-        <Caption head={head} />
+        <Caption head={head}>{owned}</Caption>
         {synergy}
         {sizes}
       </View>
@@ -158,7 +169,7 @@ function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
   }
   return (
     <>
-      <Caption head={head} />
+      <Caption head={head}>{owned}</Caption>
       <View style={styles.facts}>
         {synergy}
         {sizes}
@@ -167,7 +178,8 @@ function Facts({ head, synergy }: { head: AddHead; synergy: ReactNode }) {
   )
 }
 
-function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) {
+function Caption({ head, children }: { head: AddHead; children: ReactNode }) {
+  const { role, count, atMax, maxLabel } = head
   return (
     <Text variant="caption" tone="secondary" numberOfLines={1} style={styles.caption}>
       {role}
@@ -177,6 +189,7 @@ function Caption({ head: { role, count, atMax, maxLabel } }: { head: AddHead }) 
         </Text>
       )}
       {atMax && maxLabel && ` · ${tg(maxLabel)}`}
+      {children}
     </Text>
   )
 }
@@ -191,6 +204,7 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
+  pictured: { overflow: 'hidden' },
   head: { flexDirection: 'row', alignItems: 'center', paddingRight: Spacing.twoAndHalf },
   main: { flex: 1, minWidth: 0, gap: 1, padding: Spacing.twoAndHalf, paddingVertical: Spacing.two },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },

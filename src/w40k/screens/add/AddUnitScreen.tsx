@@ -13,9 +13,10 @@ import {
 import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { toggled } from '@/basics/toggled'
+import { useCollection } from '@/collection/CollectionProvider'
 import { tr } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
-import { useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
+import { ownedOnly, useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
@@ -31,6 +32,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { useIsCollector } from '../collection/ownership'
 import { AddRow } from './AddRow'
 import { ArchetypeRow } from './ArchetypeRow'
 import { addCatalog } from './addCatalog'
@@ -86,6 +88,10 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const [unitSort] = useUnitSort()
   const [legendsShown] = useLegendsShown()
   const [defaults] = usePref(defaultLoadouts)
+  const [onlyOwned] = usePref(ownedOnly)
+  const isCollector = useIsCollector()
+  const collection = useCollection((state) => state.collection)
+  const shelf = isCollector && onlyOwned ? collection : undefined
   const [filters, setFilters] = useState(NO_FILTERS)
   const [openUnits, setOpenUnits] = useState(NONE)
   const { isOpen, toggle } = useCollapsedGroups()
@@ -104,8 +110,9 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
         hiddenRoles,
         fitsOnly,
         legendsShown,
+        shelf,
       }),
-    [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, defaults],
+    [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, shelf, defaults],
   )
   const drawn = useRef<AddListRow[]>([])
   const rows = useMemo(
@@ -145,6 +152,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
             faction={faction}
             catalog={catalog}
             filters={filters}
+            isCollector={isCollector}
             onFilter={(changed) => setFilters((now) => ({ ...now, ...changed }))}
           />
         }

@@ -2,6 +2,8 @@ import { useMemo } from 'react'
 import { ScrollView, View } from 'react-native'
 import { toggled } from '@/basics/toggled'
 import { tr, trn } from '@/i18n/tr'
+import { ownedOnly } from '@/prefs/commonPrefs'
+import { usePref } from '@/prefs/usePref'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { EmptyState } from '@/ui/EmptyState'
@@ -39,10 +41,15 @@ interface CatalogHeadProps {
   catalog: AddCatalog
   filters: CatalogFilters
   onFilter: (filters: Partial<CatalogFilters>) => void
+  /** Has recorded models, to which the catalog can keep. */
+  isCollector: boolean
 }
 
 /** The controls above the catalog, and what stands there when they leave nothing of it. */
-export function CatalogHead({ roster, faction, catalog, filters, onFilter }: CatalogHeadProps) {
+export function CatalogHead(props: CatalogHeadProps) {
+  const { roster, faction, catalog, filters, onFilter, isCollector } = props
+  const [onlyOwned, setOnlyOwned] = usePref(ownedOnly)
+  const ownedFilter = isCollector && onlyOwned
   const { sought, codexView, hiddenRoles, fitsOnly } = filters
   const { shown, fitsHid, roles, doors, archetypes } = catalog
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
@@ -65,6 +72,16 @@ export function CatalogHead({ roster, faction, catalog, filters, onFilter }: Cat
         <Text variant="label" tone="secondary" style={styles.count}>
           {trn(shown, '{n} unit', '{n} units')}
         </Text>
+        {isCollector && (
+          <Chip
+            small
+            role="switch"
+            label={tr('Owned')}
+            accessibilityLabel={tr('Only units in your collection')}
+            on={onlyOwned}
+            onPress={() => setOnlyOwned(!onlyOwned)}
+          />
+        )}
         {!isPatrol(roster) && (
           <Chip
             small
@@ -81,10 +98,21 @@ export function CatalogHead({ roster, faction, catalog, filters, onFilter }: Cat
         <RoleChips roles={roles} hidden={hiddenRoles} onChange={(next) => onFilter({ hiddenRoles: next })} />
       )}
       {fitsOnly && nothing && fitsHid > 0 && <NothingFits roster={roster} />}
+      {ownedFilter && shown === 0 && sought.trim() === '' && fitsHid === 0 && (
+        <EmptyState
+          title={tr('Nothing Owned Here')}
+          text={tr(
+            "None of this army's datasheets are on your shelf yet. Turn Owned off to see every unit, or add models in the Collection.",
+          )}
+        />
+      )}
       {sought.trim() !== '' && nothing && doors.length === 0 && fitsHid === 0 && (
         <EmptyState
           title={tr('No matches')}
-          text={tr('No units match “{query}”{v}.', { query: sought, v: '' })}
+          text={tr('No units match “{query}”{v}.', {
+            query: sought,
+            v: ownedFilter ? tr(' on your shelf') : '',
+          })}
         />
       )}
     </View>

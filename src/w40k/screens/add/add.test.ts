@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { collectionOf, owned } from '@/collection/testing'
 import type { Datasheet, DetachmentRule } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
@@ -167,6 +168,16 @@ test.each<[string, Partial<AddView>, object]>([
     'only what fits, and how much does not',
     { fitsOnly: true, sort: 'alpha' },
     { groups: [['', ['Squad', 'Veterans']]], shown: 2, fitsHid: 5 },
+  ],
+  [
+    'only what is on the shelf, under whichever name',
+    { shelf: collectionOf(owned('Squad', 5, { alsoAs: ['Veterans'] }), owned('Medic', 0, { want: 1 })) },
+    {
+      groups: [
+        ['Battleline', ['Squad']],
+        ['Infantry', ['Veterans']],
+      ],
+    },
   ],
   ['without Legends', { legendsShown: false }, { legends: [], legendsHidden: 1, shown: 6 }],
   ['nothing found here, but behind a door', { query: 'biker' }, { groups: [], shown: 0, doors: 1 }],

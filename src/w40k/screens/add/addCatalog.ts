@@ -1,3 +1,5 @@
+import { ownedAs, ownershipUnitId } from '@/collection/queries'
+import type { Collection } from '@/collection/records'
 import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
 import { type CodexView, inCodexView } from '@/w40k/data/codex'
@@ -30,6 +32,8 @@ export interface AddView {
   /** Only what still fits into the list. */
   fitsOnly: boolean
   legendsShown: boolean
+  /** Where it is given, only what the player owns is on offer. */
+  shelf?: Collection
 }
 
 /** Everything that a list may take, in sections. */
@@ -78,11 +82,12 @@ function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleAr
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 
 export function addCatalog(roster: Roster, faction: Faction, view: AddView): AddCatalog {
-  const { query, codexView, hiddenRoles, legendsShown } = view
+  const { query, codexView, hiddenRoles, legendsShown, shelf } = view
   const sort = faction.hasDatasheets ? view.sort : 'alpha'
   const hints = new Map<string, string>()
   const shown: UnitTest = (unit) => {
     if (!inCodexView(unit, codexView)) return false
+    if (shelf && !ownedAs(shelf, ownershipUnitId(unit))) return false
     const match = query ? unitMatch(unit, query) : null
     if (match) hints.set(unit.id, matchHint(match))
     return !query || match !== null

@@ -4,9 +4,12 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useOwnPicture } from '@/ui/factionArt'
 import type { HoldHandlers } from '@/ui/Panel'
+import { RowArt } from '@/ui/RowArt'
 import { useStickyHead } from '@/ui/StickyHeads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { Ownership } from '../collection/ownership'
 import { unitHeadIn } from './entry/head'
 import { SteadyUnitsCtx } from './steadyUnits'
 import { EditCharacter, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
@@ -31,6 +34,7 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
   const { id, uid, hint, hold, open, active, onPress } = props
   const { accent } = useFactionTheme().faction
   const head = useRosters((state) => unitHeadIn(state.getRoster(id), uid))
+  const picture = useOwnPicture(head?.photoKey)
   const press = onPress && (() => onPress(uid))
   const { headRef, bodyRef } = useStickyHead({
     id: uid,
@@ -51,8 +55,8 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
       style={[styles.entry, { borderColor: border }, active && { backgroundColor: hexToRgba(accent, 0.1) }]}
       testID={`unit-${uid}`}
     >
-      <View style={[styles.bar, { backgroundColor: accent }]} />
       <View ref={headRef} style={styles.head}>
+        <RowArt picture={picture} active={active} />
         <Pressable
           {...hold}
           accessibilityRole={press && 'button'}
@@ -61,7 +65,7 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
           onPress={press}
           style={styles.summary}
         >
-          <UnitSummary head={head} hint={hint} />
+          <UnitSummary head={head} hint={hint} ownership={<Ownership id={id} uid={uid} />} />
         </Pressable>
         {head.boxFixed && head.archetype !== undefined && (
           <View style={styles.side}>
@@ -71,12 +75,13 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
         {!head.boxFixed && (
           // Its buttons are to be reached one by one, so the area around them is none itself.
           <Pressable {...hold} accessible={false} tabIndex={-1} onPress={press} style={styles.side}>
-            <UnitPrice head={head} />
+            <UnitPrice head={head} onPicture={picture !== undefined} />
             <UnitActions id={id} uid={uid} head={head} />
           </Pressable>
         )}
       </View>
       {open && <UnitPanel id={id} uid={uid} />}
+      <View style={[styles.bar, { backgroundColor: accent }]} />
     </View>
   )
 })
@@ -88,7 +93,7 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surface,
     overflow: 'hidden',
   },
-  bar: { position: 'absolute', left: 0, top: 0, bottom: 0, width: 4 },
+  bar: { position: 'absolute', left: 0, top: 0, bottom: 0, width: 4, pointerEvents: 'none' },
   head: { flexDirection: 'row' },
   summary: {
     flex: 1,

@@ -1,18 +1,27 @@
 import { useRouter } from 'expo-router'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { IconButton } from '@/ui/IconButton'
+import { onPhoto } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { isEntryLine, type UnitHeadModel } from './entry/head'
 
+interface UnitSummaryProps {
+  head: UnitHeadModel
+  hint?: string
+  /** Follows what the unit is. */
+  ownership: ReactNode
+}
+
 /** Sums a unit up: name and marks, size and loadout, and whom it fights with. */
-export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string }) {
+export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
   const { mode } = useFactionTheme()
   const gold = relicGold(mode)
   const relations = head.relations ? head.relations.split('\n') : []
@@ -39,6 +48,7 @@ export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string
       <MatchHint hint={hint} />
       <Text variant="bodySm" tone="secondary">
         {head.count}
+        {ownership}
       </Text>
       {head.loadout !== '' && (
         <Text variant="caption" tone="muted">
@@ -65,14 +75,20 @@ export function UnitSummary({ head, hint }: { head: UnitHeadModel; hint?: string
   )
 }
 
-export function UnitPrice({ head: { points, surcharge } }: { head: UnitHeadModel }) {
+interface UnitPriceProps {
+  head: UnitHeadModel
+  onPicture: boolean
+}
+
+export function UnitPrice({ head: { points, surcharge }, onPicture }: UnitPriceProps) {
+  const ink = onPicture && onPhoto.ink
   return (
     <View style={styles.priced}>
       <View style={styles.price}>
-        <Text variant="statLg" tone="accent">
+        <Text variant="statLg" tone="accent" style={ink}>
           {points}
         </Text>
-        <Text variant="label" tone="muted">
+        <Text variant="label" tone={onPicture ? 'accent' : 'muted'} style={ink}>
           {tr('PTS')}
         </Text>
       </View>

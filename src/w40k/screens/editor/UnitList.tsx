@@ -22,6 +22,7 @@ import { type Family, familyKey, MY_ORDER } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isMyOrder } from '@/w40k/lists/unitOrder'
+import { OwnedSwitch, ShelfPanel } from '../collection/ownership'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
 import { FamilySections } from '../shared/FamilySections'
 import { referenceParams } from '../sheets/sheetGroups'
@@ -136,6 +137,7 @@ function Units({
         />
       )}
       <UnattachedSupportNote id={id} />
+      <ShelfPanel id={id} />
       {units.length > 1 && !matches && (
         <ChoiceToggle
           options={ORDERS}
@@ -185,6 +187,7 @@ function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: b
       <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.title}>
         {tr('Units · {unitsCount}', { unitsCount: count })}
       </Text>
+      <OwnedSwitch id={id} />
       {mayAdd && <AddUnit id={id} />}
     </View>
   )

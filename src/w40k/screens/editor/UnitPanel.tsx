@@ -9,6 +9,7 @@ import { AbilitiesPart, GrantsPart, KeywordsPart, ProfilePart } from './Datashee
 import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { LoadoutPart, SizePart, WargearPart } from './LoadoutParts'
 import { NamesPart } from './NamesPart'
+import { PhotoPart } from './PhotoPart'
 import type { PartProps } from './partProps'
 import { AttachPart, CharacterPart, KeywordPart, SplitPart, WarlordPart } from './StandingParts'
 
@@ -22,6 +23,7 @@ const whole = (unit: RosterUnit) => unit
 
 /** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
 const FIRST_PARTS: readonly PanelPart[] = [
+  { Part: PhotoPart },
   { Part: NamesPart, edits: whole },
   { Part: ProfilePart },
   { Part: KeywordPart, edits: whole },

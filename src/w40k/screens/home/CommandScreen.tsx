@@ -1,17 +1,19 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
+import { buildLabel } from '@/app-services/updates/retiredBuild'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { appVersion } from '@/platform/environment'
 import { hh3Visible, lastSystem } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { useFactionArt } from '@/ui/factionArt'
 import { HQBrandRow } from '@/ui/home/BrandRow'
+import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
 import { SystemPicker } from '@/ui/home/SystemPicker'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import { ICON_CREDIT } from '@/ui/Icon'
+import { lateAddition } from '@/ui/lateAddition'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -21,6 +23,9 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ActiveForce } from './ActiveForce'
 import { BattleLogPanel } from './BattleLogPanel'
 import { HQTiles } from './HQTiles'
+
+/** They come after the page: none of them is what a player opens the app for. */
+const Notices = lateAddition(() => import('./notices/HQNotices'))
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {
@@ -42,13 +47,15 @@ export function CommandScreen() {
         signedIn={user !== null}
         onPress={(path) => router.push(path)}
       />
+      <Notices />
       <ActiveForce />
+      {edition !== '10e' && <SimulatorPanel path="/threat-range" />}
       <HQTiles />
       {edition === '11e' && <BattleLogPanel />}
       <GameSystems />
       <Text variant="caption" tone="muted" style={styles.foot}>
         {tr('QUORVEL · {buildLabel} · {toUpperCase} THEME ACTIVE', {
-          buildLabel: appVersion,
+          buildLabel: buildLabel(),
           toUpperCase: tg(faction.name).toUpperCase(),
         })}
       </Text>

@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
+import { useCollection } from '@/collection/CollectionProvider'
+import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -27,7 +29,8 @@ export function HQTiles() {
   const [stored, store] = usePref(arrangedTiles)
   const [arranging, setArranging] = useState(false)
 
-  const tiles = hqTiles({ edition, round, factions: getEditionFactions(edition).length })
+  const owned = useCollection(({ collection }) => collectionSummary(collection))
+  const tiles = hqTiles({ edition, round, owned, factions: getEditionFactions(edition).length })
   const arrangement = normalizeArrangement(stored, HQ_TILE_KEYS)
   const shown = (shownKeys(arrangement) as HqTileKey[]).flatMap((key) => {
     const tile = tiles[key]

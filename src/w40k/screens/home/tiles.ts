@@ -36,10 +36,16 @@ interface HqState {
   factions: number
   /** Of the running battle. */
   round?: number
+  /** How many models the player has, and of how many factions. */
+  owned?: { models: number; factions: number }
 }
 
+/** "120 models · 2 factions" */
+export const ownedText = ({ models, factions }: { models: number; factions: number }): string =>
+  trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })
+
 /** The tiles that may show now. One whose page isn't built yet may not. */
-export function hqTiles({ edition, factions, round }: HqState): Partial<Record<HqTileKey, HqTile>> {
+export function hqTiles({ edition, factions, round, owned }: HqState): Partial<Record<HqTileKey, HqTile>> {
   const battle =
     round === undefined
       ? { title: tr('Start Battle'), sub: tr('Track a game'), path: '/battle/start' }
@@ -60,7 +66,12 @@ export function hqTiles({ edition, factions, round }: HqState): Partial<Record<H
       path: '/missions',
     },
     stats: { title: tr('Statistics'), sub: tr('Results & win rates'), icon: 'star', path: '/stats' },
-    collection: { title: tr('Collection'), sub: tr('Your models'), icon: 'shield', path: '/collection' },
+    collection: {
+      title: tr('Collection'),
+      sub: owned?.models ? ownedText(owned) : tr('Your models'),
+      icon: 'shield',
+      path: '/collection',
+    },
     events: { title: tr('Events'), sub: tr('Organized play'), icon: 'banner', path: '/events' },
     community: {
       title: tr('Community'),

@@ -1,16 +1,20 @@
 import { useRouter } from 'expo-router'
-import { tr, trn } from '@/i18n/tr'
+import { useCollection } from '@/collection/CollectionProvider'
+import { collectionSummary } from '@/collection/queries'
+import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { EditionId } from '@/w40k/data/records'
+import { ownedText } from '../home/tiles'
 
 /** Models are recorded by the datasheets of this edition. */
 export const COLLECTION_EDITION: EditionId = '11e'
 
-/** Leads to the collection of the player's own models, which holds this many of this many factions. */
-export function CollectionPanel({ models, factions }: { models: number; factions: number }) {
+/** Leads to the collection of the player's own models. */
+export function CollectionPanel() {
   const router = useRouter()
-  const owned = models > 0
+  const summary = useCollection(({ collection }) => collectionSummary(collection))
+  const owned = summary.models > 0
   return (
     <Panel
       title={tr('Collection')}
@@ -18,7 +22,7 @@ export function CollectionPanel({ models, factions }: { models: number; factions
       headerRight={
         owned && (
           <Text variant="label" tone="muted" numberOfLines={2}>
-            {trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })}
+            {ownedText(summary)}
           </Text>
         )
       }

@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
 import { listTheme } from '@/theme/factionThemes'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt } from '@/ui/factionArt'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
@@ -27,7 +27,7 @@ interface RosterCardProps {
 /** An army list among the others: what it is, and what can be done with it. */
 export function RosterCard(props: RosterCardProps) {
   const { roster, active, locked, inFolder } = props
-  const { image, onError } = useFactionArt(roster.factionId)
+  const { image } = useListArt(roster)
   const theme = listTheme(roster.factionId, roster.colour)
   const onArt = Boolean(image)
   const tags = [
@@ -43,7 +43,6 @@ export function RosterCard(props: RosterCardProps) {
       tags={tags}
       theme={theme}
       image={image}
-      onArtError={onError}
       size={
         isPatrol(roster) ? (
           <CardSize icon="banner" text={tr(PATROL.name)} onArt={onArt} />

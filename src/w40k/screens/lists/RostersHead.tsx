@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { tr, trk, trn } from '@/i18n/tr'
 import { ROSTER_SORTS_40K } from '@/lists/listSort'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
@@ -39,10 +38,7 @@ export function RostersHead({ count, hidden }: RostersHeadProps) {
     <View style={styles.head}>
       <ScreenHeader showBack={false} title={tr('Lists')} />
       <NewListButtons />
-      {/* The collection has no store yet, so nobody owns a model. */}
-      {edition === COLLECTION_EDITION && pageExists('/collection') && (
-        <CollectionPanel models={0} factions={0} />
-      )}
+      {edition === COLLECTION_EDITION && <CollectionPanel />}
       <StoreTrouble trouble={trouble} />
       <RefusedLists />
       {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}

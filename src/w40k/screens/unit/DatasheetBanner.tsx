@@ -8,12 +8,12 @@ import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/to
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { BannerButton } from '@/ui/BannerButton'
 import { FactionBanner } from '@/ui/FactionBanner'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt, useOwnPicture } from '@/ui/factionArt'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
-import { familyLine, memberName, type Sheet } from './sheet'
+import { familyLine, memberName, type Sheet, sheetPhotoKey } from './sheet'
 import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
 interface DatasheetBannerProps {
@@ -24,19 +24,22 @@ interface DatasheetBannerProps {
 }
 
 export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProps) {
-  const { edition, factionId, unit, reference, view, play } = sheet
+  const { edition, factionId, unit, list, reference, view, play } = sheet
   const { faction } = useFactionTheme()
-  const ownArt = useFactionArt(factionId).image
+  const ownArt = useListArt(shared ? undefined : list, factionId).image
   const image = shared ? getFactionBanner(factionId) : ownArt
+  const photo = useOwnPicture(sheetPhotoKey(sheet))
+  const onArt = image !== undefined || photo !== undefined
   const linked = !reference && !play.own && edition === LINKED_EDITION
   const link = linked ? datasheetLink(factionId, unit.id) : undefined
   const points = reference ? 0 : (view.totalPoints ?? tr('n/a'))
-  const ink = image ? faction.accentOnArt : faction.accent
+  const ink = onArt ? faction.accentOnArt : faction.accent
   return (
     <FactionBanner
       compact
       showBack={showBack}
       image={image}
+      photo={photo}
       {...headOf(sheet)}
       right={
         // Below one another they leave the name more room.
@@ -46,15 +49,15 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
               <BannerButton
                 icon="share"
                 label={tr('Share this datasheet')}
-                onArt={image !== undefined}
+                onArt={onArt}
                 // A share that fails, or that the player calls off, leaves everything as it is.
                 onPress={() => void shareMessage(link).catch(() => {})}
               />
             )}
-            <LayoutLockButton accent={ink} ink={ink} backing={image !== undefined} />
+            <LayoutLockButton accent={ink} ink={ink} backing={onArt} />
           </View>
-          <View style={[styles.points, image !== undefined && styles.onArt]}>
-            <Text variant="stat" color={ink} style={image !== undefined && styles.shadow}>
+          <View style={[styles.points, onArt && styles.onArt]}>
+            <Text variant="stat" color={ink} style={onArt && styles.shadow}>
               {points}
             </Text>
             <Text variant="label" color={ink} style={styles.unit}>

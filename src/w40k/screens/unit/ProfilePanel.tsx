@@ -1,6 +1,8 @@
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { AddPhotoButton } from '@/photos/buttons'
+import { copiesInList } from '@/photos/listPhotos'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
@@ -16,7 +18,7 @@ import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { Faded, useDowned } from './downed'
 import { MemberMarks, useStanding } from './MemberMarks'
 import type { SectionProps } from './sheet'
-import { memberName, type Sheet } from './sheet'
+import { memberName, type Sheet, sheetPhotoKey } from './sheet'
 
 /** The characteristics: of each member, where characters are attached. */
 export function ProfilePanel({ sheet, hold }: SectionProps) {
@@ -35,7 +37,7 @@ export function ProfilePanel({ sheet, hold }: SectionProps) {
     )
   }
   return (
-    <Panel accent title={tr('Profile')} hold={hold}>
+    <Panel accent title={tr('Profile')} headerRight={<SheetPhoto sheet={sheet} />} hold={hold}>
       {view.members.map((member, at) => (
         <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
           <Faded when={downed(at)}>
@@ -47,6 +49,12 @@ export function ProfilePanel({ sheet, hold }: SectionProps) {
       ))}
     </Panel>
   )
+}
+
+function SheetPhoto({ sheet }: { sheet: Sheet }) {
+  const { unit, list, listUnit } = sheet
+  const key = sheetPhotoKey(sheet)
+  return key && <AddPhotoButton photoKey={key} title={tg(unit.name)} copies={copiesInList(list, listUnit)} />
 }
 
 function MemberHead({ member }: { member: UnitViewMember }) {

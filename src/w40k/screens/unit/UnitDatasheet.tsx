@@ -33,7 +33,7 @@ import { type SheetParams, useSheet } from './useSheet'
 /** Sections of every edition are arranged as one. */
 const LAYOUT = '11e'
 /** What fills the first screen; the rest follows when that is drawn. */
-const FIRST_SECTIONS = 2
+const FIRST_SECTIONS = 3
 
 interface UnitDatasheetProps extends SheetParams {
   /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */

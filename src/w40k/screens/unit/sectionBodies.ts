@@ -11,11 +11,13 @@ import { ProfilePanel } from './ProfilePanel'
 import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
+import { ThreatBox } from './ThreatBox'
 import { UpdateBox } from './UpdateBox'
 import { WeaponPanels } from './WeaponPanels'
 
 /** How each section is drawn. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
+  threat: ThreatBox,
   update: UpdateBox,
   table: OnTablePanel,
   profile: ProfilePanel,

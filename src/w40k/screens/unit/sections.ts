@@ -27,6 +27,10 @@ const leadsSomeone = (sheet: Sheet) => {
 
 /** The parts of a datasheet below its banner. */
 const SECTIONS = {
+  threat: {
+    label: trk('Threat Range'),
+    present: ({ edition, play }) => edition === '11e' && !play.reads,
+  },
   update: {
     label: trk('Latest Update'),
     present: ({ edition, factionId, unit, reference, play }) =>

@@ -1,6 +1,8 @@
 import { norm } from '@/basics/names'
+import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
+import { copyKeyFor } from '@/photos/listPhotos'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
@@ -34,6 +36,19 @@ export interface Sheet {
   /** The unit that a rule has put on the table, where the sheet is opened for it. */
   onTable?: SpawnedUnit
   view: UnitView
+}
+
+/** Of the player's own picture of the unit. The armies of others have none, nor have units that no list buys. */
+export function sheetPhotoKey({
+  own,
+  list,
+  listUnit,
+  reference,
+  factionId,
+  unit,
+}: Sheet): string | undefined {
+  if (reference || !own) return undefined
+  return list && listUnit ? copyKeyFor(list, listUnit) : photoKey(factionId, unit.id)
 }
 
 /** What every section is drawn from. */

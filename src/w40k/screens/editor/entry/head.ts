@@ -1,5 +1,6 @@
 import { tg, tgRule } from '@/i18n/content'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
+import { copyKeyFor } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
 import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
@@ -52,6 +53,8 @@ export interface UnitHeadModel {
   boxFixed: boolean
   /** Of a character that the player built. */
   archetype?: string
+  /** Of the player's own picture. */
+  photoKey: string
 }
 
 const POINTER = '↳ '
@@ -133,6 +136,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
     maxLabel: limit?.label,
     boxFixed: playOf(roster).units === 'fixed',
     archetype: decodeCrucibleId(unit.unitId)?.archetype,
+    photoKey: copyKeyFor(roster, unit),
   }
 })
 

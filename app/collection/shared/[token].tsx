@@ -1,0 +1,3 @@
+import { parts } from '@/shell/parts'
+
+export default parts.shared.page('SharedCollectionScreen')

@@ -1,0 +1,119 @@
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { normalizeSearch } from '@/basics/searching'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { Labelled } from '@/ui/Labelled'
+import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { SearchField } from '@/ui/SearchField'
+import { Text } from '@/ui/Text'
+import { useEditCollection } from './CollectionProvider'
+import { setAlsoAs } from './edits'
+import { type CollectionGame, nameOf } from './game'
+import { type CollectionEntry, shelfFaction } from './records'
+
+const MOST_LISTED = 40
+
+interface AlsoAsPanelProps {
+  entry: CollectionEntry
+  game: CollectionGame
+  accent: string
+}
+
+/** As which other datasheets the same models can be fielded. */
+export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
+  const edit = useEditCollection()
+  const [choosing, setChoosing] = useState(false)
+  const { factionId, unitId, alsoAs = [] } = entry
+  const faction = shelfFaction(factionId)
+  const change = (ids: string[]) => edit((now, at) => setAlsoAs(now, entry, ids, at))
+  return (
+    <Labelled tone="muted" label={tr('Also fields as')}>
+      <View style={styles.chips}>
+        {alsoAs.map((id) => {
+          const name = tg(game.unit(faction, id)?.name ?? id)
+          return (
+            <Chip
+              key={id}
+              small
+              on
+              icon="close"
+              label={name}
+              accessibilityLabel={tr('Remove {name}', { name })}
+              accent={accent}
+              onPress={() => change(alsoAs.filter((other) => other !== id))}
+            />
+          )
+        })}
+        <Chip small on={false} icon="plus" label={tr('Add datasheet')} onPress={() => setChoosing(true)} />
+      </View>
+      {!alsoAs.length && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'The same models built or magnetised for another datasheet. They count once here and once in a list.',
+          )}
+        </Text>
+      )}
+      <PickerSheet
+        visible={choosing}
+        eyebrow={tr('Also fields as')}
+        title={tg(nameOf(entry, game.unit(faction, unitId)))}
+        accent={accent}
+        onClose={() => setChoosing(false)}
+      >
+        <Options
+          game={game}
+          faction={faction}
+          taken={[unitId, ...alsoAs]}
+          accent={accent}
+          onPick={(id) => {
+            change([...alsoAs, id])
+            setChoosing(false)
+          }}
+        />
+      </PickerSheet>
+    </Labelled>
+  )
+}
+
+interface OptionsProps {
+  game: CollectionGame
+  faction: string
+  taken: readonly string[]
+  accent: string
+  onPick: (unitId: string) => void
+}
+
+function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
+  const [sought, setSought] = useState('')
+  const query = normalizeSearch(sought)
+  const options = useMemo(
+    () => game.units(faction).map((unit) => ({ unit, text: normalizeSearch(unit.name) })),
+    [game, faction],
+  )
+  const found = options.filter(({ unit, text }) => !taken.includes(unit.id) && text.includes(query))
+  return (
+    <>
+      <SearchField
+        value={sought}
+        onChangeText={setSought}
+        placeholder={tr('Search datasheets')}
+        accentColor={accent}
+      />
+      {found.slice(0, MOST_LISTED).map(({ unit }) => (
+        <PickerRow
+          key={unit.id}
+          label={tg(unit.name)}
+          sub={unit.role && tg(unit.role)}
+          colour={accent}
+          onPress={() => onPick(unit.id)}
+        />
+      ))}
+      {!found.length && <Text tone="muted">{tr('No matches')}</Text>}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({ chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } }))

@@ -1,0 +1,188 @@
+import { useRouter } from 'expo-router'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tr, trk, trn } from '@/i18n/tr'
+import { type PickedFile, pickFile, readPickedBytes } from '@/platform/pickedFile'
+import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useEditCollection } from './CollectionProvider'
+import { type CollectionEdition, HH3 } from './records'
+import { applyCsvRows } from './spreadsheet/importing'
+import { type CsvNames, type CsvReading, readCollectionCsv, summarizeCsv } from './spreadsheet/reading'
+
+const MAX_BYTES = 2_097_152
+const FILE_TYPES = [
+  'text/csv',
+  'text/comma-separated-values',
+  'text/plain',
+  'application/vnd.ms-excel',
+  'application/csv',
+]
+const PROBLEMS_LISTED = 20
+
+const TOO_LARGE = trk('That file is too large to be a collection sheet.')
+
+/** The text of a picked file. What is wrong with it is thrown as the text to show. */
+async function sheetIn(file: PickedFile): Promise<string> {
+  if ((file.size ?? 0) > MAX_BYTES) throw tr(TOO_LARGE)
+  const bytes = await readPickedBytes(file).catch(() => {
+    throw tr('That file could not be read.')
+  })
+  // Not every picker tells the size beforehand.
+  if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
+  return new TextDecoder().decode(bytes)
+}
+
+export interface ImportPageProps {
+  names: Readonly<Record<CollectionEdition, CsvNames>>
+  /** The game of rows that name none. */
+  edition: CollectionEdition
+  sheet: string
+  onSheet: (sheet: string) => void
+}
+
+/** Takes a spreadsheet into the collection, and first shows what it reads there. */
+export function ImportPage({ names, edition, sheet, onSheet }: ImportPageProps) {
+  const [problem, setProblem] = useState('')
+  const [imported, setImported] = useState<number>()
+  // What is typed shows at once, what it says a moment later.
+  const settled = useDeferredValue(sheet)
+  const reading = useMemo(
+    () => (settled.trim() ? readCollectionCsv(settled, names, edition) : undefined),
+    [settled, names, edition],
+  )
+  const change = (text: string) => {
+    setImported(undefined)
+    onSheet(text)
+  }
+  const pick = async () => {
+    setProblem('')
+    try {
+      const file = await pickFile(FILE_TYPES, ['.csv'])
+      if (file) change(await sheetIn(file))
+    } catch (error) {
+      setProblem(typeof error === 'string' ? error : tr('That file could not be read.'))
+    }
+  }
+  return (
+    <Screen>
+      <ScreenHeader overline={tr('Collection')} title={tr('Import Sheet')} />
+      <Panel title={tr('From A Spreadsheet')}>
+        <View style={styles.column}>
+          <Text variant="bodySm" tone="secondary">
+            {tr(
+              'Paste the rows, or pick a .csv file. Columns: faction, unit, owned, and optionally built, painted and wishlist. Export Sheet on the Collection screen writes exactly this shape.',
+            )}
+          </Text>
+          <TextField
+            multiline
+            accessibilityLabel={tr('Spreadsheet rows')}
+            autoCapitalize="none"
+            autoCorrect={false}
+            placeholder={tr(
+              'faction,unit,owned,built,painted,wishlist\nOrks,Boyz,20,10,5,\nOrks,Warboss,1,,1,',
+            )}
+            textAlignVertical="top"
+            value={sheet}
+            onChangeText={change}
+            style={styles.sheet}
+          />
+          <AccentButton fullWidth variant="outline" title={tr('Pick A File')} onPress={() => void pick()} />
+          {problem !== '' && <Text tone="danger">{problem}</Text>}
+        </View>
+      </Panel>
+      {reading && <Found reading={reading} edition={edition} imported={imported} onImported={setImported} />}
+    </Screen>
+  )
+}
+
+interface FoundProps {
+  reading: CsvReading
+  edition: CollectionEdition
+  /** How many rows have just been taken in. */
+  imported: number | undefined
+  onImported: (rows: number) => void
+}
+
+function Found({ reading, edition, imported, onImported }: FoundProps) {
+  const router = useRouter()
+  const edit = useEditCollection()
+  const { rows, problems } = reading
+  const { units, models, wished } = summarizeCsv(reading)
+  const take = () => {
+    edit((now, at) => applyCsvRows(now, rows, at))
+    onImported(rows.length)
+  }
+  return (
+    <Panel accent title={tr('What Was Read')}>
+      <View style={styles.column}>
+        <Text>
+          {trn(
+            units,
+            '{n} row matched a datasheet · {models} owned{v}{v2}',
+            '{n} rows matched a datasheet · {models} owned{v}{v2}',
+            {
+              models,
+              v: wished ? tr(' · {wished} on the wishlist', { wished }) : '',
+              v2: problems.length ? tr(' · {problems} not matched', { problems: problems.length }) : '',
+            },
+          )}
+        </Text>
+        {problems.length > 0 && (
+          <View>
+            {problems.slice(0, PROBLEMS_LISTED).map(({ line, faction, unit, reason }, at) => (
+              <Text key={at} variant="caption" tone="warning">
+                {tr('Line {line}: {v} · {reason}', {
+                  line,
+                  v: [faction, unit].filter(Boolean).join(' / ') || tr('(blank)'),
+                  reason,
+                })}
+              </Text>
+            ))}
+            {problems.length > PROBLEMS_LISTED && (
+              <Text variant="caption" tone="warning">
+                {tr('and {v} more', { v: problems.length - PROBLEMS_LISTED })}
+              </Text>
+            )}
+          </View>
+        )}
+        {imported === undefined ? (
+          <AccentButton
+            fullWidth
+            disabled={!rows.length}
+            title={
+              rows.length ? trn(rows.length, 'Import {n} Row', 'Import {n} Rows') : tr('Nothing To Import')
+            }
+            onPress={take}
+          />
+        ) : (
+          <>
+            <Text tone="success">
+              {trn(imported, '{n} row is on your shelf.', '{n} rows are on your shelf.')}
+            </Text>
+            <AccentButton
+              fullWidth
+              title={tr('Back To Collection')}
+              onPress={() => router.dismissTo(edition === HH3 ? '/hh3/collection' : '/collection')}
+            />
+          </>
+        )}
+        <Text variant="caption" tone="muted">
+          {tr(
+            "A row replaces that datasheet's counts on the shelf; rows that did not match leave the shelf alone.",
+          )}
+        </Text>
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  sheet: { minHeight: 140, fontFamily: FontFamily.mono, fontSize: 13, lineHeight: 19 },
+}))

@@ -1,0 +1,135 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trk, trn } from '@/i18n/tr'
+import { countBy } from '@/prefs/commonPrefs'
+import { usePref } from '@/prefs/usePref'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { ModelStepper } from '@/ui/ModelStepper'
+import { Text } from '@/ui/Text'
+import { ChoiceToggle } from '@/ui/Toggle'
+import { useEditCollection } from './CollectionProvider'
+import { type Countable, fixedCopySize, unitBreakdown, unitSizesOf } from './counting'
+import { setMakeup, setModels, setUnitsOfSize } from './edits'
+import { entryMakeup, makeupBox, makeupRowsOf } from './makeup'
+import type { CollectionEntry, CollectionTarget } from './records'
+
+const MOST = 999
+
+interface ShelfCountProps {
+  target: CollectionTarget
+  /** What stands there now. */
+  entry: Pick<CollectionEntry, 'models' | 'units' | 'makeup'> | undefined
+  /** Absent where the data has the datasheet no more. */
+  unit: Countable | undefined
+  /** Of the unit, as it is shown. */
+  label: string
+  accent: string
+  /** The first model brings its whole box. */
+  boxOnFirst?: boolean
+}
+
+/** How many of a unit stand on a shelf: models, units of each size, or each of its models by name. */
+export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: ShelfCountProps) {
+  useThemeRepaint()
+  const edit = useEditCollection()
+  const [counted] = usePref(countBy)
+  const models = entry?.models ?? 0
+  const isCopy = fixedCopySize(unit) !== undefined
+  /** Joined shelves and sheets may hold more than anybody would type: "−" must not cut them down. */
+  const stepper = (value: number) => ({ value, max: Math.max(MOST, value), small: true, accentColor: accent })
+  const first = (value: number, box: number) => (boxOnFirst && models === 0 && value === 1 ? box : value)
+
+  const rows = isCopy ? [] : makeupRowsOf(unit)
+  if (unit && rows.length) {
+    const makeup = entryMakeup(unit, { models, makeup: entry?.makeup })
+    return (
+      <View style={styles.rows}>
+        {rows.map((model) => (
+          <View key={model} style={styles.model}>
+            <Text variant="caption" tone="secondary" numberOfLines={2}>
+              {tg(model)}
+            </Text>
+            <ModelStepper
+              {...stepper(makeup[model] ?? 0)}
+              accessibilityLabel={`${tg(model)} ${tr('models owned')}`}
+              onChange={(value) => {
+                const next = { ...makeup, [model]: first(value, makeupBox(unit, model)) }
+                edit((now, at) => setMakeup(now, target, next, at))
+              }}
+            />
+          </View>
+        ))}
+      </View>
+    )
+  }
+
+  const sizes = unitSizesOf(unit)
+  if (counted === 'units' && !isCopy && sizes.some((size) => size !== 1)) {
+    const { bySize, loose } = unitBreakdown(models, sizes, entry?.units)
+    return (
+      <View style={styles.rows}>
+        {[...bySize].reverse().map(({ size, units }) => (
+          <View key={size} style={styles.size}>
+            <Text variant="label" tone="secondary">{`×${size}`}</Text>
+            <ModelStepper
+              {...stepper(units)}
+              accessibilityLabel={tr('{label} units of {size}', { label, size })}
+              onChange={(count) => edit((now, at) => setUnitsOfSize(now, target, { sizes, size, count }, at))}
+            />
+          </View>
+        ))}
+        {(loose > 0 || sizes.length > 1) && (
+          <Text variant="caption" tone="muted">
+            {countedModels(models) + (loose ? ` · ${tr('{loose} loose', { loose })}` : '')}
+          </Text>
+        )}
+      </View>
+    )
+  }
+
+  return (
+    <ModelStepper
+      {...stepper(models)}
+      accessibilityLabel={`${label} ${isCopy ? tr('owned') : tr('models owned')}`}
+      onChange={(value) => {
+        const count = first(value, isCopy ? 1 : (sizes[0] ?? 1))
+        edit((now, at) => setModels(now, target, count, at))
+      }}
+    />
+  )
+}
+
+/** "12 models" */
+export const countedModels = (models: number): string => `${models} ${trn(models, 'model', 'models')}`
+
+/** Says of a character with companions how it is counted. */
+export const countingCaption = (unit: Countable | undefined): string => {
+  const size = fixedCopySize(unit)
+  return size ? tr('{size} models · counts as one', { size }) : ''
+}
+
+const COUNTINGS = [
+  { value: 'models', label: trk('MODELS') },
+  { value: 'units', label: trk('UNITS') },
+] as const
+
+export function CountByBar() {
+  useThemeRepaint()
+  const [counted, count] = usePref(countBy)
+  return (
+    <View style={styles.bar}>
+      <Text variant="label" tone="secondary">
+        {tr('Count squads by')}
+      </Text>
+      <ChoiceToggle options={COUNTINGS} value={counted} onChange={count} />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  rows: { alignItems: 'flex-end', gap: Spacing.two },
+  model: { alignItems: 'flex-end', gap: Spacing.one },
+  size: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  bar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
+}))

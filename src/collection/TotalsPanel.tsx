@@ -1,0 +1,68 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { useCollection } from './CollectionProvider'
+import { HobbyBar, hobbyText } from './Hobby'
+import { collectionSummary, hobbyTotals, liveEntries } from './queries'
+import type { CollectionEdition } from './records'
+
+interface TotalsPanelProps {
+  edition: CollectionEdition
+  /** What the game calls its factions. */
+  factions: string
+  /** Says what the collection is good for while it is empty. */
+  invitation: string
+  children?: React.ReactNode
+}
+
+/** What the player owns in all. */
+export function TotalsPanel({ edition, factions, invitation, children }: TotalsPanelProps) {
+  const { accent } = useFactionTheme().faction
+  const collection = useCollection((state) => state.collection)
+  const summary = collectionSummary(collection, edition)
+  const hobby = hobbyTotals(liveEntries(collection, edition))
+  return (
+    <Panel accent title={tr('Your Shelf')}>
+      <View style={styles.column}>
+        <View style={styles.stats}>
+          <Stat label={tr('Models')} value={summary.models} />
+          <Stat label={tr('Units')} value={summary.units} />
+          <Stat label={factions} value={summary.factions} />
+        </View>
+        {hobby.tracked > 0 && (
+          <View style={styles.hobby}>
+            <HobbyBar tally={hobby} accent={accent} />
+            <Text variant="caption" tone="secondary">
+              {hobbyText(hobby)}
+            </Text>
+          </View>
+        )}
+        <Text variant="bodySm" tone="secondary">
+          {summary.units
+            ? tr('This shelf shows each unit owned or how many models you are short.')
+            : invitation}
+        </Text>
+        {children}
+      </View>
+    </Panel>
+  )
+}
+
+const Stat = ({ label, value }: { label: string; value: number }) => (
+  <View style={styles.stat}>
+    <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
+      {label}
+    </Text>
+    <Text variant="title">{value}</Text>
+  </View>
+)
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  stats: { flexDirection: 'row', gap: Spacing.three },
+  stat: { flex: 1, minWidth: 0 },
+  hobby: { gap: Spacing.one },
+}))

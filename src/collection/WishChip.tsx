@@ -1,0 +1,30 @@
+import { tr } from '@/i18n/tr'
+import { Chip } from '@/ui/Chip'
+import { useCollection, useEditCollection } from './CollectionProvider'
+import { setWant } from './edits'
+import { type CollectionTarget, entryFor } from './records'
+
+interface WishChipProps {
+  target: CollectionTarget
+  /** How many a press wishes for. */
+  count: number
+  /** Of the unit, as it is shown. */
+  label: string
+  accent: string
+}
+
+/** Puts a unit on the wish list, and takes it off. */
+export function WishChip({ target, count, label, accent }: WishChipProps) {
+  const edit = useEditCollection()
+  const want = useCollection(({ collection }) => entryFor(collection, target)?.want ?? 0)
+  return (
+    <Chip
+      small
+      on={want > 0}
+      label={want ? tr('WISHED ×{want}', { want }) : tr('WISH')}
+      accessibilityLabel={tr('{label} wishlist', { label })}
+      accent={accent}
+      onPress={() => edit((now, at) => setWant(now, target, want ? 0 : count, at))}
+    />
+  )
+}

@@ -1,0 +1,76 @@
+import { memo, use } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trc } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { LinkButton } from '@/ui/LinkButton'
+import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
+import { Text } from '@/ui/Text'
+import { useEditCollection } from './CollectionProvider'
+import { fulfilWish, setWant } from './edits'
+import { type CollectionGame, nameOf } from './game'
+import { type CollectionEntry, shelfFaction } from './records'
+
+interface WishRowProps {
+  entry: CollectionEntry
+  game: CollectionGame
+  /** Where the models will stand. */
+  shelf: string
+}
+
+/** One unit that is wished for. */
+export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProps) {
+  useThemeRepaint()
+  const edit = useEditCollection()
+  const locked = use(StepperLock)
+  const faction = shelfFaction(entry.factionId)
+  const accent = game.accent(faction)
+  const name = tg(nameOf(entry, game.unit(faction, entry.unitId)))
+  const { models, want = 0 } = entry
+  return (
+    <View style={[styles.row, { borderLeftColor: accent }]} testID={`wished-${entry.unitId}`}>
+      <View style={styles.texts}>
+        <Text variant="subheading" numberOfLines={1}>
+          {name}
+        </Text>
+        <Text variant="caption" tone="muted" numberOfLines={2}>
+          {[shelf, models > 0 && tr('{models} owned', { models })].filter(Boolean).join(' · ')}
+        </Text>
+        {!locked && (
+          <LinkButton
+            small
+            align="flex-start"
+            label={trc('bought', 'GOT IT')}
+            accessibilityLabel={tr('Got {name}', { name })}
+            onPress={() => edit((now, at) => fulfilWish(now, entry, at))}
+          />
+        )}
+      </View>
+      <ModelStepper
+        small
+        value={want}
+        max={Math.max(999, want)}
+        accentColor={accent}
+        accessibilityLabel={tr('{name} wanted', { name })}
+        onChange={(count) => edit((now, at) => setWant(now, entry, count, at))}
+      />
+    </View>
+  )
+})
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    marginBottom: Spacing.two,
+    padding: Spacing.twoAndHalf,
+    borderWidth: 1,
+    borderLeftWidth: 4,
+    borderRadius: Radius.sm,
+    borderColor: Palette.lineStrong,
+    backgroundColor: Palette.surface,
+  },
+  texts: { flex: 1, minWidth: 0, gap: Spacing.one },
+}))

@@ -1,0 +1,42 @@
+import { backend } from '@/backend/client'
+import { messageOf } from '@/backend/errors'
+import { withSessionRetry } from '@/backend/session'
+import { instant, stampAfter } from '@/sync/times'
+import type { CollectionCloud } from './collectionStore'
+
+/** The collection is one row of a user's, so that a shared link can read it as a whole. */
+export const collectionCloud: CollectionCloud = {
+  async pull(userId) {
+    try {
+      const { data, error } = await withSessionRetry(backend, () =>
+        backend.from('collections').select('data, updated_at').eq('user_id', userId).maybeSingle(),
+      )
+      if (error) throw error
+      return { data: data?.data, version: data?.updated_at ?? null }
+    } catch (error) {
+      console.warn('reading the collection failed', messageOf(error))
+      return null
+    }
+  },
+
+  async push(userId, collection, over) {
+    const { updatedAt } = collection
+    // Joined versions may be no newer than each of them, but the row is another one.
+    const isLater = instant(updatedAt) > instant(over)
+    const row = {
+      user_id: userId,
+      data: collection,
+      updated_at: isLater ? updatedAt : stampAfter(over ?? undefined),
+    }
+    const table = backend.from('collections')
+    try {
+      const write = over ? table.update(row).match({ user_id: userId, updated_at: over }) : table.insert(row)
+      const { data, error } = await write.select('updated_at')
+      if (error) throw error
+      return data[0]?.updated_at ?? null
+    } catch (error) {
+      console.warn('sending the collection failed', messageOf(error))
+      return null
+    }
+  },
+}

@@ -1,0 +1,204 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { damage } from '@/sync/damage'
+import { startServer } from '../../server/server'
+import { connect, signUp } from '../../server/testing'
+import { collectionCloud } from './collectionCloud'
+import { type CollectionCloud, createCollectionStore } from './collectionStore'
+import { setModels, setWant } from './edits'
+import { collectionOf, owned } from './testing'
+
+/** Phones of one user share the backend's session and nothing else; windows of one browser share its store. */
+const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
+vi.mock('@/backend/client', () => ({
+  backend: {
+    from: (table: string) => session.client.from(table),
+    get auth() {
+      return session.client.auth
+    },
+  },
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+const windows = vi.hoisted(() => ({ listeners: new Set<(message: unknown) => void>() }))
+vi.mock('@/platform/windows', () => ({
+  tellOtherWindows: (message: unknown) => {
+    const told = JSON.stringify(message)
+    for (const listener of windows.listeners) setTimeout(() => listener(JSON.parse(told)))
+  },
+  onOtherWindow: (listener: (message: unknown) => void) => {
+    windows.listeners.add(listener)
+    return () => windows.listeners.delete(listener)
+  },
+}))
+
+let server: Awaited<ReturnType<typeof startServer>>
+let user: string
+let users = 0
+const stops: (() => void)[] = []
+
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  session.client = connect(server)
+  user = await signUp(server, session.client, `owner-${++users}@example.com`)
+})
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.useRealTimers()
+})
+
+const key = (identity: string) => `quorvel.collection.v1:${identity}`
+
+function phone(storage: MemoryStore = createMemoryStore()) {
+  const calls = new Set<Promise<unknown>>()
+  const state = { online: true }
+  const call = <T>(request: () => Promise<T>): Promise<T | null> => {
+    const answer = state.online ? request() : Promise.resolve(null)
+    calls.add(answer)
+    void answer.finally(() => calls.delete(answer))
+    return answer
+  }
+  const cloud: CollectionCloud = {
+    pull: (id) => call(() => collectionCloud.pull(id)),
+    push: (...args) => call(() => collectionCloud.push(...args)),
+  }
+  const upgrade = async () => collectionOf()
+  const store = createCollectionStore({ storage, cloud, upgrade })
+  stops.push(store.stop)
+  /** Time passes, and what was asked for is answered. */
+  const quiet = async (ms = 1200) => {
+    for (let round = 0; round < 4; round++) {
+      await vi.advanceTimersByTimeAsync(ms)
+      while (calls.size) await Promise.all(calls)
+    }
+  }
+  return {
+    store,
+    storage,
+    state,
+    quiet,
+    models: () =>
+      Object.fromEntries(
+        store.data.getState().collection.entries.map((entry) => [entry.unitId, entry.models]),
+      ),
+    add: (unitId: string, models: number) =>
+      store.edit((now, at) => setModels(now, { factionId: 'orks', unitId }, models, at)),
+    async signIn(identity = user) {
+      store.follow(identity, identity === 'anon' ? null : identity)
+      await quiet()
+    },
+  }
+}
+
+const inCloud = async () => {
+  const { data } = await session.client.from('collections').select('data').maybeSingle()
+  return data?.data.entries.map((entry: { unitId: string }) => entry.unitId).sort()
+}
+
+test('what two phones add without a network, both have in the end', async () => {
+  const [a, b] = [phone(), phone()]
+  windows.listeners.clear()
+  await a.signIn()
+  await b.signIn()
+  expect(await inCloud()).toBe(undefined)
+  a.state.online = b.state.online = false
+  a.add('boyz', 20)
+  b.add('nobz', 5)
+  await a.quiet()
+  await b.quiet()
+  a.state.online = b.state.online = true
+  await b.quiet(5000)
+  await a.quiet(5000)
+  expect(await inCloud()).toEqual(['boyz', 'nobz'])
+  await b.quiet(15_000)
+  const both = { boyz: 20, nobz: 5 }
+  expect(a.models()).toEqual(both)
+  b.add('gretchin', 10)
+  await b.quiet()
+  expect(b.models()).toEqual({ ...both, gretchin: 10 })
+})
+
+test('a phone that knows an older row joins what has come since, also when the join is no newer', async () => {
+  const [a, b, c] = [phone(), phone(), phone()]
+  windows.listeners.clear()
+  await a.signIn()
+  a.state.online = false
+  a.add('boyz', 20)
+  await b.signIn()
+  b.add('nobz', 5)
+  await b.quiet()
+  // It sees the row of B, whose time is the latest of all.
+  await c.signIn()
+  a.state.online = true
+  await a.quiet(5000)
+  expect(a.models()).toEqual({ boyz: 20, nobz: 5 })
+  c.add('gretchin', 10)
+  await c.quiet()
+  expect(await inCloud()).toEqual(['boyz', 'gretchin', 'nobz'])
+})
+
+test.each([
+  ['models come along', owned('boyz', 5), { boyz: 5 }],
+  ['a wish alone stays', owned('boyz', 0, { want: 5 }), {}],
+])('signing in for the first time: %s', async (_, entry, expected) => {
+  const { signIn, models, storage } = phone()
+  storage.texts.set(key('anon'), JSON.stringify(collectionOf(entry)))
+  await signIn('anon')
+  await signIn()
+  expect(models()).toEqual(expected)
+  expect(storage.texts.has(key('anon'))).toBe(!('boyz' in expected))
+  expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
+})
+
+test('a damaged text is kept aside, and the next edit does not bring it up again', async () => {
+  const { signIn, add, storage, models } = phone()
+  storage.texts.set(key('anon'), '{"entries":[{')
+  await signIn('anon')
+  expect(damage.getState().isFound).toBe(true)
+  add('boyz', 5)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(models()).toEqual({ boyz: 5 })
+  expect(storage.texts.get(`${key('anon')}.unreadable`)).toBe('{"entries":[{')
+  const again = phone(storage)
+  await again.signIn('anon')
+  expect(again.models()).toEqual({ boyz: 5 })
+  expect([...storage.texts.keys()]).toHaveLength(2)
+})
+
+test('a device that refuses to read loses nothing, and gets what was added meanwhile', async () => {
+  const { signIn, add, storage, models, store } = phone()
+  const kept = JSON.stringify(collectionOf(owned('boyz', 5)))
+  storage.texts.set(key('anon'), kept)
+  storage.fail = true
+  await signIn('anon')
+  expect(store.data.getState().unread).toBe(true)
+  add('nobz', 3)
+  storage.fail = false
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(storage.texts.get(key('anon'))).toBe(kept)
+  add('gretchin', 10)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(models()).toEqual({ boyz: 5, nobz: 3, gretchin: 10 })
+  await store.saved()
+  expect([...storage.texts.keys()]).toEqual([key('anon')])
+})
+
+test('two windows of one browser keep the edits of both', async () => {
+  const storage = createMemoryStore()
+  const [one, other] = [phone(storage), phone(storage)]
+  await one.signIn('anon')
+  await other.signIn('anon')
+  one.add('boyz', 20)
+  other.add('nobz', 5)
+  one.store.edit((now, at) => setWant(now, { factionId: 'orks', unitId: 'boyz' }, 1, at))
+  await vi.advanceTimersByTimeAsync(100)
+  const after = phone(storage)
+  await after.signIn('anon')
+  expect(after.models()).toEqual({ boyz: 20, nobz: 5 })
+})

@@ -1,0 +1,287 @@
+import { createStore } from 'zustand/vanilla'
+import { createTextQueue } from '@/platform/textQueue'
+import type { TextStore } from '@/platform/textStore'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { noteDamage } from '@/sync/damage'
+import { sideKey } from '@/sync/savedItems'
+import { newLateKey } from '@/sync/shelf'
+import { ANON } from '@/sync/signedOut'
+import { createSyncRunner } from '@/sync/syncRunner'
+import { onForeground, stampAfter } from '@/sync/times'
+import { liveEntries } from './queries'
+import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
+import { collectionText, isOld, mergeCollections, parseCollection, readCollection } from './savedCollection'
+
+const NAME = 'quorvel.collection'
+/** Each time that another device has been faster takes one. */
+const PUSH_TRIES = 3
+
+const keyOf = (identity: string) => `${NAME}.v1:${identity}`
+
+export interface CollectionData {
+  /** Whose collection it is; the former user's until that of the present one has been read. */
+  identity: string | null
+  collection: Collection
+  loaded: boolean
+  /** The device's store refuses to give the collection. */
+  unread: boolean
+}
+
+/** A user's row in the cloud. */
+export interface CloudRow {
+  /** As it was stored; nothing where there is no row yet. */
+  data: unknown
+  /** Names this version of the row. */
+  version: string | null
+}
+
+export interface CollectionCloud {
+  /** Null exactly when the cloud cannot be read. */
+  pull(userId: string): Promise<CloudRow | null>
+  /** Writes over that version of the row and over no other; answers the new one, or null when nothing was written. */
+  push(userId: string, collection: Collection, over: string | null): Promise<string | null>
+}
+
+interface CloudState {
+  userId: string
+  version: string | null
+  collection: Collection
+}
+
+interface WindowMessage {
+  store: typeof NAME
+  identity: string | null
+  changed: CollectionEntry[]
+}
+
+/** Applied to the collection as it is now, with a time for what it changes; the very same one changes nothing. */
+export type CollectionEdit = (collection: Collection, updatedAt: string) => Collection
+
+interface Sources {
+  storage: TextStore
+  cloud: CollectionCloud
+  /** Brings a collection from an old version up to date. */
+  upgrade: (collection: Collection) => Promise<Collection>
+}
+
+/**
+ * Owns the present user's collection, and is its only writer. Wherever two versions meet, whether from the cloud,
+ * another window or a late read, they are joined entry by entry.
+ */
+export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
+  const data = createStore<CollectionData>(() => ({
+    identity: null,
+    collection: EMPTY_COLLECTION,
+    loaded: false,
+    unread: false,
+  }))
+  const queue = createTextQueue(storage)
+  const current = async (collection: Collection) => (isOld(collection) ? upgrade(collection) : collection)
+
+  let wanted: string | null = null
+  let loads = 0
+  /** Where changes are kept until the stored collection has been read: nothing may be written over it before. */
+  let lateKey: string | null = null
+
+  // ---- Every change, and what follows from it ----
+
+  function change(collection: Collection, heard = false): void {
+    const before = data.getState()
+    if (collection === before.collection) return
+    data.setState({ collection })
+    const { identity } = before
+    if (!identity) return
+    if (!heard) tell(identity, before.collection, collection)
+    queue.put(lateKey ?? keyOf(identity), () => collectionText(collection))
+    if (before.unread) readAgain()
+    runner.changed()
+  }
+
+  function tell(identity: string, before: Collection, { entries }: Collection): void {
+    const old = new Set(before.entries)
+    const message: WindowMessage = {
+      store: NAME,
+      identity,
+      changed: entries.filter((entry) => !old.has(entry)),
+    }
+    tellOtherWindows(message)
+    // Again once it is stored: a window that opens in between has neither heard nor read it.
+    setTimeout(() => void queue.flush().then(() => tellOtherWindows(message)))
+  }
+
+  const endWindows = onOtherWindow((message) => {
+    const { store, identity, changed } = message as WindowMessage
+    if (store !== NAME) return
+    const { identity: own, collection } = data.getState()
+    const theirs = readCollection({ entries: changed })
+    if (identity === own && theirs) change(mergeCollections(collection, theirs), true)
+    // The one that is being read may not have it yet.
+    else if (identity && identity === wanted) void load(identity)
+  })
+
+  // ---- The device ----
+
+  type Changes = [key: string, text: string | null][]
+
+  /** What the device keeps for a user, and what has to be stored anew. */
+  async function open(identity: string): Promise<{ collection: Collection; changes: Changes }> {
+    const stored = await storage.keys(`${NAME}.late.v1.`)
+    const late = [...new Set(lateKey ? [...stored, lateKey] : stored)]
+    const keys = [keyOf(identity), keyOf(ANON), ...late]
+    const texts = await queue.read(keys)
+    const textAt = new Map(keys.map((key, at) => [key, texts[at] || null]))
+
+    /** With what was added while it could not be read. */
+    async function collectionOf(owner: string) {
+      const changes: Changes = []
+      const own = keyOf(owner)
+      let collection = EMPTY_COLLECTION
+      for (const key of [own, ...late.filter((other) => other.endsWith(`:${owner}`))]) {
+        const text = textAt.get(key) ?? null
+        const { collection: found, isWhole } = parseCollection(text)
+        if (!isWhole) {
+          noteDamage()
+          changes.push([await sideKey(storage, key), text])
+        }
+        if (text && (!isWhole || key !== own)) changes.push([key, null])
+        collection = mergeCollections(collection, await current(found))
+      }
+      if (changes.length) changes.push([own, collectionText(collection)])
+      return { collection, changes }
+    }
+
+    const { collection, changes } = await collectionOf(identity)
+    if (identity === ANON || textAt.get(keyOf(identity))) return { collection, changes }
+    const anon = await collectionOf(ANON)
+    changes.push(...anon.changes)
+    // Wishes alone stay where they are.
+    if (!liveEntries(anon.collection).length) return { collection, changes }
+    const both = mergeCollections(anon.collection, collection)
+    return {
+      collection: both,
+      changes: [...changes, [keyOf(ANON), null], [keyOf(identity), collectionText(both)]],
+    }
+  }
+
+  async function load(identity: string): Promise<void> {
+    const own = ++loads
+    const before = data.getState()
+    const isSame = before.identity === identity
+    try {
+      const { collection, changes } = await open(identity)
+      if (own !== loads) return
+      // An edit made meanwhile may not have been read.
+      if (data.getState().collection !== before.collection) return load(identity)
+      lateKey = null
+      for (const [key, text] of changes) queue.put(key, text)
+      data.setState({ identity, collection, loaded: true, unread: false })
+    } catch (error) {
+      console.warn('Failed to load the collection', error)
+      if (own !== loads || (isSame && before.loaded)) return
+      if (!isSame) {
+        lateKey = newLateKey(NAME, identity)
+        data.setState({ identity, collection: EMPTY_COLLECTION })
+      }
+      data.setState({ loaded: true, unread: true })
+    }
+    followCloud()
+  }
+
+  function readAgain(): void {
+    const { identity, unread } = data.getState()
+    if (unread && identity && identity === wanted) void load(identity)
+  }
+  const endForeground = onForeground(readAgain)
+
+  // ---- The cloud ----
+
+  let user: string | null = null
+  /** What the user's row was last known to hold. */
+  let row: CloudState | undefined
+  /** One at a time, or a push would be beaten by the one before it. */
+  let pushing: Promise<boolean> = Promise.resolve(true)
+
+  function pushChanges(userId: string): Promise<boolean> {
+    pushing = pushing.then(() => sendChanges(userId))
+    return pushing
+  }
+
+  async function sendChanges(userId: string): Promise<boolean> {
+    for (let tries = 0; tries < PUSH_TRIES; tries++) {
+      const { identity, collection } = data.getState()
+      const over = row
+      if (identity !== userId || over?.userId !== userId) return true
+      if (mergeCollections(over.collection, collection) === over.collection) return true
+      const version = await cloud.push(userId, collection, over.version)
+      if (row !== over) return version !== null
+      if (version) {
+        row = { userId, version, collection }
+        return true
+      }
+      // Another device may have been faster: what it did is joined first.
+      const pulled = await pull(userId)
+      if (!pulled || row !== over) return false
+      merge(pulled)
+    }
+    return false
+  }
+
+  async function pull(userId: string): Promise<CloudState | null> {
+    const found = await cloud.pull(userId)
+    // A row that can't be read is no empty collection either.
+    const stored = found?.version === null ? EMPTY_COLLECTION : readCollection(found?.data)
+    return found && stored ? { userId, version: found.version, collection: await current(stored) } : null
+  }
+
+  function merge(pulled: CloudState): void {
+    row = pulled
+    if (data.getState().identity === pulled.userId)
+      change(mergeCollections(data.getState().collection, pulled.collection))
+  }
+
+  const runner = createSyncRunner<CloudState, void>({
+    pull,
+    merge: (_, pulled) => merge(pulled),
+    push: pushChanges,
+    pushChanges,
+  })
+
+  function followCloud(): void {
+    const { identity, loaded } = data.getState()
+    runner.setUser(null)
+    runner.setUser(loaded && identity === user ? user : null)
+  }
+
+  return {
+    data,
+    edit(next: CollectionEdit): void {
+      const { collection } = data.getState()
+      change(next(collection, stampAfter(collection.updatedAt)))
+    },
+    /** Takes up the collection of a user; `userId` is set while that user is signed in to the cloud. */
+    follow(identity: string | null, userId: string | null): void {
+      user = userId
+      if (identity && identity !== wanted) {
+        wanted = identity
+        const { identity: owner, collection } = data.getState()
+        if (!owner) {
+          lateKey = newLateKey(NAME, identity)
+          if (collection.entries.length) queue.put(lateKey, collectionText(collection))
+          data.setState({ identity })
+        }
+        data.setState({ loaded: false })
+        void load(identity)
+      }
+      followCloud()
+    },
+    /** Resolves when all changes so far are on the device. */
+    saved: queue.flush,
+    stop(): void {
+      runner.stop()
+      endForeground()
+      endWindows()
+    },
+  }
+}
+
+export type CollectionStore = ReturnType<typeof createCollectionStore>

@@ -1,0 +1,78 @@
+import { tr } from '@/i18n/tr'
+import { emptyTally, type HobbyTally } from './queries'
+import type { Coverage, MissingModels } from './shoppingList'
+
+/** How far the collection covers an army. */
+
+export interface UnitCoverage {
+  status: 'owned' | 'partial' | 'missing'
+  needed: number
+  covered: number
+  missing: number
+}
+
+export interface ShoppingRow extends MissingModels {
+  factionId: string
+  unitId: string
+  /** Of the units that aren't covered whole. */
+  points: number
+}
+
+export interface ArmyCoverage extends Coverage {
+  byUnit: ReadonlyMap<string, UnitCoverage>
+  modelsNeeded: number
+  shopping: ShoppingRow[]
+  /** Of the models that the army uses. */
+  hobby: HobbyTally
+}
+
+export interface UnitToCover extends Pick<ShoppingRow, 'factionId' | 'unitId' | 'name' | 'counting'> {
+  /** Names it within its army. */
+  key: string
+  needed: number
+  /** Takes its models off the shelf, and answers how many there were. */
+  draw: (tally: HobbyTally) => number
+  /** Only asked where something is missing. */
+  points: () => number
+}
+
+/** Covers the units of an army in their order; the first takes first. */
+export function armyCoverage(units: readonly UnitToCover[]): ArmyCoverage {
+  const byUnit = new Map<string, UnitCoverage>()
+  const shopping = new Map<string, ShoppingRow>()
+  const hobby = emptyTally()
+  let [modelsNeeded, modelsMissing, pointsMissing, ownedUnits] = [0, 0, 0, 0]
+  for (const { key, needed, draw, points: price, ...unit } of units) {
+    const covered = draw(hobby)
+    const missing = needed - covered
+    const status = missing === 0 ? 'owned' : covered > 0 ? 'partial' : 'missing'
+    byUnit.set(key, { status, needed, covered, missing })
+    modelsNeeded += needed
+    modelsMissing += missing
+    if (status === 'owned') {
+      ownedUnits += 1
+      continue
+    }
+    const points = price()
+    pointsMissing += points
+    const row = shopping.get(unit.unitId) ?? { ...unit, models: 0, points: 0 }
+    shopping.set(unit.unitId, { ...row, models: row.models + missing, points: row.points + points })
+  }
+  return {
+    byUnit,
+    units: units.length,
+    ownedUnits,
+    modelsNeeded,
+    modelsMissing,
+    pointsMissing,
+    shopping: [...shopping.values()],
+    hobby,
+  }
+}
+
+export function ownershipLabel({ status, missing }: UnitCoverage): string {
+  if (status === 'owned') return tr('Owned')
+  return status === 'partial' ? tr('Need {missing} more', { missing }) : tr('Not owned')
+}
+
+export const OWNERSHIP_TONES = { owned: 'success', partial: 'warning', missing: 'danger' } as const

@@ -1,0 +1,190 @@
+import { withFields } from '@/basics/fields'
+import { cutText } from '@/i18n/cutText'
+import { unitBreakdown, wholeCount } from './counting'
+import {
+  type Collection,
+  type CollectionEntry,
+  type CollectionTarget,
+  editionOf,
+  entryFor,
+  HH3,
+  type Hobby,
+  LABEL_MAX,
+  type Makeup,
+} from './records'
+
+/** Every change of a collection: from record to record. What changes nothing gives back the very same one. */
+
+// ---- Sound values ----
+
+/** With single blanks, and no longer than allowed. */
+export const cleanText = (value: unknown, longest: number): string =>
+  typeof value === 'string' ? cutText(value.replace(/\s+/g, ' ').trim(), longest).trim() : ''
+
+export const cleanLabel = (value: unknown): string | undefined => cleanText(value, LABEL_MAX) || undefined
+
+export function cleanAlsoAs(unitId: string, value: unknown): string[] | undefined {
+  if (!Array.isArray(value)) return undefined
+  const ids = value.filter((id): id is string => typeof id === 'string' && id !== '' && id !== unitId)
+  return ids.length ? [...new Set(ids)] : undefined
+}
+
+export function cleanMakeup(value: unknown): Makeup | undefined {
+  if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined
+  const rows = Object.entries(value).filter(([model, count]) => model && Number.isFinite(count))
+  return rows.length
+    ? Object.fromEntries(rows.map(([model, count]) => [model, wholeCount(count)]))
+    : undefined
+}
+
+/** No more than there are models; nothing where there are none. */
+export function clampHobby(models: number, hobby: Partial<Hobby> | undefined): Hobby | undefined {
+  if (!hobby || models <= 0) return undefined
+  const painted = Math.min(models, wholeCount(hobby.painted))
+  return { built: Math.min(models - painted, wholeCount(hobby.built)), painted }
+}
+
+// ---- Edits ----
+
+/** Puts the entry in the place of the one that it follows, else at the end. */
+export function withEntry(collection: Collection, entry: CollectionEntry): Collection {
+  const before = entryFor(collection, entry)
+  const entries = before
+    ? collection.entries.map((other) => (other === before ? entry : other))
+    : [...collection.entries, entry]
+  return { ...collection, entries, updatedAt: entry.updatedAt }
+}
+
+/** The entry with another count, without what told only of the old one. */
+const recounted = (
+  target: CollectionTarget,
+  before: CollectionEntry | undefined,
+  counts: Pick<CollectionEntry, 'models' | 'makeup'>,
+  updatedAt: string,
+): CollectionEntry =>
+  withFields<CollectionEntry>({
+    factionId: target.factionId,
+    unitId: target.unitId,
+    name: target.name || before?.name || target.unitId,
+    edition: editionOf(target) === HH3 ? HH3 : undefined,
+    ...counts,
+    hobby: clampHobby(counts.models, before?.hobby),
+    want: before?.want,
+    alsoAs: before?.alsoAs,
+    label: before?.label,
+    updatedAt,
+  })
+
+export function setModels(
+  collection: Collection,
+  target: CollectionTarget,
+  count: number,
+  updatedAt: string,
+): Collection {
+  const before = entryFor(collection, target)
+  const models = wholeCount(count)
+  if (models === (before?.models ?? 0)) return collection
+  return withEntry(collection, recounted(target, before, { models }, updatedAt))
+}
+
+const sameCounts = (one: object = {}, other: object = {}): boolean => {
+  const [a, b] = [one, other].map((counts) => new Map(Object.entries(counts)))
+  return [...a!.keys(), ...b!.keys()].every((key) => (a!.get(key) ?? 0) === (b!.get(key) ?? 0))
+}
+
+/** Sets how many there are of each model, and with that how many in all. */
+export function setMakeup(
+  collection: Collection,
+  target: CollectionTarget,
+  makeup: Makeup,
+  updatedAt: string,
+): Collection {
+  const before = entryFor(collection, target)
+  const clean = cleanMakeup(makeup)
+  const models = Object.values(clean ?? {}).reduce((sum, count) => sum + count, 0)
+  const kept = models > 0 ? clean : undefined
+  const same = Boolean(kept) === Boolean(before?.makeup) && sameCounts(kept, before?.makeup)
+  if (models === (before?.models ?? 0) && same) return collection
+  return withEntry(collection, recounted(target, before, { models, makeup: kept }, updatedAt))
+}
+
+/** Sets how many units of one size there are; the others stay. */
+export function setUnitsOfSize(
+  collection: Collection,
+  target: CollectionTarget,
+  { sizes, size, count }: { sizes: readonly number[]; size: number; count: number },
+  updatedAt: string,
+): Collection {
+  const before = entryFor(collection, target)
+  const { bySize, loose } = unitBreakdown(before?.models ?? 0, sizes, before?.units)
+  const rows = bySize.map((row) => (row.size === size ? { size, units: wholeCount(count) } : row))
+  const models = rows.reduce((sum, row) => sum + row.size * row.units, loose)
+  const changed = setModels(collection, target, models, updatedAt)
+  if (changed === collection) return collection
+  const units = rows.filter((row) => row.units > 0).map((row) => [row.size, row.units])
+  return withEntry(changed, { ...entryFor(changed, target)!, units: Object.fromEntries(units) })
+}
+
+export function setWant(
+  collection: Collection,
+  target: CollectionTarget,
+  count: number,
+  updatedAt: string,
+): Collection {
+  const before = entryFor(collection, target)
+  const want = wholeCount(count)
+  if (want === (before?.want ?? 0)) return collection
+  const base = before ?? recounted(target, undefined, { models: 0 }, updatedAt)
+  return withEntry(collection, withFields(base, { want: want || undefined, updatedAt }))
+}
+
+/** The wished models have come. */
+export function fulfilWish(collection: Collection, target: CollectionTarget, updatedAt: string): Collection {
+  const entry = entryFor(collection, target)
+  if (!entry?.want) return collection
+  return setWant(setModels(collection, target, entry.models + entry.want, updatedAt), target, 0, updatedAt)
+}
+
+/** Without a hobby, nobody keeps track of it any more. */
+export function setHobby(
+  collection: Collection,
+  target: CollectionTarget,
+  hobby: Hobby | undefined,
+  updatedAt: string,
+): Collection {
+  const entry = entryFor(collection, target)
+  if (!entry?.models) return collection
+  const next = clampHobby(entry.models, hobby)
+  const { hobby: before } = entry
+  if (next?.built === before?.built && next?.painted === before?.painted) return collection
+  return withEntry(collection, withFields(entry, { hobby: next, updatedAt }))
+}
+
+export function setAlsoAs(
+  collection: Collection,
+  target: CollectionTarget,
+  ids: readonly string[],
+  updatedAt: string,
+): Collection {
+  const entry = entryFor(collection, target)
+  const alsoAs = cleanAlsoAs(target.unitId, ids)
+  if (!entry || (alsoAs ?? []).join() === (entry.alsoAs ?? []).join()) return collection
+  return withEntry(collection, withFields(entry, { alsoAs, updatedAt }))
+}
+
+export function setLabel(
+  collection: Collection,
+  target: CollectionTarget,
+  text: string,
+  updatedAt: string,
+): Collection {
+  const entry = entryFor(collection, target)
+  const label = cleanLabel(text)
+  if (!entry || label === entry.label) return collection
+  return withEntry(collection, withFields(entry, { label, updatedAt }))
+}
+
+/** Takes the models off the shelf. A wish, a name and other uses stay. */
+export function removeEntry(collection: Collection, target: CollectionTarget, updatedAt: string): Collection {
+  return setModels(collection, { ...target, name: entryFor(collection, target)?.name }, 0, updatedAt)
+}

@@ -1,0 +1,28 @@
+import type { Countable } from './counting'
+import type { CollectionEdition, CollectionEntry } from './records'
+
+/** A datasheet as a shelf shows it. */
+export interface ShelfUnit extends Countable {
+  id: string
+  name: string
+  /** In points, at its smallest. */
+  cheapest?: number
+  isLegends?: boolean
+}
+
+/** What the collection's pages ask of the game whose models they show. */
+export interface CollectionGame {
+  edition: CollectionEdition
+  factionName(factionId: string): string
+  accent(factionId: string): string
+  /** Nothing for a unit that the data has no more. */
+  unit(factionId: string, unitId: string): ShelfUnit | undefined
+  /** Those of a faction that stand on a shelf by themselves, by name. */
+  units(factionId: string): readonly ShelfUnit[]
+}
+
+/** In English, as the data has it now. */
+export const nameOf = (entry: CollectionEntry, unit: ShelfUnit | undefined): string =>
+  unit?.name ?? entry.name
+
+export const byName = (a: { name: string }, b: { name: string }): number => a.name.localeCompare(b.name)

@@ -1,0 +1,160 @@
+import { ownValue } from '@/basics/ownValue'
+import { type Countable, type UnitSize, wholeCount } from './counting'
+import { hobbyOf, ownEntries } from './queries'
+import type { Collection, CollectionEntry, Makeup } from './records'
+
+/** Units that are sold as a fixed mix of named models. */
+
+export interface MakeupPart {
+  n: number
+  model: string
+}
+
+/** What a size is made up of, in the order of the composition. */
+export function tierMakeupParts(
+  unit: Countable | null | undefined,
+  size: UnitSize | undefined,
+): MakeupPart[] {
+  const counts = new Map(Object.entries(size?.counts ?? {}))
+  const known = (unit?.composition?.models ?? []).map((model) => model.name)
+  const names = new Set([...known.filter((name) => counts.has(name)), ...counts.keys()])
+  return [...names].map((model) => ({ n: counts.get(model) ?? 0, model })).filter((part) => part.n > 0)
+}
+
+const sizesOf = ({ pricing = [] }: Countable) => pricing
+
+export const soldByMakeup = (unit: Countable): boolean => sizesOf(unit).some(({ counts }) => counts)
+
+/** The models by name, in the order of the size that has the most kinds of them. */
+export function makeupRowsOf(unit: Countable | undefined): string[] {
+  const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
+  const ordered = sizes.sort((a, b) => b.length - a.length)
+  return [...new Set(ordered.flat().map(({ model }) => model))]
+}
+
+/** How many of a model come at least. */
+export function makeupBox(unit: Countable, model: string): number {
+  const counts = sizesOf(unit).flatMap((size) => ownValue(size.counts, model) || [])
+  return counts.length ? Math.min(...counts) : 1
+}
+
+export const tierNeeds = (unit: Countable, size: UnitSize | undefined): Makeup =>
+  Object.fromEntries(tierMakeupParts(unit, size).map(({ n, model }) => [model, n]))
+
+const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
+
+/** What a plain number of models most likely is: boxes of the largest size, one after the other. */
+export function readBareCount(unit: Countable, models: number): Makeup {
+  const rows = makeupRowsOf(unit)
+  const counts = new Map(rows.map((model) => [model, 0]))
+  const [biggest] = sizesOf(unit)
+    .filter((size) => size.counts)
+    .sort(bigger)
+  const parts = tierMakeupParts(unit, biggest)
+  const box = parts.reduce((sum, { n }) => sum + n, 0)
+  let left = rows.length ? wholeCount(models) : 0
+  if (left && !box) counts.set(rows[0]!, left)
+  else if (left) {
+    const boxes = Math.floor(left / box)
+    left -= boxes * box
+    for (const { n, model } of parts) {
+      const more = Math.min(n, left)
+      left -= more
+      counts.set(model, boxes * n + more)
+    }
+  }
+  return Object.fromEntries(counts)
+}
+
+type Counted = Pick<CollectionEntry, 'models' | 'makeup'>
+
+/** How many of each model an entry holds: as stored, while that still fits the datasheet and the number. */
+export function entryMakeup(unit: Countable, { models, makeup }: Counted): Makeup {
+  const rows = makeupRowsOf(unit)
+  const stored = Object.entries(makeup ?? {})
+  const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
+  if (!makeup || sum !== models || stored.some(([model]) => !rows.includes(model))) {
+    return readBareCount(unit, models)
+  }
+  return Object.fromEntries(rows.map((model) => [model, wholeCount(ownValue(makeup, model))]))
+}
+
+/** The painted ones among them; nobody keeps track which they are, so the first rows come first. */
+function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
+  let left = hobbyOf(entry)?.painted ?? 0
+  const rows = Object.entries(entryMakeup(unit, entry)).map(([model, count]) => {
+    const painted = Math.min(count, left)
+    left -= painted
+    return [model, painted]
+  })
+  return Object.fromEntries(rows)
+}
+
+/** Over all 40k shelves. */
+export function ownedMakeup(
+  collection: Collection,
+  unitId: string,
+  unit: Countable,
+  { paintedOnly = false } = {},
+): Makeup {
+  const sum = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
+  for (const entry of ownEntries(collection, unitId)) {
+    const makeup = paintedOnly ? paintedMakeup(unit, entry) : entryMakeup(unit, entry)
+    for (const [model, count] of Object.entries(makeup)) sum.set(model, (sum.get(model) ?? 0) + count)
+  }
+  return Object.fromEntries(sum)
+}
+
+// ---- What can be fielded ----
+
+export interface FieldedSize {
+  /** Its place in the datasheet's prices. */
+  tierIndex: number
+  copies: number
+}
+
+export interface Fielded {
+  picks: FieldedSize[]
+  modelsUsed: number
+  points: number
+}
+
+/** The units that put the most of these models on the table; of equal ones the dearest, then the fewest. */
+export function fieldByMakeup(unit: Countable, owned: Makeup, mostCopies: number): Fielded {
+  const sizes = sizesOf(unit)
+    .map((size, tierIndex) => ({ size, tierIndex, needs: tierMakeupParts(unit, size) }))
+    .filter(({ size, needs }) => (size.models ?? 0) > 0 && needs.length)
+    .sort((a, b) => bigger(a.size, b.size))
+  const stock = new Map(Object.entries(owned))
+  let best = { copies: [] as number[], models: 0, points: 0, units: 0 }
+
+  const tryAll = (copies: number[], now: Omit<typeof best, 'copies'>) => {
+    const next = sizes[copies.length]
+    if (!next) {
+      // Of equal ones the first stays, which has the most of the largest size.
+      const more = now.models - best.models || now.points - best.points || best.units - now.units
+      if (more > 0) best = { copies, ...now }
+      return
+    }
+    const { size, needs } = next
+    const enough = needs.map(({ n, model }) => Math.floor((stock.get(model) ?? 0) / n))
+    const take = (count: number) => {
+      for (const { n, model } of needs) stock.set(model, (stock.get(model) ?? 0) - n * count)
+    }
+    for (let count = Math.max(0, Math.min(mostCopies - now.units, ...enough)); count >= 0; count--) {
+      take(count)
+      tryAll([...copies, count], {
+        models: now.models + count * (size.models ?? 0),
+        points: now.points + count * size.points,
+        units: now.units + count,
+      })
+      take(-count)
+    }
+  }
+  tryAll([], { models: 0, points: 0, units: 0 })
+  return {
+    picks: best.copies.flatMap((copies, at) => (copies ? [{ tierIndex: sizes[at]!.tierIndex, copies }] : [])),
+    modelsUsed: best.models,
+    points: best.points,
+  }
+}

@@ -1,0 +1,164 @@
+import { groupBy } from '@/basics/grouping'
+import { remember } from '@/basics/remember'
+import { clampHobby } from './edits'
+import {
+  type Collection,
+  type CollectionEdition,
+  type CollectionEntry,
+  editionOf,
+  isExtraShelf,
+  shelfFaction,
+  shelfNames,
+} from './records'
+
+/** What screens ask of a collection. */
+
+const inEdition = (edition?: CollectionEdition) => (entry: CollectionEntry) =>
+  !edition || editionOf(entry) === edition
+
+/** The entries that hold models, of one game or of all. */
+export const liveEntries = ({ entries }: Collection, edition?: CollectionEdition): CollectionEntry[] =>
+  entries.filter((entry) => entry.models > 0 && inEdition(edition)(entry))
+
+export const wishEntries = ({ entries }: Collection, edition?: CollectionEdition): CollectionEntry[] =>
+  entries.filter((entry) => (entry.want ?? 0) > 0 && inEdition(edition)(entry))
+
+const modelsOf = (entries: readonly CollectionEntry[]): number =>
+  entries.reduce((sum, { models }) => sum + models, 0)
+
+const summaries = remember((collection: Collection) => {
+  const summaryOf = (edition: CollectionEdition) => {
+    const live = liveEntries(collection, edition)
+    return {
+      models: modelsOf(live),
+      units: live.length,
+      factions: new Set(live.map(({ factionId }) => shelfFaction(factionId))).size,
+    }
+  }
+  return { '11e': summaryOf('11e'), hh3: summaryOf('hh3') }
+})
+
+export const collectionSummary = (collection: Collection, edition: CollectionEdition = '11e') =>
+  summaries(collection)[edition]
+
+// ---- Who owns what ----
+
+interface Preview {
+  id: string
+  codexPreview?: string
+  replacesId?: string
+}
+
+/** Under which id the models of a datasheet are counted: a preview of a coming book has those of the present one. */
+export const ownershipUnitId = ({ id, codexPreview, replacesId }: Preview): string =>
+  (codexPreview && replacesId) || id
+
+export const shelvesOwnRow = (datasheet: Preview): boolean => ownershipUnitId(datasheet) === datasheet.id
+
+const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
+
+const NOTHING: readonly CollectionEntry[] = []
+
+/** The entries with models by the datasheets that these are, and by those that they can be fielded as. */
+const byUnit = remember((collection: Collection) => {
+  const live = liveEntries(collection)
+  const uses = live.flatMap((entry) => (entry.alsoAs ?? []).map((unitId) => ({ entry, unitId })))
+  return {
+    own: groupBy(live, (entry) => unitKey(entry.unitId, editionOf(entry))),
+    also: groupBy(uses, ({ entry, unitId }) => unitKey(unitId, editionOf(entry))),
+  }
+})
+
+/** The unit's own models, over all shelves. */
+export const ownEntries = (
+  collection: Collection,
+  unitId: string,
+  edition: CollectionEdition = '11e',
+): readonly CollectionEntry[] => byUnit(collection).own.get(unitKey(unitId, edition)) ?? NOTHING
+
+/** Models of other datasheets that can be fielded as the unit. */
+export const alsoAsSources = (
+  collection: Collection,
+  unitId: string,
+  edition: CollectionEdition = '11e',
+): readonly CollectionEntry[] =>
+  byUnit(collection)
+    .also.get(unitKey(unitId, edition))
+    ?.map(({ entry }) => entry) ?? NOTHING
+
+export const ownedModels = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+  modelsOf(ownEntries(collection, unitId, edition))
+
+export const ownedPainted = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+  ownEntries(collection, unitId, edition).reduce((sum, entry) => sum + (hobbyOf(entry)?.painted ?? 0), 0)
+
+/** All that the player can field as the unit. */
+export const ownedAs = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+  ownedModels(collection, unitId, edition) + modelsOf(alsoAsSources(collection, unitId, edition))
+
+// ---- Progress ----
+
+export interface HobbyTally {
+  painted: number
+  /** And not painted. */
+  built: number
+  onSprue: number
+  untracked: number
+}
+
+export const emptyTally = (): HobbyTally => ({ painted: 0, built: 0, onSprue: 0, untracked: 0 })
+
+export function hobbyOf({ models, hobby }: Pick<CollectionEntry, 'models' | 'hobby'>) {
+  const kept = clampHobby(models, hobby)
+  return kept && { ...kept, onSprue: models - kept.painted - kept.built }
+}
+
+/** `tracked` is how many models the player keeps track of. */
+export function hobbyTotals(entries: readonly CollectionEntry[]): HobbyTally & { tracked: number } {
+  const totals = { ...emptyTally(), tracked: 0 }
+  for (const entry of entries) {
+    const hobby = hobbyOf(entry)
+    if (!hobby) {
+      totals.untracked += entry.models
+      continue
+    }
+    totals.tracked += entry.models
+    totals.painted += hobby.painted
+    totals.built += hobby.built
+    totals.onSprue += hobby.onSprue
+  }
+  return totals
+}
+
+// ---- Shelves as they are shown ----
+
+export interface ShelfGroup {
+  factionId: string
+  shelf: string
+  /** Where the player gave it one. */
+  name?: string
+  entries: CollectionEntry[]
+  models: number
+}
+
+export function groupCollectionByShelf(
+  collection: Collection,
+  factionName: (factionId: string) => string,
+  edition: CollectionEdition = '11e',
+): ShelfGroup[] {
+  const names: ReadonlyMap<string, string> = edition === '11e' ? shelfNames(collection) : new Map()
+  const live = groupBy(liveEntries(collection, edition), (entry) => entry.factionId)
+  const groups = [...new Set([...live.keys(), ...names.keys()])].map((shelf): ShelfGroup => {
+    const entries = (live.get(shelf) ?? []).sort((a, b) => a.name.localeCompare(b.name))
+    const name = names.get(shelf)
+    return { factionId: shelfFaction(shelf), shelf, name, entries, models: modelsOf(entries) }
+  })
+  return groups.sort(
+    (a, b) =>
+      factionName(a.factionId).localeCompare(factionName(b.factionId)) ||
+      a.factionId.localeCompare(b.factionId) ||
+      Number(isExtraShelf(a.shelf)) - Number(isExtraShelf(b.shelf)) ||
+      (a.name ?? '').localeCompare(b.name ?? '') ||
+      a.shelf.localeCompare(b.shelf),
+  )
+}

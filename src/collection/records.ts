@@ -1,0 +1,106 @@
+import { remember } from '@/basics/remember'
+
+/** The player's own models. Records are never changed in place, so readers may remember what follows from one. */
+
+/** The data by which an entry names its unit: that of 40k, in whatever edition, or that of the Horus Heresy. */
+export type CollectionEdition = '11e' | 'hh3'
+export const HH3 = 'hh3'
+
+export const COLLECTION_V = 2
+/** In characters. */
+export const LABEL_MAX = 60
+export const SHELF_NAME_MAX = 40
+
+const SHELF_SEP = '~'
+/** Stands in place of a unit where an entry holds the name of its shelf. */
+export const SHELF_NAME_ID = '~name'
+
+/** Painted models, and built ones that aren't painted; the others are on the sprue. */
+export interface Hobby {
+  built: number
+  painted: number
+}
+
+/** Models by their name. */
+export type Makeup = Record<string, number>
+
+export interface CollectionEntry {
+  /** The shelf: a faction's own has its id, a further one "~" and a few signs after it. */
+  factionId: string
+  unitId: string
+  name: string
+  /** Absent for 40k. */
+  edition?: typeof HH3
+  /** Models, or whole units where a datasheet counts as one. With 0, the entry tells of a wish or a removal. */
+  models: number
+  /** Units by their size. */
+  units?: Record<string, number>
+  /** Adds up to `models`. */
+  makeup?: Makeup
+  /** Absent where nobody keeps track of it. */
+  hobby?: Hobby
+  /** How many more are wished for. */
+  want?: number
+  /** Other datasheets that the same models can be fielded as. */
+  alsoAs?: string[]
+  /** The player's own name for the models. */
+  label?: string
+  updatedAt: string
+}
+
+export interface Collection {
+  entries: readonly CollectionEntry[]
+  /** Of the latest edit; empty before the first. */
+  updatedAt: string
+  v?: number
+}
+
+/** Names the entry that an edit is for. */
+export interface CollectionTarget {
+  factionId: string
+  unitId: string
+  name?: string
+  edition?: CollectionEdition
+}
+
+export const EMPTY_COLLECTION: Collection = { entries: [], updatedAt: '', v: COLLECTION_V }
+
+export const editionOf = ({ edition }: Pick<CollectionTarget, 'edition'>): CollectionEdition =>
+  edition ?? '11e'
+
+/** The faction whose shelf it is. */
+export const shelfFaction = (shelf: string): string => shelf.split(SHELF_SEP, 1)[0]!
+export const isExtraShelf = (shelf: string): boolean => shelf.includes(SHELF_SEP)
+export const extraShelf = (factionId: string, suffix: string): string => factionId + SHELF_SEP + suffix
+
+export const isShelfName = ({ unitId }: Pick<CollectionEntry, 'unitId'>): boolean => unitId === SHELF_NAME_ID
+
+export const entryKey = ({ factionId, unitId, ...entry }: CollectionTarget): string =>
+  `${editionOf(entry) === HH3 ? `${HH3}:` : ''}${factionId}/${unitId}`
+
+const indexOf = remember(
+  ({ entries }: Collection) => new Map(entries.map((entry) => [entryKey(entry), entry])),
+)
+
+export const entryFor = (collection: Collection, target: CollectionTarget): CollectionEntry | undefined =>
+  indexOf(collection).get(entryKey(target))
+
+// ---- Names of shelves ----
+
+/** The names that players have given to 40k shelves. */
+export const shelfNames = remember(
+  ({ entries }: Collection): ReadonlyMap<string, string> =>
+    new Map(
+      entries.flatMap((entry) => {
+        const name = isShelfName(entry) && !entry.edition ? entry.name.trim() : ''
+        return name ? [[entry.factionId, name] as const] : []
+      }),
+    ),
+)
+
+/** A shelf without a name of its own is called after its faction. */
+export const shelfTitle = (
+  collection: Collection,
+  shelf: string,
+  factionName: (factionId: string) => string,
+): string => shelfNames(collection).get(shelf) ?? factionName(shelfFaction(shelf))

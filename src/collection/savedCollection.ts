@@ -1,0 +1,113 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, asText } from '@/basics/readers'
+import { savedText } from '@/sync/savedItems'
+import { instant } from '@/sync/times'
+import { type Countable, fixedCopySize, wholeCount } from './counting'
+import { clampHobby, cleanAlsoAs, cleanLabel, cleanMakeup } from './edits'
+import {
+  COLLECTION_V,
+  type Collection,
+  type CollectionEntry,
+  EMPTY_COLLECTION,
+  entryKey,
+  HH3,
+  type Hobby,
+  shelfFaction,
+} from './records'
+
+/** Gives the datasheet of a 40k entry, where there still is one. */
+export type FindDatasheet = (factionId: string, unitId: string) => Countable | undefined
+
+/** The entry in a stored or received record; nothing for what is none. What this version doesn't know of stays. */
+function readEntry(value: unknown): CollectionEntry | undefined {
+  const stored = asRecord(value)
+  const { factionId, unitId, name } = stored ?? {}
+  if (!stored || typeof factionId !== 'string' || typeof unitId !== 'string') return undefined
+  if (typeof stored.models !== 'number') return undefined
+  const models = wholeCount(stored.models)
+  return withFields<CollectionEntry>({
+    ...stored,
+    factionId,
+    unitId,
+    // A shelf that has lost its name has an empty one.
+    name: typeof name === 'string' ? name : unitId,
+    edition: stored.edition === HH3 ? HH3 : undefined,
+    models,
+    units: asRecord(stored.units) as CollectionEntry['units'],
+    makeup: cleanMakeup(stored.makeup),
+    hobby: clampHobby(models, asRecord(stored.hobby) as Partial<Hobby> | undefined),
+    want: wholeCount(stored.want) || undefined,
+    alsoAs: cleanAlsoAs(unitId, stored.alsoAs),
+    label: cleanLabel(stored.label),
+    updatedAt: asText(stored.updatedAt) ?? '',
+  })
+}
+
+/** Each entry wins or goes as a whole: the newer one stays, and of two of one time that of `mine`. */
+export function mergeCollections(mine: Collection, theirs: Collection | null): Collection {
+  const merged = new Map(mine.entries.map((entry) => [entryKey(entry), entry]))
+  let latest = mine.updatedAt
+  let news = false
+  for (const entry of theirs?.entries ?? []) {
+    const key = entryKey(entry)
+    const known = merged.get(key)
+    if (known && !(instant(entry.updatedAt) > instant(known.updatedAt))) continue
+    merged.set(key, entry)
+    news = true
+    if (instant(entry.updatedAt) > instant(latest)) latest = entry.updatedAt
+  }
+  if (!news) return mine
+  const v = Math.max(mine.v ?? 0, theirs?.v ?? 0)
+  return withFields<Collection>({
+    ...mine,
+    entries: [...merged.values()],
+    updatedAt: latest,
+    v: v || undefined,
+  })
+}
+
+/** The collection in a stored or received record; nothing for what is none. */
+export function readCollection(value: unknown): Collection | undefined {
+  const stored = asRecord(value)
+  if (!Array.isArray(stored?.entries)) return undefined
+  const entries = stored.entries.flatMap((entry) => readEntry(entry) ?? [])
+  const head = withFields<Collection>({
+    entries: [],
+    updatedAt: asText(stored.updatedAt) ?? '',
+    v: typeof stored.v === 'number' ? stored.v : undefined,
+  })
+  // A slot has one entry.
+  return mergeCollections(head, { ...head, entries })
+}
+
+/** The collection in a text, and whether that is all that the text holds. */
+export function parseCollection(text: string | null): { collection: Collection; isWhole: boolean } {
+  if (!text) return { collection: EMPTY_COLLECTION, isWhole: true }
+  let stored: unknown
+  try {
+    stored = JSON.parse(text)
+  } catch {
+    return { collection: EMPTY_COLLECTION, isWhole: false }
+  }
+  const collection = readCollection(stored)
+  if (!collection) return { collection: EMPTY_COLLECTION, isWhole: false }
+  const all = (stored as { entries: unknown[] }).entries
+  return { collection, isWhole: all.every((entry) => readEntry(entry)) }
+}
+
+/** An entry is written out once, however often its neighbours change. */
+export const collectionText = ({ entries, ...head }: Collection): string =>
+  `{"entries":${savedText(entries)},${JSON.stringify(head).slice(1)}`
+
+/** Whether it was kept before characters with companions counted as one. */
+export const isOld = ({ v = 0 }: Collection): boolean => v < COLLECTION_V
+
+export function upgraded(collection: Collection, datasheet: FindDatasheet): Collection {
+  if (!isOld(collection)) return collection
+  const entries = collection.entries.map((entry) => {
+    const { models, edition, factionId, unitId } = entry
+    const copy = edition || !models ? undefined : fixedCopySize(datasheet(shelfFaction(factionId), unitId))
+    return copy ? withFields(entry, { models: Math.ceil(models / copy), units: undefined }) : entry
+  })
+  return { ...collection, entries, v: COLLECTION_V }
+}

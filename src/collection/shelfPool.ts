@@ -1,0 +1,107 @@
+import { clampHobby } from './edits'
+import { alsoAsSources, type HobbyTally, ownEntries } from './queries'
+import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
+
+/** What is left of an entry. */
+interface Stock {
+  models: number
+  painted: number
+  built: number
+  isTracked: boolean
+  /** Of each model, once somebody has asked for that. */
+  makeup?: Map<string, number>
+}
+
+export type ShelfPool = ReturnType<typeof shelfPool>
+
+/**
+ * The owned models, from which the units of one list are covered one after the other: what one has taken is gone for
+ * the next.
+ */
+export function shelfPool(collection: Collection, edition: CollectionEdition = '11e') {
+  const stocks = new Map<CollectionEntry, Stock>()
+
+  function stockOf(entry: CollectionEntry): Stock {
+    let stock = stocks.get(entry)
+    if (!stock) {
+      const { models } = entry
+      const hobby = clampHobby(models, entry.hobby)
+      stock = { models, painted: 0, built: 0, ...hobby, isTracked: hobby !== undefined }
+      stocks.set(entry, stock)
+    }
+    return stock
+  }
+
+  /** Painted models go first. */
+  function take(stock: Stock, count: number, tally?: HobbyTally): void {
+    const painted = Math.min(count, stock.painted)
+    const built = Math.min(count - painted, stock.built)
+    stock.models -= count
+    stock.painted -= painted
+    stock.built -= built
+    if (!tally) return
+    tally.painted += painted
+    tally.built += built
+    tally[stock.isTracked ? 'onSprue' : 'untracked'] += count - painted - built
+  }
+
+  /** Nobody said which models were taken: the last rows give them. */
+  function trim({ models, makeup }: Stock): void {
+    if (!makeup) return
+    let excess = [...makeup.values()].reduce((sum, count) => sum + count, 0) - models
+    for (const [model, count] of [...makeup].reverse()) {
+      const gone = Math.max(0, Math.min(count, excess))
+      makeup.set(model, count - gone)
+      excess -= gone
+    }
+  }
+
+  function drawFrom(entries: readonly CollectionEntry[], needed: number, tally?: HobbyTally): number {
+    let drawn = 0
+    for (const entry of entries) {
+      const stock = stockOf(entry)
+      const count = Math.max(0, Math.min(needed - drawn, stock.models))
+      if (!count) continue
+      take(stock, count, tally)
+      trim(stock)
+      drawn += count
+    }
+    return drawn
+  }
+
+  return {
+    /** Takes so many models, the unit's own first, and answers how many there were. */
+    draw(unitId: string, needed: number, tally?: HobbyTally): number {
+      const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
+      return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
+    },
+    /** As `draw`, for so many of each model. Another model of the unit doesn't stand in for a missing one. */
+    drawMakeup(
+      unitId: string,
+      needs: Makeup,
+      makeupOf: (entry: CollectionEntry) => Makeup,
+      tally?: HobbyTally,
+    ): number {
+      const open = new Map(Object.entries(needs))
+      let covered = 0
+      for (const entry of ownEntries(collection, unitId, edition)) {
+        const stock = stockOf(entry)
+        if (!stock.makeup) {
+          stock.makeup = new Map(Object.entries(makeupOf(entry)))
+          trim(stock)
+        }
+        for (const [model, need] of open) {
+          const held = stock.makeup.get(model) ?? 0
+          const count = Math.min(need, held, stock.models)
+          if (count <= 0) continue
+          stock.makeup.set(model, held - count)
+          open.set(model, need - count)
+          take(stock, count, tally)
+          covered += count
+        }
+      }
+      const missing = [...open.values()].reduce((sum, count) => sum + Math.max(0, count), 0)
+      return covered + drawFrom(alsoAsSources(collection, unitId, edition), missing, tally)
+    },
+  }
+}

@@ -1,0 +1,136 @@
+import { withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
+import { clampHobby, cleanAlsoAs, cleanMakeup, cleanText, withEntry } from './edits'
+import {
+  type Collection,
+  type CollectionEdition,
+  type CollectionEntry,
+  editionOf,
+  entryFor,
+  extraShelf,
+  HH3,
+  isExtraShelf,
+  isShelfName,
+  type Makeup,
+  SHELF_NAME_ID,
+  SHELF_NAME_MAX,
+  shelfFaction,
+  shelfNames,
+} from './records'
+
+/** A faction has a shelf of its own, and in 40k as many more as the player names. */
+
+export const cleanShelfName = (value: unknown): string => cleanText(value, SHELF_NAME_MAX)
+
+const holds = ({ models, want = 0 }: CollectionEntry): boolean => models > 0 || want > 0
+
+/** The faction's own shelf first. */
+export const byShelf = (a: string, b: string): number =>
+  Number(isExtraShelf(a)) - Number(isExtraShelf(b)) || a.localeCompare(b)
+
+/** The shelves of a faction that hold something or have a name. */
+export function shelvesOf(
+  collection: Collection,
+  factionId: string,
+  edition: CollectionEdition = '11e',
+): string[] {
+  const used = collection.entries.filter((entry) => holds(entry) && editionOf(entry) === edition)
+  const named = edition === '11e' ? [...shelfNames(collection).keys()] : []
+  const shelves = new Set([...used.map((entry) => entry.factionId), ...named])
+  return [...shelves].filter((shelf) => shelfFaction(shelf) === factionId).sort(byShelf)
+}
+
+/** An empty name takes away the one that the shelf has. */
+export function renameShelf(
+  collection: Collection,
+  shelf: string,
+  text: string,
+  updatedAt: string,
+): Collection {
+  const name = cleanShelfName(text)
+  const entry = { factionId: shelf, unitId: SHELF_NAME_ID, name, models: 0, updatedAt }
+  if (name === (entryFor(collection, entry)?.name.trim() ?? '')) return collection
+  return withEntry(collection, entry)
+}
+
+const TRIES = 21
+
+/** Makes a further shelf for a faction. Its id is empty where there is none, for want of a name. */
+export function newShelf(
+  collection: Collection,
+  factionId: string,
+  text: string,
+  updatedAt: string,
+  suffix = () => randomText(6),
+): { collection: Collection; shelf: string } {
+  const faction = shelfFaction(factionId)
+  const taken = new Set(collection.entries.map((entry) => entry.factionId))
+  if (cleanShelfName(text) && faction) {
+    for (let tries = 0; tries < TRIES; tries++) {
+      const shelf = extraShelf(faction, suffix())
+      if (!taken.has(shelf)) return { collection: renameShelf(collection, shelf, text, updatedAt), shelf }
+    }
+  }
+  return { collection, shelf: '' }
+}
+
+function joinedMakeup(one: CollectionEntry, other: CollectionEntry): Makeup | undefined {
+  const [a, b] = [one, other].map(({ makeup }) => cleanMakeup(makeup))
+  if (!a || !b) return undefined
+  const sum = new Map(Object.entries(a))
+  for (const [model, count] of Object.entries(b)) sum.set(model, (sum.get(model) ?? 0) + count)
+  return Object.fromEntries(sum)
+}
+
+/** The models of two shelves on one. */
+function joined(there: CollectionEntry, moved: CollectionEntry): CollectionEntry {
+  const models = there.models + moved.models
+  const [one, both] = [there.models ? there : moved, there.models > 0 && moved.models > 0]
+  const hobbies = [there, moved].flatMap((entry) => clampHobby(entry.models, entry.hobby) ?? [])
+  const sum = (field: 'built' | 'painted') => hobbies.reduce((total, hobby) => total + hobby[field], 0)
+  return withFields<CollectionEntry>({
+    ...there,
+    name: moved.name || there.name,
+    models,
+    units: both ? undefined : one.units,
+    makeup: both ? joinedMakeup(there, moved) : one.makeup,
+    hobby: hobbies.length ? clampHobby(models, { built: sum('built'), painted: sum('painted') }) : undefined,
+    want: (there.want ?? 0) + (moved.want ?? 0) || undefined,
+    alsoAs: cleanAlsoAs(there.unitId, [...(there.alsoAs ?? []), ...(moved.alsoAs ?? [])]),
+    label: (there.models ? there.label : undefined) ?? moved.label ?? there.label,
+    updatedAt: moved.updatedAt,
+  })
+}
+
+/** Moves a unit's models, and all that is known of them, to another shelf of its faction. */
+export function moveEntry(
+  collection: Collection,
+  { unitId, from, to }: { unitId: string; from: string; to: string },
+  updatedAt: string,
+): Collection {
+  const entry = entryFor(collection, { factionId: from, unitId })
+  if (!entry || isShelfName(entry) || !holds(entry)) return collection
+  if (from === to || shelfFaction(from) !== shelfFaction(to)) return collection
+  const { name } = entry
+  const empty = { factionId: to, unitId, name, models: 0, updatedAt }
+  const moved = joined(entryFor(collection, empty) ?? empty, { ...entry, updatedAt })
+  return withEntry(withEntry(collection, { ...empty, factionId: from }), moved)
+}
+
+/** A faction's own shelf only loses its name, and only while nothing stands on it. */
+export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
+  isExtraShelf(shelf) ||
+  !entries.some((entry) => entry.factionId === shelf && entry.edition !== HH3 && holds(entry))
+
+/** What stands on a removed shelf moves to the faction's own. */
+export function removeShelf(collection: Collection, shelf: string, updatedAt: string): Collection {
+  if (!canRemoveShelf(collection, shelf)) return collection
+  const onIt = collection.entries.filter((entry) => entry.factionId === shelf && !entry.edition)
+  const emptied = isExtraShelf(shelf)
+    ? onIt.reduce(
+        (now, { unitId }) => moveEntry(now, { unitId, from: shelf, to: shelfFaction(shelf) }, updatedAt),
+        collection,
+      )
+    : collection
+  return renameShelf(emptied, shelf, '', updatedAt)
+}

@@ -1,0 +1,46 @@
+/** Cells of a spreadsheet as a text: parted by commas, in quotes where they hold more than plain text. */
+
+/** Cells in rows; a row of blank cells is none. */
+export function parseCsv(text: string): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  let cell = ''
+  let quoted = false
+  // Each round reads up to the next sign that means something.
+  const SIGNS = /["\n\r,]/g
+  let at = text.startsWith('\uFEFF') ? 1 : 0
+  const endCell = () => {
+    row.push(cell)
+    cell = ''
+  }
+  const endRow = () => {
+    endCell()
+    if (row.some((part) => part.trim())) rows.push(row)
+    row = []
+  }
+  while (at < text.length) {
+    SIGNS.lastIndex = at
+    const next = quoted ? text.indexOf('"', at) : (SIGNS.exec(text)?.index ?? -1)
+    cell += text.slice(at, next < 0 ? undefined : next)
+    if (next < 0) break
+    at = next + 1
+    const sign = text[next]
+    if (sign === '"') {
+      if (quoted && text[at] === '"') {
+        cell += '"'
+        at += 1
+      } else quoted = !quoted
+    } else if (sign === ',') endCell()
+    else {
+      if (sign === '\r' && text[at] === '\n') at += 1
+      endRow()
+    }
+  }
+  if (cell || row.length) endRow()
+  return rows
+}
+
+const cellText = (cell: string): string => (/["\n\r,]/.test(cell) ? `"${cell.replace(/"/g, '""')}"` : cell)
+
+export const csvText = (rows: readonly (readonly (string | number)[])[]): string =>
+  rows.map((row) => row.map((cell) => cellText(String(cell))).join()).join('\n')

@@ -1,0 +1,75 @@
+import { remember } from '@/basics/remember'
+import { normalizeSearch } from '@/basics/searching'
+
+/** How the cells of a sheet name factions and units. */
+
+/** The form in which typed and known names meet. */
+export const foldCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
+
+export const singular = (text: string): string => text.replace(/ies$/, 'y').replace(/(^|[^s])s$/, '$1')
+/** A horde may be spelled with a "z". */
+export const singularHorde = (text: string): string => singular(text).replace(/z$/, '')
+
+interface Named {
+  id: string
+  name: string
+}
+
+const words = (text: string, one: (word: string) => string) => text.split(' ').map(one).join(' ')
+
+const ALIASES: readonly [id: string, names: string][] = [
+  ['aeldari', 'eldar, craftworld, craftworlds, craftworld eldar, asuryani'],
+  ['drukhari', 'dark eldar'],
+  ['tau-empire', 'tau, t au, tau empire'],
+  ['adeptus-custodes', 'custodes, custodian, custodians'],
+  ['leagues-of-votann', 'votann, squats, leagues of votann'],
+  ['adepta-sororitas', 'sisters of battle, sororitas, sisters'],
+  ['astra-militarum', 'imperial guard, guard, militarum'],
+  ['adeptus-mechanicus', 'admech, ad mech, mechanicus'],
+  ['chaos-daemons', 'daemons, demons, chaos demons'],
+  ['chaos-space-marines', 'csm, chaos marines'],
+  ['space-marines', 'adeptus astartes, astartes'],
+  ['space-wolves', 'space wolf'],
+  ['genestealer-cults', 'gsc, genestealers, genestealer cult'],
+  ['tyranids', 'nids'],
+  ['imperial-agents', 'agents of the imperium, agents, inquisition'],
+]
+const byAlias = new Map(
+  ALIASES.flatMap(([id, names]) =>
+    names.split(', ').map((name) => [words(name, singularHorde), id] as const),
+  ),
+)
+
+/** The one value of each key; nothing where several share it. */
+export function onlyOnes<T>(entries: Iterable<readonly [key: string, value: T]>): Map<string, T | undefined> {
+  const found = new Map<string, T | undefined>()
+  for (const [key, value] of entries)
+    found.set(key, found.has(key) && found.get(key) !== value ? undefined : value)
+  return found
+}
+
+const factionIndex = remember((factions: readonly Named[]) => {
+  const exact = new Map<string, Named>()
+  for (const faction of factions) {
+    const [id, name] = [foldCell(faction.id), foldCell(faction.name)]
+    for (const key of [id, name]) if (!exact.has(key)) exact.set(key, faction)
+  }
+  const alike = onlyOnes(
+    factions.flatMap((faction) =>
+      [faction.name, faction.id].map((key) => [words(foldCell(key), singularHorde), faction] as const),
+    ),
+  )
+  return { exact, alike }
+})
+
+/** The faction that a cell means, among those of one game. */
+export function findCsvFaction<F extends Named>(factions: readonly F[], text: string): F | undefined {
+  const name = foldCell(text)
+  if (!name) return undefined
+  const { exact, alike } = factionIndex(factions)
+  const found = exact.get(name) ?? exact.get(name.replace(/ /g, ''))
+  if (found) return found as F
+  const loose = words(name, singularHorde)
+  if (alike.has(loose)) return alike.get(loose) as F | undefined
+  return factions.find(({ id }) => id === byAlias.get(loose))
+}

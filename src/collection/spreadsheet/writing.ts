@@ -1,0 +1,63 @@
+import { hobbyOf } from '../queries'
+import {
+  type Collection,
+  type CollectionEdition,
+  type CollectionEntry,
+  editionOf,
+  isShelfName,
+  shelfFaction,
+  shelfNames,
+} from '../records'
+import { byShelf } from '../shelves'
+import { csvText } from './cells'
+
+const HEADER = ['faction', 'unit', 'owned', 'built', 'painted', 'wishlist', 'edition', 'also', 'shelf']
+const ALSO_SEPARATOR = ' / '
+
+interface SheetNames {
+  faction(factionId: string, edition: CollectionEdition): string
+  /** Nothing for a unit that the game has no more. */
+  unit(factionId: string, unitId: string, edition: CollectionEdition): string | undefined
+}
+
+/** The collection as a spreadsheet, which the import reads again. */
+export function collectionToCsv(collection: Collection, names: SheetNames): string {
+  const rows = collection.entries
+    .filter((entry) => !isShelfName(entry) && (entry.models > 0 || entry.want))
+    .map((entry) => {
+      const edition = editionOf(entry)
+      const faction = names.faction(shelfFaction(entry.factionId), edition)
+      const shelf = (edition === '11e' && shelfNames(collection).get(entry.factionId)) || ''
+      return { entry, edition, faction, shelf }
+    })
+    .sort(
+      (a, b) =>
+        a.edition.localeCompare(b.edition) ||
+        a.faction.localeCompare(b.faction) ||
+        byShelf(a.entry.factionId, b.entry.factionId) ||
+        a.entry.name.localeCompare(b.entry.name),
+    )
+
+  const cells = ({ entry, edition, faction, shelf }: (typeof rows)[number]) => {
+    const nameOf = (unitId: string) => names.unit(shelfFaction(entry.factionId), unitId, edition)
+    const hobby = hobbyOf(entry)
+    return [
+      faction,
+      nameOf(entry.unitId) ?? entry.name,
+      entry.models,
+      hobby?.built ?? '',
+      hobby?.painted ?? '',
+      entry.want ?? '',
+      edition,
+      (entry.alsoAs ?? []).map((unitId) => nameOf(unitId) ?? unitId).join(ALSO_SEPARATOR),
+      shelf,
+    ]
+  }
+  return csvText([HEADER, ...rows.map(cells)])
+}
+
+/** Only what belongs to one game. */
+export const onlyOf = (collection: Collection, edition: CollectionEdition): Collection => ({
+  ...collection,
+  entries: collection.entries.filter((entry: CollectionEntry) => editionOf(entry) === edition),
+})

@@ -1,0 +1,31 @@
+import type { Countable } from './counting'
+import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
+
+/** Short forms of collections for tests. */
+
+export const AT = '2026-01-01T00:00:00.000Z'
+
+export const owned = (
+  unitId: string,
+  models: number,
+  more: Partial<CollectionEntry> = {},
+): CollectionEntry => ({
+  factionId: 'orks',
+  unitId,
+  name: unitId,
+  models,
+  updatedAt: AT,
+  ...more,
+})
+
+export const collectionOf = (...entries: CollectionEntry[]): Collection => ({
+  ...EMPTY_COLLECTION,
+  entries,
+  updatedAt: entries.length ? AT : '',
+})
+
+/** A unit that is sold in these sizes. */
+export const soldIn = (...sizes: number[]): Countable => ({
+  role: 'Infantry',
+  pricing: sizes.map((models) => ({ models, points: models * 10 })),
+})

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import type { HH3Cells, HH3Model, HH3StatMod } from '../data/records'
+import { deepFreeze, model } from '../testing/records'
+import { deriveModelProfile, statRows, unitTypeLines, withAdvantageStats } from './profiles'
+
+const infantry = (name: string, statline: HH3Cells, type = 'Infantry') =>
+  model(name, { statline: { ...statline, Type: type } })
+const vehicle = (cells: HH3Cells): HH3Model => ({ name: 'Tank', vehicle: { Type: 'Vehicle', ...cells } })
+const mod = (stat: string, more: Partial<HH3StatMod> = {}): HH3StatMod => ({ stat, ...more })
+
+test.each<[string, HH3StatMod, string, string]>([
+  ['raises up to its ceiling', mod('LD', { add: 1, max: 10 }), '8', '9'],
+  ['leaves the ceiling', mod('LD', { add: 1, max: 10 }), '10', '10'],
+  ['never lowers what it raises', mod('LD', { add: 1, max: 10 }), '12', '12'],
+  ['lowers to a ceiling alone', mod('LD', { max: 10 }), '12', '10'],
+  ['raises no dash', mod('LD', { add: 1 }), '-', '-'],
+  ['sets even a dash', mod('LD', { set: '5+' }), '-', '5+'],
+])('an advantage %s', (_, statMod, before, after) => {
+  const models = deepFreeze([infantry('A', { LD: before })])
+  const [changed] = withAdvantageStats(models, { name: 'X', statMods: [statMod] })
+  expect(changed!.statline!.LD).toBe(after)
+})
+
+test('an advantage reaches the models in its scope alone, and no model gains a characteristic', () => {
+  const models = deepFreeze([
+    infantry('Trooper', { A: '1' }),
+    infantry('Sergeant', { A: '1' }, 'Infantry (Sergeant)'),
+    vehicle({ HP: '5' }),
+  ])
+  const statMods = [mod('A', { scope: 'sergeant', add: 1 }), mod('HP', { scope: 'all', add: 2 }), mod('W')]
+  const changed = withAdvantageStats(models, { name: 'X', statMods })
+  expect(changed[0]!.statline).toEqual(models[0]!.statline)
+  expect(changed[1]!.statline!.A).toBe('2')
+  expect(changed[2]!.vehicle).toEqual({ Type: 'Vehicle', HP: '7' })
+  expect(withAdvantageStats(models, { name: 'X' })).toBe(models)
+})
+
+test('a tank has armour and notes, a carriage a gun, a titan a table of its parts', () => {
+  expect(
+    deriveModelProfile(
+      vehicle({ HP: '5', 'Front Armour': '12', Shields: '', 'Transport Capacity': '-', Transport: '12' }),
+    ),
+  ).toEqual({
+    type: 'Vehicle',
+    chipRows: [
+      {
+        chips: [
+          { label: 'FRONT', value: '12' },
+          { label: 'HP', value: '5' },
+          { label: 'SHIELDS', value: '-' },
+        ],
+      },
+    ],
+    notes: ['Transport capacity 12'],
+  })
+  const carriage = { ...vehicle({ Primary: '14' }), gun: { HP: '3', 'Access Points': 'Not Specified' } }
+  expect(deriveModelProfile(carriage)).toMatchObject({
+    chipRows: [{ label: 'CARRIAGE' }, { label: 'GUN' }],
+    notes: [],
+  })
+  const access = { 'Access Points': 'One at the rear' }
+  const titan: HH3Model = {
+    name: 'Titan',
+    blocks: [
+      { label: 'Head', cells: { Type: 'Titan', HP: '8', ...access } },
+      { label: 'Legs', cells: { HP: '9', ...access } },
+    ],
+  }
+  expect(deriveModelProfile(titan)).toMatchObject({
+    type: 'Titan',
+    chipRows: [],
+    structures: [{ label: 'Head', cells: [{ label: 'HP', value: '8' }] }, { label: 'Legs' }],
+    notes: ['One at the rear'],
+  })
+})
+
+test('a shared type stands once, others with their models; variants follow their model', () => {
+  const [one, two] = [infantry('One', {}), infantry('Two', {})]
+  expect(unitTypeLines([one, two, { name: 'Gun' }])).toEqual([{ type: 'Infantry' }])
+  expect(unitTypeLines([one, vehicle({})]).map(({ label }) => label)).toEqual(['One', 'Tank'])
+  const variants = [{ label: 'Angry', statline: { A: '9' } }]
+  expect(
+    statRows([
+      { ...one, variants },
+      { ...vehicle({}), variants },
+    ]).map(({ label }) => label),
+  ).toEqual(['One', 'Angry'])
+})

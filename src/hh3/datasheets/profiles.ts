@@ -1,0 +1,151 @@
+import { remember } from '@/basics/remember'
+import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3StatMod } from '../data/records'
+
+/** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
+
+/** The columns, and the keys of a statline. */
+export const HH3_STAT_COLS: readonly string[] = [
+  ...['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A'],
+  ...['LD', 'CL', 'WP', 'IN', 'SAV', 'INV'],
+]
+
+export interface HH3StatRow {
+  /** The name of the model or of its variant. */
+  label: string
+  statline: HH3Cells
+  variant: boolean
+}
+
+export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
+  models.flatMap(({ name, statline, variants = [] }) =>
+    statline
+      ? [
+          { label: name, statline, variant: false },
+          ...variants.map((variant) => ({ ...variant, variant: true })),
+        ]
+      : [],
+  )
+
+/* ---- What a prime advantage changes ---- */
+
+/** A value without a number, such as "-", can't be raised. Raising never lowers; a ceiling alone does. */
+function changedValue(old: string, { set, add = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod): string {
+  if (set !== undefined) return set
+  const number = Number.parseInt(old, 10)
+  if (Number.isNaN(number)) return old
+  const next = Math.min(number + add, max)
+  return next === number || (add > 0 && next < number) ? old : String(next)
+}
+
+const withMod = (cells: HH3Cells, mod: HH3StatMod): HH3Cells =>
+  Object.hasOwn(cells, mod.stat) ? { ...cells, [mod.stat]: changedValue(cells[mod.stat]!, mod) } : cells
+
+function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
+  if (scope === 'all') return true
+  if (scope !== 'sergeant' && scope !== 'command') return at === 0
+  const type = model.statline?.Type ?? model.vehicle?.Type ?? ''
+  return type.toLowerCase().includes(scope)
+}
+
+/** The models with the characteristics that the advantage gives them; those that it doesn't reach stay the same records. */
+export function withAdvantageStats(
+  models: readonly HH3Model[],
+  advantage: HH3PrimeAdvantage | undefined,
+): readonly HH3Model[] {
+  const mods = advantage?.statMods
+  if (!mods?.length) return models
+  return models.map((model, at) => {
+    const own = mods.filter((mod) => reaches(model, at, mod))
+    const { statline, vehicle } = model
+    if (!own.length) return model
+    return {
+      ...model,
+      ...(statline && { statline: own.reduce(withMod, statline) }),
+      ...(vehicle && { vehicle: own.reduce(withMod, vehicle) }),
+    }
+  })
+}
+
+/* ---- Vehicles, guns and structures ---- */
+
+const CHIPS: readonly (readonly [key: string, label: string])[] = [
+  ...['M', 'WS', 'BS', 'S', 'I', 'A'].map((key) => [key, key] as const),
+  ['Front Armour', 'FRONT'],
+  ['Side Armour', 'SIDE'],
+  ['Rear Armour', 'REAR'],
+  ['Primary', 'PRIMARY'],
+  ['Exposed', 'EXPOSED'],
+  ['HP', 'HP'],
+]
+
+const NO_CHIPS: readonly string[] = ['Type', 'Transport Capacity', 'Transport', 'Access Points']
+
+export interface HH3Chip {
+  label: string
+  value: string
+}
+
+export interface HH3ModelProfile {
+  type?: string
+  chipRows: { label?: string; chips: HH3Chip[] }[]
+  /** Of a model built of several parts. */
+  structures?: { label: string; cells: HH3Chip[] }[]
+  notes: string[]
+}
+
+function chipsOf(cells: HH3Cells): HH3Chip[] {
+  const known = CHIPS.filter(([key]) => Object.hasOwn(cells, key))
+  const others = Object.keys(cells).filter(
+    (key) => !NO_CHIPS.includes(key) && !CHIPS.some(([own]) => own === key),
+  )
+  return [...known, ...others.map((key) => [key, key.toUpperCase()] as const)].map(([key, label]) => ({
+    label,
+    value: cells[key] || '-',
+  }))
+}
+
+const told = (cell: string | undefined): string | undefined => (cell === '-' ? undefined : cell || undefined)
+
+function notesOf(cells: HH3Cells): string[] {
+  const transport = told(cells['Transport Capacity']) ?? told(cells.Transport)
+  const access = told(cells['Access Points'])
+  return [
+    ...(transport ? [`Transport capacity ${transport}`] : []),
+    ...(access && !/not specified/i.test(access) ? [access] : []),
+  ]
+}
+
+export const deriveModelProfile = remember((model: HH3Model): HH3ModelProfile => {
+  const { statline, vehicle, gun, blocks = [] } = model
+  const type = statline?.Type ?? vehicle?.Type ?? blocks[0]?.cells.Type
+  const ofType = type === undefined ? {} : { type }
+  if (blocks.length) {
+    const structures = blocks.map(({ label, cells }) => ({ label, cells: chipsOf(cells) }))
+    const notes = [...new Set(blocks.flatMap(({ cells }) => notesOf(cells)))]
+    return { ...ofType, chipRows: [], structures, notes }
+  }
+  const carriage = vehicle?.Primary !== undefined || vehicle?.Exposed !== undefined
+  return {
+    ...ofType,
+    chipRows: [
+      ...(vehicle ? [{ ...(carriage && { label: 'CARRIAGE' }), chips: chipsOf(vehicle) }] : []),
+      ...(gun ? [{ label: 'GUN', chips: chipsOf(gun) }] : []),
+    ],
+    notes: [...new Set([vehicle, gun].flatMap((cells) => (cells ? notesOf(cells) : [])))],
+  }
+})
+
+export interface HH3TypeLine {
+  /** The model's name; absent where all share one type. */
+  label?: string
+  type: string
+}
+
+export function unitTypeLines(models: readonly HH3Model[]): HH3TypeLine[] {
+  const lines = models.flatMap((model) => {
+    const type = told(deriveModelProfile(model).type)
+    return type ? [{ label: model.name, type }] : []
+  })
+  const [first, ...others] = new Set(lines.map(({ type }) => type))
+  return first !== undefined && !others.length ? [{ type: first }] : lines
+}

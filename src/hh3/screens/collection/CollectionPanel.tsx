@@ -1,0 +1,34 @@
+import { useRouter } from 'expo-router'
+import { useCollection } from '@/collection/CollectionProvider'
+import { collectionSummary } from '@/collection/queries'
+import { HH3 } from '@/collection/records'
+import { tr, trn } from '@/i18n/tr'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+
+/** Leads from the forces to the player's models. */
+export function CollectionPanel() {
+  const router = useRouter()
+  const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))
+  return (
+    <Panel
+      accent
+      title={tr('Collection')}
+      headerRightWraps
+      headerRight={
+        models > 0 && (
+          <Text variant="label" tone="muted" numberOfLines={2}>
+            {trn(factions, '{models} models · {n} army list', '{models} models · {n} army lists', { models })}
+          </Text>
+        )
+      }
+      onHeaderPress={() => router.push('/hh3/collection')}
+    >
+      <Text variant="bodySm" tone="secondary">
+        {models
+          ? tr('Your forces show which units you own and what is still to buy.')
+          : tr('Record the models you own, and your forces will show what you can field.')}
+      </Text>
+    </Panel>
+  )
+}

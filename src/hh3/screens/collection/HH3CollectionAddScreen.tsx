@@ -1,0 +1,143 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useCallback, useMemo, useState } from 'react'
+import { groupBy } from '@/basics/grouping'
+import { norm } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import { byName } from '@/collection/game'
+import { HH3 } from '@/collection/records'
+import { type CatalogGroup, ShelfCatalog, ShelfTotal } from '@/collection/ShelfCatalog'
+import { UnitShelfRow } from '@/collection/UnitShelfRow'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { getHH3HeroBanner, hh3ThemeForMode } from '@/theme/hh3Banners'
+import { ThemeScope } from '@/theme/ThemeProvider'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SectionLabel } from '@/ui/SectionLabel'
+import { Tag } from '@/ui/Tag'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data, HH3Faction, HH3Unit } from '../../data/records'
+import { factionById, SHARED_LIST } from '../../lists/pack'
+import { ArmyGrid } from '../ArmyGrid'
+import { HH3DataState } from '../DataState'
+import { useHH3Theme } from '../useHH3Theme'
+import { sideOf } from '../words'
+import { boxSize, shelfUnit } from './sizes'
+
+/** Puts models on the shelf of an army list; without one it first asks for it. */
+export function HH3CollectionAddScreen() {
+  const { faction: id } = useLocalSearchParams<{ faction?: string }>()
+  const { data, ...load } = useHH3Data()
+  const faction = data && factionById(data, id)
+  const theme = useHH3Theme(faction?.id)
+  return (
+    <ThemeScope theme={theme}>
+      {data ? (
+        faction ? (
+          <Shelf data={data} faction={faction} />
+        ) : (
+          <ListChooser data={data} />
+        )
+      ) : (
+        <Screen>
+          <ScreenHeader overline={tr('Horus Heresy · Collection')} title={tr('Add Models')} />
+          <HH3DataState {...load} />
+        </Screen>
+      )}
+    </ThemeScope>
+  )
+}
+
+const listsOf = remember((data: HH3Data) => [...data.factions].sort(byName).map(({ id }) => id))
+
+function ListChooser({ data }: { data: HH3Data }) {
+  const router = useRouter()
+  const open = useCallback(
+    (id: string) => router.push({ pathname: '/hh3/collection/add', params: { faction: id } }),
+    [router],
+  )
+  return (
+    <Screen>
+      <FactionBanner
+        compact
+        overline={tr('Horus Heresy · Collection')}
+        title={tr('Add Models')}
+        subtitle={tr('Whose models are you shelving?')}
+        image={getHH3HeroBanner()}
+      />
+      <SectionLabel>
+        {tr('Army list · {listsCount} available', { listsCount: data.factions.length })}
+      </SectionLabel>
+      <ArmyGrid lists={listsOf(data)} selected={undefined} onPress={open} />
+    </Screen>
+  )
+}
+
+/** A unit, and the list on whose shelf it stands. */
+interface ListedUnit {
+  factionId: string
+  unit: HH3Unit
+}
+
+/** The units of a list by their first role. */
+const rolesOf = remember(({ id, units }: HH3Faction) => {
+  const listed = [...units].sort(byName).map((unit): ListedUnit => ({ factionId: id, unit }))
+  return [...groupBy(listed, ({ unit }) => unit.roles[0] ?? 'Unit')].sort(([a], [b]) => a.localeCompare(b))
+})
+
+function Shelf({ data, faction }: { data: HH3Data; faction: HH3Faction }) {
+  const [sought, setSought] = useState('')
+  const shared = faction.id === SHARED_LIST ? undefined : factionById(data, SHARED_LIST)
+  const groups = useMemo(() => {
+    const query = norm(sought)
+    const groupsOf = (list: HH3Faction): CatalogGroup<ListedUnit>[] =>
+      rolesOf(list)
+        .map(([role, units]) => ({
+          key: `${list.id}/${role}`,
+          label: role,
+          units: units.filter(({ unit }) => unit.name.toLowerCase().includes(query)),
+        }))
+        .filter(({ units }) => units.length)
+    if (!shared) return groupsOf(faction)
+    const headed = (list: HH3Faction, text: string, colour?: string) => {
+      const [first = { key: list.id, units: [] }, ...others] = groupsOf(list)
+      return [{ ...first, heading: { text, colour } }, ...others]
+    }
+    return [
+      ...headed(faction, faction.name.toUpperCase(), hh3ThemeForMode(faction.id).accent),
+      ...headed(shared, tr('LEGIONES ASTARTES · SHARED')),
+    ]
+  }, [faction, shared, sought])
+  return (
+    <ShelfCatalog
+      title={tg(faction.name)}
+      total={<ShelfTotal shelves={shared ? [faction.id, shared.id] : [faction.id]} edition={HH3} />}
+      groups={groups}
+      keyOf={keyOf}
+      renderUnit={renderUnit}
+      sought={sought}
+      onSearch={setSought}
+      placeholder={tr('Search by name…')}
+    />
+  )
+}
+
+const keyOf = ({ factionId, unit }: ListedUnit) => `${factionId}/${unit.id}`
+
+const renderUnit = (listed: ListedUnit) => {
+  const { factionId, unit } = listed
+  const box = boxSize(unit)
+  return (
+    <UnitShelfRow
+      key={keyOf(listed)}
+      unit={shelfUnit(unit)}
+      shelf={factionId}
+      edition={HH3}
+      accent={hh3ThemeForMode(factionId).accent}
+      box={box}
+      boxHint={tr('+ adds a squad of {box}', { box })}
+      tag={unit.allegiance && <Tag small label={sideOf(unit.allegiance)} />}
+    />
+  )
+}

@@ -1,0 +1,170 @@
+import { useMemo } from 'react'
+import { View } from 'react-native'
+import { messageOf } from '@/backend/errors'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { hh3ThemeForMode } from '@/theme/hh3Banners'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Labelled } from '@/ui/Labelled'
+import { Text } from '@/ui/Text'
+import type { HH3Allegiance, HH3Data, HH3Faction } from '../../data/records'
+import { SHARED_LIST } from '../../lists/pack'
+import { forces } from '../../lists/useHH3Rosters'
+import { useOpenForce } from '../useOpenForce'
+import { sideOf } from '../words'
+import { type FieldableForce, type LeftOut, namesOf, type StartedForce, startForce } from './startForce'
+
+export interface StartChoices {
+  paintedOnly: boolean
+  size: number
+  allegiance: HH3Allegiance
+  /** Of a force from the shared shelf. */
+  legion?: string
+}
+
+export const FIRST_CHOICES: StartChoices = { paintedOnly: false, size: 3000, allegiance: 'loyalist' }
+
+const SIZES = [1000, 1500, 2000, 2500, 3000]
+const SIDES: readonly HH3Allegiance[] = ['loyalist', 'traitor']
+
+interface StartForceSheetProps {
+  data: HH3Data
+  faction: HH3Faction
+  fieldable: FieldableForce
+  choices: StartChoices
+  onChoose: (choices: StartChoices) => void
+  /** Gets the units that found no place. */
+  onStarted: (leftOut: readonly LeftOut[]) => void
+  onClose: () => void
+}
+
+/** Musters a force of what a shelf fields, and says beforehand what becomes of it. */
+export function StartForceSheet(props: StartForceSheetProps) {
+  const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
+  const openForce = useOpenForce()
+  const { size, allegiance, paintedOnly } = choices
+  const isShared = faction.id === SHARED_LIST
+  const legion = isShared ? choices.legion : faction.id
+  const { points } = fieldable
+  const units = fieldable.units.reduce((sum, { copies }) => sum + copies, 0)
+
+  // What is shown is what is saved.
+  const started = useMemo((): StartedForce | string => {
+    try {
+      const name = tr('{name} Shelf', { name: faction.name })
+      return startForce(data, faction, fieldable, { name, legion, allegiance, pointsLimit: size })
+    } catch (error) {
+      return messageOf(error)
+    }
+  }, [data, faction, fieldable, legion, allegiance, size])
+  const { force, added, unplaced } =
+    typeof started === 'string' ? { force: undefined, added: [], unplaced: [] } : started
+
+  const create = () => {
+    if (!force) return
+    onClose()
+    forces.saveRoster(force)
+    onStarted(unplaced)
+    openForce(force.id)
+  }
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      icon="rosters"
+      eyebrow={tr('START A FORCE · {toUpperCase}', { toUpperCase: tg(faction.name).toUpperCase() })}
+      title={trn(units, '{n} unit · {v} pts', '{n} units · {v} pts', { v: points })}
+      caption={tr(
+        'A new force named “{fid} Shelf” with everything {v} above, each unit in the first printed slot that takes it. Trim it in the editor; the shelf is not changed.',
+        { fid: faction.name, v: paintedOnly ? tr('painted') : tr('owned') },
+      )}
+      primary={{ title: tr('Create the Force'), disabled: !units || !force, onPress: create }}
+    >
+      {isShared && (
+        <Labelled tone="muted" label={tr('LEGION')}>
+          <View style={styles.chips}>
+            <Chip
+              small
+              role="radio"
+              label={tr('None')}
+              on={!choices.legion}
+              onPress={() => onChoose({ ...choices, legion: undefined })}
+            />
+            {data.factions
+              .filter(({ id }) => id !== SHARED_LIST)
+              .map(({ id, name }) => (
+                <Chip
+                  key={id}
+                  small
+                  role="radio"
+                  label={tg(name)}
+                  accent={hh3ThemeForMode(id).accent}
+                  on={id === choices.legion}
+                  onPress={() => onChoose({ ...choices, legion: id })}
+                />
+              ))}
+          </View>
+        </Labelled>
+      )}
+      <Labelled tone="muted" label={tr('ALLEGIANCE')}>
+        <View style={styles.chips}>
+          {SIDES.map((side) => (
+            <Chip
+              key={side}
+              small
+              role="radio"
+              label={sideOf(side)}
+              on={side === allegiance}
+              onPress={() => onChoose({ ...choices, allegiance: side })}
+            />
+          ))}
+        </View>
+      </Labelled>
+      <Labelled tone="muted" label={tr('GAME SIZE')}>
+        <View style={styles.chips}>
+          {SIZES.map((offered) => (
+            <Chip
+              key={offered}
+              small
+              role="radio"
+              label={String(offered)}
+              on={offered === size}
+              onPress={() => onChoose({ ...choices, size: offered })}
+            />
+          ))}
+        </View>
+      </Labelled>
+      {points > size && (
+        <Text variant="bodySm" tone="warning">
+          {tr('{points} pts is over the {limit} pt limit; the editor will show what to cut.', {
+            points,
+            limit: size,
+          })}
+        </Text>
+      )}
+      {typeof started === 'string' && (
+        <Text variant="bodySm" tone="danger">
+          {tr('This data can’t start a force: {problem}', { problem: started })}
+        </Text>
+      )}
+      {added.length > 0 && (
+        <Text variant="bodySm" tone="secondary">
+          {tr('Your Command choices earn {join}: added and filled from the shelf.', {
+            join: added.map(tg).join(', '),
+          })}
+        </Text>
+      )}
+      {unplaced.length > 0 && (
+        <Text variant="bodySm" tone="warning">
+          {tr('Left out: {join}.', {
+            join: unplaced.map((row) => `${namesOf(row)} (${row.reason})`).join('; '),
+          })}
+        </Text>
+      )}
+    </CrusadeSheet>
+  )
+}
+
+const styles = themedSheet(() => ({ chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } }))

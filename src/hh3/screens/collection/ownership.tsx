@@ -1,0 +1,163 @@
+import { useCallback, useState } from 'react'
+import { View } from 'react-native'
+import { useCollection } from '@/collection/CollectionProvider'
+import { OWNERSHIP_TONES, ownershipLabel, type UnitCoverage } from '@/collection/coverage'
+import { liveEntries, ownedAs } from '@/collection/queries'
+import { HH3 } from '@/collection/records'
+import { countedModels } from '@/collection/ShelfCount'
+import { shoppingListText } from '@/collection/shoppingList'
+import { WishChip } from '@/collection/WishChip'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { ownedOnly, showOwned } from '@/prefs/commonPrefs'
+import { usePref } from '@/prefs/usePref'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
+import { LinkButton } from '@/ui/LinkButton'
+import { Panel } from '@/ui/Panel'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import type { HH3Data } from '../../data/records'
+import { factionById } from '../../lists/pack'
+import type { HH3Roster } from '../../lists/records'
+import { forceCoverage } from './forceCoverage'
+
+const useIsCollector = (): boolean =>
+  useCollection(({ collection }) => liveEntries(collection, HH3).length > 0)
+
+/** Nothing where the player has recorded no models, or wants to hear nothing of them. */
+export function useCoverage(data: HH3Data, force: HH3Roster) {
+  const [shown] = usePref(showOwned)
+  const isCollector = useIsCollector()
+  const collection = useCollection((state) => state.collection)
+  return shown && isCollector ? forceCoverage(data, force, collection) : undefined
+}
+
+const TONES = { ...OWNERSHIP_TONES, missing: 'muted' } as const
+
+/** In a slot: whether the models of its unit are on the shelf. */
+export const SlotOwnership = (coverage: UnitCoverage) => (
+  <Text variant="caption" tone={TONES[coverage.status]}>
+    {ownershipLabel(coverage)}
+  </Text>
+)
+
+interface OfForce {
+  data: HH3Data
+  force: HH3Roster
+}
+
+/** What of the force is on the shelf, and what is still to buy. */
+export function ForceShelfPanel({ data, force }: OfForce) {
+  const { accent } = useFactionTheme().faction
+  const [shown, show] = usePref(showOwned)
+  const [open, setOpen] = useState(false)
+  const isCollector = useIsCollector()
+  const coverage = useCoverage(data, force)
+  if (!isCollector) return null
+  const { units = 0, ownedUnits, modelsMissing = 0, pointsMissing, shopping = [] } = coverage ?? {}
+
+  const summary = units ? tr('{ownedUnits} / {units} owned', { ownedUnits, units }) : tr('no units yet')
+  const state = !units
+    ? tr('Fill a slot and it will say whether the unit is on your shelf.')
+    : modelsMissing
+      ? trn(
+          modelsMissing,
+          '{n} model still to buy · {pointsMissing} pts',
+          '{n} models still to buy · {pointsMissing} pts',
+          { pointsMissing },
+        )
+      : tr('Everything in this force is on your shelf.')
+  const share = () => {
+    if (!coverage) return
+    const factionName = factionById(data, force.legion)?.name ?? 'Legiones Astartes'
+    void shareMessage(shoppingListText({ rosterName: force.name, factionName, coverage })).catch(() => {})
+  }
+  return (
+    <Panel
+      accent
+      collapsible
+      title={tr('Collection')}
+      headerRight={coverage ? summary : tr('hidden')}
+      collapsed={!open}
+      onCollapsedChange={(collapsed) => setOpen(!collapsed)}
+      collapsedSummary={
+        <Text variant="bodySm" tone="secondary">
+          {coverage ? state : tr('Owned units are hidden. Open this panel to show them.')}
+        </Text>
+      }
+    >
+      <View style={styles.column}>
+        {coverage && <Text variant="bodySm">{state}</Text>}
+        <View style={styles.row}>
+          <Chip small role="switch" on={shown} label={tr('SHOW OWNED')} onPress={() => show(!shown)} />
+        </View>
+        {shopping.map(({ factionId, unitId, name, models }) => (
+          <View key={unitId} style={styles.row}>
+            <Text variant="bodySm" numberOfLines={1} style={styles.name}>
+              {tg(name)}
+            </Text>
+            <Text variant="caption" tone="muted">
+              {countedModels(models)}
+            </Text>
+            <WishChip
+              target={{ factionId, unitId, name, edition: HH3 }}
+              count={models}
+              label={tg(name)}
+              accent={accent}
+            />
+          </View>
+        ))}
+        {shopping.length > 0 && (
+          <LinkButton small align="flex-start" label={tr('SHARE THE LIST')} onPress={share} />
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+/** In the picker of a slot: leaves only what the player owns, which may be nothing. */
+export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
+  const [on, set] = usePref(ownedOnly)
+  if (!useIsCollector()) return null
+  return (
+    <View style={styles.row}>
+      <Chip small role="switch" on={on} label={tr('OWNED')} onPress={() => set(!on)} />
+      <Text variant="caption" tone="muted" style={styles.name}>
+        {on
+          ? isEmpty
+            ? tr('None of these units is on your shelf. Turn Owned off to see every unit.')
+            : tr('Only units on your shelf')
+          : tr('Units on your shelf say how many you own')}
+      </Text>
+    </View>
+  )
+}
+
+/** The test that the filter puts units to. */
+export function useOwnedTest(): (unitId: string) => boolean {
+  const [on] = usePref(ownedOnly)
+  const isFiltering = useIsCollector() && on
+  const collection = useCollection((state) => state.collection)
+  return useCallback(
+    (unitId) => !isFiltering || ownedAs(collection, unitId, HH3) > 0,
+    [isFiltering, collection],
+  )
+}
+
+export function OwnedCount({ unitId }: { unitId: string }) {
+  const owned = useCollection(({ collection }) => ownedAs(collection, unitId, HH3))
+  if (!owned) return null
+  return (
+    <Text variant="caption" tone="success">
+      {tr('· {owned} owned', { owned })}
+    </Text>
+  )
+}
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1, minWidth: 0 },
+}))

@@ -1,0 +1,22 @@
+import { remember } from '@/basics/remember'
+import { byName, type CollectionGame } from '@/collection/game'
+import { HH3 } from '@/collection/records'
+import { hh3ThemeForMode } from '@/theme/hh3Banners'
+import type { HH3Data } from '../../data/records'
+import { listName } from '../../lists/editorRows'
+import { factionById, unitById } from '../../lists/pack'
+import { shelfUnit } from './sizes'
+
+/** The army lists, each with a shelf. */
+export const heresyShelves = remember(
+  (data: HH3Data): CollectionGame => ({
+    edition: HH3,
+    factionName: (id) => listName(data, id),
+    accent: (id) => hh3ThemeForMode(id).accent,
+    unit(factionId, unitId) {
+      const unit = unitById(data, factionId, unitId)
+      return unit && shelfUnit(unit)
+    },
+    units: (factionId) => (factionById(data, factionId)?.units ?? []).map(shelfUnit).sort(byName),
+  }),
+)

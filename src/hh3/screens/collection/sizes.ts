@@ -1,0 +1,66 @@
+import { remember } from '@/basics/remember'
+import type { ShelfUnit } from '@/collection/game'
+import type { HH3Unit } from '../../data/records'
+import { modelCount, modelStepMax, unitModelTotal } from '../../lists/modelCounts'
+import type { HH3FillConfig } from '../../lists/records'
+import { unitCost, unitMinCost } from '../../lists/unitCost'
+
+/** How many models a unit may have on the table, and what it costs then. */
+
+/** No unit grows further. */
+const MOST_STEPS = 500
+
+interface UnitAtSize {
+  config: HH3FillConfig
+  points: number
+}
+
+/** The unit with so many models, or as many as it can have: they join in the order of the data. */
+export function sizeConfig(unit: HH3Unit, wanted: number): HH3FillConfig {
+  const modelCounts = Object.fromEntries(
+    unit.models.map(({ name }) => [name, modelCount(unit, undefined, name)]),
+  )
+  const config = { modelCounts }
+  let size = unitModelTotal(unit, config)
+  for (let steps = 0; size < wanted && steps < MOST_STEPS; steps++) {
+    const next = unit.models.find(({ name }) => modelCounts[name]! < modelStepMax(unit, config, name))
+    if (!next) break
+    modelCounts[next.name]! += 1
+    size += 1
+  }
+  return config
+}
+
+export const sizeRange = remember((unit: HH3Unit) => {
+  const min = unitModelTotal(unit, undefined)
+  return { min, max: Math.max(min, unitModelTotal(unit, sizeConfig(unit, Number.POSITIVE_INFINITY))) }
+})
+
+const sizesOf = remember((_unit: HH3Unit) => new Map<number, UnitAtSize>())
+
+export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
+  const known = sizesOf(unit)
+  let found = known.get(size)
+  if (!found) {
+    const config = sizeConfig(unit, size)
+    found = { config, points: unitCost(unit, config) }
+    known.set(size, found)
+  }
+  return found
+}
+
+/** What one tap brings. */
+export const boxSize = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
+
+/** The unit as a shelf counts it: by its smallest and its largest size. */
+export const shelfUnit = remember((unit: HH3Unit): ShelfUnit => {
+  const { min, max } = sizeRange(unit)
+  const sizes = [...new Set([min, max])]
+  return {
+    id: unit.id,
+    name: unit.name,
+    role: unit.roles[0],
+    cheapest: unitMinCost(unit),
+    pricing: sizes.map((models) => ({ models, points: unitAtSize(unit, models).points })),
+  }
+})

@@ -1,0 +1,190 @@
+import { ownedModels, ownedPainted } from '@/collection/queries'
+import { type Collection, HH3 } from '@/collection/records'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../../data/records'
+import { addDetachment, availableDetachments, detachmentChoices } from '../../lists/detachments'
+import { fillOf, type NewForce, newHH3Roster, setFillConfig } from '../../lists/force'
+import { armyNamesOf, detachmentDef } from '../../lists/pack'
+import type { HH3Detachment, HH3Roster } from '../../lists/records'
+import { fillSlot, slotFillBlock, warlordDetachmentShown } from '../../lists/slotFilling'
+import { detSlots, expandSlots, slotRestrictionAllows } from '../../lists/slots'
+import { unitFitsRole } from '../../lists/unitTraits'
+import { sizeRange, unitAtSize } from './sizes'
+
+/** Units of one size that the models on the shelf put on the table. */
+export interface FieldableUnit {
+  unit: HH3Unit
+  size: number
+  copies: number
+  /** Of all copies. */
+  points: number
+}
+
+export interface FieldableForce {
+  units: FieldableUnit[]
+  points: number
+  datasheets: number
+}
+
+const roleOf = ({ roles }: HH3Unit): string => roles[0] ?? ''
+
+/** The largest units first; a last one takes what is left, where that is enough. */
+function unitsOf(unit: HH3Unit, owned: number): FieldableUnit[] {
+  const { min, max } = sizeRange(unit)
+  if (min <= 0 || owned < min) return []
+  const most = unit.maxPerArmy ?? Number.POSITIVE_INFINITY
+  const full = Math.min(most, Math.floor(owned / max))
+  const rest = owned - full * max
+  const sizes = [
+    { size: max, copies: full },
+    { size: rest, copies: full < most && rest >= min && rest < max ? 1 : 0 },
+  ]
+  return sizes
+    .filter(({ copies }) => copies > 0)
+    .map(({ size, copies }) => ({ unit, size, copies, points: unitAtSize(unit, size).points * copies }))
+}
+
+/** What an army list can field of the collection's models, on whichever shelf they stand. */
+export function fieldableForce(
+  faction: HH3Faction,
+  collection: Collection,
+  paintedOnly: boolean,
+): FieldableForce {
+  const owned = paintedOnly ? ownedPainted : ownedModels
+  const units = faction.units
+    .flatMap((unit) => unitsOf(unit, owned(collection, unit.id, HH3)))
+    .sort((a, b) => roleOf(a.unit).localeCompare(roleOf(b.unit)) || a.unit.name.localeCompare(b.unit.name))
+  return {
+    units,
+    points: units.reduce((sum, { points }) => sum + points, 0),
+    datasheets: new Set(units.map(({ unit }) => unit)).size,
+  }
+}
+
+// ---- A force of them ----
+
+export interface LeftOut extends Pick<FieldableUnit, 'unit' | 'size' | 'copies'> {
+  reason: string
+}
+
+export interface StartedForce {
+  force: HH3Roster
+  unplaced: LeftOut[]
+  /** Names of the detachments that made room. */
+  added: string[]
+}
+
+type Item = Pick<FieldableUnit, 'unit' | 'size'>
+
+/** Puts the unit into the first slot of the detachment that takes it. */
+function seatIn(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  factionId: string,
+  { unit, size }: Item,
+): HH3Roster | undefined {
+  for (const slot of detSlots(data, force, detachment)) {
+    // Most slots are for others, and the whole of the rules is long.
+    const mayFit =
+      slot.factionOnly !== undefined ||
+      unitFitsRole(unit, slot.role) ||
+      (slot.prime && unitFitsRole(unit, 'High Command'))
+    if (!mayFit || fillOf(detachment, slot.slotKey)) continue
+    if (slotFillBlock(data, force, detachment, slot, factionId, unit.id) !== undefined) continue
+    const filled = fillSlot(data, force, detachment.key, slot.slotKey, factionId, unit.id)
+    return setFillConfig(filled, detachment.key, slot.slotKey, unitAtSize(unit, size).config)
+  }
+  return undefined
+}
+
+const isEarned = ({ kind }: HH3DetachmentDef) => kind === 'auxiliary' || kind === 'apex'
+
+const hasSlotFor = (data: HH3Data, def: HH3DetachmentDef, unit: HH3Unit): boolean =>
+  expandSlots(def).some(
+    ({ role, restriction }) =>
+      unitFitsRole(unit, role) && slotRestrictionAllows(unit, restriction, armyNamesOf(data)),
+  )
+
+function whyLeftOut(data: HH3Data, force: HH3Roster, unit: HH3Unit): string {
+  const choices = detachmentChoices(data, force).filter(
+    ({ def }) => isEarned(def) && hasSlotFor(data, def, unit),
+  )
+  if (!choices.length) {
+    return tr('no detachment this list can add has a {v} slot', { v: roleOf(unit) || tr('matching') })
+  }
+  if (choices.some(({ blocked }) => blocked === undefined)) {
+    return tr('no slot in the detachments this force can add takes it')
+  }
+  return choices.every(({ def }) => (def.apexCost ?? 0) > 0)
+    ? tr('needs an Apex detachment, which a filled High Command slot earns')
+    : tr('needs an Auxiliary detachment, which a filled Command slot earns')
+}
+
+/** Musters a force of all that a shelf can field. Throws where the data has no detachments to begin with. */
+export function startForce(
+  data: HH3Data,
+  { id: factionId }: HH3Faction,
+  { units }: FieldableForce,
+  request: NewForce,
+): StartedForce {
+  let force = newHH3Roster(data, request)
+  const added: string[] = []
+  const isOpen = new Set(
+    force.detachments.flatMap((detachment) =>
+      warlordDetachmentShown(data, force, detachment) ? detachment.key : [],
+    ),
+  )
+
+  const seat = (item: Item): boolean => {
+    for (const detachment of force.detachments) {
+      const seated = isOpen.has(detachment.key) && seatIn(data, force, detachment, factionId, item)
+      if (!seated) continue
+      force = seated
+      return true
+    }
+    return false
+  }
+
+  /** Adds a detachment that has room for the unit. */
+  const earn = (item: Item): boolean => {
+    const defs = availableDetachments(data, force)
+      .filter((def) => isEarned(def) && hasSlotFor(data, def, item.unit))
+      .sort(
+        (a, b) =>
+          Number(a.kind === 'apex') - Number(b.kind === 'apex') ||
+          expandSlots(a).length - expandSlots(b).length,
+      )
+    for (const def of defs) {
+      const grown = addDetachment(data, force, def.id)
+      const detachment = grown.detachments.at(-1)!
+      const seated = seatIn(data, grown, detachment, factionId, item)
+      if (!seated) continue
+      isOpen.add(detachment.key)
+      added.push(detachmentDef(data, def.id)!.name)
+      force = seated
+      return true
+    }
+    return false
+  }
+
+  /** How many copies find no place: where one finds none, the next one doesn't either. */
+  const place = (row: Item & { copies: number }, how: (item: Item) => boolean): number => {
+    let left = row.copies
+    while (left > 0 && how(row)) left -= 1
+    return left
+  }
+
+  const waiting = units.map((row) => ({ ...row, copies: place(row, seat) })).filter(({ copies }) => copies)
+  // Units that were placed since may have earned them room.
+  const unplaced = waiting.flatMap(({ unit, size, copies }) => {
+    const left = place({ unit, size, copies }, (item) => seat(item) || earn(item))
+    return left ? [{ unit, size, copies: left, reason: whyLeftOut(data, force, unit) }] : []
+  })
+  return { force, unplaced, added }
+}
+
+/** "Line Squad ×2" */
+export const namesOf = ({ unit, copies }: Pick<LeftOut, 'unit' | 'copies'>): string =>
+  tg(unit.name) + (copies > 1 ? ` ×${copies}` : '')

@@ -1,0 +1,221 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { getHH3Banner } from '@/theme/hh3Banners'
+import { ThemeScope } from '@/theme/ThemeProvider'
+import { FactionBanner } from '@/ui/FactionBanner'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Screen } from '@/ui/Screen'
+import { AddAttacker } from '@/ui/simulator/AttackerRow'
+import { SummaryBar } from '@/ui/simulator/SummaryBar'
+import { SwapSides } from '@/ui/simulator/SwapSides'
+import { Text } from '@/ui/Text'
+import { useHH3Data } from '../../data/pack'
+import type { HH3Data } from '../../data/records'
+import { resolveAttack } from '../../threat/resolver'
+import { chosenUnit, chosenWeapon, hh3VolleyFor, resolveHH3Sequence } from '../../threat/sequence'
+import {
+  BLANK_HH3_THREAT,
+  type HH3ThreatState,
+  hh3AddAttacker,
+  hh3AttackerSlots,
+  hh3EditAttacker,
+  hh3MoveAttacker,
+  hh3RemoveAttacker,
+  hh3Simulate,
+  hh3SwapSides,
+} from '../../threat/state'
+import { collectHH3DefenderModels, hh3AttackerFrom, hh3DefenderFrom } from '../../threat/weapons'
+import { HH3DataState } from '../DataState'
+import { useHH3Theme } from '../useHH3Theme'
+import { Attackers } from './Attackers'
+import { ResultPanel, summaryOf } from './ResultPanel'
+import { type Asked, AttackerPanel, DefenderPanel, SidePicker } from './SidePanels'
+import { SituationPanel } from './SituationPanel'
+
+/** What a Horus Heresy unit does to another, on average. */
+export function HH3ThreatScreen() {
+  const { f, u } = useLocalSearchParams<Record<'f' | 'u', string>>()
+  const { data, ...load } = useHH3Data()
+  if (data) return <Simulator data={data} faction={f} unitId={u} />
+  return (
+    <Screen>
+      <Banner />
+      <HH3DataState {...load} />
+    </Screen>
+  )
+}
+
+const Banner = ({ faction }: { faction?: string }) => (
+  <FactionBanner
+    compact
+    overline={tr('Horus Heresy')}
+    title={tr('Threat Range')}
+    image={getHH3Banner(faction)}
+  />
+)
+
+/** As the player left the screen; it outlives the screen, not the app. */
+let last: HH3ThreatState = BLANK_HH3_THREAT
+
+type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
+
+/** Opened for a unit, that one attacks. */
+function useThreatState(faction?: string, unitId?: string): [HH3ThreatState, ChangeState] {
+  const opened = (now: HH3ThreatState) => (faction && unitId ? hh3Simulate(now, faction, unitId) : now)
+  const [state, setState] = useState(() => {
+    last = opened(last)
+    return last
+  })
+  const change = useCallback<ChangeState>((edit) => {
+    last = edit(last)
+    setState(last)
+  }, [])
+  const first = useRef(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only for another unit
+  useEffect(() => {
+    if (!first.current) change(opened)
+    first.current = false
+  }, [faction, unitId])
+  return [state, change]
+}
+
+interface SimulatorProps {
+  data: HH3Data
+  faction?: string
+  unitId?: string
+}
+
+function Simulator({ data, ...opened }: SimulatorProps) {
+  const [state, change] = useThreatState(opened.faction, opened.unitId)
+  const [asked, setAsked] = useState<Asked>()
+  const { atk, def, toggles } = state
+  const attackerTheme = useHH3Theme(atk.faction)
+  const defenderTheme = useHH3Theme(def.faction)
+
+  const unit = chosenUnit(data, atk)
+  const weapon = chosenWeapon(unit, atk.weaponKey)
+  const target = chosenUnit(data, def)
+  const models = target ? collectHH3DefenderModels(target) : []
+  const model =
+    models.find(({ name }) => name === def.modelName) ?? models.find(({ statline }) => statline) ?? models[0]
+  const { facing, cover, models: size } = def
+  const attacker = useMemo(() => hh3AttackerFrom(weapon, atk.models), [weapon, atk.models])
+  const defender = useMemo(() => hh3DefenderFrom(model, facing, cover, size), [model, facing, cover, size])
+  const result = useMemo(
+    () => weapon && attacker && defender && resolveAttack(attacker, weapon.mode, defender, toggles),
+    [weapon, attacker, defender, toggles],
+  )
+
+  const slots = hh3AttackerSlots(state)
+  const several = slots.length > 1
+  const volleys = slots.map((slot) => ({ ...hh3VolleyFor(data, slot), faction: slot.atk.faction }))
+  const sequence =
+    several && defender
+      ? resolveHH3Sequence(
+          volleys.map(({ volley }) => volley),
+          defender,
+        )
+      : undefined
+  const vehicle = defender?.kind === 'vehicle'
+  const unarmed = !attacker && weapon?.bearer.vehicle !== undefined
+  const title = [weapon?.label, unit?.name].map((name) => name && tg(name)).join(' · ')
+  const against = model?.name ?? target?.name
+  const changeAttacker = (fields: Partial<HH3ThreatState['atk']>) =>
+    change((now) => ({ ...now, atk: { ...now.atk, ...fields } }))
+  const changeDefender = (fields: Partial<HH3ThreatState['def']>) =>
+    change((now) => ({ ...now, def: { ...now.def, ...fields } }))
+
+  return (
+    <ThemeScope theme={attackerTheme}>
+      <Screen
+        stickyHeader={
+          <View style={rowStyles.column}>
+            <Banner faction={atk.faction} />
+            {result && <SummaryBar figures={summaryOf(result, vehicle)} />}
+          </View>
+        }
+        overlays={
+          <ThemeScope theme={asked?.who === 'defender' ? defenderTheme : attackerTheme}>
+            <SidePicker
+              data={data}
+              state={state}
+              asked={asked}
+              onClose={() => setAsked(asked && { ...asked, open: false })}
+              onAttacker={changeAttacker}
+              onDefender={changeDefender}
+            />
+          </ThemeScope>
+        }
+      >
+        {result ? (
+          <ResultPanel
+            result={result}
+            vehicle={vehicle}
+            title={`${title}${against ? tr('  vs  {v}', { v: tg(against) }) : ''}`}
+          />
+        ) : (
+          <Panel>
+            <Text tone="secondary">
+              {unarmed
+                ? tr('A vehicle profile cannot make melee attacks. Choose a ranged weapon.')
+                : tr('Choose an attacking unit and weapon, then a defender.')}
+            </Text>
+          </Panel>
+        )}
+        {several && (
+          <Attackers
+            rows={volleys}
+            sequence={sequence}
+            editing={state.atkAt}
+            onEdit={(at) => change((now) => hh3EditAttacker(now, at))}
+            onRemove={(at) => change((now) => hh3RemoveAttacker(now, at))}
+            onEarlier={(at) => change((now) => hh3MoveAttacker(now, at, at - 1))}
+          />
+        )}
+        <AttackerPanel
+          data={data}
+          number={several ? state.atkAt + 1 : undefined}
+          side={atk}
+          unit={unit}
+          weapon={weapon}
+          onAsk={(kind) => setAsked({ who: 'attacker', kind, open: true })}
+          onChange={changeAttacker}
+        />
+        <AddAttacker
+          count={slots.length}
+          onPress={() => {
+            change(hh3AddAttacker)
+            setAsked({ who: 'attacker', kind: 'unit', open: true })
+          }}
+        />
+        <SwapSides
+          left={attackerTheme.accent}
+          right={defenderTheme.accent}
+          onSwap={() => change(hh3SwapSides)}
+        />
+        <ThemeScope theme={defenderTheme}>
+          <DefenderPanel
+            data={data}
+            side={def}
+            unit={target}
+            models={models}
+            model={model}
+            onAsk={(kind) => setAsked({ who: 'defender', kind, open: true })}
+            onChange={changeDefender}
+          />
+        </ThemeScope>
+        {weapon && (
+          <SituationPanel
+            mode={weapon.mode}
+            toggles={toggles}
+            onChange={(fields) => change((now) => ({ ...now, toggles: { ...now.toggles, ...fields } }))}
+          />
+        )}
+      </Screen>
+    </ThemeScope>
+  )
+}

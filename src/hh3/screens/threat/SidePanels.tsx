@@ -1,0 +1,239 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFadingOut } from '@/ui/FadingLayer'
+import { FieldButton } from '@/ui/FieldButton'
+import { Figure } from '@/ui/Figure'
+import { Labelled } from '@/ui/Labelled'
+import { OptionPicker } from '@/ui/OptionPicker'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { Segments } from '@/ui/Segments'
+import { StepLine } from '@/ui/StepLine'
+import { hh3DisplayRoles } from '../../data/pack'
+import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
+import { chosenUnit, chosenWeapon } from '../../threat/sequence'
+import type { HH3Attacker, HH3Choice, HH3Defender, HH3ThreatState } from '../../threat/state'
+import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice } from '../../threat/weapons'
+
+/** Who attacks whom, and with what. */
+
+type Kind = 'faction' | 'unit' | 'weapon'
+
+export interface Asked {
+  who: 'attacker' | 'defender'
+  kind: Kind
+  open: boolean
+}
+
+const MOST_MODELS = 30
+const COVERS = ['-', '6+', '5+', '4+', '3+'] as const
+
+interface FieldsProps {
+  data: HH3Data
+  side: HH3Choice
+  unit?: HH3Unit
+  onAsk: (kind: Kind) => void
+}
+
+const Fields = ({ data, side, unit, onAsk }: FieldsProps) => {
+  const faction = data.factions.find(({ id }) => id === side.faction)
+  return (
+    <>
+      <FieldButton
+        name={tr('Faction')}
+        label={faction ? tg(faction.name) : tr('Choose')}
+        placeholder={!faction}
+        onPress={() => onAsk('faction')}
+      />
+      <FieldButton
+        name={tr('Unit')}
+        label={unit ? tg(unit.name) : tr('Choose')}
+        placeholder={!unit}
+        onPress={() => onAsk('unit')}
+      />
+    </>
+  )
+}
+
+interface AttackerPanelProps extends FieldsProps {
+  /** Where there are several. */
+  number?: number
+  side: HH3Attacker
+  weapon?: HH3WeaponChoice
+  onChange: (fields: Partial<HH3Attacker>) => void
+}
+
+export function AttackerPanel({ number, weapon, onChange, ...fields }: AttackerPanelProps) {
+  const { side, unit, onAsk } = fields
+  return (
+    <Panel accent title={number ? tr('Attacker {n}', { n: number }) : tr('Attacker')} testID="attacker">
+      <View style={rowStyles.column}>
+        <Fields {...fields} />
+        {unit && (
+          <FieldButton
+            name={tr('Weapon')}
+            label={weapon ? tg(weapon.label) : tr('Choose')}
+            sub={weapon?.caption}
+            placeholder={!weapon}
+            disabled={!weapon}
+            onPress={() => onAsk('weapon')}
+          />
+        )}
+        {weapon && (
+          <StepLine
+            label={tr('{name} models attacking', { name: tg(weapon.bearer.name) })}
+            value={side.models}
+            least={1}
+            most={MOST_MODELS}
+            onChange={(models) => onChange({ models })}
+          />
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+interface DefenderPanelProps extends FieldsProps {
+  side: HH3Defender
+  models: readonly HH3Model[]
+  model?: HH3Model
+  onChange: (fields: Partial<HH3Defender>) => void
+}
+
+export function DefenderPanel({ models, model, onChange, ...fields }: DefenderPanelProps) {
+  const { side } = fields
+  const { vehicle, statline } = model ?? {}
+  return (
+    <Panel accent title={tr('Defender')} testID="defender">
+      <View style={rowStyles.column}>
+        <Fields {...fields} />
+        {models.length > 1 && (
+          <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+            {models.map((each) => (
+              <Pill
+                key={each.name}
+                role="radio"
+                label={tg(each.name)}
+                on={each === model}
+                onPress={() => onChange({ modelName: each.name })}
+              />
+            ))}
+          </View>
+        )}
+        {vehicle && (
+          <Segments
+            options={HH3_FACINGS.map((value) => ({
+              value,
+              label: `${tr(value)} ${vehicle[`${value} Armour`] || '-'}`,
+            }))}
+            value={side.facing}
+            onChange={(facing) => onChange({ facing })}
+          />
+        )}
+        {statline && !vehicle && (
+          <>
+            <View style={rowStyles.row}>
+              {['T', 'W', 'WS', 'SAV', 'INV'].map((key) => (
+                <Figure key={key} label={key} value={statline[key] || '-'} />
+              ))}
+            </View>
+            <StepLine
+              label={tr('Models in the unit')}
+              value={side.models}
+              least={1}
+              most={MOST_MODELS}
+              onChange={(size) => onChange({ models: size })}
+            />
+          </>
+        )}
+        <Labelled label={tr('Cover')}>
+          <Segments
+            options={COVERS.map((value) => ({ value, label: value }))}
+            value={side.cover}
+            onChange={(cover) => onChange({ cover })}
+          />
+        </Labelled>
+      </View>
+    </Panel>
+  )
+}
+
+interface SidePickerProps {
+  data: HH3Data
+  state: HH3ThreatState
+  asked?: Asked
+  onClose: () => void
+  onAttacker: (fields: Partial<HH3Attacker>) => void
+  onDefender: (fields: Partial<HH3Defender>) => void
+}
+
+/** Asks for one thing about a side. */
+export function SidePicker(props: SidePickerProps) {
+  const { asked } = props
+  const shown = useFadingOut(asked?.open ?? false)
+  return asked && shown ? <OpenPicker {...props} asked={asked} /> : null
+}
+
+function OpenPicker(props: SidePickerProps & { asked: Asked }) {
+  const { data, state, asked, onClose, onAttacker, onDefender } = props
+  const { accent } = useFactionTheme().faction
+  const side = asked.who === 'attacker' ? state.atk : state.def
+  // Another unit has other models and weapons.
+  const choose = (fields: Partial<HH3Choice>) =>
+    asked.who === 'attacker'
+      ? onAttacker({ ...fields, weaponKey: undefined })
+      : onDefender({ ...fields, modelName: undefined })
+  const unit = chosenUnit(data, side)
+  const choices = {
+    faction: () => ({
+      title: tr('Choose Faction'),
+      options: data.factions.map(({ id, name, units }) => ({
+        key: id,
+        label: name,
+        sub: tr('{unitsCount} datasheets', { unitsCount: units.length }),
+      })),
+      chosen: side.faction,
+      pick: (faction: string) => choose({ faction, unitId: undefined }),
+    }),
+    unit: () => ({
+      title: tr('Choose Unit'),
+      options: (data.factions.find(({ id }) => id === side.faction)?.units ?? []).map((each) => ({
+        key: each.id,
+        label: each.name,
+        sub: hh3DisplayRoles(each).map(tg).join(' · '),
+      })),
+      chosen: side.unitId,
+      pick: (unitId: string) => choose({ unitId }),
+    }),
+    weapon: () => ({
+      title: tr('Choose Weapon'),
+      options: (unit ? collectHH3Weapons(unit) : []).map(({ key, label, caption }) => ({
+        key,
+        label,
+        sub: caption,
+      })),
+      chosen: chosenWeapon(unit, state.atk.weaponKey)?.key,
+      pick: (weaponKey: string) => onAttacker({ weaponKey }),
+    }),
+  }
+  const { title, options, chosen, pick } = choices[asked.kind]()
+  return (
+    <OptionPicker
+      visible={asked.open}
+      onClose={onClose}
+      eyebrow={tr('Threat Range')}
+      title={title}
+      accent={accent}
+      options={options}
+      chosen={chosen === undefined ? [] : [chosen]}
+      long={asked.kind !== 'faction'}
+      onPick={(key) => {
+        pick(key)
+        onClose()
+      }}
+    />
+  )
+}

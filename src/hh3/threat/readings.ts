@@ -1,0 +1,51 @@
+import type { HH3WeaponMode } from '../data/records'
+
+/** Characteristics and special rules as they are printed, read as numbers. What can't be read counts as nothing. */
+
+/** What a text such as "2D6" or "D3+1" comes to on average; "Template" counts 0. */
+export function expectedDice(text = ''): number {
+  const printed = text.trim()
+  const dice = /^(\d*)d(\d+)(?:\s*\+\s*(\d+))?$/i.exec(printed)
+  if (dice) return (Number(dice[1] || 1) * (Number(dice[2]) + 1)) / 2 + Number(dice[3] ?? 0)
+  const added = /^(\d+)\s*\+\s*d(\d+)$/i.exec(printed)
+  if (added) return Number(added[1]) + (Number(added[2]) + 1) / 2
+  const value = Number(printed)
+  return Number.isFinite(value) ? value : 0
+}
+
+/** A melee weapon's modifier, applied to what its bearer has: "A", "+2", "x2", "5". */
+export function bearerMod(text = '', base: number): number {
+  const printed = text.trim()
+  if (!printed || printed === '-' || /^[ias]$/i.test(printed)) return base
+  const times = /^x(\d+)$/i.exec(printed)
+  if (times) return base * Number(times[1])
+  const step = /^([+-])(\d+)$/.exec(printed)
+  if (step) return Math.max(0, step[1] === '+' ? base + Number(step[2]) : base - Number(step[2]))
+  const dice = /^\d+\s*\+\s*d\d+$/i.test(printed)
+  return dice || Number.isFinite(Number(printed)) ? expectedDice(printed) : base
+}
+
+/** A save or an AP from 2 to 6. */
+export function parseSave(text = ''): number | undefined {
+  const value = Number(text.trim().replace(/\++$/, ''))
+  return value >= 2 && value <= 6 ? value : undefined
+}
+
+/** The number behind a rule's name: 5 for "Breaching (5+)". */
+export function specialX({ special = '' }: HH3WeaponMode, rule: string): number | undefined {
+  const found = new RegExp(`${rule}\\s*\\((\\d+)\\s*["”]?\\s*\\+?\\)`, 'i').exec(special)
+  return found ? Number(found[1]) : undefined
+}
+
+/** The characteristics behind a rule's name: FP and AP for "Heavy (FP & AP)". */
+export function specialWords({ special = '' }: HH3WeaponMode, rule: string): string[] {
+  const words = new RegExp(`${rule}\\s*\\(([a-z][a-z& ]*)\\)`, 'i').exec(special)?.[1]
+  return words?.toUpperCase().match(/[A-Z]+/g) ?? []
+}
+
+/** Whether the rule is among the weapon's special rules or traits. */
+export const hasSpecial = ({ special = '', traits = '' }: HH3WeaponMode, rule: string): boolean =>
+  new RegExp(`\\b${rule}`, 'i').test(`${special}, ${traits}`)
+
+export const isTemplate = (mode: HH3WeaponMode): boolean =>
+  hasSpecial(mode, 'Template') || mode.fp?.trim().toLowerCase() === 'template'

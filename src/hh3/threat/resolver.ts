@@ -1,0 +1,359 @@
+import type { HH3WeaponMode } from '../data/records'
+import {
+  bearerMod,
+  expectedDice,
+  hasSpecial,
+  isTemplate,
+  parseSave,
+  specialWords,
+  specialX,
+} from './readings'
+
+/**
+ * What one weapon of a unit does to another unit, as averages. The notes name what they leave out; they are English in
+ * every language.
+ */
+
+export interface HH3AttackerProfile {
+  models: number
+  bs?: number
+  ws?: number
+  s?: number
+  a?: number
+}
+
+export interface HH3InfantryTarget {
+  kind: 'infantry'
+  t: number
+  w: number
+  ws: number
+  /** Saves as printed. */
+  sav?: string
+  inv?: string
+  cover?: string
+  /** No limit, when absent. */
+  models?: number
+}
+
+export interface HH3VehicleTarget {
+  kind: 'vehicle'
+  /** Of the facing that is attacked. */
+  av: number
+  hp: number
+  inv?: string
+  cover?: string
+  superHeavyOrFlyer: boolean
+}
+
+export type HH3DefenderProfile = HH3InfantryTarget | HH3VehicleTarget
+
+export interface HH3AttackToggles {
+  snapShots?: boolean
+  stationary?: boolean
+  charged?: boolean
+  forceActive?: boolean
+  meltaRange?: boolean
+  outnumbered?: boolean
+  modelsUnderTemplate?: number
+}
+
+export interface HH3AttackResult {
+  attacks: number
+  hits: number
+  /** 0 against a vehicle. */
+  wounds: number
+  unsaved: number
+  damage: number
+  slain: number
+  /** 0 against all others. */
+  glances: number
+  penetrations: number
+  hullPoints: number
+  notes: string[]
+}
+
+export const MODELS_UNDER_TEMPLATE = 3
+
+/** The roll to hit by the Weapon Skills of attacker (rows) and target, as printed: it follows no single rule. */
+export const MELEE_HIT: readonly (readonly number[])[] = [
+  [4, 6, 6, 6, 6, 6, 6, 6, 6, 6],
+  [2, 4, 5, 6, 6, 6, 6, 6, 6, 6],
+  [2, 3, 4, 5, 5, 6, 6, 6, 6, 6],
+  [2, 2, 3, 4, 5, 5, 6, 6, 6, 6],
+  [2, 2, 3, 3, 4, 5, 5, 5, 6, 6],
+  [2, 2, 2, 3, 3, 4, 5, 5, 5, 5],
+  [2, 2, 2, 3, 3, 3, 4, 5, 5, 5],
+  [2, 2, 2, 2, 3, 3, 3, 4, 5, 5],
+  [2, 2, 2, 2, 2, 3, 3, 3, 4, 5],
+  [2, 2, 2, 2, 2, 3, 3, 3, 3, 4],
+]
+
+const NEVER = 7
+const FACES = [2, 3, 4, 5, 6] as const
+
+const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+
+/** The chance of such a roll or more. */
+const rolls = (target: number): number => within((7 - target) / 6, 0, 1)
+
+/** Both from 1 to 10. */
+function woundTarget(strength: number, toughness: number): number {
+  const gap = toughness - strength
+  return toughness > 10 || gap >= 4 ? NEVER : within(4 + gap, 2, 6)
+}
+
+interface RangedHit {
+  tn: number
+  /** Every attack hits. */
+  auto: boolean
+  critOn: number
+  fail: boolean
+}
+
+export function rangedHit(skill: number, snapShots = false): RangedHit {
+  const bs = within(skill, 1, 10)
+  if (snapShots) {
+    const tn = [NEVER, 6, 6, 5, 5, 4, 4, 3, 3, 2][bs - 1]!
+    return { tn, auto: false, critOn: NEVER, fail: tn === NEVER }
+  }
+  const critOn = bs > 5 ? [6, 5, 4, 3, 1][bs - 6]! : NEVER
+  return { tn: Math.max(2, 7 - bs), auto: bs === 10, critOn, fail: false }
+}
+
+// ---- Rules that raise a characteristic ----
+
+type Lane = 'attacks' | 'strength' | 'damage' | 'ap' | 'other'
+
+const LANES = new Map<string, Lane>([
+  ...['A', 'AM', 'FP'].map((word) => [word, 'attacks'] as const),
+  ...['S', 'SM', 'RS', 'STRENGTH'].map((word) => [word, 'strength'] as const),
+  ...['D', 'DAM'].map((word) => [word, 'damage'] as const),
+  ['AP', 'ap'],
+])
+
+const lanesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): Lane[] =>
+  active ? specialWords(mode, rule).map((word) => LANES.get(word) ?? 'other') : []
+
+function boostsOf(mode: HH3WeaponMode, { stationary, charged, forceActive }: HH3AttackToggles) {
+  const raised = [...lanesOf(mode, 'Heavy', stationary), ...lanesOf(mode, 'Impact', charged)]
+  const doubled = lanesOf(mode, 'Force', forceActive)
+  return {
+    bonus: (lane: Lane) => raised.filter((own) => own === lane).length,
+    doubles: (lane: Lane) => (doubled.includes(lane) ? 2 : 1),
+  }
+}
+
+// ---- The attack ----
+
+const NO_CHANGE: readonly [rule: string, effect: string][] = [
+  ['Murderous Strike', 'Instant Death on its trigger'],
+  ['Aflame', 'a Leadership modifier'],
+  ['Phage', 'a post-attack Characteristic reduction'],
+  ['Pinning', 'a Pinning Check'],
+  ['Shock', 'a Status on the target'],
+  ['Stun', 'a Status on the target'],
+  ['Panic', 'a Morale effect'],
+  ['Suppressive', 'a Suppression effect'],
+  ['Precision', 'wound allocation control'],
+  ['Detonation', 'a Vehicles-and-immobile-only restriction'],
+  ['Barrage', 'indirect fire and scatter'],
+  ['Ordnance', 'its firing restrictions'],
+]
+
+/** How likely each attack ends as what. The chance of a critical hit is part of that of a special one. */
+interface HitChances {
+  normal: number
+  special: number
+  critical: number
+}
+
+interface Attack {
+  attacker: HH3AttackerProfile
+  mode: HH3WeaponMode
+  defender: HH3DefenderProfile
+  toggles: HH3AttackToggles
+  /** Gets what has to be said, in order. */
+  note: (text: string) => void
+}
+
+function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitChances {
+  const vehicle = defender.kind === 'vehicle'
+  const skill = (value = 4) => within(value, 1, 10) - 1
+  const { tn, auto, critOn, fail } =
+    mode.kind === 'melee'
+      ? {
+          tn: MELEE_HIT[skill(attacker.ws)]![skill(vehicle ? undefined : defender.ws)]!,
+          auto: false,
+          critOn: NEVER,
+          fail: false,
+        }
+      : rangedHit(attacker.bs ?? 4, toggles.snapShots)
+  if (fail) note('Snap Shots at BS 1 automatically fail.')
+  const critical = Math.min(critOn, specialX(mode, 'Critical Hit') ?? NEVER)
+  const rending = specialX(mode, 'Rending') ?? NEVER
+  if (vehicle && (critical < NEVER || rending < NEVER)) {
+    note('Critical and Rending confer no benefit against Vehicles.')
+  }
+  if (auto) return vehicle ? { normal: 1, special: 0, critical: 0 } : { normal: 0, special: 1, critical: 1 }
+  const overload = specialX(mode, 'Overload') ?? 0
+  const hitting = FACES.filter((face) => face >= tn && face > overload)
+  const share = (from: number) => (vehicle ? 0 : hitting.filter((face) => face >= from).length / 6)
+  const special = share(Math.min(critical, rending))
+  return { normal: hitting.length / 6 - special, special, critical: share(critical) }
+}
+
+/** What a model or unit attacks with: how often, and how hard. */
+function strengthOf({ attacker, mode, toggles, note }: Attack) {
+  const { bonus, doubles } = boostsOf(mode, toggles)
+  const melee = mode.kind === 'melee'
+  if (bonus('other')) note('A boost to Initiative does not change the expected damage.')
+  const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : expectedDice(mode.rs)
+  const strength = within(Math.round(base), 1, 10) + bonus('strength')
+  const ap = parseSave(mode.ap)
+  const attacksOf = () => {
+    const own = melee ? bearerMod(mode.am, attacker.a ?? 1) : expectedDice(mode.fp)
+    let each = (own + bonus('attacks')) * doubles('attacks')
+    const reaping = melee && toggles.outnumbered ? specialX(mode, 'Reaping Blow') : undefined
+    if (reaping !== undefined) {
+      each += reaping
+      note(`Reaping Blow (${reaping}): +${reaping} Attacks while outnumbered (never in a Challenge).`)
+    }
+    return each * attacker.models
+  }
+  return {
+    attacksOf,
+    strength: Math.min(10, strength * doubles('strength')),
+    damage: (expectedDice(mode.d) + bonus('damage')) * doubles('damage'),
+    ap: doubles('ap') === 2 ? 2 : ap && Math.max(2, ap - bonus('ap')),
+  }
+}
+
+const NOTHING: Omit<HH3AttackResult, 'attacks' | 'hits' | 'notes'> = {
+  wounds: 0,
+  unsaved: 0,
+  damage: 0,
+  slain: 0,
+  glances: 0,
+  penetrations: 0,
+  hullPoints: 0,
+}
+
+export function resolveAttack(
+  attacker: HH3AttackerProfile,
+  mode: HH3WeaponMode,
+  defender: HH3DefenderProfile,
+  toggles: HH3AttackToggles = {},
+): HH3AttackResult {
+  const notes: string[] = []
+  const note = (text: string) => {
+    notes.push(text)
+  }
+  const attack: Attack = { attacker, mode, defender, toggles, note }
+  const covered = toggles.modelsUnderTemplate ?? MODELS_UNDER_TEMPLATE
+  const force = strengthOf(attack)
+  let attacks: number
+  let chances: HitChances
+  if (isTemplate(mode)) {
+    note(`Template: ${covered} models under the template per firing model (adjust in the controls).`)
+    attacks = covered * attacker.models * Math.max(1, expectedDice(mode.fp))
+    chances = { normal: 1, special: 0, critical: 0 }
+  } else {
+    attacks = force.attacksOf()
+    chances = hitChances(attack)
+    const blast = specialX(mode, 'Blast')
+    if (blast !== undefined) {
+      note(
+        `Blast (${blast}"): a hit covers ${covered} models (adjust in the controls); scatter residue is not modelled.`,
+      )
+      const { normal, special, critical } = chances
+      chances = { normal: normal * covered, special: special * covered, critical: critical * covered }
+    }
+  }
+  for (const [rule, effect] of NO_CHANGE) {
+    if (hasSpecial(mode, rule)) note(`${rule} (${effect}) does not change the expected numbers here.`)
+  }
+  const overload = specialX(mode, 'Overload')
+  if (overload !== undefined) note(`Overload (${overload}): misfire self-hits are not modelled.`)
+
+  const hits = attacks * (chances.normal + chances.special)
+  const outcome =
+    defender.kind === 'vehicle'
+      ? againstVehicle(hits, force, defender, attack)
+      : againstModels(attacks, chances, force, defender, attack)
+  return { ...NOTHING, ...outcome, attacks, hits, notes }
+}
+
+type Force = Pick<ReturnType<typeof strengthOf>, 'strength' | 'damage' | 'ap'>
+
+/** The chance that none of the saves holds. */
+const fails = (...saves: (number | undefined)[]): number =>
+  1 - rolls(Math.min(NEVER, ...saves.map((save) => save ?? NEVER)))
+
+function againstVehicle(
+  hits: number,
+  { strength, damage }: Force,
+  { av, hp, inv, cover, superHeavyOrFlyer }: HH3VehicleTarget,
+  { mode, toggles, note }: Attack,
+) {
+  const melts = Boolean(toggles.meltaRange) && hasSpecial(mode, 'Melta')
+  const pierces = melts || hasSpecial(mode, 'Armourbane')
+  const beyond = FACES.filter((face) => face + strength > av).length / 6
+  const even = FACES.some((face) => face + strength === av) ? 1 / 6 : 0
+  const unsaved = hits * fails(parseSave(inv), parseSave(cover))
+  const glances = unsaved * (pierces ? 0 : even)
+  const penetrations = unsaved * (beyond + (pierces ? even : 0))
+  if (superHeavyOrFlyer) {
+    note('Super-heavies and Flyers never roll the damage table: a glance strips 1 Hull Point.')
+  } else if (even && !pierces) {
+    note('Glancing hits roll the damage table (a status); the repeat-strip hull point is not modelled.')
+  }
+  const each = Math.min(hp, Math.max(0, damage) * (melts ? 2 : 1))
+  const hullPoints = Math.min(hp, penetrations * each + (superHeavyOrFlyer ? glances : 0))
+  return { glances, penetrations, hullPoints }
+}
+
+function againstModels(
+  attacks: number,
+  { normal, special, critical }: HitChances,
+  { strength, damage, ap }: Force,
+  { t, w, sav, inv, cover, models = Number.POSITIVE_INFINITY }: HH3InfantryTarget,
+  { mode, note }: Attack,
+) {
+  const woundOn = woundTarget(strength, t)
+  const breaching = specialX(mode, 'Breaching') ?? NEVER
+  const shred = specialX(mode, 'Shred') ?? NEVER
+  const poisoned = specialX(mode, 'Poisoned') ?? NEVER
+  const armour = parseSave(sav)
+  const others = [parseSave(inv), parseSave(cover)]
+  const sum = { wounds: 0, unsaved: 0, damage: 0, slain: 0 }
+  /** So many wounds on average; `face` is that of the wound roll. */
+  const wound = (count: number, face: number, more = 0) => {
+    const pierces = face >= breaching ? 2 : ap
+    const each = damage + (face >= shred ? 1 : 0) + more
+    const unsaved =
+      count * fails(pierces === undefined || pierces > (armour ?? 0) ? armour : undefined, ...others)
+    sum.wounds += count
+    sum.unsaved += unsaved
+    sum.damage += unsaved * each
+    sum.slain += unsaved * Math.min(each, w)
+  }
+  for (const face of FACES) if (face >= Math.min(woundOn, poisoned)) wound((attacks * normal) / 6, face)
+  // Special hits wound without a roll, and have all that the roll could have brought.
+  wound(attacks * (special - critical), 6)
+  wound(attacks * critical, 6, 1)
+  if (woundOn === NEVER && poisoned === NEVER && normal > 0) note(`S${strength} cannot wound T${t}.`)
+
+  const deflagrate = specialX(mode, 'Deflagrate') ?? 0
+  const follows = woundTarget(Math.min(deflagrate, 10), Math.min(t, 10))
+  if (deflagrate && sum.unsaved && follows < NEVER) {
+    note(`Deflagrate (${deflagrate}): ${sum.unsaved.toFixed(2)} follow-on hits resolved once.`)
+    const wounds = sum.unsaved * rolls(follows)
+    const unsaved = wounds * fails(armour, ...others)
+    sum.wounds += wounds
+    sum.unsaved += unsaved
+    sum.damage += unsaved
+    sum.slain += unsaved * Math.min(1, w)
+  }
+  note('Expected slain treats each unsaved wound as min(D, W); mid-model carryover is not modelled.')
+  return { ...sum, slain: Math.min(models, sum.slain / Math.max(1, w)) }
+}

@@ -1,0 +1,77 @@
+import type { HH3Data, HH3Unit, HH3WeaponMode } from '../data/records'
+import {
+  type HH3AttackerProfile,
+  type HH3AttackToggles,
+  type HH3DefenderProfile,
+  resolveAttack,
+} from './resolver'
+import type { HH3AttackerSlot, HH3Choice } from './state'
+import { collectHH3Weapons, hh3AttackerFrom } from './weapons'
+
+/** Several attackers, one after another, each at what the ones before it left. */
+
+export interface HH3Volley {
+  attacker: HH3AttackerProfile
+  mode: HH3WeaponMode
+  toggles: HH3AttackToggles
+}
+
+/** A unit that the pack no longer has counts as not chosen. */
+export const chosenUnit = (data: HH3Data | undefined, { faction, unitId }: HH3Choice): HH3Unit | undefined =>
+  unitId === undefined
+    ? undefined
+    : data?.factions.find(({ id }) => id === faction)?.units.find(({ id }) => id === unitId)
+
+export function chosenWeapon(unit: HH3Unit | undefined, weaponKey: string | undefined) {
+  const choices = unit ? collectHH3Weapons(unit) : []
+  return choices.find(({ key }) => key === weaponKey) ?? choices[0]
+}
+
+/** What an attacker fires, and how it is called. */
+export function hh3VolleyFor(data: HH3Data | undefined, { atk, toggles }: HH3AttackerSlot) {
+  const unit = chosenUnit(data, atk)
+  const choice = chosenWeapon(unit, atk.weaponKey)
+  const attacker = hh3AttackerFrom(choice, atk.models)
+  const volley: HH3Volley | undefined = choice && attacker && { attacker, mode: choice.mode, toggles }
+  return { volley, unitName: unit?.name, weaponLabel: choice?.label }
+}
+
+export interface HH3SequenceStep {
+  /** The models or Hull Points that it takes. */
+  lost: number
+  /** Nothing was left to attack. */
+  idle: boolean
+}
+
+export interface HH3SequenceResult {
+  /** Nothing for an attacker that has nothing to fire. */
+  steps: readonly (HH3SequenceStep | undefined)[]
+  lost: number
+  /** How many models or Hull Points there were. */
+  start: number
+  vehicle: boolean
+}
+
+/** Averages are fractions: less than this is nobody. */
+const GONE = 1e-9
+
+export function resolveHH3Sequence(
+  volleys: readonly (HH3Volley | undefined)[],
+  defender: HH3DefenderProfile,
+): HH3SequenceResult {
+  const vehicle = defender.kind === 'vehicle'
+  const start = vehicle ? defender.hp : (defender.models ?? Number.POSITIVE_INFINITY)
+  let left = start
+  let lost = 0
+  const steps = volleys.map((volley): HH3SequenceStep | undefined => {
+    if (!volley) return undefined
+    if (left <= GONE) return { lost: 0, idle: true }
+    const target = vehicle ? { ...defender, hp: left } : { ...defender, models: left }
+    const result = resolveAttack(volley.attacker, volley.mode, target, volley.toggles)
+    const taken = vehicle ? result.hullPoints : result.slain
+    lost += taken
+    left -= taken
+    return { lost: taken, idle: false }
+  })
+  return { steps, lost, start, vehicle }
+}

@@ -1,0 +1,86 @@
+import { addSlot, editSlot, moveSlot, removeSlot, type Slots, slotsWith } from '@/basics/attackerSlots'
+import { SHARED_LIST } from '../lists/pack'
+import type { HH3AttackToggles } from './resolver'
+import type { HH3Facing } from './weapons'
+
+/** What the player sets up: up to ten attackers, which strike in turn, and their target. */
+
+export interface HH3Choice {
+  faction: string
+  unitId?: string
+  models: number
+}
+
+export interface HH3Attacker extends HH3Choice {
+  /** The unit's first, when absent. */
+  weaponKey?: string
+}
+
+export interface HH3Defender extends HH3Choice {
+  modelName?: string
+  facing: HH3Facing
+  /** "-" for none. */
+  cover: string
+}
+
+export interface HH3AttackerSlot {
+  atk: HH3Attacker
+  toggles: HH3AttackToggles
+}
+
+export interface HH3ThreatState extends HH3AttackerSlot {
+  /** The attackers that aren't being edited, in their order, and the place of the edited one among all. */
+  others: readonly HH3AttackerSlot[]
+  atkAt: number
+  def: HH3Defender
+}
+
+export const BLANK_HH3_THREAT: HH3ThreatState = {
+  atk: { faction: SHARED_LIST, models: 1 },
+  toggles: {},
+  others: [],
+  atkAt: 0,
+  def: { faction: SHARED_LIST, models: 10, facing: 'Front', cover: '-' },
+}
+
+const slotsOf = ({ atk, toggles, others, atkAt }: HH3ThreatState): Slots<HH3AttackerSlot> =>
+  slotsWith(others, { atk, toggles }, atkAt)
+
+export const hh3AttackerSlots = (state: HH3ThreatState): readonly HH3AttackerSlot[] => slotsOf(state).slots
+
+function changed(
+  state: HH3ThreatState,
+  change: (now: Slots<HH3AttackerSlot>) => Slots<HH3AttackerSlot>,
+): HH3ThreatState {
+  const now = slotsOf(state)
+  const next = change(now)
+  const slot = next.slots[next.at]
+  if (!slot || next === now) return state
+  return { ...state, ...slot, others: next.slots.filter((_, at) => at !== next.at), atkAt: next.at }
+}
+
+export const hh3EditAttacker = (state: HH3ThreatState, at: number) =>
+  changed(state, (now) => editSlot(now, at))
+
+/** One more of the same army list, with its unit still to be chosen. */
+export const hh3AddAttacker = (state: HH3ThreatState) =>
+  changed(state, (now) => addSlot(now, { atk: { faction: state.atk.faction, models: 1 }, toggles: {} }))
+
+export const hh3RemoveAttacker = (state: HH3ThreatState, at: number) =>
+  changed(state, (now) => removeSlot(now, at))
+
+export const hh3MoveAttacker = (state: HH3ThreatState, from: number, to: number) =>
+  changed(state, (now) => moveSlot(now, from, to))
+
+/** That unit alone attacks. Where it already is the edited attacker, all stays as it is. */
+export function hh3Simulate(state: HH3ThreatState, faction: string, unitId: string): HH3ThreatState {
+  const { atk } = state
+  if (atk.faction === faction && atk.unitId === unitId) return state
+  return { ...state, atk: { faction, unitId, models: atk.models }, toggles: {}, others: [], atkAt: 0 }
+}
+
+export const hh3SwapSides = ({ atk, def, ...state }: HH3ThreatState): HH3ThreatState => ({
+  ...state,
+  atk: { faction: def.faction, unitId: def.unitId, models: atk.models },
+  def: { ...def, faction: atk.faction, unitId: atk.unitId, modelName: undefined },
+})

@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest'
+import type { HH3Model, HH3Unit, HH3WeaponMode } from '../data/records'
+import { bearerMod, expectedDice, parseSave } from './readings'
+import {
+  type HH3AttackerProfile,
+  type HH3AttackToggles,
+  type HH3DefenderProfile,
+  MELEE_HIT,
+  rangedHit,
+  resolveAttack,
+} from './resolver'
+import { type HH3Volley, resolveHH3Sequence } from './sequence'
+import { BLANK_HH3_THREAT, hh3AddAttacker, hh3Simulate, hh3SwapSides } from './state'
+import { collectHH3DefenderModels, collectHH3Weapons, hh3AttackerFrom, hh3DefenderFrom } from './weapons'
+
+const gun = (fp: string, rs: string, ap: string, d = '1', special = '', traits = ''): HH3WeaponMode => ({
+  kind: 'ranged',
+  fp,
+  rs,
+  ap,
+  d,
+  special,
+  traits,
+})
+const marines = (models: number): HH3AttackerProfile => ({ models, bs: 4, ws: 4, s: 4, a: 1 })
+const tank = (av: number, hp: number, superHeavyOrFlyer = false): HH3DefenderProfile => ({
+  kind: 'vehicle',
+  av,
+  hp,
+  superHeavyOrFlyer,
+})
+const squad: HH3DefenderProfile = { kind: 'infantry', t: 4, w: 1, ws: 4, sav: '3+', inv: '-', models: 10 }
+const cataphractii: HH3DefenderProfile = { ...squad, t: 5, w: 2, sav: '2+', inv: '4+', models: 5 }
+
+const bolter = gun('2', '4', '5')
+const lascannon = gun('2', '9', '2', '1', 'Heavy (D), Armourbane')
+const melta = gun('1', '8', '2', '3', 'Heavy (RS), Melta (8)')
+const caliver = gun('2', '6', '5', '1', 'Deflagrate (6)')
+
+type Figures = Partial<
+  Record<'attacks' | 'hits' | 'wounds' | 'unsaved' | 'slain' | 'glances' | 'hullPoints', number>
+>
+
+test.each<[string, number, HH3WeaponMode, HH3DefenderProfile, HH3AttackToggles, Figures]>([
+  [
+    'bolters at Terminators',
+    10,
+    bolter,
+    cataphractii,
+    {},
+    { attacks: 20, hits: 13.33, wounds: 4.44, unsaved: 0.74, slain: 0.37 },
+  ],
+  ['follow-on hits', 5, caliver, squad, {}, { unsaved: 2.37 }],
+  [
+    'snap shots at a flyer',
+    10,
+    bolter,
+    tank(10, 3, true),
+    { snapShots: true },
+    { hullPoints: 1.11, glances: 1.11 },
+  ],
+  ['a blast', 1, gun('1', '4', '-', '1', 'Blast (3")'), squad, {}, { hits: 2 }],
+  ['templates', 2, gun('1', '4', '-', '1', 'Template'), squad, {}, { attacks: 6, hits: 6 }],
+  [
+    'two characteristics raised by one rule',
+    2,
+    gun('2', '5', '4', '1', 'Heavy (FP & AP)'),
+    squad,
+    { stationary: true },
+    { attacks: 6, unsaved: 2.67 },
+  ],
+  ['a lascannon at the side of a tank', 1, lascannon, tank(12, 5), {}, { hullPoints: 0.89 }],
+  ['standing still', 1, lascannon, tank(12, 5), { stationary: true }, { hullPoints: 1.78 }],
+  ['at its front', 1, lascannon, tank(13, 5), {}, { hullPoints: 0.67 }],
+  ['a melta close by', 1, melta, tank(14, 10), { stationary: true, meltaRange: true }, { hullPoints: 1.33 }],
+  ['and from afar', 1, melta, tank(14, 10), {}, { hullPoints: 0, glances: 0.11 }],
+])('%s', (_, models, mode, defender, toggles, figures) => {
+  const result = resolveAttack(marines(models), mode, defender, toggles)
+  const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
+  expect(result).toMatchObject(Object.fromEntries(rounded))
+})
+
+test('with Ballistic Skill 10 every attack is a critical hit', () => {
+  const { wounds, damage, slain } = resolveAttack({ models: 1, bs: 10 }, gun('2', '4', '-'), squad)
+  expect([wounds, damage, slain]).toEqual([2, expect.closeTo(1.333, 3), expect.closeTo(0.667, 3)])
+})
+
+test('notes say what the numbers leave out', () => {
+  expect(resolveAttack(marines(5), caliver, squad).notes).toEqual([
+    'Deflagrate (6): 1.85 follow-on hits resolved once.',
+    'Expected slain treats each unsaved wound as min(D, W); mid-model carryover is not modelled.',
+  ])
+  expect(resolveAttack(marines(1), bolter, { ...squad, t: 8 }).notes[0]).toBe('S4 cannot wound T8.')
+  expect(resolveAttack({ models: 1, bs: 1 }, bolter, squad, { snapShots: true })).toMatchObject({ hits: 0 })
+})
+
+test('tables as printed', () => {
+  expect([MELEE_HIT[8]![4], MELEE_HIT[9]![5]]).toEqual([2, 3])
+  expect([10, 9, 5, 1].map((bs) => rangedHit(bs).tn)).toEqual([2, 2, 2, 6])
+  expect([10, 6, 5].map((bs) => rangedHit(bs).critOn)).toEqual([1, 6, 7])
+  expect([10, 5, 2].map((bs) => rangedHit(bs, true).tn)).toEqual([2, 5, 6])
+  expect(['2D6', 'D3', 'D6+1', '1+D3', 'Template', '-'].map(expectedDice)).toEqual([7, 2, 4.5, 3, 0, 0])
+  expect(['A', '+2', 'x2', '-5', '6', '6+D3', '*'].map((text) => bearerMod(text, 4))).toEqual([
+    4, 6, 8, 0, 6, 8, 4,
+  ])
+  expect(['3+', '2', '1+', '7+', '-'].map(parseSave)).toEqual([3, 2, undefined, undefined, undefined])
+})
+
+test('attackers strike at what the ones before them left', () => {
+  const volley = (models: number): HH3Volley => ({
+    attacker: marines(models),
+    mode: gun('1', '4', '5'),
+    toggles: {},
+  })
+  const { steps, lost, start } = resolveHH3Sequence([30, 30, 30, 30].map(volley), squad)
+  expect(steps.map((step) => step!.lost.toFixed(2))).toEqual(['3.33', '3.33', '3.33', '0.00'])
+  expect(steps.map((step) => step!.idle)).toEqual([false, false, false, true])
+  expect([lost.toFixed(2), start]).toEqual(['10.00', 10])
+  expect(resolveHH3Sequence([volley(6), undefined, volley(6)], squad).steps[1]).toBeUndefined()
+})
+
+const line = { BS: '4', WS: '4', S: '4', A: '2', T: '4', W: '-', SAV: '3+' }
+const model = (name: string, more: Partial<HH3Model> = {}): HH3Model => ({ name, statline: line, ...more })
+const blade = { name: 'Blade', modes: [{ kind: 'melee' as const, am: 'A', sm: 'S' }] }
+const unit = (...models: HH3Model[]) => ({ id: 'u', name: 'U', roles: [], rules: [], models }) as HH3Unit
+
+test('the weapons and targets of a unit', () => {
+  const twice = {
+    fixedWeapons: [blade],
+    weaponGroups: [{ name: 'g', options: [{ name: 'Blade', weapon: blade }] }],
+  }
+  const tanks = {
+    statline: undefined,
+    vehicle: { BS: '4', HP: '6', 'Front Armour': '13', 'Side Armour': '-' },
+  }
+  const own = unit(model('Sergeant', twice), model('Tank', { ...tanks, ...twice }))
+  const weapons = collectHH3Weapons(own)
+  expect(weapons.map(({ key }) => key)).toEqual(['Sergeant::Blade::Blade', 'Tank::Blade::Blade'])
+  expect(weapons.map((choice) => hh3AttackerFrom(choice, 3))).toEqual([
+    { models: 3, bs: 4, ws: 4, s: 4, a: 2 },
+    undefined,
+  ])
+  const targets = collectHH3DefenderModels(own)
+  expect(hh3DefenderFrom(targets[0], 'Front', '-', 10)).toMatchObject({ w: 1, cover: undefined })
+  expect(hh3DefenderFrom(targets[1], 'Side', '5+', 10)).toMatchObject({ av: 13, hp: 6, cover: '5+' })
+})
+
+test('opened for a unit, and with the sides swapped', () => {
+  const one = hh3Simulate(BLANK_HH3_THREAT, 'legiones-astartes', 'a')
+  const two = hh3AddAttacker(one)
+  expect(two.others).toHaveLength(1)
+  expect(hh3Simulate(one, 'legiones-astartes', 'a')).toBe(one)
+  expect(hh3Simulate(two, 'legiones-astartes', 'a').others).toHaveLength(0)
+  const met = { ...one, def: { ...one.def, unitId: 'b' } }
+  const swapped = hh3SwapSides(met)
+  expect([swapped.atk.unitId, swapped.def.unitId]).toEqual(['b', 'a'])
+  expect(hh3SwapSides(swapped)).toEqual(met)
+})

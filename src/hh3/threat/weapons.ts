@@ -1,0 +1,173 @@
+import { distinctBy } from '@/basics/grouping'
+import { remember } from '@/basics/remember'
+import type { HH3Model, HH3Unit, HH3UnitBody, HH3Weapon, HH3WeaponMode } from '../data/records'
+import { hh3GroupHidden } from '../lists/hiddenGroups'
+import { isTemplate } from './readings'
+import type { HH3AttackerProfile, HH3AttackToggles, HH3DefenderProfile } from './resolver'
+
+/** A unit of the data pack as one side of an attack: whatever it may carry, in whatever force. */
+
+export interface HH3WeaponChoice {
+  key: string
+  label: string
+  caption: string
+  mode: HH3WeaponMode
+  bearer: HH3Model
+}
+
+const MELEE = [
+  ['IM', 'im'],
+  ['AM', 'am'],
+  ['SM', 'sm'],
+  ['AP', 'ap'],
+  ['D', 'd'],
+] as const
+const RANGED = [
+  ['R', 'r'],
+  ['FP', 'fp'],
+  ['RS', 'rs'],
+  ['AP', 'ap'],
+  ['D', 'd'],
+] as const
+
+export function hh3ModeCaption(mode: HH3WeaponMode): string {
+  const figures = (mode.kind === 'melee' ? MELEE : RANGED).map(([name, key]) => `${name} ${mode[key] || '-'}`)
+  const special = mode.special?.trim()
+  return [...figures, ...(special && special !== '-' ? [special] : [])].join(' · ')
+}
+
+const fights = ({ statline, vehicle }: HH3Model): boolean => Boolean(statline || vehicle)
+
+function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined): HH3WeaponChoice[] {
+  if (!weapon || !bearer) return []
+  const { name } = weapon
+  return weapon.modes.map((mode) => {
+    const own = mode.mode ?? name
+    return {
+      key: `${bearer.name}::${name}::${own}`,
+      label: own === name ? name : `${name} · ${own}`,
+      caption: hh3ModeCaption(mode),
+      mode,
+      bearer,
+    }
+  })
+}
+
+function bodyWeapons({ models, upgrades = [], subUnits = [] }: HH3UnitBody): HH3WeaponChoice[] {
+  const leader = models.find(fights)
+  return [
+    ...models.flatMap((model) => [
+      ...(model.fixedWeapons ?? []).flatMap((weapon) => choicesOf(weapon, model)),
+      ...(model.weaponGroups ?? [])
+        .filter((group) => !hh3GroupHidden(group))
+        .flatMap(({ options }) => options.flatMap(({ weapon }) => choicesOf(weapon, model))),
+    ]),
+    ...upgrades
+      .filter(
+        ({ name, group, legionGate }) => !hh3GroupHidden({ name, legionGate, options: group?.options ?? [] }),
+      )
+      .flatMap(({ weapon, group }) => [
+        ...choicesOf(weapon, leader),
+        ...(group && !hh3GroupHidden(group)
+          ? group.options.flatMap((option) => choicesOf(option.weapon, leader))
+          : []),
+      ]),
+    ...subUnits.flatMap(bodyWeapons),
+  ]
+}
+
+export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponChoice[] =>
+  distinctBy(bodyWeapons(unit), ({ key }) => key),
+)
+
+const bodyModels = ({ models, subUnits = [] }: HH3UnitBody): HH3Model[] => [
+  ...models.filter(fights).flatMap((model) => [
+    model,
+    ...(model.variants ?? []).map(({ label, statline }) => ({
+      ...model,
+      name: label,
+      statline,
+      variants: undefined,
+    })),
+  ]),
+  ...subUnits.flatMap(bodyModels),
+]
+
+export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
+
+/** A characteristic; what isn't a number takes the usual one. */
+const figure = (text: string | undefined, usual: number): number => Number(text) || usual
+
+/** Nothing for a vehicle with a melee weapon: it can't use one. */
+export function hh3AttackerFrom(
+  choice: HH3WeaponChoice | undefined,
+  models: number,
+): HH3AttackerProfile | undefined {
+  if (!choice) return undefined
+  const { statline, vehicle } = choice.bearer
+  if (statline) {
+    const { BS, WS, S, A } = statline
+    return { models, bs: figure(BS, 4), ws: figure(WS, 4), s: figure(S, 4), a: figure(A, 1) }
+  }
+  if (!vehicle || choice.mode.kind === 'melee') return undefined
+  return { models, bs: figure(vehicle.BS, 4) }
+}
+
+export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
+export type HH3Facing = (typeof HH3_FACINGS)[number]
+
+export function hh3DefenderFrom(
+  model: HH3Model | undefined,
+  facing: HH3Facing,
+  cover: string,
+  models: number,
+): HH3DefenderProfile | undefined {
+  const covered = cover === '-' ? undefined : cover
+  if (model?.vehicle) {
+    const { vehicle } = model
+    return {
+      kind: 'vehicle',
+      av: figure(vehicle[`${facing} Armour`], figure(vehicle['Front Armour'], 10)),
+      hp: figure(vehicle.HP, 1),
+      cover: covered,
+      superHeavyOrFlyer: /super-heavy|flyer/i.test(vehicle.Type ?? ''),
+    }
+  }
+  if (!model?.statline) return undefined
+  const { T, W, WS, SAV, INV } = model.statline
+  return {
+    kind: 'infantry',
+    t: figure(T, 4),
+    w: figure(W, 1),
+    ws: figure(WS, 4),
+    sav: SAV,
+    inv: INV,
+    cover: covered,
+    models,
+  }
+}
+
+export type HH3Switch = Exclude<keyof HH3AttackToggles, 'modelsUnderTemplate'>
+
+/** The switches that matter to a weapon, and what it covers with models. */
+export function hh3LiveToggles(mode: HH3WeaponMode | undefined): {
+  switches: ReadonlySet<HH3Switch>
+  coverage?: 'template' | 'blast'
+} {
+  if (!mode) return { switches: new Set() }
+  const asks = (rule: string) => new RegExp(`${rule}\\s*\\(`, 'i').test(mode.special ?? '')
+  const melee = mode.kind === 'melee'
+  const template = isTemplate(mode)
+  const live: Record<HH3Switch, boolean> = {
+    snapShots: !melee && !template,
+    stationary: asks('Heavy'),
+    charged: asks('Impact'),
+    forceActive: asks('Force'),
+    meltaRange: asks('Melta'),
+    outnumbered: melee && asks('Reaping Blow'),
+  }
+  return {
+    switches: new Set((Object.keys(live) as HH3Switch[]).filter((key) => live[key])),
+    coverage: template ? 'template' : asks('Blast') ? 'blast' : undefined,
+  }
+}

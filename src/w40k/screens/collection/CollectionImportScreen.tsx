@@ -1,0 +1,16 @@
+import { useMemo } from 'react'
+import { ImportPage, type ImportPageProps } from '@/collection/ImportPage'
+import type { CsvNames } from '@/collection/spreadsheet/reading'
+import { useEdition } from '@/w40k/data/edition'
+import { csvNames } from './csvNames'
+
+interface CollectionImportScreenProps extends Omit<ImportPageProps, 'names'> {
+  /** How a sheet names the units of the Horus Heresy. */
+  heresy: CsvNames
+}
+
+export function CollectionImportScreen({ heresy, ...page }: CollectionImportScreenProps) {
+  const { edition } = useEdition()
+  const names = useMemo(() => ({ '11e': csvNames(edition), hh3: heresy }), [edition, heresy])
+  return <ImportPage {...page} names={names} />
+}

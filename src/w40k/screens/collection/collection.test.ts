@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest'
+import { ownershipLabel } from '@/collection/coverage'
+import { applyCsvRows } from '@/collection/spreadsheet/importing'
+import { readCollectionCsv } from '@/collection/spreadsheet/reading'
+import { collectionToCsv } from '@/collection/spreadsheet/writing'
+import { AT, collectionOf, owned } from '@/collection/testing'
+import { getFactionData } from '@/w40k/data/registry'
+import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { entry, list } from '@/w40k/lists/testing'
+import { csvNames } from './csvNames'
+import { fieldableFor } from './fieldable'
+import { listShortfall, rosterCoverage } from './listCoverage'
+import { shelfMatcher } from './shelfMatcher'
+
+const sold = (...sizes: number[]) => ({ pricing: sizes.map((models) => ({ models, points: models * 8 })) })
+const orks = stageFaction('orks', {
+  name: 'Orks',
+  units: [
+    { ...sheet('Boyz', ['Battleline'], { role: 'Battleline', ...sold(10, 20) }), id: 'boyz' },
+    { ...sheet('Meganobz', ['Infantry'], { role: 'Infantry', ...sold(2, 3, 5, 6) }), id: 'meganobz' },
+    { ...sheet('Da Twins', ['Epic Hero'], { role: 'Epic Hero', ...sold(2) }), id: 'twins' },
+    {
+      ...sheet('Crusader Squad', ['Infantry'], {
+        role: 'Infantry',
+        pricing: [{ models: 10, points: 160, counts: { 'Sword Brother': 1, Neophyte: 4, Initiate: 5 } }],
+      }),
+      id: 'crusaders',
+    },
+    {
+      ...sheet('Big Gunz', ['Vehicle'], { role: 'Vehicle', ...sold(1) }),
+      id: 'gunz',
+      legacyNames: ['Big Shootaz'],
+    },
+    {
+      ...sheet('Dead Big Gunz (Codex)', ['Vehicle'], { role: 'Vehicle' }),
+      id: 'new-gunz',
+      codexPreview: 'Next Book',
+      replacesId: 'gunz',
+    },
+  ],
+})
+
+const squad = (uid: string, unitId = 'boyz') =>
+  entry(uid, { unitId, name: unitId, tierIndex: unitId === 'boyz' ? 1 : 0 })
+
+test('two squads of 20 and 30 models: one is owned, the other needs 10', () => {
+  const roster = list([squad('a'), squad('b')])
+  const collection = collectionOf(owned('boyz', 25), owned('boyz', 5, { factionId: 'orks~x' }))
+  const { byUnit, modelsMissing, pointsMissing } = rosterCoverage(roster, collection)
+  expect([...byUnit.values()].map(ownershipLabel)).toEqual(['Owned', 'Need 10 more'])
+  expect([modelsMissing, pointsMissing]).toEqual([10, 160])
+
+  const { rows, models } = listShortfall(roster, collection, 'orks~x')
+  expect(models).toBe(10)
+  const complete = applyCsvRows(collection, rows, AT)
+  expect(complete.entries.map((row) => row.models)).toEqual([25, 15])
+  expect(listShortfall(roster, complete).rows).toEqual([])
+})
+
+test('a squad of named models lacks whom nobody can stand in for', () => {
+  const makeup = { 'Sword Brother': 0, Neophyte: 4, Initiate: 6 }
+  const collection = collectionOf(owned('crusaders', 10, { makeup }), owned('twins', 1))
+  const roster = list([squad('a', 'crusaders'), squad('b', 'twins'), squad('c', 'gone')])
+  const { byUnit, shopping } = rosterCoverage(roster, collection)
+  expect([...byUnit.values()].map(({ covered, needed }) => [covered, needed])).toEqual([
+    [9, 10],
+    [1, 1],
+    [0, 1],
+  ])
+  expect(shopping.map(({ name }) => name)).toEqual(['Crusader Squad', 'gone'])
+})
+
+test('what a shelf fields: the largest sizes, as often as an army may', () => {
+  const collection = collectionOf(
+    owned('meganobz', 7),
+    owned('boyz', 90, { hobby: { painted: 12, built: 0 } }),
+  )
+  const fielded = (paintedOnly: boolean) =>
+    fieldableFor(orks, collection, { most: () => 3, paintedOnly }).units.map(
+      ({ unit, copies, models }) => `${unit.id} ${copies}×${models}`,
+    )
+  expect(fielded(false)).toEqual(['boyz 3×20', 'meganobz 1×6'])
+  expect(fielded(true)).toEqual(['boyz 1×10'])
+})
+
+test('a datasheet of a coming book is found on the shelf of the one it replaces', () => {
+  const found = (query: string) => {
+    const hintOf = shelfMatcher(orks.units, query)
+    return orks.units.flatMap((unit) => (hintOf(unit) === undefined ? [] : [`${unit.id}:${hintOf(unit)}`]))
+  }
+  expect(found('dead big')).toEqual(['gunz:Codex: Dead Big Gunz'])
+  expect(found('boyz')).toEqual(['boyz:'])
+  expect(found('')).toHaveLength(5)
+})
+
+const NAMES = { '11e': csvNames('11e'), hh3: csvNames('10e') }
+const read = (text: string) => readCollectionCsv(text, NAMES, '11e')
+
+test.each([
+  ['Orks', 'boyz', 'boyz'],
+  ['ork', 'Boys', 'boyz'],
+  ['Orks', 'Big Shootaz', 'gunz'],
+  ['Orks', 'Dead Big Gunz', 'gunz'],
+  ['Orks', 'constructor', undefined],
+  ['Nobody', 'Boyz', undefined],
+])('a sheet names %s / %s', (faction, unit, unitId) => {
+  expect(NAMES['11e'].target(faction, unit)?.unitId).toBe(unitId)
+})
+
+test.each(['T’au Empire', 'Tau', 'tau-empire'])('%s is one faction', (name) => {
+  const unit = getFactionData('11e', 'tau-empire')!.units[0]!
+  expect(NAMES['11e'].target(name, unit.name)?.factionId).toBe('tau-empire')
+})
+
+test('sheets of other programs: their columns, quotes and gaps', () => {
+  const { rows, problems } = read(
+    '\uFEFFArmy,Datasheet,Qty,Assembled,Painted,Wish,constructor\r\nOrks,"Boyz",12 models,5,3,,x\r\n\r\n,,5\nOrks,Nobz Mob,1\nOrks,Meganobz,,,,4\nOrks,Boyz,,,',
+  )
+  expect(rows).toMatchObject([
+    { unitId: 'boyz', models: 12, built: 5, painted: 3 },
+    { unitId: 'meganobz', models: undefined, want: 4 },
+  ])
+  expect(problems.map(({ line, reason }) => [line, reason])).toEqual([
+    [4, 'no such datasheet in that faction'],
+    [6, 'no count and no wishlist number'],
+  ])
+  // A wish list from elsewhere takes nothing off the shelf.
+  const before = collectionOf(owned('meganobz', 7, { hobby: { painted: 2, built: 1 } }))
+  const after = applyCsvRows(before, rows, AT)
+  expect(after.entries[0]).toEqual({ ...before.entries[0], want: 4 })
+  expect(applyCsvRows(after, rows, AT)).toBe(after)
+})
+
+test('the collection goes out and in again, with its shelves', () => {
+  const name = (factionId: string, text: string) => ({ ...owned('~name', 0, { factionId }), name: text })
+  const before = collectionOf(
+    owned('boyz', 12, { name: 'Boyz', hobby: { painted: 3, built: 2 }, want: 1, alsoAs: ['meganobz'] }),
+    name('orks', 'Main'),
+    owned('boyz', 5, { name: 'Boyz', factionId: 'orks~x' }),
+    name('orks~x', 'Glass, "big" one'),
+  )
+  const sheetText = collectionToCsv(before, {
+    faction: () => 'Orks',
+    unit: (_, unitId) => orks.units.find(({ id }) => id === unitId)?.name,
+  })
+  const after = applyCsvRows(collectionOf(), read(sheetText).rows, AT)
+  const shelves = (collection: typeof before) =>
+    collection.entries
+      .map(({ factionId, ...row }) => JSON.stringify({ ...row, extra: factionId.includes('~') }))
+      .sort()
+  expect(after.entries.map(({ name }) => name).sort()).toEqual(['Boyz', 'Boyz', 'Glass, "big" one', 'Main'])
+  expect(shelves(after).map((row) => JSON.parse(row))).toEqual(shelves(before).map((row) => JSON.parse(row)))
+})

@@ -1,0 +1,44 @@
+import { remember } from '@/basics/remember'
+import { ownershipUnitId, shelvesOwnRow } from '@/collection/queries'
+import { findCsvFaction, foldCell, onlyOnes, singularHorde } from '@/collection/spreadsheet/names'
+import type { CsvNames } from '@/collection/spreadsheet/reading'
+import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+
+/** Sheets may name the datasheets of a coming book as the app shows them. */
+const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
+
+const datasheetsByName = remember(({ units }: Faction) => {
+  const keyed = (some: readonly Datasheet[], key: (name: string) => string) =>
+    onlyOnes(some.map((unit) => [key(bareName(unit.name)), ownershipUnitId(unit)] as const))
+  const own = units.filter(shelvesOwnRow)
+  return {
+    exact: keyed(own, (name) => name),
+    former: onlyOnes(
+      units.flatMap((unit) =>
+        (unit.legacyNames ?? []).map((name) => [foldCell(name), ownershipUnitId(unit)] as const),
+      ),
+    ),
+    loose: keyed(own, singularHorde),
+    previews: keyed(
+      units.filter((unit) => !shelvesOwnRow(unit)),
+      singularHorde,
+    ),
+    nameOf: new Map(units.map(({ id, name }) => [id, name])),
+  }
+})
+
+/** How a spreadsheet names the datasheets of an edition. */
+export const csvNames = (edition: EditionId): CsvNames => ({
+  target(factionText, unitText) {
+    const faction = findCsvFaction(getEditionFactions(edition), factionText)
+    const name = bareName(unitText)
+    if (!faction || !name) return undefined
+    const { exact, former, loose, previews, nameOf } = datasheetsByName(faction)
+    const unitId = exact.has(name)
+      ? exact.get(name)
+      : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)))
+    return unitId === undefined ? undefined : { factionId: faction.id, unitId, name: nameOf.get(unitId) }
+  },
+  knowsFaction: (text) => findCsvFaction(getEditionFactions(edition), text) !== undefined,
+})

@@ -1,0 +1,26 @@
+import type { CollectionGame } from '@/collection/game'
+import type { Collection } from '@/collection/records'
+import { collectionToCsv } from '@/collection/spreadsheet/writing'
+import { tr } from '@/i18n/tr'
+import { shareTextFile } from '@/platform/share'
+import { HH3_FACTION_THEMES } from '@/theme/factionThemes'
+import { shareMessage } from '@/ui/shareMessage'
+
+/** Hands the whole collection over as a spreadsheet, with what belongs to other games. */
+export function shareCollectionSheet(collection: Collection, game: CollectionGame): void {
+  const text = collectionToCsv(collection, {
+    faction: (id, edition) =>
+      edition === game.edition ? game.factionName(id) : (HH3_FACTION_THEMES[id]?.name ?? id),
+    // Another game's units keep the names under which they were recorded.
+    unit: (factionId, unitId, edition) =>
+      edition === game.edition ? game.unit(factionId, unitId)?.name : undefined,
+  })
+  shareTextFile(text, {
+    fileName: 'quorvel-collection.csv',
+    mimeType: 'text/csv',
+    title: tr('Your collection as a spreadsheet'),
+    uti: 'public.comma-separated-values-text',
+  })
+    .catch(() => shareMessage(text))
+    .catch(() => {})
+}

@@ -1,0 +1,76 @@
+import { fixedCopySize } from '@/collection/counting'
+import { type FieldedSize, fieldByMakeup, ownedMakeup, soldByMakeup } from '@/collection/makeup'
+import { ownedModels, ownedPainted, ownershipUnitId } from '@/collection/queries'
+import type { Collection } from '@/collection/records'
+import type { Datasheet, Faction } from '@/w40k/data/records'
+import { pricingFor } from '@/w40k/data/registry'
+
+/** Units of one datasheet and size. */
+export interface FieldableUnit {
+  unit: Datasheet
+  tierIndex: number
+  copies: number
+  /** Of all copies. */
+  points: number
+  models: number
+}
+
+export interface FieldableSet {
+  units: FieldableUnit[]
+  points: number
+  datasheets: number
+}
+
+interface Options {
+  /** How many copies of a datasheet an army may have. */
+  most: (datasheet: Datasheet) => number
+  paintedOnly: boolean
+}
+
+/** The largest sizes first, as long as the models and the copies last. */
+function fieldBySize(unit: Datasheet, owned: number, most: number): FieldedSize[] {
+  let [left, copiesLeft] = [owned, most]
+  return pricingFor(unit)
+    .map(({ models = 0 }, tierIndex) => ({ models, tierIndex }))
+    .filter(({ models }) => models > 0)
+    .sort((a, b) => b.models - a.models)
+    .flatMap(({ models, tierIndex }) => {
+      const copies = Math.min(copiesLeft, Math.floor(left / models))
+      left -= copies * models
+      copiesLeft -= copies
+      return copies > 0 ? [{ tierIndex, copies }] : []
+    })
+}
+
+function picksOf(unit: Datasheet, collection: Collection, { most, paintedOnly }: Options): FieldedSize[] {
+  const unitId = ownershipUnitId(unit)
+  const owned = (paintedOnly ? ownedPainted : ownedModels)(collection, unitId)
+  if (!owned || !pricingFor(unit).length) return []
+  const copies = Math.max(0, most(unit))
+  if (fixedCopySize(unit)) return [{ tierIndex: 0, copies: Math.min(owned, copies) }]
+  if (!soldByMakeup(unit)) return fieldBySize(unit, owned, copies)
+  return fieldByMakeup(unit, ownedMakeup(collection, unitId, unit, { paintedOnly }), copies).picks
+}
+
+/** What a faction can field of the models in a collection. */
+export function fieldableFor(faction: Faction, collection: Collection, options: Options): FieldableSet {
+  const units = faction.units
+    .filter((unit) => !unit.codexPreview && !unit.legends)
+    .flatMap((unit) =>
+      picksOf(unit, collection, options)
+        .filter(({ copies }) => copies > 0)
+        .map(({ tierIndex, copies }): FieldableUnit => {
+          const { points, models = 1 } = pricingFor(unit)[tierIndex]!
+          return { unit, tierIndex, copies, points: points * copies, models }
+        }),
+    )
+    .sort(
+      (a, b) =>
+        (a.unit.role ?? '').localeCompare(b.unit.role ?? '') || a.unit.name.localeCompare(b.unit.name),
+    )
+  return {
+    units,
+    points: units.reduce((sum, { points }) => sum + points, 0),
+    datasheets: new Set(units.map(({ unit }) => unit.id)).size,
+  }
+}

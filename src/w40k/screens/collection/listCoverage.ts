@@ -1,0 +1,79 @@
+import { fixedCopySize } from '@/collection/counting'
+import { type ArmyCoverage, armyCoverage, type UnitToCover } from '@/collection/coverage'
+import { entryMakeup, tierNeeds } from '@/collection/makeup'
+import { ownershipUnitId } from '@/collection/queries'
+import { type Collection, entryFor, shelfFaction } from '@/collection/records'
+import { type ShelfPool, shelfPool } from '@/collection/shelfPool'
+import type { CsvRow } from '@/collection/spreadsheet/reading'
+import { codexBaseName } from '@/w40k/data/codex'
+import { pricingFor } from '@/w40k/data/registry'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { modelsFielded } from '@/w40k/lists/loadout/unitSizes'
+import { memoByRecord } from '@/w40k/lists/memo'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { unitData } from '@/w40k/lists/unitData'
+
+const sum = (counts: Readonly<Record<string, number>>): number =>
+  Object.values(counts).reduce((total, count) => total + Math.max(0, count), 0)
+
+const tierOf = (roster: Roster, unit: RosterUnit) =>
+  pricingFor(unitData(roster, unit), Boolean(unit.alliedFactionId))?.[unit.tierIndex]
+
+/** All models that a unit of a list puts on the table. */
+export function unitModelsFielded(roster: Roster, unit: RosterUnit): number {
+  const size = tierOf(roster, unit)?.models
+  if (size) return modelsFielded(unitData(roster, unit), unit, size)
+  return sum(unit.comp?.counts ?? {}) || 1
+}
+
+function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToCover {
+  const datasheet = unitData(roster, unit)
+  const unitId = datasheet ? ownershipUnitId(datasheet) : unit.unitId
+  const isCopy = fixedCopySize(datasheet) !== undefined
+  const needed = isCopy ? 1 : unitModelsFielded(roster, unit)
+  const needs = datasheet && !isCopy ? tierNeeds(datasheet, tierOf(roster, unit)) : {}
+  const named = sum(needs)
+  return {
+    key: unit.uid,
+    factionId: unit.alliedFactionId ?? roster.factionId,
+    unitId,
+    name: codexBaseName(datasheet?.name ?? unit.name),
+    counting: isCopy ? 'copies' : 'models',
+    needed,
+    points: () => unitPointsInRoster(roster, unit),
+    draw: (tally) => {
+      if (!datasheet || !named) return pool.draw(unitId, needed, tally)
+      const covered = pool.drawMakeup(unitId, needs, (entry) => entryMakeup(datasheet, entry), tally)
+      return covered + pool.draw(unitId, Math.max(0, needed - named), tally)
+    },
+  }
+}
+
+const coverages = memoByRecord((roster: Roster) =>
+  memoByRecord((collection: Collection) => {
+    const pool = shelfPool(collection)
+    return armyCoverage(roster.units.map((unit) => unitToCover(roster, unit, pool)))
+  }),
+)
+
+/** How far the collection covers a list. Worked out once for each of both. */
+export const rosterCoverage = (roster: Roster, collection: Collection): ArmyCoverage =>
+  coverages(roster)(collection)
+
+export interface ListShortfall {
+  /** Each with the whole count that its shelf is to hold. */
+  rows: CsvRow[]
+  /** To be added in all. */
+  models: number
+}
+
+/** What completes the collection for a list. Models of its own faction go to `target`, others to their faction's shelf. */
+export function listShortfall(roster: Roster, collection: Collection, target?: string): ListShortfall {
+  const missing = rosterCoverage(roster, collection).shopping
+  const rows = missing.map(({ factionId: faction, unitId, name, models }) => {
+    const factionId = target !== undefined && shelfFaction(target) === faction ? target : faction
+    const held = entryFor(collection, { factionId, unitId })?.models ?? 0
+    return { factionId, unitId, name, models: held + models }
+  })
+  return { rows, models: missing.reduce((total, { models }) => total + models, 0) }
+}

@@ -1,0 +1,40 @@
+import { remember } from '@/basics/remember'
+import { byName, type CollectionGame, type ShelfUnit } from '@/collection/game'
+import { shelvesOwnRow } from '@/collection/queries'
+import { DEFAULT_FACTION, Factions } from '@/theme/factionThemes'
+import { accentOnPage } from '@/theme/tokens'
+import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
+import { findUnit, getFactionData, pricingFor } from '@/w40k/data/registry'
+
+export const shelfUnit = remember((datasheet: Datasheet): ShelfUnit => {
+  const prices = pricingFor(datasheet).map(({ points }) => points)
+  const { id, name, role, pricing, composition, points, legends } = datasheet
+  const cheapest = prices.length ? Math.min(...prices) : points
+  return { id, name, role, pricing, composition, cheapest, isLegends: legends }
+})
+
+const unitsOf = remember((faction: Faction) =>
+  faction.units.filter(shelvesOwnRow).map(shelfUnit).sort(byName),
+)
+
+function gameOf(edition: EditionId): CollectionGame {
+  return {
+    edition: '11e',
+    factionName: (id) => getFactionData(edition, id)?.name ?? Factions[id]?.name ?? id,
+    accent: (id) => accentOnPage((Factions[id] ?? DEFAULT_FACTION).accent),
+    unit(factionId, unitId) {
+      const datasheet = findUnit(getFactionData(edition, factionId), unitId)
+      return datasheet && shelfUnit(datasheet)
+    },
+    units(factionId) {
+      const faction = getFactionData(edition, factionId)
+      return faction ? unitsOf(faction) : []
+    },
+  }
+}
+
+/** Both editions show the same models, each by its own datasheets. */
+export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGame>> = {
+  '11e': gameOf('11e'),
+  '10e': gameOf('10e'),
+}

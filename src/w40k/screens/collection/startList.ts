@@ -1,0 +1,116 @@
+import type { FieldedLine } from '@/collection/FieldsBlock'
+import { tierMakeupParts } from '@/collection/makeup'
+import type { ShelfGroup } from '@/collection/queries'
+import type { Collection } from '@/collection/records'
+import { countedModels } from '@/collection/ShelfCount'
+import type { ShelfFields } from '@/collection/ShelfList'
+import { tr, trn } from '@/i18n/tr'
+import type { EditionId, Faction } from '@/w40k/data/records'
+import { getFactionData, pricingFor } from '@/w40k/data/registry'
+import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { wargearCost } from '@/w40k/lists/loadout/kitCost'
+import { rosterShape, tierMakeupLabel } from '@/w40k/lists/loadout/unitSizes'
+import type { ListOperations } from '@/w40k/lists/operations'
+import type { Roster } from '@/w40k/lists/records'
+import { datasheetMax } from '@/w40k/lists/rules/copyLimits'
+import type { UnitFields } from '@/w40k/lists/transactions'
+import { type FieldableSet, type FieldableUnit, fieldableFor } from './fieldable'
+
+/** For what game a shelf's units are counted. */
+export interface StartChoices {
+  size: number
+  /** Where the edition has the format. */
+  kotc: boolean
+  paintedOnly: boolean
+}
+
+export const START_SIZES = [500, 1000, 1500, 2000, 3000]
+export const FIRST_CHOICES: StartChoices = { size: 2000, kotc: false, paintedOnly: false }
+
+export const offersKotc = (edition: EditionId): boolean => edition === KOTC.edition
+
+interface Game {
+  gameType?: Roster['gameType']
+  pointsLimit: number
+}
+
+export const gameFor = (edition: EditionId, { size, kotc }: StartChoices): Game =>
+  kotc && offersKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
+
+/** What a shelf puts on the table; nothing where the edition hasn't its faction. */
+export function shelfSet(
+  collection: Collection,
+  { factionId, shelf }: Pick<ShelfGroup, 'factionId' | 'shelf'>,
+  edition: EditionId,
+  choices: StartChoices,
+  /** The faction has other shelves, which have their own. */
+  isOneOfMany: boolean,
+): FieldableSet | undefined {
+  const faction = getFactionData(edition, factionId)
+  if (!faction) return undefined
+  const game = { ...gameFor(edition, choices), factionId, edition, detachmentNames: [] }
+  const entries = collection.entries.filter((entry) => entry.factionId === shelf)
+  return fieldableFor(faction, isOneOfMany ? { ...collection, entries } : collection, {
+    most: (datasheet) => datasheetMax(datasheet, game),
+    paintedOnly: choices.paintedOnly,
+  })
+}
+
+const fieldedLine = ({ unit, tierIndex, copies, points }: FieldableUnit): FieldedLine => {
+  const tier = pricingFor(unit)[tierIndex]
+  const isMixed = tierMakeupParts(unit, tier).length > 0
+  return {
+    key: `${unit.id} ${tierIndex}`,
+    name: unit.name,
+    size: isMixed ? tierMakeupLabel(unit, tier) : countedModels(tier?.models ?? 1),
+    copies,
+    points,
+  }
+}
+
+export const shelfFields = ({ units, points, datasheets }: FieldableSet): ShelfFields => ({
+  lines: units.map(fieldedLine),
+  points,
+  count: `${datasheets} ${trn(datasheets, 'datasheet', 'datasheets')}`,
+})
+
+/** The unit as it comes in this size. */
+function unitFields({ unit, tierIndex }: FieldableUnit): UnitFields {
+  const { composition, size, tier } = rosterShape(unit, tierIndex)
+  const comp = composition ? defaultComp(composition, size) : undefined
+  return {
+    unitId: unit.id,
+    name: unit.name,
+    tierIndex,
+    points: tier?.points ?? 0,
+    ...(comp && { comp, wargearPoints: wargearCost(composition, comp, unit.wargear) }),
+  }
+}
+
+interface NewListOf {
+  faction: Faction
+  /** Of the shelf, as it is shown. */
+  name: string
+  set: FieldableSet
+  choices: StartChoices
+}
+
+/** Makes a list of all that a shelf can field, and answers its id. The shelf stays as it is. */
+export function startList(
+  { createRoster, addUnit }: Pick<ListOperations, 'createRoster' | 'addUnit'>,
+  { faction, name, set, choices }: NewListOf,
+): string {
+  const { edition } = faction
+  const id = createRoster({
+    name: tr('{name} Shelf', { name }),
+    edition,
+    factionId: faction.id,
+    factionName: faction.name,
+    ...gameFor(edition, choices),
+  })
+  for (const line of set.units) {
+    for (let copy = 0; copy < line.copies; copy++) addUnit(id, unitFields(line))
+  }
+  return id
+}

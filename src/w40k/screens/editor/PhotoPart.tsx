@@ -1,0 +1,13 @@
+import { tg } from '@/i18n/content'
+import { AddPhotoButton } from '@/photos/buttons'
+import { copiesInList, copyKeyFor } from '@/photos/listPhotos'
+import type { PartProps } from './partProps'
+
+/** The way to the player's own picture of the unit. */
+export const PhotoPart = ({ roster, unit }: PartProps) => (
+  <AddPhotoButton
+    photoKey={copyKeyFor(roster, unit)}
+    title={tg(unit.name)}
+    copies={copiesInList(roster, unit)}
+  />
+)

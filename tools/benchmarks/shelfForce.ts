@@ -1,0 +1,28 @@
+// What the shelves of a collection field, and a Horus Heresy force made of 60 units.
+
+import { collectionOf, owned } from '@/collection/testing'
+import type { HH3Data } from '@/hh3/data/records'
+import { boxSize } from '@/hh3/screens/collection/sizes'
+import { fieldableForce, startForce } from '@/hh3/screens/collection/startForce'
+import { time, timeEach } from './time'
+
+declare const print: (text: string) => void
+
+// Not an import, since the type check would read all of it.
+const data: HH3Data = require('../../server/files/data/hh3.json')
+
+const shared = data.factions.find(({ id }) => id === 'legiones-astartes')!
+const entries = shared.units
+  .slice(0, 60)
+  .map((unit) => owned(unit.id, boxSize(unit), { factionId: shared.id, edition: 'hh3' }))
+const collection = collectionOf(...entries)
+const found = time('what a shelf of 60 units fields, the first time', () =>
+  fieldableForce(shared, collection, false),
+)
+timeEach('and after a tap', 20, () => fieldableForce(shared, { ...collection }, false))
+const start = () =>
+  startForce(data, shared, found, { name: 'F', legion: 'iron-hands', allegiance: 'loyalist', pointsLimit: 3000 })
+const { force, unplaced, added } = time('a force of them, the first time', start)
+timeEach('and with another choice', 10, start)
+const seated = force.detachments.reduce((sum, { fills }) => sum + fills.length, 0)
+print(`  ${seated} units seated, ${unplaced.length} left out, ${added.length} detachments earned`)
