@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function NecromundaThreat() {
-  return <ComingLater title={tr('Threat Range')} />
-}
+export default parts.necromunda.page('ThreatScreen')

@@ -79,13 +79,6 @@ export interface ThreatMemory {
   last?: ThreatState
 }
 
-export const threatMemory = pref({
-  key: 'threatRange',
-  first: { favourites: [] },
-  read: readThreatMemory,
-  synced: true,
-})
-
 export const rememberThreatState = (last: ThreatState): void =>
   threatMemory.set((memory) => ({ ...memory, last }))
 
@@ -206,3 +199,11 @@ export function readThreatMemory(text: string | null): ThreatMemory {
   const favourites = Array.isArray(stored.favourites) ? stored.favourites.flatMap(readFavourite) : []
   return { favourites: favourites.slice(0, MAX_FAVOURITE_TARGETS), ...(last && { last }) }
 }
+
+// Last: where the stored text is there already, it is read at once.
+export const threatMemory = pref({
+  key: 'threatRange',
+  first: { favourites: [] },
+  read: readThreatMemory,
+  synced: true,
+})

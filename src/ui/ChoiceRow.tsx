@@ -4,6 +4,8 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import type { BandedImageSource } from './coverFit'
+import { RowArt } from './RowArt'
 import { Tick } from './Tick'
 
 interface ChoiceRowProps {
@@ -18,13 +20,25 @@ interface ChoiceRowProps {
   children?: ReactNode
   /** Tells that the rows of its group exclude each other. */
   radio?: boolean
+  /** Stands behind the right part of the row. */
+  picture?: BandedImageSource
   accessibilityLabel?: string
   testID?: string
 }
 
 /** One choice in the list of a dialog. */
 export function ChoiceRow(props: ChoiceRowProps) {
-  const { onPress, selected = false, dim = false, disabled = false, radio, style, children, ...rest } = props
+  const {
+    onPress,
+    selected = false,
+    dim = false,
+    disabled = false,
+    radio,
+    style,
+    children,
+    picture,
+    ...rest
+  } = props
   const { faction } = useFactionTheme()
   const { accent = faction.accent, ...labels } = rest
   const off = dim || disabled
@@ -39,9 +53,11 @@ export function ChoiceRow(props: ChoiceRowProps) {
         styles.row,
         selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.1) },
         dim ? styles.dim : pressed && styles.pressed,
+        picture && styles.pictured,
         style,
       ]}
     >
+      <RowArt picture={picture} active={selected} tint={props.accent} />
       {children}
     </Pressable>
   )
@@ -58,6 +74,7 @@ export function ChoiceCheck({ on, accent }: { on: boolean; accent?: string }) {
 export const { choiceListStyle } = StyleSheet.create({ choiceListStyle: { gap: 6 } })
 
 const styles = themedSheet(() => ({
+  pictured: { overflow: 'hidden' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -9,44 +9,38 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
+import { hexToRgba } from '@/theme/colour'
+import { Palette } from '@/theme/tokens'
 import { type BandedImageSource, coverFit } from './coverFit'
+import { ThemedGradient } from './ThemedGradient'
 
 export type CoverSource = ImageSourcePropType | BandedImageSource
 
 interface CoverImageProps {
   source: CoverSource
   style?: StyleProp<ViewStyle>
-  /** Called when the picture cannot be loaded. */
-  onError?: () => void
 }
 
-function isBanded(source: CoverSource): source is BandedImageSource {
-  if (typeof source !== 'object' || !source) return false
-  const { uri, width, height, band } = source as Partial<BandedImageSource>
-  return band !== undefined && !!width && !!height && !!uri
-}
+/** The player's own pictures have somebody who keeps them. */
+const isOwn = (source: CoverSource): source is BandedImageSource =>
+  typeof source === 'object' && 'onError' in source
 
 /** A picture that fills its box, moved to the band that the user chose, if any. */
-export function CoverImage({ source, style, onError }: CoverImageProps) {
-  if (isBanded(source)) return <BandedImage source={source} style={style} onError={onError} />
-  return (
-    <Image
-      source={source}
-      style={[styles.boxSize, style as StyleProp<ImageStyle>]}
-      resizeMode="cover"
-      onError={onError}
-    />
-  )
+export function CoverImage({ source, style }: CoverImageProps) {
+  if (isOwn(source)) return <OwnImage source={source} style={style} />
+  return <Image source={source} style={[styles.boxSize, style as StyleProp<ImageStyle>]} resizeMode="cover" />
 }
 
-function BandedImage({ source, style, onError }: CoverImageProps & { source: BandedImageSource }) {
+function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSource }) {
+  const { uri, width, height, band, onError } = source
   const { size, onLayout } = useSize()
-  const fit = size && coverFit(source.width, source.height, size.width, size.height, source.band)
+  const fit = size && coverFit(width, height, size.width, size.height, band)
   return (
     <View style={[style, styles.clip]} onLayout={onLayout}>
       {fit && (
         <Image
-          source={{ uri: source.uri }}
+          source={{ uri }}
+          resizeMode="cover"
           style={{
             position: 'absolute',
             left: fit.left,
@@ -57,9 +51,20 @@ function BandedImage({ source, style, onError }: CoverImageProps & { source: Ban
           onError={onError}
         />
       )}
+      {/* Nobody knows how bright it is, and texts stand at its left. */}
+      <ThemedGradient
+        colors={SHADE.map((opacity) => hexToRgba(Palette.scrim, opacity))}
+        start={LEFT}
+        end={RIGHT}
+        style={StyleSheet.absoluteFill}
+      />
     </View>
   )
 }
+
+const SHADE = [0.6, 0.35, 0]
+const LEFT = { x: 0, y: 0 }
+const RIGHT = { x: 1, y: 0 }
 
 /** The last measured size of a view. */
 export function useSize() {

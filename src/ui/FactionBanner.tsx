@@ -1,14 +1,13 @@
-import { type ReactNode, useEffect, useId, useState } from 'react'
-import { StyleSheet, useWindowDimensions, View } from 'react-native'
-import Svg, { Defs, Image, LinearGradient, Mask, Rect, Stop } from 'react-native-svg'
+import { type ReactNode, useEffect, useState } from 'react'
+import { Image, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import type { FactionTheme } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } from '@/theme/tokens'
 import { BackButton } from './BackButton'
-import { CoverImage, type CoverSource, useSize } from './CoverImage'
-import { BANNER_ASPECT } from './coverFit'
+import { CoverImage, type CoverSource } from './CoverImage'
+import { BANNER_ASPECT, type BandedImageSource } from './coverFit'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 import { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
@@ -24,7 +23,7 @@ interface FactionBannerProps {
   /** Art that fills the banner. */
   image?: CoverSource | null
   /** A unit photo, shown at the right. */
-  photo?: string | null
+  photo?: BandedImageSource
   /** Drawn at the right end of the text row. */
   right?: ReactNode
   showBack?: boolean
@@ -202,41 +201,26 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
 }
 
 /** A unit photo that fades in from the left over a darkened ground. */
-function BannerPhoto({ photo }: { photo: string }) {
-  const { size, onLayout } = useSize()
-  // Two banners on one screen must not share the drawing's ids.
-  const id = useId().replace(/\W/g, '')
-  return (
-    <View style={styles.photo} onLayout={onLayout}>
-      {size && (
-        <Svg width={size.width} height={size.height}>
-          <Defs>
-            <LinearGradient id={`ground${id}`} x1="0" y1="0" x2="1" y2="0">
-              <Stop offset="0" stopColor={Palette.scrim} stopOpacity="0" />
-              <Stop offset="0.28" stopColor={Palette.scrim} stopOpacity="0.95" />
-              <Stop offset="1" stopColor={Palette.scrim} stopOpacity="0.95" />
-            </LinearGradient>
-            <LinearGradient id={`fade${id}`} x1="0" y1="0" x2="1" y2="0">
-              <Stop offset="0.26" stopColor="#FFFFFF" stopOpacity="0" />
-              <Stop offset="0.55" stopColor="#FFFFFF" stopOpacity="1" />
-            </LinearGradient>
-            <Mask id={`mask${id}`}>
-              <Rect width={size.width} height={size.height} fill={`url(#fade${id})`} />
-            </Mask>
-          </Defs>
-          <Rect width={size.width} height={size.height} fill={`url(#ground${id})`} />
-          <Image
-            href={{ uri: photo }}
-            width={size.width}
-            height={size.height}
-            preserveAspectRatio="xMidYMid slice"
-            mask={`url(#mask${id})`}
-          />
-        </Svg>
-      )}
+const BannerPhoto = ({ photo: { uri, onError } }: { photo: BandedImageSource }) => (
+  <View style={styles.photo}>
+    <ThemedGradient
+      style={StyleSheet.absoluteFill}
+      start={{ x: 0, y: 0 }}
+      end={{ x: 1, y: 0 }}
+      locations={[0, 0.28, 1]}
+      colors={[0, 0.95, 0.95].map((opacity) => hexToRgba(Palette.scrim, opacity))}
+    />
+    <View style={styles.shown}>
+      <Image source={{ uri }} resizeMode="cover" style={StyleSheet.absoluteFill} onError={onError} />
+      <ThemedGradient
+        style={StyleSheet.absoluteFill}
+        start={{ x: 0, y: 0 }}
+        end={{ x: 0.4, y: 0 }}
+        colors={[Palette.scrim, hexToRgba(Palette.scrim, 0)]}
+      />
     </View>
-  )
-}
+  </View>
+)
 
 const styles = themedSheet(() => ({
   box: {
@@ -268,4 +252,5 @@ const styles = themedSheet(() => ({
     maxWidth: 340,
     pointerEvents: 'none',
   },
+  shown: { position: 'absolute', top: 0, bottom: 0, left: '26%', right: 0, overflow: 'hidden' },
 }))

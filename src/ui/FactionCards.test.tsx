@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Factions } from '@/theme/factionThemes'
 import { FactionThemeProvider, type ThemeState, useFactionTheme } from '@/theme/ThemeProvider'
 import { FactionCard } from './FactionCards'
-import { FactionArtContext } from './factionArt'
+import { OwnPicturesContext } from './factionArt'
 
 let root: Root
 let theme: ThemeState
@@ -27,10 +27,13 @@ afterEach(() => act(async () => root.unmount()))
 test('a dimmed card still answers a press, and its own picture needs no look-up', async () => {
   await act(async () =>
     root.render(
-      <FactionArtContext
-        value={(id) => {
-          asked.push(id)
-          return { own: false }
+      <OwnPicturesContext
+        value={{
+          ArtButton: () => null,
+          usePicture: (key) => {
+            asked.push(key)
+            return undefined
+          },
         }}
       >
         <FactionThemeProvider>
@@ -43,7 +46,7 @@ test('a dimmed card still answers a press, and its own picture needs no look-up'
             onPress={pressed}
           />
         </FactionThemeProvider>
-      </FactionArtContext>,
+      </OwnPicturesContext>,
     ),
   )
   expect(new Set(asked)).toEqual(new Set([undefined]))

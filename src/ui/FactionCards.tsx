@@ -78,9 +78,7 @@ function FactionTile({ faction, selected = false, onPress, width, image, dimmed 
         dimmed && styles.dimmed,
       ]}
     >
-      {art ? (
-        <CoverImage source={art} style={StyleSheet.absoluteFill} onError={image ? undefined : own.onError} />
-      ) : null}
+      {art ? <CoverImage source={art} style={StyleSheet.absoluteFill} /> : null}
       <ThemedGradient
         style={StyleSheet.absoluteFill}
         pointerEvents="none"

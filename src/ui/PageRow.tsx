@@ -16,6 +16,7 @@ interface PageRowProps {
   onPress: () => void
   /** A bar at its left, for what is the player's own; a pale one where it can't be used now. */
   bar?: 'accent' | 'pale'
+  icon?: IconName
   /** Stands out by its icon and frame: it leads out of the app. */
   outside?: IconName
   /** Under the texts. */
@@ -26,7 +27,7 @@ interface PageRowProps {
 
 /** A row of a list that opens a page. */
 export function PageRow(props: PageRowProps) {
-  const { title, lines = 1, caption, captionLines, onPress, bar, outside, tags, children } = props
+  const { title, lines = 1, caption, captionLines, onPress, bar, icon, outside, tags, children } = props
   const { accent } = useFactionTheme().faction
   return (
     <Pressable
@@ -40,7 +41,7 @@ export function PageRow(props: PageRowProps) {
         pressed && styles.pressed,
       ]}
     >
-      {outside && <Icon name={outside} size={20} color={accent} />}
+      {(outside ?? icon) && <Icon name={(outside ?? icon)!} size={20} color={accent} />}
       <View style={styles.texts}>
         <Text variant="subheading" numberOfLines={lines}>
           {title}

@@ -7,28 +7,42 @@ import { Text } from './Text'
 
 interface StepLineProps {
   label: string
-  value: string | number
-  /** A button that could do nothing now has no action. */
-  onLess?: () => void
-  onMore?: () => void
+  value: number
+  least: number
+  most: number
+  /** As of a dice roll: "+" makes it smaller. */
+  lowIsBetter?: boolean
+  /** How the value reads. */
+  text?: (value: number) => string
+  onChange: (value: number) => void
 }
 
 /** A figure of a calculation between the buttons that change it, behind its name. */
-export function StepLine({ label, value, onLess, onMore }: StepLineProps) {
+export function StepLine(props: StepLineProps) {
+  const { label, value, least, most, lowIsBetter = false, text = String, onChange } = props
   useThemeRepaint()
+  const step = (by: number) => {
+    const next = Math.max(least, Math.min(most, value + by))
+    return next === value ? undefined : () => onChange(next)
+  }
+  const less = step(lowIsBetter ? 1 : -1)
+  const more = step(lowIsBetter ? -1 : 1)
   return (
     <View style={styles.line}>
       <Text numberOfLines={2} style={styles.label}>
         {label}
       </Text>
-      <StepButton sign="−" size={34} label={tr('Less')} disabled={!onLess} onPress={onLess} />
+      <StepButton sign="−" size={34} label={tr('Less')} disabled={!less} onPress={less} />
       <Text variant="stat" numberOfLines={1} style={styles.value}>
-        {value}
+        {text(value)}
       </Text>
-      <StepButton sign="+" size={34} label={tr('More')} disabled={!onMore} onPress={onMore} />
+      <StepButton sign="+" size={34} label={tr('More')} disabled={!more} onPress={more} />
     </View>
   )
 }
+
+/** Of a characteristic that is rolled: "4+". */
+export const rollText = (value: number): string => `${value}+`
 
 const styles = themedSheet(() => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one, minHeight: 40 },

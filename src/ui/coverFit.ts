@@ -3,12 +3,14 @@
 /** Width to height of every banner picture. */
 export const BANNER_ASPECT = [30, 11] as const
 
-/** A picture with its size in pixels and the band that the user chose. */
+/** A picture of the player's own, with its size in pixels and the band that they chose. */
 export interface BandedImageSource {
   uri: string
   width: number
   height: number
-  band: number
+  band?: number
+  /** To be called when it can't be drawn: whoever keeps it then gives none. */
+  onError: () => void
 }
 
 export interface CoverFit {

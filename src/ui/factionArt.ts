@@ -1,28 +1,68 @@
-import { createContext, use } from 'react'
-import type { ImageSourcePropType } from 'react-native'
-import { getFactionBanner } from '@/theme/banners'
+import { type ComponentType, createContext, use } from 'react'
+import { factionArtKey, featureArtKey, listCoverKey, systemArtKey } from '@/basics/photoKeys'
+import { getFactionBanner, getFeatureBanner, getSystemBanner } from '@/theme/banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
+import type { CoverSource } from './CoverImage'
 import type { BandedImageSource } from './coverFit'
 
-export interface FactionArt {
-  image?: ImageSourcePropType | BandedImageSource
-  /** The picture is the user's own photo. */
+/** Banner art: the player's own pictures, else what comes with the app. */
+
+export interface ArtButtonProps {
+  /** What the picture shows, as a key of `basics/photoKeys`. */
+  artKey: string
+  title: string
+  /** The colour of its frame, and that of its icon where there is no picture behind it. */
+  tint: string
+  tintBright: string
+  onArt: boolean
+}
+
+/** The kit knows no photos. Whoever keeps them hands down the way to them. */
+export interface OwnPictures {
+  /** A hook: the picture to show for a key, if there is one that can be drawn. */
+  usePicture(key: string | null | undefined): BandedImageSource | undefined
+  /** The small button on a banner that lets the player choose their own picture. */
+  ArtButton: ComponentType<ArtButtonProps>
+}
+
+export const OwnPicturesContext = createContext<OwnPictures>({
+  usePicture: () => undefined,
+  ArtButton: () => null,
+})
+
+/** Nothing for no key. */
+export function useOwnPicture(key: string | null | undefined): BandedImageSource | undefined {
+  const { usePicture } = use(OwnPicturesContext)
+  return usePicture(key)
+}
+
+export interface Art {
+  image?: CoverSource
+  /** The picture is the player's own. */
   own: boolean
-  /** To be called when the picture cannot be loaded. */
-  onError?: () => void
 }
 
-type ArtLookup = (factionId?: string | null) => FactionArt
-
-function useShippedArt(factionId?: string | null): FactionArt {
+function useArt(key: string | null | undefined, shipped: () => CoverSource | undefined): Art {
   useThemeRepaint()
-  return { image: getFactionBanner(factionId), own: false }
+  const own = useOwnPicture(key)
+  return own ? { image: own, own: true } : { image: shipped(), own: false }
 }
 
-/** The lookup itself is a hook. Who keeps the user's photos hands down one that prefers them. */
-export const FactionArtContext = createContext<ArtLookup>(useShippedArt)
+export const useFactionArt = (factionId?: string | null): Art =>
+  useArt(factionId && factionArtKey(factionId), () => getFactionBanner(factionId))
 
-export function useFactionArt(factionId?: string | null): FactionArt {
-  const useArt = use(FactionArtContext)
-  return useArt(factionId)
+export const useFeatureArt = (feature: string): Art =>
+  useArt(featureArtKey(feature), () => getFeatureBanner(feature))
+
+export const useSystemArt = (systemId: string, otherwise?: CoverSource): Art =>
+  useArt(systemArtKey(systemId), () => getSystemBanner(systemId) ?? otherwise)
+
+/** A list's cover, else its faction's art; without a list that of a faction. */
+export function useListArt(
+  list: { id: string; factionId: string } | null | undefined,
+  factionId?: string | null,
+): Art {
+  const cover = useOwnPicture(list && listCoverKey(list.id))
+  const art = useFactionArt(list?.factionId ?? factionId)
+  return cover ? { image: cover, own: true } : art
 }

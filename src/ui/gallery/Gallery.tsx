@@ -12,6 +12,7 @@ import { Choices, Dialogs, Empty, Fields, Home, SmallButtons, Steppers, Switches
 import { CrusadeSheets, ModelSteppers } from './crusade'
 import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
 import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
+import { Simulators } from './simulator'
 
 type Sections = Readonly<Record<string, () => ReactNode>>
 
@@ -42,6 +43,7 @@ const SECTIONS: Sections = {
   windows: Windows,
   'model-steppers': ModelSteppers,
   'crusade-sheets': CrusadeSheets,
+  simulators: Simulators,
   arrange: Arranging,
   home: Home,
 }

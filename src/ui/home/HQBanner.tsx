@@ -1,9 +1,11 @@
+import { use } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '../CoverImage'
+import { OwnPicturesContext } from '../factionArt'
 import { Icon, type IconName } from '../Icon'
 import { Text } from '../Text'
 import { ThemedGradient } from '../ThemedGradient'
@@ -12,8 +14,8 @@ export interface HQBannerProps {
   title: string
   sub: string
   art?: CoverSource
-  /** To be called when the picture cannot be loaded. */
-  onArtError?: () => void
+  /** Lets the player put a picture of their own there: a key of `basics/photoKeys`. */
+  artKey?: string
   tint: string
   tintBright: string
   /** A banner that fills a panel of its own has room for a title of two lines, below the chip. */
@@ -27,69 +29,81 @@ export interface HQBannerProps {
 
 /** A picture with a title on it, or a band in its colours. */
 export function HQBanner(props: HQBannerProps) {
-  const { title, sub, tint, tintBright, tall = false, rounded, chip, onPress } = props
+  const { title, sub, tint, tintBright, tall = false, rounded, chip, artKey, onPress } = props
   const { plain } = useFactionTheme()
+  const { ArtButton } = use(OwnPicturesContext)
   const art = plain ? undefined : props.art
   const onArt = Boolean(art)
   const shadow = onArt && styles.shadow
   return (
-    <Pressable
-      disabled={!onPress}
-      onPress={onPress}
-      accessibilityRole={onPress && 'button'}
-      accessibilityLabel={props.accessibilityLabel}
-      style={({ pressed }) => [
-        styles.banner,
-        onArt ? styles.art : styles.plain,
-        tall && (onArt ? styles.tallArt : styles.tallPlain),
-        rounded && styles.rounded,
-        pressed && styles.pressed,
-      ]}
-    >
-      {art && <CoverImage source={art} style={StyleSheet.absoluteFill} onError={props.onArtError} />}
-      <ThemedGradient
-        colors={[
-          hexToRgba(tintBright, onArt ? 0.14 : 0.42),
-          hexToRgba(tint, onArt ? 0.05 : 0.18),
-          'transparent',
+    <View>
+      <Pressable
+        disabled={!onPress}
+        onPress={onPress}
+        accessibilityRole={onPress && 'button'}
+        accessibilityLabel={props.accessibilityLabel}
+        style={({ pressed }) => [
+          styles.banner,
+          onArt ? styles.art : styles.plain,
+          tall && (onArt ? styles.tallArt : styles.tallPlain),
+          rounded && styles.rounded,
+          pressed && styles.pressed,
         ]}
-        locations={[0, 0.55, 1]}
-        start={{ x: 0, y: 0 }}
-        end={{ x: 1, y: 1 }}
-        style={StyleSheet.absoluteFill}
-      />
-      <View style={[styles.texts, chip && (tall ? styles.belowChip : styles.besideChip)]}>
-        <Text
-          variant="title"
-          numberOfLines={tall ? 2 : 1}
-          adjustsFontSizeToFit
-          minimumFontScale={tall ? 0.6 : 0.7}
-          color={onArt ? Palette.onArt : undefined}
-          style={shadow}
+      >
+        {art && <CoverImage source={art} style={StyleSheet.absoluteFill} />}
+        <ThemedGradient
+          colors={[
+            hexToRgba(tintBright, onArt ? 0.14 : 0.42),
+            hexToRgba(tint, onArt ? 0.05 : 0.18),
+            'transparent',
+          ]}
+          locations={[0, 0.55, 1]}
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 1 }}
+          style={StyleSheet.absoluteFill}
+        />
+        <View
+          style={[
+            styles.texts,
+            chip ? (tall ? styles.belowChip : styles.besideChip) : undefined,
+            artKey !== undefined && (tall || !chip) && styles.besideButton,
+          ]}
         >
-          {title}
-        </Text>
-        <Text
-          variant="bodySm"
-          numberOfLines={2}
-          tone="secondary"
-          color={onArt ? Palette.onArtDim : undefined}
-          style={shadow}
-        >
-          {/* No line begins with the dot. */}
-          {sub.replaceAll(' · ', '\u00a0· ')}
-        </Text>
-      </View>
-      {chip && (
-        <View style={[styles.chip, onArt && styles.chipOnArt, { borderColor: hexToRgba(tint, 0.65) }]}>
-          {chip.dot && <View style={[styles.dot, { backgroundColor: tintBright }]} />}
-          <Text variant="label" color={onArt ? Palette.onArt : tintBright}>
-            {chip.label}
+          <Text
+            variant="title"
+            numberOfLines={tall ? 2 : 1}
+            adjustsFontSizeToFit
+            minimumFontScale={tall ? 0.6 : 0.7}
+            color={onArt ? Palette.onArt : undefined}
+            style={shadow}
+          >
+            {title}
           </Text>
-          {chip.icon && <Icon name={chip.icon} size={12} color={onArt ? Palette.onArt : tintBright} />}
+          <Text
+            variant="bodySm"
+            numberOfLines={2}
+            tone="secondary"
+            color={onArt ? Palette.onArtDim : undefined}
+            style={shadow}
+          >
+            {/* No line begins with the dot. */}
+            {sub.replaceAll(' · ', '\u00a0· ')}
+          </Text>
         </View>
+        {chip && (
+          <View style={[styles.chip, onArt && styles.chipOnArt, { borderColor: hexToRgba(tint, 0.65) }]}>
+            {chip.dot && <View style={[styles.dot, { backgroundColor: tintBright }]} />}
+            <Text variant="label" color={onArt ? Palette.onArt : tintBright}>
+              {chip.label}
+            </Text>
+            {chip.icon && <Icon name={chip.icon} size={12} color={onArt ? Palette.onArt : tintBright} />}
+          </View>
+        )}
+      </Pressable>
+      {artKey !== undefined && (
+        <ArtButton artKey={artKey} title={title} tint={tint} tintBright={tintBright} onArt={onArt} />
       )}
-    </Pressable>
+    </View>
   )
 }
 
@@ -104,6 +118,7 @@ const styles = themedSheet(() => ({
   texts: { gap: Spacing.half },
   besideChip: { marginRight: 96 },
   belowChip: { marginTop: 26 },
+  besideButton: { marginRight: 48 },
   shadow: { textShadowColor: '#000000', textShadowRadius: 6, textShadowOffset: { width: 0, height: 1 } },
   chip: {
     position: 'absolute',

@@ -1,22 +1,27 @@
 import { type Href, useRouter } from 'expo-router'
 import { pageExists } from '@/basics/pages'
+import { featureArtKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import type { CoverSource } from '../CoverImage'
+import { useFeatureArt } from '../factionArt'
 import { Panel } from '../Panel'
 import { HQBanner } from './HQBanner'
 
+const FEATURE = 'threat-range'
+
 /** On a game's home, the way to its simulator. */
-export function SimulatorPanel({ path, art }: { path: Href & string; art?: CoverSource }) {
+export function SimulatorPanel({ path }: { path: Href & string }) {
   const router = useRouter()
   const { accent, accentBright } = useFactionTheme().faction
+  const { image } = useFeatureArt(FEATURE)
   if (!pageExists(path)) return null
   return (
     <Panel accent padded={false} title={tr('Combat Simulator')}>
       <HQBanner
         title={tr('Threat Range')}
         sub={tr('Combat Simulator')}
-        art={art}
+        art={image}
+        artKey={featureArtKey(FEATURE)}
         tint={accent}
         tintBright={accentBright}
         onPress={() => router.push(path)}

@@ -6,6 +6,8 @@ interface SystemCardProps {
   title: string
   sub: string
   image?: CoverSource
+  /** Lets the player choose the picture. */
+  artKey?: string
   tint: string
   tintBright: string
   chip?: string

@@ -1,11 +1,11 @@
 import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
-import { getSystemBanner } from '@/theme/banners'
 import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '../Dialog'
+import { useSystemArt } from '../factionArt'
 import { SheetHeader } from '../SheetHeader'
 import { Text } from '../Text'
 import { useEnterSystem } from './enterSystem'
@@ -14,7 +14,6 @@ import { SystemCard } from './SystemCard'
 /** The question of the first start. Leaving it unanswered chooses the 11th edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const enter = useEnterSystem({ atHQ: true })
-  const tintsOf = useSystemTints()
 
   const choose = (id: GameSystemId) => {
     onClose()
@@ -30,15 +29,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
       />
       <ScrollView style={styles.scroll} contentContainerStyle={styles.cards}>
         {GAME_SYSTEMS.filter((system) => offeredSystem(system.id)).map((system) => (
-          <SystemCard
-            key={system.id}
-            rounded
-            title={tr(system.title)}
-            sub={tr(system.sub)}
-            image={systemArt(system.id)}
-            {...tintsOf(system)}
-            onPress={() => choose(system.id)}
-          />
+          <OfferedCard key={system.id} system={system} onPress={() => choose(system.id)} />
         ))}
       </ScrollView>
       <Text variant="caption" tone="muted">
@@ -48,8 +39,23 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   )
 }
 
-export const systemArt = (id: GameSystemId) =>
-  getSystemBanner(id) ?? (id === 'hh3' ? getHH3HeroBanner() : undefined)
+function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => void }) {
+  const tintsOf = useSystemTints()
+  const { image } = useSystemArt(system.id, systemArt(system.id))
+  return (
+    <SystemCard
+      rounded
+      title={tr(system.title)}
+      sub={tr(system.sub)}
+      image={image}
+      {...tintsOf(system)}
+      onPress={onPress}
+    />
+  )
+}
+
+/** What stands behind a system where there is no picture of it. */
+export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {
   const { faction } = useFactionTheme()

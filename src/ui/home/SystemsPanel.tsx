@@ -1,9 +1,11 @@
 import { Fragment } from 'react'
 import { View } from 'react-native'
+import { systemArtKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
-import { GAME_SYSTEMS, type GameSystem, offeredSystem } from '@/prefs/gameSystems'
+import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
 import { Palette, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '../CoverImage'
+import { useSystemArt } from '../factionArt'
 import { Panel } from '../Panel'
 import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
@@ -20,7 +22,6 @@ interface SystemsPanelProps {
 /** At the foot of a game's home: the way into the others. */
 export function SystemsPanel({ isCurrent, art, atHQ }: SystemsPanelProps) {
   const enter = useEnterSystem({ atHQ })
-  const tintsOf = useSystemTints()
   const offered = GAME_SYSTEMS.filter((system) => offeredSystem(system.id))
   const current = offered.filter(isCurrent)
   const others = offered.filter((system) => !isCurrent(system))
@@ -29,18 +30,33 @@ export function SystemsPanel({ isCurrent, art, atHQ }: SystemsPanelProps) {
       {[...current, ...others].map((system, index) => (
         <Fragment key={system.id}>
           {index > 0 ? <View style={styles.divider} /> : null}
-          <SystemCard
-            title={tr(system.title)}
-            sub={tr(system.sub)}
-            image={systemArt(system.id) ?? (current.includes(system) ? art : undefined)}
-            {...tintsOf(system)}
-            {...(current.includes(system)
-              ? { chip: tr('ACTIVE'), chipDot: true }
-              : { onPress: () => enter(system.id) })}
-          />
+          <OfferedCard system={system} art={art} onEnter={current.includes(system) ? undefined : enter} />
         </Fragment>
       ))}
     </Panel>
+  )
+}
+
+interface OfferedCardProps {
+  system: GameSystem
+  art: CoverSource | undefined
+  /** Absent for the system in use. */
+  onEnter: ((id: GameSystemId) => void) | undefined
+}
+
+function OfferedCard({ system, art, onEnter }: OfferedCardProps) {
+  const { id } = system
+  const tintsOf = useSystemTints()
+  const { image } = useSystemArt(id, systemArt(id) ?? (onEnter ? undefined : art))
+  return (
+    <SystemCard
+      title={tr(system.title)}
+      sub={tr(system.sub)}
+      image={image}
+      artKey={systemArtKey(id)}
+      {...tintsOf(system)}
+      {...(onEnter ? { onPress: () => onEnter(id) } : { chip: tr('ACTIVE'), chipDot: true })}
+    />
   )
 }
 

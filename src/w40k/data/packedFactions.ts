@@ -5,4 +5,6 @@ export const packedFaction = (id: string): string[] => RECORDS.get(id)?.() ?? []
 
 /** Nothing to fetch: the records are part of the app. */
 export const fetchFactions = async (): Promise<void> => {}
-export const fetchFactionsIn = async (_readTexts: () => Promise<readonly string[]>): Promise<void> => {}
+export const fetchFactionsIn = async (
+  _readTexts: () => Promise<readonly string[] | undefined>,
+): Promise<void> => {}

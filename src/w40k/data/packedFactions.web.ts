@@ -1,5 +1,7 @@
 import { FETCHES } from '@/w40k/data/editions/11e/fetches'
 
+type ReadTexts = () => Promise<readonly string[] | undefined>
+
 const here = new Map<string, string[]>()
 const coming = new Map<string, Promise<void>>()
 
@@ -34,11 +36,11 @@ export async function fetchFactions(ids: Iterable<string> = FETCHES.keys()): Pro
 const FROM_ALL = '"crucible'
 const FOR_ALL = 'combat-patrols'
 
-/** Fetches the factions that stored texts name; all of them where the texts can't be read. */
-export async function fetchFactionsIn(readTexts: () => Promise<readonly string[]>): Promise<void> {
-  const texts = await readTexts().catch(() => [FROM_ALL])
-  const name = (id: string) => texts.some((text) => text.includes(`"${id}`))
-  if (texts.some((text) => text.includes(FROM_ALL))) return fetchFactions()
-  const named = [...FETCHES.keys()].filter(name)
+/** Fetches the factions that stored texts name; all of them where there are no texts to tell, or none can be read. */
+export async function fetchFactionsIn(readTexts: ReadTexts): Promise<void> {
+  const texts = await readTexts().catch(() => undefined)
+  const isNamed = (start: string) => texts?.some((text) => text.includes(start))
+  if (!texts || isNamed(FROM_ALL)) return fetchFactions()
+  const named = [...FETCHES.keys()].filter((id) => isNamed(`"${id}`))
   if (named.length) await fetchFactions([...named, FOR_ALL])
 }

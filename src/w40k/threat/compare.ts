@@ -40,7 +40,7 @@ function benchRow(
   { state, rosters, edition, target }: Bench,
 ): ComparedAttacker {
   const { defenderInCover } = state.situation
-  const key = [situation, state.defender, state.phase, defenderInCover, rosters, edition]
+  const key = [situation, target?.side, state.phase, defenderInCover, rosters, edition]
   const known = benched.get(ui)
   if (known && key.every((part, at) => part === known.key[at])) return known.row
   const resolved = resolveSide(ui, rosters, edition)
@@ -64,6 +64,19 @@ function attempt(
   }
 }
 
+/** The last joint result: most changes of the screen leave the runs as they are. */
+let joined: { runs: readonly (ThreatRun | null)[]; together: TogetherRun | null } = {
+  runs: [],
+  together: null,
+}
+
+function togetherOf(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
+  if (runs.length < 2) return null
+  const same = runs.length === joined.runs.length && runs.every((run, at) => run === joined.runs[at])
+  if (!same) joined = { runs, together: runTogether(runs) }
+  return joined.together
+}
+
 export function compareAttackers(
   edition: EditionId,
   state: ThreatState,
@@ -76,7 +89,7 @@ export function compareAttackers(
       ? { ui: slot.ui, ...current, editing: true }
       : benchRow(slot, { state, rosters, edition, target }),
   )
-  return { rows, together: rows.length > 1 ? runTogether(rows.map(({ run }) => run)) : null }
+  return { rows, together: togetherOf(rows.map(({ run }) => run)) }
 }
 
 /** A weapon of the joint result, with the number of its attacker. */

@@ -1,16 +1,8 @@
+import { woundThreshold } from '@/basics/dice'
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import { customFxDef } from './customFx'
 import { mean } from './dice/distributions'
-import {
-  armourSave,
-  atSlot,
-  effectiveSkill,
-  mitigate,
-  neededFace,
-  rollNets,
-  skillNet,
-  woundThreshold,
-} from './dice/rolls'
+import { armourSave, atSlot, effectiveSkill, mitigate, neededFace, rollNets, skillNet } from './dice/rolls'
 import { signed } from './display'
 import type { Strike } from './firing'
 import type { EffectToggle } from './offers'

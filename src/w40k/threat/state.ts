@@ -1,11 +1,10 @@
+import { addSlot, editSlot, removeSlot, type Slots, slotsWith } from '@/basics/attackerSlots'
 import { distinctBy } from '@/basics/grouping'
 import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { Detachment } from '@/w40k/data/records'
 
 /** What the player sets up for the simulator. An edit that doesn't apply gives back the very same record. */
-
-export const MAX_ATTACKERS = 10
 
 /** In place of an Enhancement: none, though the list gives one. */
 export const NO_PICK = ''
@@ -33,21 +32,21 @@ function movementOf({ defenderInCover, ...own }: ThreatSituation): ThreatSituati
   return own
 }
 
+const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): Slots<AttackerSlot> =>
+  slotsWith(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
+
 /** The place of the edited attacker among all. */
-export const editedPlace = ({ others, attackerAt }: ThreatState): number =>
-  Math.max(0, Math.min(others.length, attackerAt))
+export const editedPlace = (state: ThreatState): number => slotsOf(state).at
 
 /** All attackers in their order, the edited one among them. */
-export function attackerSlots(state: ThreatState): AttackerSlot[] {
-  const { attacker, situation, others } = state
-  const at = editedPlace(state)
-  return [...others.slice(0, at), { ui: attacker, situation: movementOf(situation) }, ...others.slice(at)]
-}
+export const attackerSlots = (state: ThreatState): readonly AttackerSlot[] => slotsOf(state).slots
 
-/** Takes one of the attackers up for editing. */
-function editing(state: ThreatState, slots: readonly AttackerSlot[], at: number): ThreatState {
+/** The state after a change of its attackers. */
+function changed(state: ThreatState, change: (now: Slots<AttackerSlot>) => Slots<AttackerSlot>): ThreatState {
+  const now = slotsOf(state)
+  const { slots, at } = change(now)
   const slot = slots[at]
-  if (!slot) return state
+  if (!slot || (slots === now.slots && at === now.at)) return state
   const { defenderInCover } = state.situation
   return {
     ...state,
@@ -59,25 +58,17 @@ function editing(state: ThreatState, slots: readonly AttackerSlot[], at: number)
 }
 
 export const editAttacker = (state: ThreatState, at: number): ThreatState =>
-  at === state.attackerAt ? state : editing(state, attackerSlots(state), at)
+  changed(state, (now) => editSlot(now, at))
 
 /** One more attacker, from the same list or faction, with its unit still to be chosen. */
 export function addAttacker(state: ThreatState): ThreatState {
-  const slots = attackerSlots(state)
-  if (slots.length >= MAX_ATTACKERS) return state
   const { source, rosterId, factionId, detachmentNames } = state.attacker
   const ui = { ...blankSide(), source, rosterId, factionId, detachmentNames }
-  return editing(state, [...slots, { ui, situation: movementOf(state.situation) }], slots.length)
+  return changed(state, (now) => addSlot(now, { ui, situation: movementOf(state.situation) }))
 }
 
-export function removeAttacker(state: ThreatState, at: number): ThreatState {
-  const slots = attackerSlots(state)
-  if (slots.length < 2 || !slots[at]) return state
-  const left = slots.filter((_, index) => index !== at)
-  const { attackerAt: edited } = state
-  const next = at < edited ? edited - 1 : at === edited ? Math.min(at, left.length - 1) : edited
-  return editing(state, left, next)
-}
+export const removeAttacker = (state: ThreatState, at: number): ThreatState =>
+  changed(state, (now) => removeSlot(now, at))
 
 export const soleAttacker = (state: ThreatState, attacker: SideSetup): ThreatState => ({
   ...state,

@@ -59,6 +59,8 @@ export interface ArmySheetProps {
   playerName: string
   /** The player's own list, at the prices of today. */
   live?: boolean
+  /** The player's own army: its units show the pictures that they have. */
+  pictured?: boolean
   onOpenUnit?: (item: ListItem) => void
   onOpenReference?: (reference: SpawnedUnitRef) => void
   spawned?: readonly SpawnedInBattle[]
@@ -219,6 +221,7 @@ function Content(props: ContentProps) {
                   family={family}
                   army={army}
                   live={live}
+                  pictured={props.pictured}
                   loadoutFor={loadoutFor}
                   onPress={onOpenUnit && openUnit}
                 />

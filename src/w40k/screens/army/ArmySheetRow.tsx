@@ -2,6 +2,8 @@ import { memo } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { UnitRow } from '@/lists/UnitRow'
+import { copyKeyFor } from '@/photos/listPhotos'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
@@ -12,12 +14,13 @@ import type { Family, ListItem } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
 import { StatChip } from '../shared/StatChip'
-import { UnitRow } from '../shared/UnitRow'
 import { type UnitFigures, unitFigures, unitName, unitPrice } from './armyFigures'
 
 interface InArmy {
   army: Roster
   live: boolean
+  /** The player's own army, whose units show the pictures that they have. */
+  pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
   onPress?: (item: ListItem) => void
 }
@@ -52,7 +55,7 @@ export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family
 
 /** One unit of an army sheet. */
 export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
-  const { item, army, live, tag, loadoutFor, onPress } = props
+  const { item, army, live, pictured, tag, loadoutFor, onPress } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
   const figures = unitFigures(army, item)
@@ -66,6 +69,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
     <UnitRow
       name={unitName(army, ru)}
       points={isPatrol(army) ? undefined : (unitPrice(army, item, live) ?? tr('TBD'))}
+      photoKey={pictured ? copyKeyFor(army, ru) : undefined}
       rail={{ width: 3, backgroundColor: faction.accent }}
       frame={frame}
       pointsColor={faction.accentBright}

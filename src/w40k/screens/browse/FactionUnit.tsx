@@ -1,11 +1,11 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { unitStatSummary } from '@/w40k/lists/stats/statRows'
-import { FigureLines, UnitRow } from '../shared/UnitRow'
 
 interface FactionUnitProps {
   unit: Datasheet

@@ -15,21 +15,19 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { CommunityScanner } from './CommunityScanner'
-import { communityMissing } from './communityTexts'
+import { ClubsTab } from './clubs/ClubsTab'
+import { communityMissing, type TellProblem } from './communityTexts'
 import { FeedTab } from './FeedTab'
 import { FriendsTab } from './FriendsTab'
-import { CLUBS_OPEN, useClubInvites } from './useClubInvites'
+import { useClubInvites } from './useClubInvites'
 
 type Tab = 'feed' | 'friends' | 'clubs'
-const TABS: readonly Tab[] = CLUBS_OPEN ? ['feed', 'friends', 'clubs'] : ['feed', 'friends']
+const TABS: readonly Tab[] = ['feed', 'friends', 'clubs']
 
 interface Problem {
   text: string
   retry?: () => void
 }
-
-/** Takes what went wrong in a tab; nothing changes nothing. `retry` asks for it again. */
-export type TellProblem = (error: string | undefined, retry?: () => void) => void
 
 /** The community's hub. An account's page never shows another's. */
 export function CommunityScreen() {
@@ -39,15 +37,16 @@ export function CommunityScreen() {
 function Hub() {
   const userId = useAuth().user?.id
   const { tab: first } = useLocalSearchParams<{ tab?: string }>()
-  const [tab, setTab] = useState<Tab>(first === 'friends' ? 'friends' : 'feed')
+  const [tab, setTab] = useState<Tab>(TABS.find((name) => name === first) ?? 'feed')
   const [problem, setProblem] = useState<Problem>()
   const [scanning, setScanning] = useState(false)
   const search = usePlaceSearch()
-  const { invites } = useClubInvites(userId)
+  const invites = useClubInvites(userId)
 
   const tell = useCallback<TellProblem>((error, retry) => {
     if (error) setProblem({ text: isBackendMissing(error) ? communityMissing() : error, retry })
   }, [])
+  const scan = () => setScanning(true)
   const head = (
     <View style={styles.head}>
       <ScreenHeader title={tr('Community')} />
@@ -56,7 +55,7 @@ function Hub() {
           'The games your friends play, the clubs and stores near you, and the people behind the lists. Share a finished game from its summary, add a friend by handle, join a club with its code.',
         )}
       </Text>
-      <Tabs tab={tab} invites={invites.length} onChoose={setTab} />
+      <Tabs tab={tab} invites={invites.invites.length} onChoose={setTab} />
       {problem && (
         <Panel>
           <View style={styles.problem}>
@@ -83,7 +82,8 @@ function Hub() {
   return (
     <Screen overlays={<CommunityScanner visible={scanning} onClose={() => setScanning(false)} />}>
       {head}
-      {tab === 'friends' && <FriendsTab onProblem={tell} onScan={() => setScanning(true)} />}
+      {tab === 'friends' && <FriendsTab onProblem={tell} onScan={scan} />}
+      {tab === 'clubs' && <ClubsTab search={search} invites={invites} onProblem={tell} onScan={scan} />}
     </Screen>
   )
 }

@@ -15,6 +15,7 @@ import { Chip } from '@/ui/Chip'
 import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { notLocated } from './communityTexts'
 import { FeedCard } from './FeedCard'
 
 const FILTERS = ['all', 'friends', 'clubs', 'near'] as const
@@ -134,7 +135,7 @@ function FindNearMe({ search }: { search: PlaceSearch }) {
       />
       {notFound && (
         <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')}
+          {notLocated()}
         </Text>
       )}
     </>

@@ -1,6 +1,6 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router'
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { isBackendMissing } from '@/backend/errors'
 import { normalizeHandle } from '@/community/handles'
@@ -13,21 +13,19 @@ import { useAnswer } from '@/community/useAnswer'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { getFactionBanner } from '@/theme/banners'
-import { hexToRgba } from '@/theme/colour'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { CoverImage } from '@/ui/CoverImage'
 import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { ThemedGradient } from '@/ui/ThemedGradient'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { communityMissing } from './communityTexts'
 import { FeedCard } from './FeedCard'
+import { HeroCard } from './HeroCard'
 import { PlayerPanels } from './PlayerPanels'
 import { gamesAgainstMe, type Tie, tieTo } from './player'
 import { useBusy } from './useBusy'
@@ -181,29 +179,15 @@ function Hero({ profile, children }: { profile: PublicProfile; children: React.R
   const { factionId = '', homeCity, friends, bio } = profile
   const faction = Factions[factionId]
   const art = getFactionBanner(faction?.id)
-  const { surface } = Palette
   const line = [faction && tg(faction.name), homeCity, trn(friends, '{n} friend', '{n} friends')]
   return (
-    <Panel accent accentColor={faction?.accent ?? current.accent} padded={false} testID="player-hero">
-      {art && (
-        <View style={styles.art}>
-          <CoverImage source={art} style={StyleSheet.absoluteFill} />
-          <ThemedGradient
-            colors={[surface, hexToRgba(surface, 0.55)]}
-            start={{ x: 0, y: 0 }}
-            end={{ x: 1, y: 0 }}
-            style={StyleSheet.absoluteFill}
-          />
-        </View>
-      )}
-      <View style={styles.hero}>
-        <Text variant="label" color={accentOnPage((faction ?? current).accentBright)}>
-          {line.filter(Boolean).join(' · ').toUpperCase()}
-        </Text>
-        {bio && <Text tone="secondary">{bio}</Text>}
-        {children}
-      </View>
-    </Panel>
+    <HeroCard accent={faction?.accent ?? current.accent} art={art} testID="player-hero">
+      <Text variant="label" color={accentOnPage((faction ?? current).accentBright)}>
+        {line.filter(Boolean).join(' · ').toUpperCase()}
+      </Text>
+      {bio && <Text tone="secondary">{bio}</Text>}
+      {children}
+    </HeroCard>
   )
 }
 
@@ -255,7 +239,5 @@ function Friendship({ profile: { username }, name, tie, onTie, onProblem }: Frie
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
-  hero: { gap: Spacing.two, padding: Spacing.three, alignItems: 'flex-start' },
-  art: { position: 'absolute', top: 0, bottom: 0, right: 0, width: '60%', pointerEvents: 'none' },
   card: { paddingBottom: Spacing.two },
 }))

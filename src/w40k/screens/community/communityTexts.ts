@@ -1,4 +1,22 @@
+import type { ClubMember } from '@/community/records'
+import type { CommunityResult } from '@/community/service/answers'
 import { tr } from '@/i18n/tr'
+
+/** Takes what went wrong in a tab; nothing changes nothing. `retry` asks for it again. */
+export type TellProblem = (error: string | undefined, retry?: () => void) => void
 
 export const communityMissing = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
+
+export const notLocated = (): string =>
+  tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')
+
+export const addsItsMembers = (): string => tr('This club adds its members itself. Ask an admin to add you.')
+
+/** What came of asking to join a club. */
+export function joinOutcome({ data, error }: CommunityResult<ClubMember>): string {
+  if (error !== null) return error
+  return data.status === 'active'
+    ? tr('You are in.')
+    : tr('Request sent. An admin of the club will let you in.')
+}

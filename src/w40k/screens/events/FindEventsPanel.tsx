@@ -1,8 +1,9 @@
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { ScrollView } from 'react-native'
 import { CenterChooser } from '@/community/CenterChooser'
 import { filterEvents } from '@/community/eventFilter'
-import { fromKm, RADIUS_CHOICES } from '@/community/places'
+import { AroundPlace } from '@/community/PlaceControls'
+import { fromKm } from '@/community/places'
 import { useAnswer } from '@/community/useAnswer'
 import { type PlaceSearch, usePlaceSearch } from '@/community/usePlaceSearch'
 import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
@@ -60,7 +61,11 @@ export function FindEventsPanel() {
           />
         ))}
       </ScrollView>
-      {place.center ? <Around place={place} /> : <FindNearMe place={place} />}
+      {place.center ? (
+        <AroundPlace place={place} clearLabel={tr('Search everywhere')} />
+      ) : (
+        <FindNearMe place={place} />
+      )}
       {searches && events.data && <Results events={events.data} query={query} kind={kind} place={place} />}
       {searches && events.error !== undefined && (
         <>
@@ -95,45 +100,6 @@ function FindNearMe({ place }: { place: PlaceSearch }) {
   )
 }
 
-/** The search around a place, and how far it goes. */
-function Around({ place }: { place: PlaceSearch }) {
-  const { center, radius, unit, setRadius, setUnit, setCenter } = place
-  return (
-    <View style={styles.around}>
-      <Text variant="label" tone="success">
-        {tr('◉ NEAR YOU{v}', { v: center?.city ? ` · ${center.city.toUpperCase()}` : '' })}
-      </Text>
-      <View style={styles.chips}>
-        {RADIUS_CHOICES.map((each) => (
-          <Chip
-            key={each}
-            small
-            role="radio"
-            label={String(each)}
-            accessibilityLabel={`${each} ${unit}`}
-            on={each === radius}
-            onPress={() => setRadius(each)}
-          />
-        ))}
-        <Chip
-          small
-          on={false}
-          label={unit.toUpperCase()}
-          accessibilityLabel={unit === 'mi' ? tr('Show kilometres') : tr('Show miles')}
-          onPress={() => setUnit(unit === 'mi' ? 'km' : 'mi')}
-        />
-        <Chip
-          small
-          on={false}
-          label="✕"
-          accessibilityLabel={tr('Search everywhere')}
-          onPress={() => setCenter(undefined)}
-        />
-      </View>
-    </View>
-  )
-}
-
 interface ResultsProps {
   events: readonly Event[]
   query: string
@@ -158,7 +124,5 @@ function Results({ events, query, kind, place }: ResultsProps) {
 }
 
 const styles = themedSheet(() => ({
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   kinds: { gap: Spacing.two },
-  around: { gap: Spacing.two },
 }))

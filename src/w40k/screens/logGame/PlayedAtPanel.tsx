@@ -1,7 +1,16 @@
 import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { playerLabel } from '@/community/labels'
+import { listMyClubs } from '@/community/service/clubs'
+import { listFriends } from '@/community/service/friends'
+import { listHomes } from '@/community/service/profiles'
+import { searchVenues } from '@/community/service/venues'
+import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
-import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import type { PlayedAt } from '@/w40k/battle/log/gameForm'
@@ -12,52 +21,97 @@ const LONGEST_PLACE = 80
 
 export function PlayedAtPanel() {
   const { form, change } = useForm()
+  const userId = useAuth().user?.id
+  const choose = (place: PlayedAt) => change({ place, typedPlace: '' })
   return (
     <FormPanel title={tr('Played At')}>
-      <PlayedAtField
+      <PlaceField
+        userId={userId}
         value={form.place}
-        onChange={(place) => change({ place, typedPlace: '' })}
+        onChange={choose}
         typed={form.typedPlace}
         onType={(typedPlace) => change({ typedPlace })}
       />
+      {userId && (
+        <OrganizerField userId={userId} value={form.place} onChange={(place) => change({ place })} />
+      )}
     </FormPanel>
   )
 }
 
-interface PlayedAtFieldProps {
+interface FieldProps {
+  userId: string | undefined
   value: PlayedAt
   onChange: (value: PlayedAt) => void
+}
+
+interface PlaceFieldProps extends FieldProps {
   /** The form keeps it, since it can be saved while the field is still being typed in. */
   typed: string
   onType: (typed: string) => void
 }
 
-/** Where a game was played. */
-function PlayedAtField({ value, onChange, typed, onType }: PlayedAtFieldProps) {
-  const choose = (venueName: string | undefined) => onChange({ ...value, venueName })
+const SHORTEST_SEARCH = 2
+const MOST_FOUND = 8
+
+/** Where a game was played: a venue of the community, or any name. */
+function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
+  const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
+  const asks = userId !== undefined && place.length >= SHORTEST_SEARCH
+  const search = useAnswer(asks ? place : undefined, () => searchVenues(place, MOST_FOUND))
+  const found = (asks && !search.error && search.latest) || []
+  const choose = (venueName?: string, venueId?: string) => onChange({ ...value, venueId, venueName })
+
   if (value.venueName !== undefined)
     return (
-      <View style={styles.chips}>
+      <View style={rowStyles.pills}>
         <Chip small on label={value.venueName.toUpperCase()} onPress={() => {}} />
-        <Chip small on={false} label={tr('CLEAR')} onPress={() => choose(undefined)} />
+        <Chip small on={false} label={tr('CLEAR')} onPress={() => choose()} />
       </View>
     )
+  const hint = userId ? tr('Search a store, club or table') : tr('Store, club or table (optional)')
   return (
     <>
-      <View style={styles.chips}>
+      <View style={rowStyles.pills}>
+        {homes.map(
+          ({ venueId, venueName }) =>
+            venueId &&
+            venueName && (
+              <Chip
+                key={venueId}
+                small
+                on={false}
+                label={`★ ${venueName.toUpperCase()}`}
+                onPress={() => choose(venueName, venueId)}
+              />
+            ),
+        )}
         <Chip small on={false} label={tr('VIRTUAL')} onPress={() => choose(tr('Virtual'))} />
       </View>
       <TextField
-        accessibilityLabel={tr('Store, club or table (optional)')}
-        placeholder={tr('Store, club or table (optional)')}
+        accessibilityLabel={hint}
+        placeholder={hint}
         maxLength={LONGEST_PLACE}
         returnKeyType="done"
         value={typed}
         onChangeText={onType}
         onSubmitEditing={() => place && choose(place)}
       />
-      {place.length > 1 && (
+      {found.length > 0 && (
+        <View style={rowStyles.pills}>
+          {found.map(({ id, name, city }) => (
+            <Chip
+              key={id}
+              small
+              on={false}
+              label={(city ? `${name} · ${city}` : name).toUpperCase()}
+              onPress={() => choose(name, id)}
+            />
+          ))}
+        </View>
+      )}
+      {place.length >= SHORTEST_SEARCH && (
         <Text variant="caption" color={Palette.textMuted}>
           {tr('Done keeps the name as typed.')}
         </Text>
@@ -66,6 +120,38 @@ function PlayedAtField({ value, onChange, typed, onType }: PlayedAtFieldProps) {
   )
 }
 
-const styles = themedSheet(() => ({
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-}))
+/** Under whom it was played. */
+function OrganizerField({ userId, value, onChange }: FieldProps & { userId: string }) {
+  const friends = useAnswer(userId, () => listFriends(userId)).data?.friends ?? []
+  const clubs = useAnswer(userId, () => listMyClubs(userId)).data ?? []
+  const mine = clubs.filter(({ status }) => status === 'active')
+  if (!friends.length && !mine.length) return null
+  const chip = (
+    label: string,
+    organizerKind?: PlayedAt['organizerKind'],
+    organizerId?: string,
+    organizerName?: string,
+  ) => (
+    <Chip
+      key={organizerId ?? ''}
+      small
+      role="radio"
+      label={label.toUpperCase()}
+      on={value.organizerKind === organizerKind && value.organizerId === organizerId}
+      onPress={() => onChange({ ...value, organizerKind, organizerId, organizerName })}
+    />
+  )
+  return (
+    <Labelled tone="muted" label={tr('ORGANIZER')}>
+      <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+        {chip(tr('NOBODY IN PARTICULAR'))}
+        {chip(tr('YOU'), 'me', userId)}
+        {friends.map((friend) => {
+          const name = playerLabel(friend, tr('A friend'))
+          return chip(name, 'friend', friend.userId, name)
+        })}
+        {mine.map(({ club: { id, name } }) => chip(name, 'club', id, name))}
+      </View>
+    </Labelled>
+  )
+}

@@ -1,4 +1,5 @@
 import { memo, useState } from 'react'
+import { InstallRow } from '@/app-services/install/InstallRow'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
 import { useLegendsShown } from '@/prefs/commonPrefs'
@@ -33,6 +34,7 @@ export function SettingsScreen() {
       <Languages />
       <ListsPanel />
       <BattlePanel />
+      <InstallRow />
       <AboutPanel />
     </Screen>
   )

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import type { AccentPair } from '@/theme/themeRecord'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt } from '@/ui/factionArt'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
@@ -21,7 +21,7 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
   const router = useRouter()
   const [open, setOpen] = useState<boolean>()
   const reopen = useReopenArmySheet(setOpen)
-  const { image } = useFactionArt(list.factionId)
+  const { image } = useListArt(list)
   const go = (id: string, faction: string, more: Record<string, string>) => {
     const params = { id, faction, edition: rosterEdition(list), roster: list.id, ...more }
     router.push({ pathname: '/unit/[id]', params })
@@ -43,6 +43,7 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
         visible={open === true}
         onClose={() => setOpen(false)}
         live
+        pictured
         roster={list}
         factionId={list.factionId}
         image={image}

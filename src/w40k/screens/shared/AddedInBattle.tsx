@@ -1,6 +1,7 @@
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
+import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -10,7 +11,6 @@ import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statRows'
 import { StatChip } from './StatChip'
-import { FigureLines, UnitRow } from './UnitRow'
 
 /** The key by which screens remember whether the group is open. */
 export const ADDED_IN_BATTLE_KEY = trk('Added In Battle')

@@ -8,7 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { BannerButton } from '@/ui/BannerButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { Screen } from '@/ui/Screen'
 import { SplitView, useSplit } from '@/ui/SplitView'
@@ -157,9 +157,9 @@ function BackToBattle() {
 }
 
 function ArmyBanner({ roster, showBack }: { roster: Roster; showBack: boolean }) {
-  const { factionId, factionName, name } = roster
+  const { factionName, name } = roster
   const [sharing, setSharing] = useState<ShareDialog>()
-  const { image } = useFactionArt(factionId)
+  const { image } = useListArt(roster)
   return (
     <>
       <FactionBanner

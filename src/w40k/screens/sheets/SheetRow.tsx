@@ -1,6 +1,8 @@
 import { memo, useMemo } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { FigureLines, UnitRow } from '@/lists/UnitRow'
+import { copyKeyFor } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
@@ -15,7 +17,6 @@ import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatSummary } from '@/w40k/lists/stats/statRows'
-import { FigureLines, UnitRow } from '../shared/UnitRow'
 import type { SheetItem } from './sheetGroups'
 
 interface SheetRowProps {
@@ -49,6 +50,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     <UnitRow
       name={ru.name}
       points={unitPointsInRoster(roster, ru)}
+      photoKey={copyKeyFor(roster, ru)}
       active={active}
       hold={hold}
       onPress={() => onPress(item)}

@@ -7,12 +7,13 @@ import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { useFactionArt } from '@/ui/factionArt'
+import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { isCombatPatrolType } from '@/w40k/battle/rules/gameTypes'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmyRefButton } from '../army/ArmyRefButton'
 import { ArmySheet } from '../army/ArmySheet'
 import { useReopenArmySheet } from '../army/reopenArmySheet'
@@ -81,7 +82,8 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const router = useRouter()
   const { faction } = useFactionTheme()
   const colours = Factions[army.faction] ?? faction
-  const art = useFactionArt(army.faction)
+  const list = useRosters((state) => (isOwn && army.listId ? state.getRoster(army.listId) : undefined))
+  const art = useListArt(list, army.faction)
   const image = isOwn ? art.image : undefined
   const [open, setOpen] = useState<boolean>()
   const reopen = useReopenArmySheet(setOpen)

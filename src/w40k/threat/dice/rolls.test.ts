@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { woundThreshold } from '@/basics/dice'
 import type { DefenderInput, RerollMode, WeaponInput } from '../records'
 import { constant, convolveN, parseDice, parseThreshold } from './distributions'
 import {
@@ -12,7 +13,6 @@ import {
   savedChance,
   slotProfile,
   thinFnp,
-  woundThreshold,
 } from './rolls'
 
 const gun: WeaponInput = {

@@ -1,3 +1,4 @@
+import { woundThreshold } from '@/basics/dice'
 import type { DefenderInput, Distribution, RerollMode, SlotProfile, WeaponInput } from '../records'
 import { binomial, mapValues, mixture } from './distributions'
 
@@ -16,13 +17,6 @@ export interface Roll {
   critical: number
   reroll: RerollMode
   missBelow: number
-}
-
-export function woundThreshold(strength: number, toughness: number): number {
-  if (strength >= 2 * toughness) return 2
-  if (strength > toughness) return 3
-  if (strength === toughness) return 4
-  return 2 * strength <= toughness ? 6 : 5
 }
 
 /** Modifiers of either side add up, but count for one at most. */

@@ -15,6 +15,7 @@ import { Battlefield } from './references/Battlefield'
 import { CrusadeSection } from './references/CrusadeBattlePanel'
 import { DestroyedUnits } from './references/DestroyedUnits'
 import { StratagemSection } from './references/StratagemSection'
+import { ThreatSection } from './references/ThreatSection'
 import { PrimarySection } from './scores/PrimarySection'
 import { SecondarySection } from './scores/SecondarySection'
 import { TurnSection } from './turn/TurnSection'
@@ -35,6 +36,7 @@ export const SECTIONS = {
   secondary: { title: trk('Secondary Missions'), Body: SecondarySection },
   destroyed: { title: trk('Destroyed Units'), Body: DestroyedUnits },
   log: { title: trk('Event Log'), Body: EventLog },
+  threat: { title: trk('Threat Range'), Body: ThreatSection },
 } as const
 
 /** The sections that have nothing to show in this battle or round. */

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import type { KTEffect, KTTeamRules, KTWeapon } from '../data/records'
+import * as simulation from './simulation'
+import { type KTThreatInput, ktThreat, mostWhileInjured, teamFx } from './threat'
+
+const blade: KTWeapon = { id: 'b', name: 'Blade', melee: true, atk: '4', hit: '4+', dmg: '3/4', wr: '' }
+const gun: KTWeapon = { ...blade, id: 'g', name: 'Gun', melee: false, wr: 'Balanced' }
+
+const rulesWith = (...fx: KTEffect[]): KTTeamRules => ({
+  archetypes: [],
+  rules: [{ name: 'Drill', when: [], line: '', fx }],
+  strategy: [],
+  firefight: [],
+  equipment: [],
+  abilities: {},
+  actions: {},
+})
+
+/** An attack with every effect switched on. */
+function attack(weapon: KTWeapon, fx: KTEffect[] = [], more: Partial<KTThreatInput> = {}) {
+  const attackFx = teamFx(rulesWith(...fx), undefined, 'attack')
+  const defenceFx = teamFx(rulesWith(...fx), undefined, 'defence')
+  return ktThreat({
+    weapon,
+    attackFx,
+    defenceFx,
+    on: new Set([...attackFx, ...defenceFx].map(({ key }) => key)),
+    save: '4+',
+    left: 8,
+    startWounds: 8,
+    cover: false,
+    obscured: false,
+    injured: false,
+    attackerWounds: 15,
+    assists: 0,
+    enemyAssists: 0,
+    ...more,
+  })!
+}
+
+test('effects are listed for the side that they serve', () => {
+  const rules = rulesWith({ atk: 1 }, { dr: 1 }, { apl: 1 }, { reroll: 'defence' }, { weapon: blade })
+  expect(teamFx(rules, undefined, 'attack').map(({ key }) => key)).toEqual(['Drill#0'])
+  expect(teamFx(rules, undefined, 'defence').map(({ key }) => key)).toEqual(['Drill#1', 'Drill#3'])
+})
+
+test('assists and injuries in a fight', () => {
+  const fight = vi.spyOn(simulation, 'simulateFight')
+  expect(attack(blade, [], { assists: 2, injured: true }).w.hit).toBe('2+')
+  expect(fight.mock.lastCall?.[0]).toMatchObject({ hit: '3+', wounds: 7 })
+  expect(attack(blade, [], { assists: 3, left: 3, retaliate: blade }).w.hit).toBe('2+')
+  expect(fight.mock.lastCall?.[0].hit).toBe('2+')
+  expect(fight.mock.lastCall?.[1].hit).toBe('5+')
+  expect([8, 9, 15, 1].map(mostWhileInjured)).toEqual([3, 4, 7, 1])
+})
+
+test('what is switched on reaches the dice', () => {
+  const shoot = vi.spyOn(simulation, 'simulateShoot')
+  const one: KTEffect = { reroll: 'attack', how: 'one' }
+  const { w } = attack(gun, [one, one, { atk: 1, on: 'melee' }, { hit: 1 }, { cover: 1 }, { save: 1 }])
+  expect(w).toMatchObject({ atk: '4', hit: '3+' })
+  expect(shoot.mock.lastCall?.[0]).toMatchObject({ rerolls: { one: 2 }, coverExtra: 1, save: '3+' })
+})

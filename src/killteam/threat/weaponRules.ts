@@ -1,0 +1,98 @@
+/** The weapon rules that change an attack's dice, read from a weapon's text. */
+export interface KTParsedRules {
+  /** Dice that are normal successes without a roll. */
+  accurate: number
+  balanced: boolean
+  ceaseless: boolean
+  relentless: boolean
+  /** A success of this or more is critical. */
+  critOn: number
+  rending: boolean
+  punishing: boolean
+  severe: boolean
+  brutal: boolean
+  /** Damage at once for each critical success. */
+  devastating: number
+  piercing: number
+  /** The same, with a critical success only. */
+  piercingCrits: number
+  saturate: boolean
+  seek: boolean
+  shock: boolean
+  stun: boolean
+  hot: boolean
+}
+
+type Flag = { [K in keyof KTParsedRules]: KTParsedRules[K] extends boolean ? K : never }[keyof KTParsedRules]
+
+const NONE: KTParsedRules = {
+  accurate: 0,
+  balanced: false,
+  ceaseless: false,
+  relentless: false,
+  critOn: 6,
+  rending: false,
+  punishing: false,
+  severe: false,
+  brutal: false,
+  devastating: 0,
+  piercing: 0,
+  piercingCrits: 0,
+  saturate: false,
+  seek: false,
+  shock: false,
+  stun: false,
+  hot: false,
+}
+
+type Read = (rules: KTParsedRules, value: number) => Partial<KTParsedRules>
+
+/** The first that fits the beginning of an entry counts. */
+const ENTRIES: readonly [RegExp, Read][] = [
+  [
+    /^accurate (\d+)/i,
+    // Two of them give two dice at least.
+    ({ accurate }, value) => ({ accurate: accurate ? Math.max(2, accurate, value) : value }),
+  ],
+  [/^lethal (\d)\+/i, ({ critOn }, value) => ({ critOn: Math.min(critOn, value) })],
+  [
+    /^(?:\d+\s*["″”]\s*)?devastating (\d+)/i,
+    ({ devastating }, value) => ({ devastating: Math.max(devastating, value) }),
+  ],
+  [
+    /^piercing crits (\d+)/i,
+    ({ piercingCrits }, value) => ({ piercingCrits: Math.max(piercingCrits, value) }),
+  ],
+  [/^piercing (\d+)/i, ({ piercing }, value) => ({ piercing: Math.max(piercing, value) })],
+]
+
+const FLAGS: readonly Flag[] = [
+  'balanced',
+  'ceaseless',
+  'relentless',
+  'rending',
+  'punishing',
+  'severe',
+  'brutal',
+  'saturate',
+  'seek',
+  'shock',
+  'stun',
+  'hot',
+]
+
+function readEntry(rules: KTParsedRules, entry: string): Partial<KTParsedRules> {
+  for (const [form, read] of ENTRIES) {
+    const value = form.exec(entry)?.[1]
+    if (value !== undefined) return read(rules, Number(value))
+  }
+  const flag = FLAGS.find((name) => entry.toLowerCase().startsWith(name))
+  return flag ? { [flag]: true } : {}
+}
+
+export function parseWeaponRules(text: string): KTParsedRules {
+  const rules = { ...NONE }
+  for (const entry of text.split(','))
+    Object.assign(rules, readEntry(rules, entry.replaceAll('*', '').trim()))
+  return rules
+}

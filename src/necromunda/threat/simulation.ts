@@ -1,0 +1,125 @@
+import { woundThreshold } from '@/basics/dice'
+import { seededRandom } from '@/basics/seededRandom'
+import type { NecroFighter, NecroWeapon } from '../lists/records'
+
+/**
+ * An attack played out thousands of times. The figures are those of these very dice: they are drawn in a fixed order
+ * from a seed that the inputs give, so that the same attack always reads the same.
+ */
+
+export interface NecroAttack {
+  attacks: number
+  /** 4 stands for "4+". */
+  skill: number
+  strength: number
+  /** 1 stands for "-1". */
+  ap: number
+  /** The Injury dice when the target goes to 0 wounds. */
+  lethality: number
+  damage: number
+}
+
+/** What a characteristic of a weapon stands for: "S+2", "-1", "4+". */
+export function printedNumber(text: string | undefined, strength: number, fallback: number): number {
+  const printed = text?.trim() ?? ''
+  const ofBearer = /^s(?:\s*([+-])\s*(\d+))?$/i.exec(printed)
+  if (ofBearer) return strength + Number(`${ofBearer[1] ?? ''}${ofBearer[2] ?? 0}`)
+  const value = Number.parseInt(printed, 10)
+  return Number.isNaN(value) ? fallback : value
+}
+
+/** The figures that a fighter attacks with. */
+export function necroAttackBase(fighter?: NecroFighter, weapon?: NecroWeapon): NecroAttack {
+  const stats = fighter?.profile
+  const strength = stats?.S ?? 3
+  const melee = weapon?.melee ?? false
+  return {
+    attacks: melee ? (stats?.A ?? 1) : 1,
+    skill: (melee ? stats?.WS : stats?.BS) ?? 4,
+    strength: printedNumber(weapon?.s, strength, strength),
+    ap: Math.abs(printedNumber(weapon?.ap, 0, 0)),
+    lethality: printedNumber(weapon?.l, 0, 1),
+    damage: Number(/damage\s*\((\d+)\)/i.exec(weapon?.traits ?? '')?.[1] ?? 1),
+  }
+}
+
+export interface NecroAttackInput extends NecroAttack {
+  hitMod: number
+  /** Hatred. */
+  rerollMisses: boolean
+  toughness: number
+  wounds: number
+  /** 7 and more stand for none. */
+  save: number
+  /** Cover, range. */
+  saveBonus: number
+  runs?: number
+}
+
+export interface NecroAttackOdds {
+  /** At least one hit, and one wound that isn't saved. */
+  pHit: number
+  pWound: number
+  avgWoundsLost: number
+  pStanding: number
+  pInjured: number
+  pSerious: number
+  pOoa: number
+}
+
+const RUNS = 8000
+
+/** Figures come from codes and free text. */
+const MOST_DICE = 100
+
+export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
+  const { strength, toughness, wounds, rerollMisses, runs = RUNS } = input
+  const random = seededRandom(1260 + 11 * input.attacks + 7 * strength + 5 * toughness + wounds)
+  const attacks = Math.min(MOST_DICE, input.attacks)
+  const lethality = Math.max(1, Math.min(MOST_DICE, input.lethality))
+  const damage = Math.max(1, input.damage)
+  // Dice count from 0 here. A 1 always misses and a 6 always hits; a save of 1 or 2 always fails.
+  const hitOn = Math.max(2, Math.min(6, input.skill - input.hitMod)) - 1
+  const woundOn = woundThreshold(strength, toughness) - 1
+  const saveTarget = input.save + input.ap - input.saveBonus
+  const saveOn = saveTarget > 6 ? 6 : Math.max(3, saveTarget) - 1
+  const ended = [0, 0, 0, 0]
+  let hitRuns = 0
+  let woundRuns = 0
+  let lost = 0
+  for (let run = 0; run < runs; run++) {
+    let left = wounds
+    let worst = 0
+    let hit = false
+    let wounded = false
+    for (let attack = 0; attack < attacks && worst < 3; attack++) {
+      if (random() * 6 < hitOn && !(rerollMisses && random() * 6 >= hitOn)) continue
+      hit = true
+      if (random() * 6 < woundOn || random() * 6 >= saveOn) continue
+      wounded = true
+      const taken = Math.min(left, damage)
+      lost += taken
+      left -= taken
+      if (left > 0) continue
+      for (let die = 0; die < lethality; die++) {
+        const face = random() * 6
+        // Out of Action on a 1, Seriously Injured up to 4, else Injured.
+        const outcome = face < 1 ? 3 : face < 4 ? 2 : 1
+        if (outcome > worst) worst = outcome
+      }
+    }
+    if (hit) hitRuns++
+    if (wounded) woundRuns++
+    ended[worst]!++
+  }
+  const [pStanding, pInjured, pSerious, pOoa] = ended.map((count) => count / runs)
+  return {
+    pHit: hitRuns / runs,
+    pWound: woundRuns / runs,
+    avgWoundsLost: lost / runs,
+    pStanding: pStanding!,
+    pInjured: pInjured!,
+    pSerious: pSerious!,
+    pOoa: pOoa!,
+  }
+}

@@ -1,0 +1,30 @@
+import { parsePhotoKey, photoKey } from '@/basics/photoKeys'
+import { getFactionData, getUnit } from './registry'
+
+const known = new Map<string, readonly string[]>()
+const NONE: readonly string[] = []
+
+function idsBefore(factionId: string, unitId: string): string[] {
+  const datasheet = getUnit('11e', factionId, unitId)
+  if (datasheet?.id !== unitId) return []
+  const current = new Set(getFactionData('11e', factionId)?.units.map(({ id }) => id))
+  return [datasheet.codexAlias, ...(datasheet.legacyIds ?? [])].filter(
+    (id): id is string => !!id && !current.has(id),
+  )
+}
+
+/** The keys that a datasheet's picture had while the datasheet had other ids. */
+export function olderPhotoKeys(key: string): readonly string[] {
+  const found = known.get(key)
+  if (found) return found
+  const place = parsePhotoKey(key)
+  if (!place) return NONE
+  try {
+    const keys = idsBefore(place.factionId, place.unitId).map((id) => photoKey(place.factionId, id))
+    known.set(key, keys)
+    return keys
+  } catch {
+    // The army's records are still on their way.
+    return NONE
+  }
+}

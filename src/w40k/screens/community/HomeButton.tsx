@@ -1,0 +1,22 @@
+import { addHome, type HomeTarget, removeHome } from '@/community/service/profiles'
+import type { OpenPage } from '@/community/useServicePage'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+
+interface HomeButtonProps {
+  home: HomeTarget
+  isHome: boolean
+  userId: string
+  page: Pick<OpenPage<unknown>, 'busy' | 'run'>
+}
+
+/** Makes a club or a venue one of the reader's home bases. It turns once the service has done it. */
+export const HomeButton = ({ home, isHome, userId, page }: HomeButtonProps) => (
+  <AccentButton
+    fullWidth
+    variant="outline"
+    title={isHome ? tr('★ A Home Base. Remove') : tr('☆ Make This a Home Base')}
+    disabled={page.busy}
+    onPress={() => void page.run(() => (isHome ? removeHome(userId, home) : addHome(userId, home)))}
+  />
+)

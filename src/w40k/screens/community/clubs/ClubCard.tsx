@@ -1,0 +1,102 @@
+import { useRouter } from 'expo-router'
+import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
+import { answerClubInvite, joinClub } from '@/community/service/members'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { useFactionArt } from '@/ui/factionArt'
+import { Text } from '@/ui/Text'
+import { addsItsMembers, joinOutcome } from '../communityTexts'
+import { HeroCard } from '../HeroCard'
+import { useClub } from './useClub'
+
+/** What kind of club it is, and the way in. */
+export function ClubCard({ members }: { members: number }) {
+  const { club, me, belongs, page, incomplete } = useClub()
+  const { accent, accentBright } = useFactionTheme().faction
+  const { image } = useFactionArt(club.factionId ?? null)
+  const faction = Factions[club.factionId ?? '']
+  const kind = [
+    tr(CLUB_KIND_LABEL[club.kind]),
+    faction && tg(faction.name),
+    trn(members, '{n} member', '{n} members'),
+  ]
+  const entry = [
+    tr(JOIN_POLICY_LABEL[club.joinPolicy]),
+    me && (belongs ? tr(CLUB_ROLE_LABEL[me.role]) : tr('Requested')),
+  ]
+  const message = page.message ?? page.problem ?? incomplete
+  return (
+    <HeroCard
+      accent={accent}
+      art={club.factionId ? image : undefined}
+      testID="club-card"
+    >
+      <Text variant="label" color={accentBright}>
+        {kind.filter(Boolean).join(' · ').toUpperCase()}
+      </Text>
+      <Text variant="bodySm" tone="secondary">
+        {entry.filter(Boolean).join(' · ')}
+      </Text>
+      {!me && <WayIn />}
+      {message && (
+        <Text variant="bodySm" accessibilityLiveRegion="polite">
+          {message}
+        </Text>
+      )}
+    </HeroCard>
+  )
+}
+
+/** For who is not in the club. */
+function WayIn() {
+  const { club, invite, userId, page } = useClub()
+  const router = useRouter()
+  const { id, name, joinPolicy, joinCode } = club
+  if (!userId)
+    return (
+      <AccentButton variant="outline" title={tr('Sign In to Join')} onPress={() => router.push('/account')} />
+    )
+  if (invite) {
+    const answer = (accept: boolean) => void page.run(() => answerClubInvite(id, accept))
+    return (
+      <>
+        <Text variant="label" tone="accent">
+          {tr('YOU’RE INVITED')}
+        </Text>
+        <AccentButton
+          fullWidth
+          title={tr('Join {name}', { name })}
+          disabled={page.busy}
+          onPress={() => answer(true)}
+        />
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Decline')}
+          disabled={page.busy}
+          onPress={() => answer(false)}
+        />
+      </>
+    )
+  }
+  if (joinPolicy === 'invite') return <Text variant="bodySm">{addsItsMembers()}</Text>
+  const join = async () => {
+    if (!joinCode) {
+      page.tell(tr('Ask the club for its code or scan its QR to join.'))
+      return
+    }
+    page.tell(undefined)
+    const result = await page.act(() => joinClub(joinCode))
+    if (result) page.tell(joinOutcome(result))
+  }
+  return (
+    <AccentButton
+      fullWidth
+      title={joinPolicy === 'open' ? tr('Join {name}', { name }) : tr('Ask to Join')}
+      onPress={() => void join()}
+    />
+  )
+}

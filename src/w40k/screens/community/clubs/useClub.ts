@@ -1,0 +1,17 @@
+import { createContext, use } from 'react'
+import type { ClubPage, ClubViewer } from '@/community/clubPage'
+import type { OpenPage } from '@/community/useServicePage'
+
+/** The club of the page, as the reader stands to it, and what can be done there. */
+export interface ClubView extends ClubPage, ClubViewer {
+  userId: string | undefined
+  page: OpenPage<ClubPage>
+}
+
+export const ClubContext = createContext<ClubView | null>(null)
+
+export function useClub(): ClubView {
+  const view = use(ClubContext)
+  if (!view) throw new Error('A club’s section is used outside its page')
+  return view
+}

@@ -1,0 +1,78 @@
+import { View } from 'react-native'
+import { VENUE_KIND_LABEL } from '@/community/labels'
+import type { VenueKind } from '@/community/records'
+import { tr } from '@/i18n/tr'
+import { Chip } from '@/ui/Chip'
+import { rowStyles } from '@/ui/rowStyles'
+import { TextField } from '@/ui/TextField'
+
+/** What founding and editing a venue ask for alike. */
+export interface VenueForm {
+  name: string
+  kind: VenueKind
+  address: string
+  city: string
+  country: string
+}
+
+interface VenueFieldsProps {
+  form: VenueForm
+  change: (patch: Partial<VenueForm>) => void
+  /** A home is private, and stays so. */
+  offersHome: boolean
+}
+
+const KINDS = Object.keys(VENUE_KIND_LABEL) as VenueKind[]
+
+export function VenueFields({ form, change, offersHome }: VenueFieldsProps) {
+  return (
+    <>
+      <TextField
+        accessibilityLabel={tr('Name')}
+        placeholder={tr('Name, e.g. Dragon Master Games')}
+        maxLength={80}
+        value={form.name}
+        onChangeText={(name) => change({ name })}
+      />
+      <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+        {KINDS.filter((kind) => offersHome || kind !== 'home').map((kind) => (
+          <Chip
+            key={kind}
+            small
+            role="radio"
+            label={tr(VENUE_KIND_LABEL[kind]).toUpperCase()}
+            on={kind === form.kind}
+            onPress={() => change({ kind })}
+          />
+        ))}
+      </View>
+      <TextField
+        accessibilityLabel={tr('Street and number (optional)')}
+        placeholder={tr('Street and number (optional)')}
+        maxLength={120}
+        value={form.address}
+        onChangeText={(address) => change({ address })}
+      />
+      <View style={rowStyles.row}>
+        <View style={rowStyles.name}>
+          <TextField
+            accessibilityLabel={tr('City')}
+            placeholder={tr('City')}
+            maxLength={60}
+            value={form.city}
+            onChangeText={(city) => change({ city })}
+          />
+        </View>
+        <View style={rowStyles.name}>
+          <TextField
+            accessibilityLabel={tr('Country')}
+            placeholder={tr('Country')}
+            maxLength={60}
+            value={form.country}
+            onChangeText={(country) => change({ country })}
+          />
+        </View>
+      </View>
+    </>
+  )
+}

@@ -1,0 +1,167 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { isRunning } from '@/events/entryRules'
+import type { EventStatus } from '@/events/kinds'
+import { deleteEvent, resetEventCode, updateEvent } from '@/events/service/running'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
+import { Notice } from '@/ui/Notice'
+import { rowStyles } from '@/ui/rowStyles'
+import { SwitchRow } from '@/ui/SwitchRow'
+import { TextField } from '@/ui/TextField'
+import { useEvent } from '../EventProvider'
+import type { Running } from './OrganizerPanel'
+
+/** The event's state: who gets in, whether it runs, its code and its end. */
+export function EventTab({ busy, run }: Running) {
+  const { event } = useEvent()
+  const { id, status, registrationOpen, league } = event
+  const set = (next: EventStatus) => void run(() => updateEvent(id, { status: next }))
+  const ask = (title: string, message: string, next: EventStatus) =>
+    confirm({
+      title,
+      message,
+      buttons: [
+        { text: tr('Back'), style: 'cancel' },
+        { text: title, style: 'destructive', onPress: () => set(next) },
+      ],
+    })
+  const askForCode = () =>
+    confirm({
+      title: tr('Give the Event a New Code?'),
+      message: tr(
+        'Links and QR codes with the old code stop working. Players who have joined keep their place.',
+      ),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('New Code'), onPress: () => void run(() => resetEventCode(id)) },
+      ],
+    })
+  return (
+    <>
+      {isRunning(event) && (
+        <>
+          <SwitchRow
+            icon="community"
+            title={tr('Registration open')}
+            caption={tr('Players can join with the code.')}
+            value={registrationOpen}
+            onChange={(open) => void run(() => updateEvent(id, { registrationOpen: open }))}
+          />
+          <SwitchRow
+            icon="lock"
+            title={tr('Lock lists')}
+            caption={tr('A list that was handed in can’t be changed until the event is over.')}
+            value={league?.lockLists === true}
+            onChange={(lock) =>
+              void run(() => {
+                const { lockLists: _, ...settings } = league ?? {}
+                return updateEvent(id, { league: lock ? { ...settings, lockLists: true } : settings })
+              })
+            }
+          />
+        </>
+      )}
+      {status === 'setup' && (
+        <AccentButton fullWidth title={tr('Start the Event')} disabled={busy} onPress={() => set('active')} />
+      )}
+      {status === 'active' && (
+        <AccentButton
+          fullWidth
+          title={tr('Finish the Event')}
+          disabled={busy}
+          onPress={() =>
+            ask(
+              tr('Finish the Event'),
+              tr('No more results can be reported, and lists are unlocked.'),
+              'complete',
+            )
+          }
+        />
+      )}
+      {isRunning(event) && (
+        <AccentButton
+          fullWidth
+          variant="ghost"
+          title={tr('Cancel the Event')}
+          disabled={busy}
+          onPress={() =>
+            ask(
+              tr('Cancel the Event'),
+              tr('Players see that it doesn’t take place. Its page and its games stay.'),
+              'cancelled',
+            )
+          }
+        />
+      )}
+      <View style={rowStyles.row}>
+        <AccentButton
+          variant="outline"
+          title={tr('New Code')}
+          disabled={busy}
+          onPress={askForCode}
+          style={rowStyles.half}
+        />
+        <DeleteButton busy={busy} />
+      </View>
+    </>
+  )
+}
+
+/** The code has to be typed, since nothing of the event is left afterwards. */
+function DeleteButton({ busy }: { busy: boolean }) {
+  const { event, players, pairings } = useEvent()
+  const router = useRouter()
+  const [code, setCode] = useState<string>()
+  const [problem, setProblem] = useState<string>()
+  const [sending, setSending] = useState(false)
+  const remove = async () => {
+    setSending(true)
+    const { error } = await deleteEvent(event.id, code ?? '')
+    setSending(false)
+    if (error === null) router.replace('/events')
+    else setProblem(error)
+  }
+  return (
+    <>
+      <AccentButton
+        variant="ghost"
+        accentColor={Palette.danger}
+        title={tr('Delete Event')}
+        disabled={busy}
+        onPress={() => {
+          setProblem(undefined)
+          setCode('')
+        }}
+        style={rowStyles.half}
+      />
+      <CrusadeSheet
+        visible={code !== undefined}
+        onClose={() => setCode(undefined)}
+        icon="laurel"
+        eyebrow={tr('EVENT')}
+        title={tr('Delete {name}?', { name: event.name })}
+        caption={tr(
+          'Its {players} entries and {games} games go with it, for everybody. Type its code, {code}, to delete it.',
+          { players: players.length, games: pairings.length, code: event.code },
+        )}
+        primary={{ title: tr('Delete'), disabled: sending || !code?.trim(), onPress: () => void remove() }}
+      >
+        <TextField
+          accessibilityLabel={tr('Event code')}
+          placeholder={tr('Event code')}
+          autoCapitalize="characters"
+          autoCorrect={false}
+          maxLength={10}
+          value={code ?? ''}
+          onChangeText={setCode}
+        />
+        <Notice tone="danger" text={problem} />
+      </CrusadeSheet>
+    </>
+  )
+}

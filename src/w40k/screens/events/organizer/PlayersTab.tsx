@@ -1,0 +1,274 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { normalizeHandle } from '@/community/handles'
+import type { PlayerHit } from '@/community/records'
+import { searchPlayers } from '@/community/service/friends'
+import { useAnswer } from '@/community/useAnswer'
+import { useRested } from '@/community/useRested'
+import { adjustmentProblem } from '@/events/league'
+import type { EventPlayer } from '@/events/records'
+import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
+import { addEventAdjustment, addEventAdmin, invitePlayer } from '@/events/service/running'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { type ConfirmButton, confirm } from '@/ui/confirm'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useEvent } from '../EventProvider'
+import { MarkedRow } from '../GameRow'
+import type { Running } from './OrganizerPanel'
+
+/** Who is asked, who plays and who helps. */
+export function PlayersTab({ busy, run }: Running) {
+  const { event, players, pairings, runners, userId } = useEvent()
+  const [adjusted, setAdjusted] = useState<EventPlayer>()
+  const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
+
+  const askToRemove = ({ id, name }: EventPlayer) =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr('Their entry and the list that they handed in go from the event. They can join again.'),
+      buttons: [
+        cancel,
+        { text: tr('Remove'), style: 'destructive', onPress: () => void run(() => removePlayer(id)) },
+      ],
+    })
+  const manage = (player: EventPlayer) => {
+    const { id, name, dropped, userId: account } = player
+    const paired = pairings.some(({ p1, p2 }) => p1 === id || p2 === id)
+    const helps = !account || runners.some((runner) => runner.userId === account)
+    const buttons: (ConfirmButton | false)[] = [
+      {
+        text: dropped ? tr('Let Them Play Again') : tr('Drop from the Event'),
+        onPress: () => void run(() => updatePlayer(id, { dropped: !dropped })),
+      },
+      event.kind === 'league' && { text: tr('Adjust Points'), onPress: () => setAdjusted(player) },
+      !helps && {
+        text: tr('Make Co-organizer'),
+        onPress: () => void run(() => addEventAdmin(event.id, account)),
+      },
+      !paired && {
+        text: tr('Remove from the Event'),
+        style: 'destructive',
+        onPress: () => askToRemove(player),
+      },
+      cancel,
+    ]
+    confirm({
+      eyebrow: tr('PLAYER'),
+      title: name,
+      message: paired ? tr('Whoever drops out is paired no more, and their results stand.') : undefined,
+      buttons: buttons.filter((button) => button !== false),
+    })
+  }
+  return (
+    <>
+      <FindPlayer
+        busy={busy}
+        onInvite={(player) => run(() => invitePlayer(event.id, player.id, userId!))}
+        onHelp={(player) => run(() => addEventAdmin(event.id, player.id))}
+      />
+      <AddByName
+        label={tr('Name of a guest')}
+        action={tr('Add Guest')}
+        busy={busy}
+        onAdd={(name) => run(() => addGuest(event.id, { name }))}
+      />
+      {players.length > 0 && (
+        <Labelled tone="muted" label={tr('PLAYERS')}>
+          {players.map((player) => (
+            <MarkedRow key={player.id} mine={false} faded={player.dropped}>
+              <Text numberOfLines={1} style={rowStyles.name}>
+                {player.name}
+              </Text>
+              <AccentButton
+                size="sm"
+                variant="outline"
+                title={tr('Manage')}
+                accessibilityLabel={`${tr('Manage')}: ${player.name}`}
+                disabled={busy}
+                onPress={() => manage(player)}
+              />
+            </MarkedRow>
+          ))}
+        </Labelled>
+      )}
+      <AdjustSheet player={adjusted} busy={busy} run={run} onClose={() => setAdjusted(undefined)} />
+    </>
+  )
+}
+
+interface AddByNameProps {
+  label: string
+  action: string
+  busy: boolean
+  /** Answers whether it worked. */
+  onAdd: (name: string) => Promise<boolean>
+}
+
+export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
+  const [name, setName] = useState('')
+  const add = async () => {
+    const typed = name.trim()
+    if (!typed || busy) return
+    // The next name may be typed while this one is on its way.
+    setName('')
+    if (!(await onAdd(typed))) setName((next) => next || typed)
+  }
+  return (
+    <View style={rowStyles.row}>
+      <View style={rowStyles.name}>
+        <TextField
+          accessibilityLabel={label}
+          placeholder={label}
+          maxLength={80}
+          returnKeyType="done"
+          value={name}
+          onChangeText={setName}
+          onSubmitEditing={() => void add()}
+        />
+      </View>
+      <AccentButton
+        variant="outline"
+        title={action}
+        disabled={busy || !name.trim()}
+        onPress={() => void add()}
+      />
+    </View>
+  )
+}
+
+const SHORTEST_SEARCH = 2
+const MOST_FOUND = 6
+const REST_MS = 250
+
+interface FindPlayerProps {
+  busy: boolean
+  onInvite: (player: PlayerHit) => Promise<boolean>
+  onHelp: (player: PlayerHit) => Promise<boolean>
+}
+
+/** Finds players by handle, to ask them into the event or to run it with them. */
+function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
+  const { players, runners } = useEvent()
+  const [text, setText] = useState('')
+  const [done, setDone] = useState<string>()
+  const handle = normalizeHandle(text)
+  const asked = useRested(handle, REST_MS)
+  const search = useAnswer(asked.length >= SHORTEST_SEARCH ? asked : undefined, () =>
+    searchPlayers(asked, MOST_FOUND),
+  )
+  const found = asked === handle ? (search.data ?? []) : []
+  const choose = (player: PlayerHit) => {
+    const { id, username } = player
+    const act = async (work: typeof onInvite, told: string) => {
+      setDone(undefined)
+      if (!(await work(player))) return
+      setText('')
+      setDone(told)
+    }
+    const buttons: (ConfirmButton | false)[] = [
+      !players.some(({ userId }) => userId === id) && {
+        text: tr('Invite to Play'),
+        onPress: () => void act(onInvite, tr('Invite sent to @{handle}.', { handle: username })),
+      },
+      !runners.some(({ userId }) => userId === id) && {
+        text: tr('Make Co-organizer'),
+        onPress: () => void act(onHelp, tr('@{handle} runs the event with you now.', { handle: username })),
+      },
+      { text: tr('Cancel'), style: 'cancel' },
+    ]
+    confirm({
+      eyebrow: tr('PLAYER'),
+      title: `@${username}`,
+      buttons: buttons.filter((button) => button !== false),
+    })
+  }
+  return (
+    <>
+      <TextField
+        accessibilityLabel={tr('Invite a player: @handle')}
+        placeholder={tr('Invite a player: @handle')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        maxLength={25}
+        value={text}
+        onChangeText={setText}
+      />
+      {found.length > 0 && (
+        <View style={rowStyles.pills}>
+          {found.map((player) => (
+            <Chip
+              key={player.id}
+              small
+              on={false}
+              label={[`@${player.username}`, player.displayName].filter(Boolean).join(' · ')}
+              disabled={busy}
+              onPress={() => choose(player)}
+            />
+          ))}
+        </View>
+      )}
+      {search.data?.length === 0 && asked === handle && (
+        <Text variant="caption" tone="muted">
+          {tr('No player’s handle begins like that.')}
+        </Text>
+      )}
+      <Notice tone="success" text={done} />
+    </>
+  )
+}
+
+interface AdjustSheetProps extends Running {
+  player: EventPlayer | undefined
+  onClose: () => void
+}
+
+function AdjustSheet({ player, busy, run, onClose }: AdjustSheetProps) {
+  const { event } = useEvent()
+  const [points, setPoints] = useState('')
+  const [reason, setReason] = useState('')
+  const number = /^[+-]?\d+$/.test(points.trim()) ? Number(points) : 0
+  const wrong = adjustmentProblem(number, reason)
+  const close = () => {
+    setPoints('')
+    setReason('')
+    onClose()
+  }
+  const save = () => {
+    const adjustment = { eventId: event.id, playerId: player!.id, points: number, reason }
+    close()
+    void run(() => addEventAdjustment(adjustment))
+  }
+  return (
+    <CrusadeSheet
+      visible={player !== undefined}
+      onClose={close}
+      icon="laurel"
+      eyebrow={tr('LEAGUE')}
+      title={tr('Adjust Points')}
+      caption={player?.name}
+      primary={{ title: tr('Save'), disabled: busy || wrong !== null, onPress: save }}
+      footer={
+        <Text variant="caption" tone="muted">
+          {tr('From -100 to 100 points, with a reason that all players see.')}
+        </Text>
+      }
+    >
+      <Field label={tr('Points')} placeholder="-2" maxLength={4} value={points} onChangeText={setPoints} />
+      <Field
+        label={tr('Reason')}
+        placeholder={tr('Reason')}
+        maxLength={140}
+        value={reason}
+        onChangeText={setReason}
+      />
+    </CrusadeSheet>
+  )
+}

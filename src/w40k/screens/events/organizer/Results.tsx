@@ -1,0 +1,217 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { readScore } from '@/events/handReports'
+import { roundNumbers } from '@/events/league'
+import type { SeatResult } from '@/events/records'
+import { updatePairing, updateTeamMatch } from '@/events/service/results'
+import { TP_DRAW, TP_LOSS, TP_WIN, teamMatchOutcome } from '@/events/teams'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { Chip } from '@/ui/Chip'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { useEvent } from '../EventProvider'
+import { MarkedRow } from '../GameRow'
+import type { Contest } from './contests'
+import type { Running } from './OrganizerPanel'
+import { TakeBackButton } from './TakeBackButton'
+
+function useNames() {
+  const { teams, nameOf } = useEvent()
+  const names = new Map(teams.map(({ id, name }) => [id, name]))
+  return (id: string | null) => (id && names.get(id)) ?? nameOf(id)
+}
+
+const LOGGED = 0
+
+/** The games of one round, each of which takes a result. */
+export function Results({ contests, busy, run }: Running & { contests: readonly Contest[] }) {
+  const [chosen, setChosen] = useState<number>()
+  const [open, setOpen] = useState<Contest>()
+  const nameOf = useNames()
+  const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
+  const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
+  const disputed = contests.filter((contest) => contest.disputed)
+  const shown = chosen !== undefined && groups.includes(chosen) ? chosen : groups[0]
+  if (shown === undefined) return null
+  const rows = contests.filter(
+    ({ logged, round, second }) =>
+      second !== null && (shown === LOGGED ? logged : !logged && round === shown),
+  )
+  const row = (contest: Contest) => (
+    <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} onOpen={setOpen} />
+  )
+  return (
+    <>
+      {disputed.length > 0 && (
+        <Labelled tone="muted" label={tr('NOT AGREED')}>
+          {disputed.map(row)}
+        </Labelled>
+      )}
+      <Labelled tone="muted" label={tr('RESULTS')}>
+        {groups.length > 1 && (
+          <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+            {groups.map((group) => (
+              <Chip
+                key={group}
+                small
+                role="radio"
+                label={group === LOGGED ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
+                on={group === shown}
+                onPress={() => setChosen(group)}
+              />
+            ))}
+          </View>
+        )}
+        {rows.map(row)}
+      </Labelled>
+      {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}
+      {open && (
+        <ResultSheet
+          key={open.id}
+          contest={open}
+          nameOf={nameOf}
+          busy={busy}
+          run={run}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </>
+  )
+}
+
+type NameOf = (id: string | null) => string
+
+interface ContestRowProps {
+  contest: Contest
+  nameOf: NameOf
+  busy: boolean
+  onOpen: (contest: Contest) => void
+}
+
+function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
+  const { first, second, scores, result, disputed, tableNo } = contest
+  const names = `${nameOf(first)} ${tr('vs')} ${nameOf(second)}`
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr('Result of {names}', { names })}
+      disabled={busy}
+      onPress={() => onOpen(contest)}
+    >
+      <MarkedRow mine={disputed}>
+        <Text variant="caption" tone="muted">
+          {tableNo}
+        </Text>
+        <Text variant="bodySm" style={rowStyles.name}>
+          {names}
+        </Text>
+        <Text variant="label" tone={disputed ? 'danger' : result ? 'primary' : 'accent'}>
+          {result && scores ? scores.join(' - ') : tr('ENTER')}
+        </Text>
+      </MarkedRow>
+    </Pressable>
+  )
+}
+
+const byScore = (a: number, b: number): SeatResult => (a > b ? 'p1' : a < b ? 'p2' : 'draw')
+
+const TEAM_POINTS: Readonly<Record<SeatResult, [number, number]>> = {
+  p1: [TP_WIN, TP_LOSS],
+  p2: [TP_LOSS, TP_WIN],
+  draw: [TP_DRAW, TP_DRAW],
+}
+
+interface ResultSheetProps extends Running {
+  contest: Contest
+  nameOf: NameOf
+  onClose: () => void
+}
+
+function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) {
+  const { event, players } = useEvent()
+  const { id, first, second, scores, reports, disputed, match } = contest
+  const [typed, setTyped] = useState(() => [scores?.[0] ?? '', scores?.[1] ?? ''].map(String))
+  // Whoever concedes can lose with the higher score.
+  const [ruled, setRuled] = useState(contest.result)
+  const [a, b] = typed.map(readScore)
+  const names = [nameOf(first), nameOf(second)] as const
+  const size = players.filter(({ teamId }) => teamId === first).length
+  const followed = () => {
+    if (a === undefined || b === undefined) return undefined
+    return match && event.kind === 'teams' ? teamMatchOutcome(a, b, size).result : byScore(a, b)
+  }
+  const result = ruled ?? followed()
+  const type = (at: number, text: string) => {
+    setTyped(typed.map((before, each) => (each === at ? text : before)))
+    setRuled(undefined)
+  }
+  const save = () => {
+    if (a === undefined || b === undefined || !result) return
+    onClose()
+    const [t1Tp, t2Tp] = event.kind === 'teams' ? TEAM_POINTS[result] : []
+    void run(() =>
+      match
+        ? updateTeamMatch(id, { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' })
+        : updatePairing(id, { p1Score: a, p2Score: b, result, status: 'complete' }),
+    )
+  }
+  return (
+    <CrusadeSheet
+      visible
+      onClose={onClose}
+      icon="laurel"
+      eyebrow={tr('RESULT')}
+      title={`${names[0]} ${tr('vs')} ${names[1]}`}
+      caption={match && event.kind === 'teams' ? tr('In battle points of the teams.') : undefined}
+      primary={{
+        title: disputed ? tr('Rule') : tr('Save'),
+        disabled: busy || a === undefined || b === undefined,
+        onPress: save,
+      }}
+    >
+      {reports.map(
+        (report, at) =>
+          report && (
+            <Text key={names[at]} variant="bodySm" tone={disputed ? 'warning' : 'muted'}>
+              {tr('{name} reported {v}-{v2}.', { name: names[at], v: report[0], v2: report[1] })}
+            </Text>
+          ),
+      )}
+      <View style={rowStyles.row}>
+        {names.map((name, at) => (
+          <View key={at} style={rowStyles.name}>
+            <Text variant="caption" tone="muted" numberOfLines={1}>
+              {name}
+            </Text>
+            <Field
+              numeric
+              maxLength={3}
+              label={tr('Score of {name}', { name })}
+              placeholder="0"
+              value={typed[at]!}
+              onChangeText={(text) => type(at, text)}
+            />
+          </View>
+        ))}
+      </View>
+      {result && (
+        <Labelled tone="muted" label={tr('WINNER')}>
+          <Segments<SeatResult>
+            value={result}
+            onChange={setRuled}
+            options={[
+              { value: 'p1', label: names[0] },
+              { value: 'draw', label: tr('DRAW') },
+              { value: 'p2', label: names[1] },
+            ]}
+          />
+        </Labelled>
+      )}
+    </CrusadeSheet>
+  )
+}

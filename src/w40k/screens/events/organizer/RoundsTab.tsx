@@ -1,0 +1,187 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { activeCount } from '@/events/entryRules'
+import { roundNumbers } from '@/events/league'
+import { canStartCut, planRound, type RoundPlan, roundObstacle } from '@/events/nextRound'
+import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
+import { updateEvent } from '@/events/service/running'
+import { cutRoundLabel } from '@/events/swiss'
+import { tr, trn } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { useEvent } from '../EventProvider'
+import { type Contest, contestsOf } from './contests'
+import type { Running } from './OrganizerPanel'
+import { Results } from './Results'
+
+/** Draws the next round, and takes the results of the others. */
+export function RoundsTab({ busy, run }: Running) {
+  const view = useEvent()
+  const { event } = view
+  const contests = contestsOf(view)
+  return (
+    <>
+      {event.status === 'active' ? (
+        <NextRound contests={contests} busy={busy} run={run} />
+      ) : (
+        <Text tone="secondary">
+          {event.status === 'setup'
+            ? tr('Start the event, then draw its first round here.')
+            : tr('The event is over. Results can still be corrected.')}
+        </Text>
+      )}
+      <Results contests={contests} busy={busy} run={run} />
+    </>
+  )
+}
+
+const LAYOUTS = ['A', 'B', 'C'] as const
+const CUTS = [2, 4, 8, 16, 32] as const
+
+function NextRound({ contests, busy, run }: Running & { contests: readonly Contest[] }) {
+  const view = useEvent()
+  const { event, players, pairings } = view
+  const [plan, setPlan] = useState<RoundPlan>()
+  const [cutSize, setCutSize] = useState<number>()
+  const [layout, setLayout] = useState<string>()
+
+  const [latest] = roundNumbers(contests)
+  const open = contests.filter(({ round, result, second }) => round === latest && second !== null && !result)
+  const obstacle = roundObstacle(event, view)
+  if (obstacle === 'champion')
+    return <Text tone="success">{tr('The event has its champion. Finish it when everybody is done.')}</Text>
+  if (obstacle === 'unfinished')
+    return (
+      <Text tone="secondary">{tr('The next round is drawn once every game of this one has a winner.')}</Text>
+    )
+
+  const draw = (size = cutSize) => setPlan(planRound(event, view, size))
+  const store = async ({ round, teams, stage, pairs }: RoundPlan) => {
+    const stored = await run(async () => {
+      const made = teams
+        ? await createTeamMatches(event.id, round, pairs, { withRoomCode: event.kind === 'doubles' })
+        : await createRoundPairings(event.id, round, pairs, { stage, layout })
+      if (made.error !== null) return made
+      return updateEvent(event.id, { currentRound: round, ...(stage === 'cut' && cutSize && { cutSize }) })
+    })
+    if (!stored) return
+    setPlan(undefined)
+    setCutSize(undefined)
+  }
+  if (!plan)
+    return (
+      <>
+        {open.length > 0 && (
+          <Text variant="bodySm" tone="warning">
+            {trn(
+              open.length,
+              '{n} game of round {round} has no result yet.',
+              '{n} games of round {round} have no result yet.',
+              { round: latest },
+            )}
+          </Text>
+        )}
+        <AccentButton fullWidth title={tr('Draw the Next Round')} disabled={busy} onPress={() => draw()} />
+        {canStartCut(event, pairings) && (
+          <Labelled tone="muted" label={tr('OR SEND THE BEST INTO THE CUT')}>
+            <View style={rowStyles.pills}>
+              {CUTS.filter((size) => size <= activeCount(players)).map((size) => (
+                <Chip
+                  key={size}
+                  small
+                  on={false}
+                  label={tr('TOP {v}', { v: size })}
+                  disabled={busy}
+                  onPress={() => {
+                    setCutSize(size)
+                    draw(size)
+                  }}
+                />
+              ))}
+            </View>
+          </Labelled>
+        )}
+      </>
+    )
+  return (
+    <View style={rowStyles.column} testID="plan">
+      <Text variant="subheading">
+        {plan.stage === 'cut' ? cutRoundLabel(plan.pairs.length) : tr('Round {round}', { round: plan.round })}
+      </Text>
+      <Pairs plan={plan} />
+      {!plan.teams && plan.pairs.length > 0 && (
+        <Labelled tone="muted" label={tr('TERRAIN LAYOUT')}>
+          <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+            {[undefined, ...LAYOUTS].map((each) => (
+              <Chip
+                key={each ?? ''}
+                small
+                role="radio"
+                label={each ?? tr('ANY')}
+                on={each === layout}
+                onPress={() => setLayout(each)}
+              />
+            ))}
+          </View>
+        </Labelled>
+      )}
+      <AccentButton
+        fullWidth
+        title={tr('Store This Round')}
+        disabled={busy || !plan.pairs.length}
+        onPress={() => void store(plan)}
+      />
+      <View style={rowStyles.row}>
+        {plan.drawn && (
+          <AccentButton
+            variant="outline"
+            title={tr('Draw Again')}
+            disabled={busy}
+            onPress={() => draw()}
+            style={rowStyles.half}
+          />
+        )}
+        <AccentButton
+          variant="ghost"
+          title={tr('Discard')}
+          disabled={busy}
+          onPress={() => {
+            setPlan(undefined)
+            setCutSize(undefined)
+          }}
+          style={rowStyles.half}
+        />
+      </View>
+    </View>
+  )
+}
+
+function Pairs({ plan: { pairs, teams: ofTeams, sitsOut } }: { plan: RoundPlan }) {
+  const { nameOf, teams } = useEvent()
+  const name = (id: string | null) =>
+    ofTeams && id !== null ? (teams.find((team) => team.id === id)?.name ?? tr('n/a')) : nameOf(id)
+  if (!pairs.length)
+    return (
+      <Text tone="secondary">
+        {ofTeams ? tr('Name at least two teams first.') : tr('At least two players are needed.')}
+      </Text>
+    )
+  return (
+    <>
+      {pairs.map(({ p1, p2, rematch }, at) => (
+        <Text key={p1} variant="bodySm">
+          {`${at + 1}.  ${name(p1)} ${tr('vs')} ${name(p2)}`}
+          {rematch && `  ·  ${tr('again')}`}
+        </Text>
+      ))}
+      {sitsOut && (
+        <Text variant="bodySm" tone="muted">
+          {tr('{name} sits out.', { name: name(sitsOut) })}
+        </Text>
+      )}
+    </>
+  )
+}

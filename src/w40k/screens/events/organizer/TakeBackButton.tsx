@@ -1,0 +1,49 @@
+import { organizerRounds } from '@/events/league'
+import { deleteOrganizerRound, deleteTeamMatches } from '@/events/service/rounds'
+import { tr, trn } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { useEvent } from '../EventProvider'
+import type { Running } from './OrganizerPanel'
+
+/** Takes back what of a round was not played. */
+export function TakeBackButton({ round, busy, run }: Running & { round: number }) {
+  const { event, pairings, matches } = useEvent()
+  const ofTeams = matches.some((match) => match.round === round)
+  const games = organizerRounds(pairings).filter((game) => game.round === round)
+  const spared = games.filter(({ result, disputed }) => result || disputed).length
+  const played = ofTeams && matches.some((match) => match.round === round && (match.result || match.disputed))
+  if (played || (!ofTeams && spared === games.length)) return null
+  const ask = () =>
+    confirm({
+      title: tr('Take Round {round} Back?', { round }),
+      message: [
+        ofTeams
+          ? tr('All matches of the round go, with the games in them.')
+          : tr('All games of the round without a result go.'),
+        spared > 0 && trn(spared, '{n} game that was played stays.', '{n} games that were played stay.'),
+      ]
+        .filter(Boolean)
+        .join(' '),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Take It Back'),
+          style: 'destructive',
+          onPress: () =>
+            void run(() =>
+              ofTeams ? deleteTeamMatches(event.id, round) : deleteOrganizerRound(event.id, round),
+            ),
+        },
+      ],
+    })
+  return (
+    <AccentButton
+      fullWidth
+      variant="ghost"
+      title={tr('Take Round {round} Back', { round })}
+      disabled={busy}
+      onPress={ask}
+    />
+  )
+}

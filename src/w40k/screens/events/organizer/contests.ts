@@ -1,0 +1,63 @@
+import { isOrganizerRow } from '@/events/league'
+import type { EventBundle, Pairing, SeatResult, TeamMatch } from '@/events/records'
+import { teamBattlePoints } from '@/events/teams'
+
+/** A game or a match between teams, as the organizer enters how it ended. */
+export interface Contest {
+  id: string
+  round: number
+  tableNo?: number
+  /** Entries or teams; nobody on the second seat is a bye. */
+  first: string
+  second: string | null
+  scores?: [number, number]
+  result?: SeatResult
+  disputed: boolean
+  /** What each side has reported, by seat. */
+  reports: ([number, number] | undefined)[]
+  /** A match between teams. */
+  match?: TeamMatch
+  /** Logged by its players, outside the rounds. */
+  logged: boolean
+}
+
+const pair = (first: number | undefined, second: number | undefined): [number, number] | undefined =>
+  first === undefined || second === undefined ? undefined : [first, second]
+
+const ofGame = (game: Pairing): Contest => ({
+  id: game.id,
+  round: game.round,
+  tableNo: game.tableNo,
+  first: game.p1,
+  second: game.p2,
+  scores: pair(game.p1Score, game.p2Score),
+  result: game.result,
+  disputed: game.disputed,
+  reports: [game.p1Report, game.p2Report].map((report) => report && [report.p1, report.p2]),
+  logged: !isOrganizerRow(game),
+})
+
+/** Of a match whose games were played, the score follows from them. */
+function ofMatch(match: TeamMatch, { players, pairings }: EventBundle): Contest {
+  const games = pairings.filter(({ matchId }) => matchId === match.id)
+  const points = (team: string | null) =>
+    teamBattlePoints(games, new Set(players.filter(({ teamId }) => teamId === team).map(({ id }) => id)))
+  const played = games.some(({ result }) => result)
+  return {
+    id: match.id,
+    round: match.round,
+    tableNo: match.tableNo,
+    first: match.t1,
+    second: match.t2,
+    scores: pair(match.t1Score, match.t2Score) ?? (played ? [points(match.t1), points(match.t2)] : undefined),
+    result: match.result,
+    disputed: match.disputed,
+    reports: [match.t1Report, match.t2Report].map((report) => report && [report.t1, report.t2]),
+    match,
+    logged: false,
+  }
+}
+
+/** In an event of teams their matches, else all games. */
+export const contestsOf = (bundle: EventBundle): Contest[] =>
+  bundle.teams.length ? bundle.matches.map((match) => ofMatch(match, bundle)) : bundle.pairings.map(ofGame)

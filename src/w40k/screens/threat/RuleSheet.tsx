@@ -1,0 +1,48 @@
+import { RulesText } from '@/datasheets/RulesText'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { BottomSheet } from '@/ui/BottomSheet'
+import { Overlay } from '@/ui/Overlay'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetScrollView } from '@/ui/SwipeSheet'
+import { Text } from '@/ui/Text'
+import type { EffectToggle } from '@/w40k/threat/offers'
+
+function kindOf({ support, ability, rule, cost }: EffectToggle): string {
+  if (support) return tr('Support · Another Unit In The List')
+  if (ability) return tr('Datasheet Ability')
+  return rule ? tr('Rule') : tr('{cost}CP Stratagem', { cost })
+}
+
+interface RuleSheetProps {
+  toggle?: EffectToggle
+  onClose: () => void
+}
+
+/** What a switch stands for, as printed. */
+export function RuleSheet({ toggle, onClose }: RuleSheetProps) {
+  return (
+    <Overlay visible={toggle !== undefined} onRequestClose={onClose}>
+      {toggle && (
+        <BottomSheet onClose={onClose} testID="rule">
+          <SheetHeader eyebrow={kindOf(toggle)} title={tg(toggle.name)} />
+          <SheetScrollView>
+            {toggle.when && (
+              <Text variant="caption" tone="secondary">
+                {tg(toggle.when)}
+              </Text>
+            )}
+            <RulesText text={toggle.effect} />
+            {!toggle.mathable && (
+              <Text variant="caption" tone="secondary">
+                {tr('Reference only: this one is not folded into the math.')}
+              </Text>
+            )}
+          </SheetScrollView>
+          <AccentButton fullWidth variant="outline" title={tr('Close')} onPress={onClose} />
+        </BottomSheet>
+      )}
+    </Overlay>
+  )
+}

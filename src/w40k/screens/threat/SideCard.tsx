@@ -1,0 +1,310 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import type { ThreatSituation } from '@/prefs/threatMemory'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { FieldButton } from '@/ui/FieldButton'
+import { Panel } from '@/ui/Panel'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { getFactionData } from '@/w40k/data/registry'
+import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
+import { enhancementBearer } from '@/w40k/lists/stats/bearer'
+import { toggleCustomFx } from '@/w40k/threat/customFx'
+import { sideStatBlocks, sideWeaponBuff } from '@/w40k/threat/display'
+import { tapStratToggle } from '@/w40k/threat/offers'
+import type { ThreatPhase } from '@/w40k/threat/records'
+import type { ThreatRun } from '@/w40k/threat/run'
+import { pickShown, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
+import { toggleWeaponProfile } from '@/w40k/threat/state'
+import { CompositionEditor } from '../editor/loadout/CompositionEditor'
+import { ArtHeader } from './ArtHeader'
+import { Block } from './Block'
+import { Drawer } from './Drawer'
+import { FavouriteTargets } from './FavouriteTargets'
+import { type Asked, detachmentsOf, factionOf, listOf, nextPicker, type PickerKind } from './options'
+import { DP_LIMIT, pointsUsed, type SidePatch, type SituationFlag, withSize, withSource } from './patches'
+import { StatRows } from './StatRows'
+import { AttackerSituation, DefenderSituation, ModifierSwitches, RuleSwitches } from './Switches'
+import { joined, modelsText, pointsText } from './texts'
+import { useSteady } from './useSteady'
+import { WeaponRow } from './WeaponRow'
+
+export type Who = 'attacker' | 'defender'
+
+/** What a card can ask of the page. These stay the same, so that a card is drawn again only for its own sake. */
+export interface CardActions {
+  patch: (who: Who, fields: SidePatch) => void
+  flag: (flag: SituationFlag) => void
+  ask: (who: Who, kind: PickerKind) => void
+  /** Shows the rule behind a switch. */
+  tell: (who: Who, name: string) => void
+}
+
+interface SideCardProps {
+  who: Who
+  /** Of the attacker, where there are several. */
+  number?: number
+  asked: Asked
+  run: ThreatRun | null
+  phase: ThreatPhase
+  situation: ThreatSituation
+  /** Both sides keep to their lists. */
+  locked: boolean
+  /** While the page opens, what it begins with comes first. */
+  complete: boolean
+  actions: CardActions
+}
+
+/** One side of the attack: who stands there, and all that can be switched on for it. */
+export const SideCard = memo(function SideCard(props: SideCardProps) {
+  const { who, number, asked, run, locked, complete, actions } = props
+  const { setup, resolved } = asked
+  const attacks = who === 'attacker'
+  const onPatch = (fields: SidePatch) => actions.patch(who, fields)
+  const onAsk = (kind: PickerKind) => actions.ask(who, kind)
+  const role = number ? tr('Attacker {n}', { n: number }) : attacks ? tr('Attacker') : tr('Defender')
+  const models = !attacks && run ? run.defenderModels : resolved ? modelsOf(resolved) : 0
+  return (
+    <Panel accent padded={false} testID={who}>
+      <ArtHeader
+        factionId={factionOf(asked)}
+        attacks={attacks}
+        role={role}
+        {...titleOf(asked, models)}
+        dim={!resolved}
+        onPress={() => onAsk(nextPicker(asked, locked))}
+      />
+      <View style={styles.body}>
+        {!attacks && !locked && (
+          <FavouriteTargets
+            setup={setup}
+            unit={resolved?.unit.name}
+            size={resolved && resolved.unit.pricing.length > 1 ? models : undefined}
+            onPick={onPatch}
+          />
+        )}
+        <Source asked={asked} locked={locked} onPatch={onPatch} onAsk={onAsk} />
+        {resolved && complete && <UnitParts {...props} {...{ resolved, attacks, onPatch, onAsk }} />}
+      </View>
+    </Panel>
+  )
+})
+
+const unitModels = ({ unit, entry }: SideUnit): number => shapeOf(unit, entry).size || 1
+const modelsOf = ({ side }: ResolvedSide): number =>
+  side.force.units.reduce((sum, unit) => sum + unitModels(unit), 0)
+
+function titleOf(asked: Asked, models: number): { title: string; subtitle: string } {
+  const { setup, resolved, edition } = asked
+  const faction = getFactionData(edition, factionOf(asked) ?? '')
+  const list = listOf(asked)
+  if (resolved) {
+    const [own, ...members] = resolved.side.force.units
+    const points = shapeOf(own.unit, own.entry).tier?.points
+    const withMembers = members.reduce((sum, { entry }) => sum + entry.points, points ?? 0)
+    const names = members.map(({ entry }) => tg(entry.name)).join(', ')
+    return {
+      title: tg(resolved.unit.name),
+      subtitle: joined([
+        names ? tr('with {join}', { join: names }) : tg(faction?.name ?? ''),
+        modelsText(models),
+        points !== undefined && pointsText(withMembers),
+      ]),
+    }
+  }
+  if (setup.source === 'roster') {
+    return list
+      ? { title: tr('Choose a Unit'), subtitle: tg(list.name) }
+      : { title: tr('Choose a List'), subtitle: tr('Pick from your saved lists') }
+  }
+  return faction
+    ? { title: tr('Choose a Unit'), subtitle: tg(faction.name) }
+    : { title: tr('Choose a Faction'), subtitle: tr('Pick a faction') }
+}
+
+const SOURCES = [
+  { value: 'build', label: trk('Build') },
+  { value: 'roster', label: trk('List') },
+] as const
+
+interface Choosing {
+  onPatch: (patch: SidePatch) => void
+  onAsk: (kind: PickerKind) => void
+}
+
+type SourceProps = Pick<SideCardProps, 'asked' | 'locked'> & Choosing
+
+/** Where the unit comes from, and how large it is. */
+function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
+  useThemeRepaint()
+  const { setup, resolved, edition } = asked
+  const own = resolved?.side.force.units[0]
+  const tiers = own?.unit.pricing ?? []
+  const listed = setup.source === 'roster'
+  const from = listed ? listOf(asked)?.name : getFactionData(edition, setup.factionId ?? '')?.name
+  return (
+    <>
+      {!locked && (
+        <Segments
+          options={SOURCES.map(({ value, label }) => ({ value, label: tr(label) }))}
+          value={setup.source}
+          onChange={(source) => onPatch(withSource(source))}
+        />
+      )}
+      <View style={styles.fields}>
+        <FieldButton
+          name={listed ? tr('List') : tr('Faction')}
+          label={from === undefined ? tr('Choose') : tg(from)}
+          placeholder={from === undefined}
+          onPress={locked ? undefined : () => onAsk(listed ? 'list' : 'faction')}
+          style={styles.field}
+        />
+        <FieldButton
+          name={tr('Unit')}
+          label={resolved ? tg(resolved.unit.name) : tr('Choose')}
+          placeholder={!resolved}
+          disabled={from === undefined}
+          onPress={() => onAsk(listed ? 'listUnit' : 'sheet')}
+          style={styles.field}
+        />
+      </View>
+      {own && tiers.length > 1 && (
+        <View style={styles.size}>
+          <Text variant="caption" tone="muted">
+            {tr('Size')}
+          </Text>
+          <View style={styles.field}>
+            <Segments
+              options={tierOrder(tiers).map((index) => ({
+                value: String(index),
+                label: tierMakeupLabel(own.unit, tiers[index]),
+              }))}
+              value={String(own.entry.tierIndex)}
+              onChange={(index) => onPatch(withSize(Number(index)))}
+            />
+          </View>
+        </View>
+      )}
+    </>
+  )
+}
+
+/** What a chosen unit is, carries and may use. */
+function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; attacks: boolean }) {
+  const { who, attacks, asked, resolved, run, phase, situation, actions, onPatch, onAsk } = props
+  const { setup } = asked
+  const { side, unit } = resolved
+  const { offered, chosen, enhancements } = detachmentsOf(asked)
+  const toggles = (attacks ? run?.attackerToggles : run?.defenderToggles) ?? []
+  const modifiers = (attacks ? run?.attackerCustom : run?.defenderCustom) ?? []
+  const blocks = (attacks ? run?.attackerStats : run?.defenderStats) ?? sideStatBlocks(side)
+  const pick = pickShown(side)
+
+  const toggle = useSteady((name: string) => {
+    const tapped = toggles.find((row) => row.name === name)
+    if (tapped) onPatch({ activeStrats: [...tapStratToggle(setup.activeStrats, tapped, toggles)] })
+  })
+  const modify = useSteady((key: string) => onPatch({ customFx: toggleCustomFx(setup.customFx, key) }))
+  const flag = useSteady((name: string) => actions.flag(name as SituationFlag))
+  const tell = useSteady((name: string) => actions.tell(who, name))
+
+  return (
+    <>
+      <StatRows blocks={blocks} unit={unit.name} />
+      <View style={styles.fields}>
+        <FieldButton
+          name={tr('Detachments · {dpUsed}/{DP_LIMIT} DP', { dpUsed: pointsUsed(chosen, offered), DP_LIMIT })}
+          label={chosen.map(tg).join(', ') || tr('Choose')}
+          lines={3}
+          placeholder={!chosen.length}
+          onPress={() => onAsk('detachment')}
+          style={styles.field}
+        />
+        {enhancements.length > 0 && (
+          <FieldButton
+            name={tr('Enhancement')}
+            label={pick ? tg(pick) : tr('None')}
+            lines={2}
+            placeholder={!pick}
+            onPress={() => onAsk('enhancement')}
+            style={styles.field}
+          />
+        )}
+      </View>
+      {unit.composition && (
+        <Drawer
+          label={tr('Loadout')}
+          open={setup.showLoadout}
+          onToggle={() => onPatch({ showLoadout: !setup.showLoadout })}
+        >
+          {() => <Loadout resolved={resolved} onPatch={onPatch} />}
+        </Drawer>
+      )}
+      {attacks && run && run.profiles.length > 0 && <Weapons run={run} setup={setup} onPatch={onPatch} />}
+      {attacks ? (
+        <AttackerSituation situation={situation} phase={phase} run={run} onFlag={flag} />
+      ) : (
+        <DefenderSituation situation={situation} run={run} onFlag={flag} />
+      )}
+      <RuleSwitches toggles={toggles} onToggle={toggle} onTell={tell} />
+      <ModifierSwitches toggles={modifiers} onToggle={modify} />
+    </>
+  )
+}
+
+function Loadout({
+  resolved: { side },
+  onPatch,
+}: {
+  resolved: ResolvedSide
+  onPatch: (patch: SidePatch) => void
+}) {
+  const { unit, entry } = side.force.units[0]
+  const { composition, size } = shapeOf(unit, entry)
+  if (!composition) return null
+  return (
+    <CompositionEditor
+      datasheet={unit}
+      composition={composition}
+      size={size}
+      comp={entry.comp}
+      buff={sideWeaponBuff(side)}
+      bearer={enhancementBearer(unit, entry)?.model}
+      onChange={(comp) => onPatch({ comp })}
+    />
+  )
+}
+
+type WeaponsProps = Pick<Choosing, 'onPatch'> & { run: ThreatRun; setup: Asked['setup'] }
+
+function Weapons({ run: { profiles }, setup, onPatch }: WeaponsProps) {
+  const press = useSteady((name: string) => {
+    const known = profiles.map(({ input, baseName, enabled }) => ({ name: input.name, baseName, enabled }))
+    const tapped = known.find((profile) => profile.name === name)
+    if (tapped) onPatch(toggleWeaponProfile(setup, tapped, known))
+  })
+  return (
+    <Block
+      column
+      label={tr('Weapons')}
+      trailing={tr('{count} of {profilesCount} active', {
+        count: profiles.filter(({ enabled }) => enabled).length,
+        profilesCount: profiles.length,
+      })}
+    >
+      {profiles.map((profile) => (
+        <WeaponRow key={profile.input.name} profile={profile} onPress={press} />
+      ))}
+    </Block>
+  )
+}
+
+const styles = themedSheet(() => ({
+  body: { gap: Spacing.three, padding: Spacing.three },
+  fields: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  field: { flex: 1, minWidth: 130 },
+  size: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+}))

@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFadingOut } from '@/ui/FadingLayer'
+import { OptionPicker } from '@/ui/OptionPicker'
+import { type Asked, choiceOf, listOf, type PickerKind } from './options'
+import type { SidePatch } from './patches'
+import { UnitPreview } from './UnitPreview'
+
+interface SidePickerProps {
+  open: boolean
+  kind: PickerKind
+  asked: Asked
+  onClose: () => void
+  onPatch: (patch: SidePatch) => void
+}
+
+/** Asks for one thing about a side. */
+export function SidePicker(props: SidePickerProps) {
+  return useFadingOut(props.open) ? <OpenPicker {...props} /> : null
+}
+
+function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
+  const { accent } = useFactionTheme().faction
+  const [previewed, setPreviewed] = useState<string>()
+  const { pick, ...choice } = choiceOf(kind, asked)
+  const onPick = (key: string) => {
+    const patch = pick(key)
+    if (patch) onPatch(patch)
+    if (!choice.several) onClose()
+  }
+  return (
+    <>
+      <OptionPicker
+        {...choice}
+        visible={open}
+        onClose={onClose}
+        eyebrow={tr('Threat Range')}
+        accent={accent}
+        onPick={onPick}
+        info={
+          kind === 'listUnit'
+            ? { label: (name) => tr('Details of {name}', { name }), onPress: setPreviewed }
+            : undefined
+        }
+      />
+      <UnitPreview
+        list={listOf(asked)}
+        uid={open ? previewed : undefined}
+        onClose={() => setPreviewed(undefined)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,197 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions, themeForMode } from '@/theme/factionThemes'
+import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { IconButton } from '@/ui/IconButton'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Segments } from '@/ui/Segments'
+import { AddAttacker } from '@/ui/simulator/AttackerRow'
+import { SwapSides } from '@/ui/simulator/SwapSides'
+import { useEditionId } from '@/w40k/data/edition'
+import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
+import { togetherView } from '@/w40k/threat/compare'
+import type { ResolvedSide } from '@/w40k/threat/sides'
+import { addAttacker, editAttacker, editedPlace, removeAttacker } from '@/w40k/threat/state'
+import { Attackers } from './Attackers'
+import { Hint } from './Hint'
+import { type Asked, factionOf, nextPicker, type PickerKind } from './options'
+import { tappedSituation } from './patches'
+import { hasEnded, Results, Summary } from './Results'
+import { RuleSheet } from './RuleSheet'
+import { type CardActions, SideCard, type Who } from './SideCard'
+import { SidePicker } from './SidePicker'
+import { resetState, type ThreatParams, useThreatState } from './screenState'
+import { useMatch } from './useMatch'
+
+const PHASES = ['shooting', 'fight'] as const
+
+/** One unit against another: who beats whom, answered at the table. */
+export function ThreatRangeScreen() {
+  const params = useLocalSearchParams() as ThreatParams
+  // The figures come first, and with them what the page begins with.
+  const complete = useDeferredValue(true, false)
+  const [state, change] = useThreatState(params)
+  const match = useMatch(state, params.dr, complete)
+  const { attacker, defender, run, comparison, lists } = match
+  const { rows, together } = comparison
+  const edition = useEditionId()
+  const themeOf = useSideTheme()
+  const [wantsTogether, setWantsTogether] = useState(false)
+  const [picker, setPicker] = useState<{ who: Who; kind: PickerKind; open: boolean }>()
+  const [told, setTold] = useState<{ who: Who; name: string }>()
+
+  const { phase, situation } = state
+  const locked = params.lock === '1'
+  const editing = editedPlace(state)
+  const several = rows.length > 1
+  const asked = {
+    attacker: useAsked({ edition, lists, setup: state.attacker, resolved: attacker }),
+    defender: useAsked({ edition, lists, setup: state.defender, resolved: defender }),
+  }
+  const themes = {
+    attacker: themeOf(factionOf(asked.attacker)),
+    defender: themeOf(factionOf(asked.defender)),
+  }
+
+  const asOne = several && wantsTogether && together && hasEnded(run) ? together : null
+  const shown = useMemo(() => {
+    const names = rows.map((row) => ({
+      label: row.resolved?.unit.name ?? tr('Choose a Unit'),
+      run: row.run,
+    }))
+    return asOne && run ? togetherView(run, asOne, names) : run
+  }, [asOne, run, rows])
+  const nameOf = (side: ResolvedSide | null) => tg(side?.unit.name ?? '')
+  const matchup = `${asOne ? tr('All Together') : nameOf(attacker)} vs ${nameOf(defender)}`
+
+  const actions = useMemo<CardActions>(
+    () => ({
+      patch: (who, fields) => change((now) => ({ ...now, [who]: { ...now[who], ...fields } })),
+      flag: (flag) => change((now) => ({ ...now, situation: tappedSituation(now.situation, flag) })),
+      ask: (who, kind) => setPicker({ who, kind, open: true }),
+      tell: (who, name) => setTold({ who, name }),
+    }),
+    [change],
+  )
+  const add = () => {
+    change(addAttacker)
+    // The new one is from the same list or faction.
+    actions.ask('attacker', nextPicker(asked.attacker, locked))
+  }
+  const card = { run, phase, situation, locked, complete, actions }
+  const toldToggles = told?.who === 'attacker' ? run?.attackerToggles : run?.defenderToggles
+
+  return (
+    <KeywordsOfEdition>
+      <Screen
+        stickyHeader={
+          <View style={styles.head}>
+            <ScreenHeader
+              overline={tr('Combat Simulator')}
+              title={tr('Threat Range')}
+              right={
+                <IconButton
+                  icon="trash"
+                  label={tr('Start Over')}
+                  onPress={() => change(() => resetState(params))}
+                />
+              }
+            />
+            <Segments
+              options={PHASES.map((value) => ({
+                value,
+                label: value === 'shooting' ? tr('Shooting') : tr('Fight'),
+              }))}
+              value={phase}
+              onChange={(next) => change((now) => ({ ...now, phase: next }))}
+            />
+            {hasEnded(shown) && (
+              <AccentScope {...themes.attacker}>
+                <Summary run={shown} />
+              </AccentScope>
+            )}
+          </View>
+        }
+        overlays={
+          <>
+            {picker && (
+              <AccentScope {...themes[picker.who]}>
+                <SidePicker
+                  open={picker.open}
+                  kind={picker.kind}
+                  asked={asked[picker.who]}
+                  onClose={() => setPicker({ ...picker, open: false })}
+                  onPatch={(fields) => actions.patch(picker.who, fields)}
+                />
+              </AccentScope>
+            )}
+            <RuleSheet
+              toggle={toldToggles?.find(({ name }) => name === told?.name)}
+              onClose={() => setTold(undefined)}
+            />
+          </>
+        }
+      >
+        <AccentScope {...themes.attacker}>
+          {hasEnded(shown) ? <Results run={shown} matchup={matchup} /> : <Hint match={match} />}
+          {several && (
+            <Attackers
+              rows={rows.map((row) => ({
+                name: row.resolved?.unit.name,
+                accent: themeOf(factionOf({ lists, setup: row.ui, resolved: row.resolved })).accent,
+                run: row.run,
+              }))}
+              together={together}
+              editing={editing}
+              togetherOn={asOne !== null}
+              onEdit={(at) => {
+                setWantsTogether(false)
+                change((now) => editAttacker(now, at))
+              }}
+              onRemove={(at) => change((now) => removeAttacker(now, at))}
+              onTogether={() => setWantsTogether(true)}
+            />
+          )}
+          <SideCard
+            key={editing}
+            who="attacker"
+            number={several ? editing + 1 : undefined}
+            asked={asked.attacker}
+            {...card}
+          />
+          <AddAttacker count={rows.length} onPress={add} />
+        </AccentScope>
+        <SwapSides
+          left={themes.attacker.accent}
+          right={themes.defender.accent}
+          onSwap={() => change((now) => ({ ...now, attacker: now.defender, defender: now.attacker }))}
+        />
+        <AccentScope {...themes.defender}>
+          <SideCard who="defender" asked={asked.defender} {...card} />
+        </AccentScope>
+      </Screen>
+    </KeywordsOfEdition>
+  )
+}
+
+/** The same record for the same side. */
+function useAsked({ edition, lists, setup, resolved }: Asked): Asked {
+  return useMemo(() => ({ edition, lists, setup, resolved }), [edition, lists, setup, resolved])
+}
+
+/** The colours of a faction; those of the app where there is none. */
+function useSideTheme() {
+  const { faction, mode } = useFactionTheme()
+  return (factionId: string | undefined) => {
+    const own = factionId ? Factions[factionId] : undefined
+    const { accent, accentBright: bright } = own ? themeForMode(own, mode) : faction
+    return { accent, bright }
+  }
+}
+
+const styles = themedSheet(() => ({ head: { gap: Spacing.two } }))

@@ -1,0 +1,177 @@
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { SideSetup } from '@/prefs/threatMemory'
+import { Factions, listTheme } from '@/theme/factionThemes'
+import { accentOnPage, Palette } from '@/theme/tokens'
+import type { PickOption } from '@/ui/OptionPicker'
+import type { EditionId } from '@/w40k/data/records'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
+import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import type { Roster } from '@/w40k/lists/records'
+import { attachedGroups, clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import type { ResolvedSide } from '@/w40k/threat/sides'
+import { pickShown } from '@/w40k/threat/sides'
+import { enhancementOptionKey, enhancementOptions, NO_PICK } from '@/w40k/threat/state'
+import {
+  detachmentPoints,
+  isOverBudget,
+  type SidePatch,
+  toggledDetachment,
+  withDetachments,
+  withFaction,
+  withList,
+  withListUnit,
+  withSheet,
+} from './patches'
+import { joined, modelsText, pointsText } from './texts'
+
+/** What a side can be asked for. */
+export type PickerKind = 'faction' | 'sheet' | 'list' | 'listUnit' | 'detachment' | 'enhancement'
+
+export interface Asked {
+  edition: EditionId
+  lists: readonly Roster[]
+  setup: SideSetup
+  resolved: ResolvedSide | null
+}
+
+export const listOf = ({ lists, setup }: Pick<Asked, 'lists' | 'setup'>): Roster | undefined =>
+  setup.source === 'roster' ? lists.find(({ id }) => id === setup.rosterId) : undefined
+
+export const factionOf = ({ setup, resolved, lists }: Omit<Asked, 'edition'>): string | undefined =>
+  resolved?.side.force.factionId ??
+  (setup.source === 'build' ? setup.factionId : listOf({ lists, setup })?.factionId)
+
+/** What a side lacks next; a faction or list that isn't there any more is lacking, too. */
+export function nextPicker(asked: Asked, locked: boolean): PickerKind {
+  if (locked) return 'listUnit'
+  const { edition, setup } = asked
+  if (setup.source === 'roster') return listOf(asked) ? 'listUnit' : 'list'
+  return getFactionData(edition, setup.factionId ?? '') ? 'sheet' : 'faction'
+}
+
+/** The detachments that the side may choose among, and what its own offer. */
+export function detachmentsOf(asked: Asked) {
+  const offered = offeredDetachments(getFactionData(asked.edition, factionOf(asked) ?? ''), {})
+  const chosen = asked.resolved?.side.force.roster.detachmentNames ?? []
+  const enhancements = enhancementOptions(offered.filter(({ name }) => chosen.includes(name)))
+  return { offered, chosen, enhancements }
+}
+
+const NONE = 'none'
+
+interface Choice {
+  title: string
+  options: readonly PickOption[]
+  chosen: readonly string[]
+  /** What picking a key changes; nothing where it is refused. */
+  pick: (key: string) => SidePatch | undefined
+  long?: boolean
+  several?: boolean
+}
+
+const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { chosen?: string }> = {
+  faction: ({ edition, setup }) => ({
+    title: tr('Pick a Faction'),
+    options: getEditionFactions(edition).map(({ id, name }) => ({
+      key: id,
+      label: name,
+      colour: accentOnPage(Factions[id]?.accent ?? Palette.textMuted),
+    })),
+    chosen: setup.factionId,
+    pick: withFaction,
+  }),
+  sheet: ({ edition, setup }) => ({
+    title: tr('Pick a Unit'),
+    options: (getFactionData(edition, setup.factionId ?? '')?.units ?? []).map(({ id, name, pricing }) => {
+      const [tier] = pricing
+      const sub = tier && joined([modelsText(tier.models ?? 1), pointsText(tier.points)])
+      return { key: id, label: name, sub }
+    }),
+    chosen: setup.unitId,
+    pick: withSheet,
+    long: true,
+  }),
+  list: ({ lists, setup }) => ({
+    title: tr('Pick a List'),
+    options: lists.map(({ id, name, factionId, factionName, colour }) => ({
+      key: id,
+      label: name,
+      sub: tg(factionName),
+      colour: accentOnPage(listTheme(factionId, colour).accent),
+    })),
+    chosen: setup.rosterId,
+    pick: withList,
+  }),
+  listUnit: (asked) => {
+    const list = listOf(asked)
+    const clusters = list ? clusterByAttachment(list, list.units) : []
+    return {
+      title: tr('Pick a Unit'),
+      options: clusters.map((cluster) => {
+        const unit = cluster.at(-1)!
+        const others = attachedGroups(list!, cluster.slice(0, -1)).map(
+          ({ label, units }) => `${label} ${units.map(({ name }) => tg(name)).join(', ')}`,
+        )
+        const points = cluster.reduce((sum, { points: own }) => sum + own, 0)
+        return { key: unit.uid, label: unit.name, sub: joined([...others, pointsText(points)]) }
+      }),
+      // A leader is chosen with the unit that it leads.
+      chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
+      pick: withListUnit,
+      long: clusters.length > 20,
+    }
+  },
+  detachment: (asked) => {
+    const { offered, chosen } = detachmentsOf(asked)
+    return {
+      title: tr('Detachment'),
+      options: offered.map((row) => {
+        const locked = isOverBudget(chosen, row, offered)
+        const v2 = locked ? tr(' · over the budget') : ''
+        return {
+          key: row.name,
+          label: row.name,
+          sub: tr('{v} DP{v2}', { v: detachmentPoints(row), v2 }),
+          locked,
+        }
+      }),
+      pick: (name) => {
+        const tapped = offered.find((row) => row.name === name)
+        const next = tapped && toggledDetachment(chosen, tapped, offered)
+        return next && withDetachments(next)
+      },
+      several: true,
+    }
+  },
+  enhancement: (asked) => {
+    const { enhancements } = detachmentsOf(asked)
+    const { resolved } = asked
+    const from = resolved?.side.force.units[0].entry.enhancementDetachment
+    return {
+      title: tr('Enhancement'),
+      options: [
+        { key: NONE, label: tr('None') },
+        ...enhancements.map(({ key, name, from: detachment, points, pointsTbd, twin }) => ({
+          key,
+          label: name,
+          sub: joined([
+            twin && tg(detachment),
+            pointsTbd ? tr('pts TBD') : tr('+{points} pts', { points: points ?? 0 }),
+          ]),
+        })),
+      ],
+      chosen: enhancementOptionKey(enhancements, pickShown(resolved?.side), from) ?? NONE,
+      pick: (key) => {
+        const picked = enhancements.find((option) => option.key === key)
+        return { enhancementName: picked?.name ?? NO_PICK, enhancementDetachment: picked?.from }
+      },
+    }
+  },
+}
+
+export function choiceOf(kind: PickerKind, asked: Asked): Choice {
+  const { chosen, ...choice } = CHOICES[kind](asked)
+  const several = choice.several ? detachmentsOf(asked).chosen : []
+  return { ...choice, chosen: chosen === undefined ? several : [chosen] }
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { isOverBudget, type SituationFlag, tappedSituation, toggledDetachment } from './patches'
+import { chance, comparedFigure } from './texts'
+
+const flags = (text: string) =>
+  Object.fromEntries(text.split(' ').flatMap((flag) => (flag ? [[flag, true]] : [])))
+
+test.each<[SituationFlag, string, string]>([
+  ['fellBack', 'stationary engaged charged overwatch halfRange', 'halfRange fellBack'],
+  ['noLineOfSight', 'noLineOfSight indirectSpotter', ''],
+  ['engaged', 'beyond12 noLineOfSight indirectSpotter charged', 'charged engaged'],
+  ['overwatch', 'stationary advanced defenderInCover', 'stationary overwatch defenderInCover'],
+  ['stationary', 'advanced overwatch', 'stationary overwatch'],
+])('a tap on "%s" while %s', (flag, before, after) => {
+  expect(tappedSituation(flags(before), flag)).toEqual(flags(after))
+})
+
+test('detachments keep to three points', () => {
+  const offered = [{ name: 'a' }, { name: 'b', dp: 1 }, { name: 'c', dp: 2 }]
+  const [a, , c] = offered
+  expect(isOverBudget(['a', 'b'], c!, offered)).toBe(true)
+  expect(toggledDetachment(['a', 'b'], c!, offered)).toBeUndefined()
+  expect(toggledDetachment(['a', 'b'], a!, offered)).toEqual(['b'])
+  expect(toggledDetachment(['b'], c!, offered)).toEqual(['b', 'c'])
+})
+
+test('figures as they are read out at the table', () => {
+  expect([0.0999, 0.1, 1, 0.004, 0].map(chance)).toEqual(['10.0%', '10%', '100%', '0.4%', '0.0%'])
+  const result = {
+    effectiveDamage: new Array(11).fill(0),
+    expEffectiveDamage: 2.5,
+    modelsSlain: new Array(6).fill(0),
+    expModelsSlain: 2.4,
+    pUnitDestroyed: 0.25,
+    perWeapon: [],
+  }
+  expect(comparedFigure('slain', result)).toEqual({ figure: '2.4/5', share: 0.48 })
+  expect(comparedFigure('damage', result)).toEqual({ figure: '2.5', share: 0.25 })
+  expect(comparedFigure('wipe', result)).toEqual({ figure: '25%', share: 0.25 })
+  expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
+})

@@ -1,0 +1,98 @@
+import { SITUATION_FLAGS, type SideSetup, type ThreatSituation } from '@/prefs/threatMemory'
+
+/** What a choice on the screen changes. A field without a value goes. */
+
+export type SidePatch = Partial<SideSetup>
+
+/** Of the switches: another unit has others. */
+const ALL_OFF = { activeStrats: [], disabledWeapons: [], enabledWeapons: [] } satisfies SidePatch
+const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined } satisfies SidePatch
+const AS_IT_COMES = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
+const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
+
+/** What was picked from the other source stays, for the way back. */
+export const withSource = (source: SideSetup['source']): SidePatch => ({
+  source,
+  ...NO_DETACHMENTS,
+  ...AS_IT_COMES,
+})
+
+export const withFaction = (factionId: string): SidePatch => ({
+  factionId,
+  unitId: undefined,
+  ...NO_DETACHMENTS,
+  ...AS_IT_COMES,
+})
+
+export const withSheet = (unitId: string): SidePatch => ({ unitId, ...AS_IT_COMES })
+
+export const withList = (rosterId: string): SidePatch => ({
+  rosterId,
+  unitUid: undefined,
+  ...NO_DETACHMENTS,
+  ...AS_IT_COMES,
+})
+
+export const withListUnit = (unitUid: string): SidePatch => ({ unitUid, ...AS_IT_COMES })
+
+export const withSize = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
+
+/** Other detachments bring other stratagems; the weapons stay as they are. */
+export const withDetachments = (detachmentNames: string[]): SidePatch => ({
+  detachmentNames,
+  activeStrats: [],
+})
+
+export const DP_LIMIT = 3
+
+interface Detachment {
+  name: string
+  dp?: number
+}
+
+export const detachmentPoints = ({ dp = 1 }: Detachment): number => dp
+
+/** The chosen names after a tap on a detachment; undefined where it is beyond the budget. */
+export function toggledDetachment(
+  chosen: readonly string[],
+  tapped: Detachment,
+  offered: readonly Detachment[],
+): string[] | undefined {
+  if (chosen.includes(tapped.name)) return chosen.filter((name) => name !== tapped.name)
+  return isOverBudget(chosen, tapped, offered) ? undefined : [...chosen, tapped.name]
+}
+
+export const pointsUsed = (chosen: readonly string[], offered: readonly Detachment[]): number =>
+  offered.reduce((sum, row) => sum + (chosen.includes(row.name) ? detachmentPoints(row) : 0), 0)
+
+export const isOverBudget = (
+  chosen: readonly string[],
+  row: Detachment,
+  offered: readonly Detachment[],
+): boolean => !chosen.includes(row.name) && pointsUsed(chosen, offered) + detachmentPoints(row) > DP_LIMIT
+
+export type SituationFlag = (typeof SITUATION_FLAGS)[number]
+
+/** What can't hold at the same time: the flag that comes on puts out the others. */
+const EXCLUDES: Partial<Record<SituationFlag, readonly SituationFlag[]>> = {
+  stationary: ['advanced', 'fellBack'],
+  advanced: ['stationary', 'fellBack', 'overwatch'],
+  fellBack: ['stationary', 'advanced', 'engaged', 'charged', 'overwatch'],
+  charged: ['fellBack', 'overwatch'],
+  noLineOfSight: ['engaged', 'overwatch'],
+  beyond12: ['engaged'],
+  engaged: ['beyond12', 'noLineOfSight', 'indirectSpotter', 'fellBack', 'overwatch'],
+  overwatch: ['advanced', 'fellBack', 'charged', 'engaged', 'noLineOfSight', 'indirectSpotter'],
+}
+
+export function tappedSituation(now: ThreatSituation, flag: SituationFlag): ThreatSituation {
+  const on = new Set(SITUATION_FLAGS.filter((own) => now[own]))
+  if (on.delete(flag)) {
+    // A spotter is only asked about without line of sight.
+    if (flag === 'noLineOfSight') on.delete('indirectSpotter')
+  } else {
+    on.add(flag)
+    for (const other of EXCLUDES[flag] ?? []) on.delete(other)
+  }
+  return Object.fromEntries([...on].map((own) => [own, true]))
+}

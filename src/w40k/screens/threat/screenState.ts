@@ -1,0 +1,82 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { rememberThreatState, type SideSetup, type ThreatState, threatMemory } from '@/prefs/threatMemory'
+import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
+
+/** What the screen is opened with. */
+export interface ThreatParams {
+  /** A list, and its unit that attacks. */
+  ar?: string
+  auid?: string
+  /** A faction and its datasheet that attacks. */
+  af?: string
+  au?: string
+  /** The list or faction that is attacked. */
+  dr?: string
+  df?: string
+  /** "1": both sides keep to their lists. */
+  lock?: string
+}
+
+const ofList = (rosterId: string, unitUid?: string): SideSetup => ({
+  ...blankSide(),
+  source: 'roster',
+  rosterId,
+  ...(unitUid && { unitUid }),
+})
+
+function attackerOf({ ar, auid, af, au }: ThreatParams): SideSetup | undefined {
+  if (ar) return ofList(ar, auid)
+  return af && au ? { ...blankSide(), factionId: af, unitId: au } : undefined
+}
+
+function defenderOf({ dr, df }: ThreatParams): SideSetup | undefined {
+  if (dr) return ofList(dr)
+  return df ? { ...blankSide(), factionId: df } : undefined
+}
+
+function withParams(before: ThreatState, params: ThreatParams): ThreatState {
+  const attacker = attackerOf(params)
+  const defender = defenderOf(params)
+  return { ...(attacker ? soleAttacker(before, attacker) : before), ...(defender && { defender }) }
+}
+
+/** A screen that is tied to two lists keeps them. */
+export const resetState = (params: ThreatParams): ThreatState =>
+  params.lock === '1' ? withParams(blankThreatState(), { ...params, auid: undefined }) : blankThreatState()
+
+/** As the player left the screen; it outlives the screen, not the app. */
+let last: ThreatState | undefined
+
+const opened = (params: ThreatParams): ThreatState =>
+  withParams(last ?? threatMemory.get().last ?? blankThreatState(), params)
+
+function keep(state: ThreatState): void {
+  last = state
+  rememberThreatState(state)
+}
+
+export type ChangeState = (edit: (now: ThreatState) => ThreatState) => void
+
+/** The state of the screen, remembered at each change. Looking alone stores nothing. */
+export function useThreatState(params: ThreatParams): [ThreatState, ChangeState] {
+  const [state, setState] = useState(() => opened(params))
+  const latest = useRef(state)
+  const change = useCallback<ChangeState>((edit) => {
+    const next = edit(latest.current)
+    if (next === latest.current) return
+    latest.current = next
+    keep(next)
+    setState(next)
+  }, [])
+
+  const asked = JSON.stringify(params)
+  const openedWith = useRef(asked)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text says all of the parameters
+  useEffect(() => {
+    if (!attackerOf(params)) return
+    if (openedWith.current === asked) return keep(latest.current)
+    openedWith.current = asked
+    change(() => opened(params))
+  }, [asked, change])
+  return [state, change]
+}

@@ -1,0 +1,122 @@
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { recordCrash } from '@/app-services/crashLog'
+import type { SideSetup, ThreatState } from '@/prefs/threatMemory'
+import { useEditionId } from '@/w40k/data/edition'
+import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
+import type { EditionId } from '@/w40k/data/records'
+import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { type ComparedAttacker, type Comparison, compareAttackers } from '@/w40k/threat/compare'
+import { runThreat, type ThreatRun } from '@/w40k/threat/run'
+import {
+  BATTLE_OPPONENT_ROSTER_ID,
+  battleOpponentRoster,
+  type ResolvedSide,
+  resolveSide,
+} from '@/w40k/threat/sides'
+import { attackerSlots } from '@/w40k/threat/state'
+
+/** How far the rules of both sides have come, which a browser fetches when they are first needed. */
+export type Rules = 'here' | 'coming' | 'failed'
+
+export interface Match {
+  /** The player's own, and the opponent's of a battle. */
+  lists: readonly Roster[]
+  attacker: ResolvedSide | null
+  defender: ResolvedSide | null
+  /** The edited attacker alone. */
+  run: ThreatRun | null
+  /** The attack can't be worked out. */
+  failed: boolean
+  comparison: Comparison
+  rules: Rules
+  retry: () => void
+}
+
+const sameSide = (a: ResolvedSide | null, b: ResolvedSide | null): boolean =>
+  a === b ||
+  (a !== null &&
+    b !== null &&
+    a.label === b.label &&
+    a.side.force === b.side.force &&
+    a.side.activeStratagems === b.side.activeStratagems &&
+    a.side.disabledWeapons === b.side.disabledWeapons &&
+    a.side.enabledWeapons === b.side.enabledWeapons &&
+    a.side.customFx === b.side.customFx)
+
+/** The side stays the same record while only what the screen shows of it changes. */
+function useSide(setup: SideSetup, lists: readonly Roster[], edition: EditionId, version: number) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the data that is read changes with its version
+  const resolved = useMemo(() => resolveSide(setup, lists, edition), [setup, lists, edition, version])
+  const kept = useRef(resolved)
+  if (!sameSide(kept.current, resolved)) kept.current = resolved
+  return kept.current
+}
+
+function factionsOf(setup: SideSetup, side: ResolvedSide | null): string[] {
+  if (!side) return setup.source === 'build' && setup.factionId ? [setup.factionId] : []
+  const { factionId, units, supporters = [] } = side.side.force
+  return [factionId, ...units.map((unit) => unit.factionId), ...supporters.map((unit) => unit.factionId)]
+}
+
+function useRules(factionIds: readonly string[]): { rules: Rules; retry: () => void } {
+  const [failed, setFailed] = useState(false)
+  const [, redraw] = useState(0)
+  const missing = missingEffects(factionIds).join()
+  useEffect(() => {
+    if (!missing || failed) return
+    let left = false
+    fetchEffects(missing.split(',')).then(
+      () => left || redraw((count) => count + 1),
+      () => left || setFailed(true),
+    )
+    return () => {
+      left = true
+    }
+  }, [missing, failed])
+  const rules = !missing ? 'here' : failed ? 'failed' : 'coming'
+  return { rules, retry: () => setFailed(false) }
+}
+
+const NO_RUN: { run: ThreatRun | null; error?: unknown } = { run: null }
+
+/** Who meets whom, and how it ends. Which switches would change nothing is left out of a first look. */
+export function useMatch(state: ThreatState, opponent: string | undefined, complete: boolean): Match {
+  const edition = useEditionId()
+  const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
+  const own = useRosters(({ rosters }) => rosters)
+  const theirs = opponent === BATTLE_OPPONENT_ROSTER_ID ? battleOpponentRoster() : undefined
+  const lists = useMemo(() => (theirs ? [...own, theirs] : own), [own, theirs])
+  const attacker = useSide(state.attacker, lists, edition, version)
+  const defender = useSide(state.defender, lists, edition, version)
+
+  const slots = attackerSlots(state)
+  const { rules, retry } = useRules([
+    ...factionsOf(state.defender, defender),
+    ...slots.flatMap(({ ui }) =>
+      ui === state.attacker ? factionsOf(ui, attacker) : factionsOf(ui, resolveSide(ui, lists, edition)),
+    ),
+  ])
+
+  const target = rules === 'here' ? defender : null
+  const { phase, situation } = state
+  const { run, error } = useMemo(() => {
+    if (!attacker || !target) return NO_RUN
+    try {
+      const options = { skipToggleProbe: !complete }
+      return { run: runThreat(attacker.side, target.side, phase, situation, options) }
+    } catch (thrown) {
+      return { run: null, error: thrown }
+    }
+  }, [attacker, target, phase, situation, complete])
+  useEffect(() => {
+    if (error !== undefined) recordCrash('threat-range', error)
+  }, [error])
+
+  const comparison = useMemo(() => {
+    const current: Pick<ComparedAttacker, 'resolved' | 'run'> = { resolved: attacker, run }
+    return compareAttackers(edition, state, lists, target, current)
+  }, [edition, state, lists, target, attacker, run])
+  return { lists, attacker, defender, run, failed: error !== undefined, comparison, rules, retry }
+}

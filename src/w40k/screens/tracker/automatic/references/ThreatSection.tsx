@@ -1,0 +1,38 @@
+import { useRouter } from 'expo-router'
+import { tr } from '@/i18n/tr'
+import { useFeatureArt } from '@/ui/factionArt'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
+import { BATTLE_OPPONENT_ROSTER_ID, setBattleOpponentRoster } from '@/w40k/threat/sides'
+import { FeatureRefButton } from '../../../army/ArmyRefButton'
+import { useSessionFields } from '../../useSession'
+import type { SectionProps } from '../../view'
+
+/** The way to the simulator, with the armies of the battle. */
+export function ThreatSection({ view: { sides }, hold }: SectionProps) {
+  const { image } = useFeatureArt('threat-range')
+  const router = useRouter()
+  const { rosterId, opponentArmy, opponentFactionId } = useSessionFields(
+    'rosterId',
+    'opponentArmy',
+    'opponentFactionId',
+  )
+  const open = () => {
+    const army = opponentArmy?.units.length ? sharedArmyToRoster(opponentArmy) : undefined
+    setBattleOpponentRoster(army && { ...army, id: BATTLE_OPPONENT_ROSTER_ID })
+    const theirs = army
+      ? { dr: BATTLE_OPPONENT_ROSTER_ID, ...(rosterId && { lock: '1' }) }
+      : opponentFactionId && { df: opponentFactionId }
+    router.push({ pathname: '/threat-range', params: { ...(rosterId && { ar: rosterId }), ...theirs } })
+  }
+  return (
+    <FeatureRefButton
+      img={image}
+      accent={sides.me.accent}
+      accentBright={sides.me.bright}
+      title={tr('THREAT RANGE')}
+      sub={tr('Combat Simulator')}
+      hold={hold}
+      onPress={open}
+    />
+  )
+}
