@@ -8,6 +8,26 @@ const config = getDefaultConfig(__dirname)
 // What reads QR codes in browsers that can't.
 config.resolver.assetExts.push('wasm')
 
+// A module runs when something in it is first used, not when a file that names it is read. Only the screens that come
+// late run with all that they name: they are read in a pause, and then their first opening need not wait for it.
+const LATE_SCREENS = /\/src\/[^/]+\/(screens|datasheets|boards|sharing|threat)\/(?!home\/)/
+const inlineRequires = { blockList: new Proxy({}, { has: (_, file) => LATE_SCREENS.test(file) }) }
+const optionsOf = config.transformer.getTransformOptions
+config.transformer.getTransformOptions = async (...args) => {
+  const options = await optionsOf(...args)
+  return { ...options, transform: { ...options.transform, inlineRequires } }
+}
+
+// Expo's own first tries whether a late script is there already, and each time that ends as an entry in the crash log.
+config.transformer.asyncRequireModulePath = 'metro-runtime/src/modules/asyncRequire'
+
+// The router's drawer brings these along. Nothing here uses them, and who asks does without.
+const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
+config.resolver.resolveRequest = (context, name, platform) => {
+  if (UNUSED.test(name)) throw new Error(`${name} is left out`)
+  return context.resolveRequest(context, name, platform)
+}
+
 // Settings and the app's configuration are written into the code that the packager remembers. Without them in its
 // key, a build would get those of the last one.
 const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'))

@@ -9,8 +9,8 @@ export default defineConfig({
         replacement: fileURLToPath(new URL('./src/platform/testing/storage.ts', import.meta.url)),
       },
       {
-        find: '@/w40k/data/packedFactions',
-        replacement: fileURLToPath(new URL('./src/w40k/data/packedFactions.ts', import.meta.url)),
+        find: /^@\/w40k\/data\/(packed\w+)$/,
+        replacement: `${fileURLToPath(new URL('./src/w40k/data/', import.meta.url))}$1.ts`,
       },
       { find: /^@\//, replacement: fileURLToPath(new URL('./src/', import.meta.url)) },
       { find: /^react-native$/, replacement: 'react-native-web' },

@@ -118,6 +118,8 @@ async function device(
     hasTouch: true,
     locale: 'en-GB',
     reducedMotion: 'no-preference',
+    // A page whose files the browser keeps can't be given other answers.
+    serviceWorkers: 'block',
     ...options,
   })
   // A busy machine takes its time to draw a page.

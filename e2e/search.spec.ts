@@ -26,8 +26,8 @@ test('a search over all armies unfolds rules and opens units as those of the act
   await showAll.click()
   await showAll.waitFor({ state: 'hidden' })
 
-  await field.fill('oath of moment')
-  const rule = page.getByRole('button', { name: /^Oath of Moment/ }).first()
+  await field.fill('reanimation protocols')
+  const rule = page.getByRole('button', { name: /^Reanimation Protocols/ }).first()
   await rule.click()
   await expect.poll(() => rule.getAttribute('aria-expanded')).toBe('true')
   await shot('search-rule')

@@ -11,6 +11,7 @@ import { installCrashLogger } from '@/app-services/crashLog'
 import { CollectionProvider } from '@/collection/CollectionProvider'
 import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
 import { setBrowserThemeColor } from '@/platform/browserTheme'
+import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
 import { tapGuard } from '@/platform/tapGuard'
@@ -22,7 +23,11 @@ import { Palette } from '@/theme/tokens'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
 import { BattlesProvider } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
+import { olderPhotoKeys } from '@/w40k/data/olderPhotoKeys'
+import { fetchFactions } from '@/w40k/data/packedFactions'
+import { getUnit } from '@/w40k/data/registry'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
+import { onRosterEvent } from '@/w40k/lists/events'
 import { ListsOfPage, RostersProvider, useRosters } from '@/w40k/lists/RostersProvider'
 import { loadRulesRef } from '@/w40k/screens/rules/rulesSettings'
 // Read before the router, and before the first datasheet: a module that nothing in use names is not run.
@@ -30,6 +35,7 @@ import '@/platform/systemBack'
 import '@/w40k/lists/crucible/builds'
 import '@/w40k/lists/formats/patrols'
 import { AnonRostersPrompt } from './AnonRostersPrompt'
+import { AppServices } from './AppServices'
 import { fetchArmiesAtStart } from './armiesAtStart'
 import { DisplayNamePrompt } from './DisplayNamePrompt'
 import { FONT_FACES } from './fonts'
@@ -47,9 +53,16 @@ import { useInFront } from './useInFront'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 
+/** The collection names units by the data of the 11th edition. */
+const readDatasheets = async () => {
+  await fetchFactions()
+  return (factionId: string, unitId: string) => getUnit('11e', factionId, unitId)
+}
+
 const SPLASH_AT_MOST_MS = 8000
 
 installCrashLogger()
+watchInstallOffer()
 SplashScreen.preventAutoHideAsync().catch(() => {})
 setTimeout(() => SplashScreen.hideAsync().catch(() => {}), SPLASH_AT_MOST_MS)
 
@@ -89,10 +102,10 @@ export function RootLayout() {
             <AuthProvider>
               <PrefsCloudBridge />
               <RostersProvider>
-                <CollectionProvider>
+                <CollectionProvider datasheets={readDatasheets}>
                   <BattlesProvider>
                     <BattleEngineProvider>
-                      <UnitPhotoProvider>
+                      <PhotosOfLists>
                         <ListTheme>
                           <AppChrome>
                             <GalleryOr>
@@ -102,6 +115,7 @@ export function RootLayout() {
                                 </Suspense>
                               </PagesWithSaveNotice>
                               <LookChooser />
+                              <AppServices />
                               <DisplayNamePrompt />
                               <AnonRostersPrompt />
                               <TwoVersionsNotice />
@@ -113,7 +127,7 @@ export function RootLayout() {
                             </GalleryOr>
                           </AppChrome>
                         </ListTheme>
-                      </UnitPhotoProvider>
+                      </PhotosOfLists>
                     </BattleEngineProvider>
                   </BattlesProvider>
                 </CollectionProvider>
@@ -123,6 +137,16 @@ export function RootLayout() {
         </EditionProvider>
       </SafeAreaProvider>
     </GestureHandlerRootView>
+  )
+}
+
+/** Pictures of single units go with their lists. */
+function PhotosOfLists({ children }: { children: ReactNode }) {
+  const listOf = useRosters((state) => (state.loaded ? state.getRoster : undefined))
+  return (
+    <UnitPhotoProvider olderKeys={olderPhotoKeys} listOf={listOf} onListEvent={onRosterEvent}>
+      {children}
+    </UnitPhotoProvider>
   )
 }
 

@@ -215,3 +215,10 @@ export function AccentScope({
   }, [outer, accent, bright])
   return <ThemeContext value={state}>{children}</ThemeContext>
 }
+
+/** Gives the subtree a theme that no army list of the 41st Millennium has; it is used as it is given. */
+export function ThemeScope({ theme, children }: { theme: FactionTheme; children: ReactNode }) {
+  const outer = use(ThemeContext)
+  const state = useMemo(() => outer && { ...outer, faction: theme, contextFaction: theme }, [outer, theme])
+  return <ThemeContext value={state}>{children}</ThemeContext>
+}

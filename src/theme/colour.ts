@@ -25,6 +25,14 @@ export function hexToRgba(colour: string, alpha: number): string {
   return rgb ? `rgba(${rgb[0]}, ${rgb[1]}, ${rgb[2]}, ${alpha})` : colour
 }
 
+/** A colour between two; where one of them is no six-digit hex colour, the first. */
+export function mixOver(base: string, over: string, share: number): string {
+  const [from, to] = [channelsOf(base), channelsOf(over)]
+  if (!from || !to) return base
+  const [red, green, blue] = from.map((channel, at) => channel + (to[at]! - channel) * share)
+  return hexOf(red!, green!, blue!)
+}
+
 const linear = (channel: number) => {
   const c = channel / 255
   return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4

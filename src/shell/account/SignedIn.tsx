@@ -4,6 +4,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { tr } from '@/i18n/tr'
+import { PhotoSyncPanel } from '@/photos/PhotoSyncPanel'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -127,6 +128,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
         </Form>
       </Panel>
       {user && <CommunityProfilePanel key={user.id} userId={user.id} username={profile?.username ?? null} />}
+      <PhotoSyncPanel />
       <LanguagePanel />
       <CentredCaption>
         {tr('Your lists back up to this account automatically. Sign in on any device to pull them down.')}

@@ -1,0 +1,18 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useState } from 'react'
+import { parts } from './parts'
+
+const HeresyNames = parts.hh3.page('HH3CsvNames')
+const Import = parts.w40k.page('CollectionImportScreen')
+
+/** A sheet may hold the models of both games, and neither knows the other. */
+export function CollectionImport() {
+  const { edition } = useLocalSearchParams<{ edition?: string }>()
+  const [sheet, setSheet] = useState('')
+  const usual = edition === 'hh3' ? 'hh3' : '11e'
+  return (
+    <HeresyNames sheet={sheet} isUsual={usual === 'hh3'}>
+      {(heresy) => <Import heresy={heresy} edition={usual} sheet={sheet} onSheet={setSheet} />}
+    </HeresyNames>
+  )
+}
