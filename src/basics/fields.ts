@@ -3,3 +3,7 @@ export function withFields<T extends object>(record: T, fields: Partial<T> = {})
   const entries = Object.entries({ ...record, ...fields }).filter(([, value]) => value !== undefined)
   return Object.fromEntries(entries) as T
 }
+
+/** The list or map, unless it is empty. */
+export const unlessEmpty = <T extends object>(value: T | undefined): T | undefined =>
+  value && Object.keys(value).length > 0 ? value : undefined

@@ -10,6 +10,11 @@ test.each([
   ['alone', code, value],
   ['in the middle of a text', `Look:\n\n"${code}". Nice?`, value],
   ['with signs at its end that say nothing', `${code}==`, value],
+  [
+    'with what no account stores',
+    packCode('AB1', { n: 'A\0n\ud83dn', 'k\0': 1, o: ['\udc80', 2] }),
+    { n: 'Ann', o: ['', 2] },
+  ],
   ['of another kind', packCode('CD1', value), null],
   ['broken in two', `${code.slice(0, 9)}\n${code.slice(9)}`, null],
   ['without anything behind its word', 'AB1 ', null],

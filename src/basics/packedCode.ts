@@ -4,18 +4,29 @@ import { inflateText } from './inflate'
 
 const MAX_TEXT_BYTES = 1_000_000
 
+/** An account stores neither NULs nor the halves of a letter: an item that holds one would never reach it. */
+const UNSTORABLE = /[\0\ud800-\udfff]/gu
+
+function storable(key: string, value: unknown): unknown {
+  if (key.search(UNSTORABLE) >= 0) return undefined
+  return typeof value === 'string' ? value.replace(UNSTORABLE, '') : value
+}
+
 /** Any value as a short text for a chat: a word that tells what it is, and the packed value. */
 export const packCode = (magic: string, value: unknown): string =>
   magic + toBase64(deflateSync(strToU8(JSON.stringify(value)), { level: 9 }))
 
-/** The value of the first code in a text, not checked any further; null where there is none that can be read. */
+/**
+ * The value of the first code in a text, with nothing in it that can't be stored, but not checked any further; null
+ * where there is none that can be read.
+ */
 export function unpackCode(magic: string, text: string): unknown {
   const at = text.indexOf(magic)
   const [packed] = (at < 0 ? null : /^[A-Za-z0-9+/=]+/.exec(text.slice(at + magic.length))) ?? []
   if (!packed) return null
   try {
     const json = inflateText(fromBase64(packed), MAX_TEXT_BYTES)
-    return json ? JSON.parse(json) : null
+    return json ? JSON.parse(json, storable) : null
   } catch {
     return null
   }

@@ -4,7 +4,7 @@ import { storedList } from './taps'
 const SQUADS = [
   'intercessor-squad',
   'hellblaster-squad',
-  'eradicator-squad',
+  'eradicator-squad-with-heavy-bolters',
   'redemptor-dreadnought',
   'captain',
 ]

@@ -42,7 +42,7 @@ void measureList(
         await timed(page, 'click', done, () => page.getByRole('tab', { name }).click()),
       )
     }
-    await tab('MEMBERS 300', shown('@member_3'))
+    await tab('MEMBERS 300', shown('Member 003'))
     await tab('ARMIES 60', shown('Army 2'))
   },
   {
@@ -51,7 +51,7 @@ void measureList(
       await db.query(`insert into auth.users (id, email)
         select gen_random_uuid(), 'member_' || n || '@example.com' from generate_series(1, 300) n`)
       await db.query(`insert into public.profiles (id, username, display_name)
-        select id, split_part(email, '@', 1), 'Member ' || id from auth.users`)
+        select id, split_part(email, '@', 1), 'Member ' || lpad(regexp_replace(email, '\\D', '', 'g'), 3, '0') from auth.users`)
       await db.query(`insert into public.clubs (handle, name, kind, join_policy, join_code, created_by)
         select 'dojo', 'Dice Dojo', 'club', 'open', 'DOJOAA', id from auth.users where email like 'member_1@%'`)
       await db.query(`insert into public.club_members (club_id, user_id)

@@ -19,7 +19,7 @@ async function measure() {
       const search = page.getByRole('textbox', { name: 'Search' })
       await search.focus()
       for (const letters of ['p', 'pr']) {
-        const done = `count(//*[text()="Armistos"]) = 0`
+        const done = `count(//*[text()="54"]) = 0`
         note(
           `search "${letters}"`,
           await timed(page, 'keydown', done, () => page.keyboard.press(letters.at(-1)!)),

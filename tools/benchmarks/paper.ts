@@ -3,7 +3,12 @@
 import type { Page } from 'playwright-core'
 import { measureList, storedList, timed } from './taps'
 
-const SQUADS = ['intercessor-squad', 'hellblaster-squad', 'eradicator-squad', 'redemptor-dreadnought']
+const SQUADS = [
+  'intercessor-squad',
+  'hellblaster-squad',
+  'eradicator-squad-with-heavy-bolters',
+  'redemptor-dreadnought',
+]
 
 const ids = ['captain', ...Array.from({ length: 29 }, (_, at) => SQUADS[at % SQUADS.length]!)]
 const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))

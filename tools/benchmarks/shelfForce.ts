@@ -21,7 +21,12 @@ const found = time('what a shelf of 60 units fields, the first time', () =>
 )
 timeEach('and after a tap', 20, () => fieldableForce(shared, { ...collection }, false))
 const start = () =>
-  startForce(data, shared, found, { name: 'F', legion: 'iron-hands', allegiance: 'loyalist', pointsLimit: 3000 })
+  startForce(data, shared, found, {
+    name: 'F',
+    legion: 'iron-hands',
+    allegiance: 'loyalist',
+    pointsLimit: 3000,
+  })
 const { force, unplaced, added } = time('a force of them, the first time', start)
 timeEach('and with another choice', 10, start)
 const seated = force.detachments.reduce((sum, { fills }) => sum + fills.length, 0)

@@ -93,6 +93,8 @@ interface Surroundings {
   path?: string
   /** What the device's store holds besides. */
   texts?: Record<string, string>
+  /** Does what else the device needs, on a page that is not the app. */
+  prepare?: (page: Page) => Promise<void>
   /** Puts rows into the service. */
   fill?: (server: Awaited<ReturnType<typeof startServer>>) => Promise<void>
 }
@@ -102,7 +104,7 @@ export async function measureList(
   list: { id: string },
   ready: (page: Page) => Locator,
   act: (run: Run) => Promise<void>,
-  { path = `/roster/${list.id}`, texts = {}, fill }: Surroundings = {},
+  { path = `/roster/${list.id}`, texts = {}, prepare, fill }: Surroundings = {},
 ) {
   const server = await startServer({ port: 0, webDir })
   await fill?.(server)
@@ -123,7 +125,9 @@ export async function measureList(
       ...texts,
     })
     // The runner wraps named functions in a helper of its own, which the page lacks.
+    await page.evaluate('globalThis.__name = (named) => named')
     await page.addInitScript('globalThis.__name = (named) => named')
+    await prepare?.(page)
     await page.addInitScript(watchPage)
     await page.goto(path)
     await ready(page).waitFor()

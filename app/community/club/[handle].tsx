@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function ClubScreen() {
-  return <ComingLater title={tr('Club')} />
-}
+export default parts.w40k.page('ClubScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function JoinClubScreen() {
-  return <ComingLater title={tr('Join a Club')} />
-}
+export default parts.w40k.page('JoinClubScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function VenueScreen() {
-  return <ComingLater title={tr('Venue')} />
-}
+export default parts.w40k.page('VenueScreen')

@@ -1,9 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/server'
-import { connect, signUp } from '../../../server/testing'
+import { expect, test, vi } from 'vitest'
 import type { Event } from '../records'
-import { type EventResult, STALE_WRITE } from './answers'
+import { STALE_WRITE } from './answers'
 import { joinEvent } from './entries'
 import { eventPage, getEventBundle } from './reads'
 import {
@@ -16,54 +13,11 @@ import {
   updatePairing,
 } from './results'
 import { createEvent, type NewEvent, updateEvent } from './running'
+import { by, got, type Player, refused, startPlayers } from './testing'
 
-const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
-vi.mock('@/backend/client', () => ({
-  backend: {
-    from: (table: string) => session.client.from(table),
-    rpc: (name: string, args: object) => session.client.rpc(name, args),
-  },
-}))
+vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-interface Player {
-  id: string
-  client: SupabaseClient
-}
-
-let server: Awaited<ReturnType<typeof startServer>>
-let host: Player
-let ann: Player
-let bob: Player
-let eve: Player
-
-const newPlayer = async (name: string): Promise<Player> => {
-  const client = connect(server)
-  return { id: await signUp(server, client, `${name}@example.com`), client }
-}
-
-beforeAll(async () => {
-  server = await startServer()
-  host = await newPlayer('host')
-  ann = await newPlayer('ann')
-  bob = await newPlayer('bob')
-  eve = await newPlayer('eve')
-})
-afterAll(() => server.close())
-
-/** Runs an operation as somebody. */
-function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
-  session.client = client
-  return operation()
-}
-
-async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
-  const { data, error } = await by(player, operation)
-  if (error !== null) throw new Error(error)
-  return data
-}
-
-const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
-  (await by(player, operation)).error
+const { host, ann, bob, eve } = startPlayers('host', 'ann', 'bob', 'eve')
 
 /** A running event with an entry for Ann and one for Bob. */
 async function newEvent(more: Partial<NewEvent> = {}) {

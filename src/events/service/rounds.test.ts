@@ -1,7 +1,4 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/server'
-import { connect, signUp } from '../../../server/testing'
+import { expect, test, vi } from 'vitest'
 import { campaignConfig, closePhase, withPhaseClosed } from '../campaign'
 import { pairingRoomCode } from '../codes'
 import { type EventResult, STALE_WRITE } from './answers'
@@ -25,52 +22,11 @@ import {
   updateTeam,
 } from './rounds'
 import { createEvent, type NewEvent, resetEventCode, updateEvent } from './running'
+import { by, got, refused, startPlayers } from './testing'
 
-const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
-vi.mock('@/backend/client', () => ({
-  backend: {
-    from: (table: string) => session.client.from(table),
-    rpc: (name: string, args: object) => session.client.rpc(name, args),
-  },
-}))
+vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-interface Player {
-  id: string
-  client: SupabaseClient
-}
-
-let server: Awaited<ReturnType<typeof startServer>>
-let host: Player
-let ann: Player
-let bob: Player
-
-const newPlayer = async (name: string): Promise<Player> => {
-  const client = connect(server)
-  return { id: await signUp(server, client, `${name}@example.com`), client }
-}
-
-beforeAll(async () => {
-  server = await startServer()
-  host = await newPlayer('host')
-  ann = await newPlayer('ann')
-  bob = await newPlayer('bob')
-})
-afterAll(() => server.close())
-
-/** Runs an operation as somebody. */
-function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
-  session.client = client
-  return operation()
-}
-
-async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
-  const { data, error } = await by(player, operation)
-  if (error !== null) throw new Error(error)
-  return data
-}
-
-const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
-  (await by(player, operation)).error
+const { host, ann, bob } = startPlayers('host', 'ann', 'bob')
 
 /** A running event with Ann, Bob and guests. */
 async function newEvent(more: Partial<NewEvent> = {}, guests = 0) {
@@ -196,8 +152,9 @@ test('of two who end a phase at once one is told, and the next phase begins by t
   const ended = (endedAt: string, stored = campaign) =>
     withPhaseClosed(stored, closePhase(campaignConfig(stored), [], endedAt))
   const end = (endedAt: string) => updateEvent(id, { campaign: ended(endedAt) })
-  session.client = host.client
-  const answers = await Promise.all([end('2036-01-01T10:00:00.000Z'), end('2036-01-01T10:00:00.001Z')])
+  const answers = await by(host, () =>
+    Promise.all([end('2036-01-01T10:00:00.000Z'), end('2036-01-01T10:00:00.001Z')]),
+  )
   expect(answers.map(({ error }) => error).sort()).toEqual(
     [null, 'This phase was already ended. Look at the campaign again.'].sort(),
   )

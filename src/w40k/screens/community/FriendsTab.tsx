@@ -15,7 +15,6 @@ import {
 } from '@/community/service/friends'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -28,6 +27,7 @@ import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { FriendListsPanel } from './FriendListsPanel'
+import { PersonNames } from './PersonNames'
 import { SharedListsPanel } from './SharedListsPanel'
 import { useBusy } from './useBusy'
 
@@ -155,31 +155,13 @@ function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: stri
   )
 }
 
-/** A player by name, whose page opens, with what can be done about them. */
-function PersonRow({ player, children }: { player: PlayerNames; children: ReactNode }) {
-  const router = useRouter()
-  const { username, displayName } = player
-  return (
-    <View style={styles.person}>
-      <Pressable
-        accessibilityRole="button"
-        disabled={!username}
-        onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username! } })}
-        style={({ pressed }) => [styles.names, pressed && styles.pressed]}
-      >
-        <Text variant="subheading" numberOfLines={1}>
-          {nameOf(player)}
-        </Text>
-        {displayName && username && (
-          <Text variant="caption" tone="muted" numberOfLines={1}>
-            {`@${username}`}
-          </Text>
-        )}
-      </Pressable>
-      {children}
-    </View>
-  )
-}
+/** A player by name, with what can be done about them. */
+const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactNode }) => (
+  <View style={styles.person}>
+    <PersonNames player={player} />
+    {children}
+  </View>
+)
 
 const HANDLE_MAX = 25
 const SHORTEST_SEARCH = 2
@@ -318,7 +300,6 @@ const styles = themedSheet(() => ({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   person: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   names: { flex: 1, minWidth: 0 },
-  pressed: { opacity: 0.7 },
   code: {
     alignSelf: 'center',
     padding: Spacing.two,

@@ -29,11 +29,7 @@ export function ClubCard({ members }: { members: number }) {
   ]
   const message = page.message ?? page.problem ?? incomplete
   return (
-    <HeroCard
-      accent={accent}
-      art={club.factionId ? image : undefined}
-      testID="club-card"
-    >
+    <HeroCard accent={accent} art={club.factionId ? image : undefined} testID="club-card">
       <Text variant="label" color={accentBright}>
         {kind.filter(Boolean).join(' · ').toUpperCase()}
       </Text>

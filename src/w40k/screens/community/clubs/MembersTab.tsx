@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { memo } from 'react'
 import { View } from 'react-native'
 import { makeOwner } from '@/community/clubPage'
@@ -13,15 +12,15 @@ import {
 import type { ClubMember } from '@/community/records'
 import { answerClubMember, leaveClub, setClubRole } from '@/community/service/members'
 import { tr } from '@/i18n/tr'
-import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, themedSheet } from '@/theme/tokens'
+import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { FormPanel } from '../../shared/FormPanel'
+import { PersonNames } from '../PersonNames'
 import { cardRow } from './cardRow'
 import { InvitePanel } from './InvitePanel'
 import { type ClubView, useClub } from './useClub'
@@ -83,31 +82,16 @@ function Waiting() {
 }
 
 export const MemberRow = memo(function MemberRow({ member }: { member: ClubMember }) {
-  const router = useRouter()
   const view = useClub()
   const { me, members, administers, page } = view
   const { accent, accentBright } = useFactionTheme().faction
-  const { username, displayName, role } = member
+  const { role } = member
   const name = nameOf(member)
   const colour = { owner: accentBright, admin: accent, member: Palette.textMuted }[role]
   const actions = me ? memberActions(me, member, runningCount(members), administers) : []
   return (
     <View style={cardRow.row}>
-      <Pressable
-        accessibilityRole="button"
-        disabled={!username}
-        onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username! } })}
-        style={({ pressed }) => [rowStyles.name, pressed && styles.pressed]}
-      >
-        <Text variant="subheading" numberOfLines={1}>
-          {name}
-        </Text>
-        {displayName && username && (
-          <Text variant="caption" tone="muted" numberOfLines={1}>
-            {`@${username}`}
-          </Text>
-        )}
-      </Pressable>
+      <PersonNames player={member} />
       <Text variant="label" color={colour}>
         {tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
       </Text>
@@ -201,5 +185,3 @@ function manage(view: ClubView, member: ClubMember, actions: readonly MemberActi
     buttons: [...actions.map((action) => buttons[action]), cancel()],
   })
 }
-
-const styles = themedSheet(() => ({ pressed: { opacity: 0.7 } }))

@@ -1,0 +1,315 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { archiveRoster } from '../src/w40k/lists/archive'
+import { entry, list } from '../src/w40k/lists/testing'
+import { press } from './accounts'
+import { button, startProduct, TABLET } from './harness'
+import { befriend, deviceOf, type Player, player } from './players'
+
+const product = startProduct()
+
+const text = (page: Page, words: string | RegExp) => page.getByText(words, { exact: true }).last()
+const tab = (page: Page, name: string | RegExp) => page.getByRole('tab', { name }).click()
+
+const CODES = 'ABCDEFGHJKLMNPQRSTUVWXYZ'
+const newCode = () =>
+  Array.from({ length: 6 }, () => CODES[Math.floor(Math.random() * CODES.length)]).join('')
+
+interface Club {
+  id: string
+  handle: string
+  join_code: string
+}
+
+/** A club that was founded elsewhere. */
+async function clubOf(owner: Player, more: object = {}): Promise<Club> {
+  const row = {
+    handle: `dojo_${owner.handle.split('_')[1]}`,
+    name: 'Dice Dojo',
+    kind: 'club',
+    join_policy: 'approval',
+    join_code: newCode(),
+    created_by: owner.id,
+    ...more,
+  }
+  const { data } = await owner.client.from('clubs').insert(row).select('*').single().throwOnError()
+  return data as Club
+}
+
+const enter = async ({ client }: Player, { join_code }: Club) =>
+  client.rpc('join_club', { p_code: join_code }).throwOnError()
+const letIn = async ({ client }: Player, { id }: Club, { id: player }: Player) =>
+  client.rpc('answer_club_member', { p_club: id, p_user: player, p_accept: true }).throwOnError()
+
+async function venueOf(owner: Player, more: object = {}): Promise<{ id: string }> {
+  const row = { name: 'The Bunker', kind: 'store', visibility: 'public', created_by: owner.id, ...more }
+  const { data } = await owner.client.from('venues').insert(row).select('id').single().throwOnError()
+  return data as { id: string }
+}
+
+const boyz = entry('u1', { unitId: 'boyz', name: 'Boyz', points: 75 })
+const tide = list([boyz], { id: 'tide', name: 'Green Tide', detachmentNames: ['War Horde'] })
+
+const army = (club: Club, { id: added_by }: Player, more: object = {}) => ({
+  club_id: club.id,
+  added_by,
+  name: 'Green Tide',
+  faction_id: 'orks',
+  points: 75,
+  list: archiveRoster(tide, 75),
+  ...more,
+})
+
+test('a club is founded, found near by, asked by its printed code and joined', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  const hers = await deviceOf(product, ann)
+  const { page, open, shot } = hers
+  const near = { lat: 48.14, lng: 11.58, city: 'Munich' }
+  await page.route('**/api/geo', (route) => route.fulfill({ json: near }))
+  await open('/community?tab=clubs')
+  await text(page, 'YOUR CLUBS').waitFor({ state: 'hidden' })
+  await shot('clubs/hub-empty')
+  await press(page, 'Near Me')
+  await page.getByText('◉ NEAR YOU · MUNICH').waitFor()
+  await press(page, 'Add a Venue')
+  await page.getByPlaceholder('Name, e.g. Dragon Master Games').fill('The Bunker')
+  await page.getByText('Pin it at my current location (Munich)').waitFor()
+  await shot('clubs/new-venue')
+  await press(page, 'Add the Venue')
+  await press(page, 'Create a Club')
+  await page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers').fill('Dice Dojo')
+  const handle = `dojo_${Date.now().toString(36)}`
+  await page.getByPlaceholder('Handle, e.g. dice_dojo').fill(`@${handle.toUpperCase()} `)
+  await press(page, 'THE BUNKER')
+  await shot('clubs/new-club')
+  await press(page, 'Create the Club')
+  await text(page, `@${handle}`).waitFor()
+  await text(page, 'HOME VENUE').waitFor()
+  await press(page, 'Show the Code')
+  const code = (await page
+    .getByText(/^[A-Z0-9]{6}$/)
+    .last()
+    .textContent())!
+  await shot('clubs/club-owner')
+
+  const his = await deviceOf(product, lee, TABLET)
+  await his.page.route('**/api/geo', (route) => route.fulfill({ json: near }))
+  await his.open('/community?tab=clubs')
+  await press(his.page, 'Near Me')
+  await text(his.page, 'NEAR YOU').waitFor()
+  await his.shot('clubs/hub-wide')
+  const field = his.page.getByLabel('Club code', { exact: true })
+  await field.fill('@kim')
+  await press(his.page, 'Join')
+  await his.page.getByText('That is not a club code.').waitFor()
+  await field.fill(`${code.slice(0, 3)}-${code.slice(3)}`.toLowerCase())
+  await press(his.page, 'Join')
+  await his.page.getByText('Request sent. An admin of the club will let you in.').waitFor()
+  await his.page.getByText('REQUESTED').waitFor()
+  await his.shot('clubs/requested')
+
+  await page.reload()
+  await tab(page, /MEMBERS/)
+  await button(page, 'Let In: Lee').waitFor()
+  await shot('clubs/members-waiting')
+  await press(page, 'Let In: Lee')
+  await tab(page, 'MEMBERS 2')
+  await press(page, 'Manage: Lee')
+  await text(page, 'Make Owner').waitFor()
+  await shot('clubs/manage')
+  await press(page, 'Make Owner')
+  await page.getByText('Make Lee the owner of Dice Dojo?').waitFor()
+  await press(page, 'Make Owner')
+  await button(page, 'Manage: Lee').waitFor({ state: 'hidden' })
+  await page.getByText('Requests need an admin · Admin').waitFor()
+
+  await his.open(`/community/join/${code.toLowerCase()}`)
+  await his.shot('clubs/join')
+  await press(his.page, 'You Are a Member. Open the Club')
+  await his.page.getByText('Requests need an admin · Owner').waitFor()
+  await his.shot('clubs/club-wide')
+})
+
+/** The names of what can be pressed on the page in front. */
+const controls = (page: Page): Promise<string[]> =>
+  page
+    .getByRole('button')
+    .filter({ visible: true })
+    .evaluateAll((all) =>
+      all.map((each) => (each.getAttribute('aria-label') ?? each.textContent ?? '').trim()),
+    )
+
+const EVERYWHERE = ['The Bunker', 'Map: The Bunker', 'WEBSITE ↗', 'DISCORD ↗', 'Back']
+
+test('each viewer of a club finds what they may do, and nothing else', async () => {
+  const [owner, admin, member, waiting, invited, outsider] = [
+    await player(product, 'Olga'),
+    await player(product, 'Adam'),
+    await player(product, 'Mia'),
+    await player(product, 'Wim'),
+    await player(product, 'Ida'),
+    await player(product, 'Otto'),
+  ]
+  const club = await clubOf(owner, { website: 'www.dojo.org', discord: 'https://discord.gg/dojo' })
+  const bunker = await venueOf(owner)
+  await owner.client.from('club_venues').insert({ club_id: club.id, venue_id: bunker.id }).throwOnError()
+  for (const each of [admin, member, waiting]) await enter(each, club)
+  for (const each of [admin, member]) await letIn(owner, club, each)
+  const role = { p_club: club.id, p_user: admin.id, p_role: 'admin' }
+  await owner.client.rpc('set_club_role', role).throwOnError()
+  await owner.client.rpc('invite_to_club', { p_club: club.id, p_user: invited.id }).throwOnError()
+
+  const home = '☆ Make This a Home Base'
+  const suggest = 'Suggest a Change'
+  const runs = ['Manage: The Bunker', home, 'Show the Code', 'Rename the Club']
+  const waits = ['Let In: Wim', 'Decline: Wim', 'Invite', 'Take Back: Ida']
+  const seen: [string, Player | undefined, string[], string[]][] = [
+    ['signed out', undefined, ['Sign In to Join'], []],
+    ['outsider', outsider, ['Ask to Join', suggest], []],
+    ['invited', invited, ['Join Dice Dojo', 'Decline', suggest], []],
+    ['waiting', waiting, [suggest], []],
+    ['member', member, [suggest, home, 'Show the Code', 'Leave the Club'], []],
+    ['admin', admin, [...runs, 'Leave the Club'], [...waits, 'Manage: Adam', 'Manage: Mia']],
+    [
+      'owner',
+      owner,
+      [...runs, 'Change the Handle', 'Delete the Club'],
+      [...waits, 'Manage: Adam', 'Manage: Mia'],
+    ],
+  ]
+  for (const [who, viewer, about, members] of seen) {
+    const device = viewer ? await deviceOf(product, viewer) : await product.device()
+    const { page, open, shot } = device
+    await open(`/community/club/${club.handle}`)
+    await page.getByTestId('club-card').waitFor()
+    const top = (await controls(page)).filter((name) => !EVERYWHERE.some((each) => name.startsWith(each)))
+    expect(top.sort(), who).toEqual([...about].sort())
+    await shot(`clubs/as-${who.replace(' ', '-')}`)
+    await tab(page, 'MEMBERS 3')
+    await page.getByText('ADMIN', { exact: true }).waitFor()
+    const below = (await controls(page)).filter((name) => !/^(Olga|Adam|Mia)@|^Back$/.test(name))
+    const entry = about.filter((name) => /Join|^Decline$/.test(name))
+    expect(below.sort(), `${who}, members`).toEqual([...entry, ...members].sort())
+    await device.context.close()
+  }
+})
+
+test('a club moves on while its page is open: a new handle, a lost network, a damaged army', async () => {
+  const ann = await player(product, 'Ann')
+  const club = await clubOf(ann)
+  const armies = [army(club, ann), army(club, ann, { name: 'Broken', list: { id: 'x' } })]
+  await ann.client.from('club_rosters').insert(armies).throwOnError()
+  const { page, open, shot, errors } = await deviceOf(product, ann)
+  await open(`/community/club/@${club.handle.toUpperCase()}`)
+  await press(page, 'Change the Handle')
+  const next = `new_${club.handle}`
+  await page.getByLabel('Handle', { exact: true }).fill(`@${next.toUpperCase()}`)
+  await shot('clubs/handle')
+  await press(page, 'Save')
+  await page.getByText(`Change @${club.handle} to @${next}?`).waitFor()
+  await press(page, 'Change the Handle')
+  await page.getByText(`@${club.handle} is now @${next}.`).waitFor()
+  await press(page, 'Change the Handle')
+  await page.getByText(/^The handle can change again on/).waitFor()
+  await shot('clubs/handle-rests')
+  await press(page, 'Close')
+
+  await open(`/builder/#/community/clubs/${club.handle}`)
+  await page.getByText(`@${club.handle} is now @${next}.`).waitFor()
+  expect(page.url()).toContain(next)
+
+  await tab(page, 'ARMIES 2')
+  await button(page, /^Broken/).click()
+  await page.getByText('Broken can’t be opened: its list is damaged.').waitFor()
+  await button(page, /^Green Tide/).click()
+  await page.getByTestId('army-sheet').getByText('Boyz').first().waitFor()
+  await page.waitForTimeout(400)
+  await shot('clubs/army')
+  await page.keyboard.press('Escape')
+  await page.getByTestId('army-sheet').waitFor({ state: 'hidden' })
+  expect(errors).toEqual([])
+
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await press(page, 'Remove: Broken')
+  await press(page, 'Remove')
+  await page.getByText('Couldn’t reach Quorvel. Check your connection and try again.').waitFor()
+  await tab(page, 'ARMIES 2')
+  await shot('clubs/offline')
+})
+
+test('a logged game names the venue and who organized it, on the second phone, too', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  await befriend(ann, lee)
+  const club = await clubOf(ann)
+  const bunker = await venueOf(ann)
+  await ann.client.from('profile_homes').insert({ user_id: ann.id, venue_id: bunker.id }).throwOnError()
+  const row = { id: `tide-${ann.handle}`, user_id: ann.id, updated_at: tide.updatedAt }
+  await ann.client
+    .from('rosters')
+    .upsert({ ...row, data: { ...tide, id: row.id } })
+    .throwOnError()
+  const { page, open, shot } = await deviceOf(product, ann)
+  await open('/battle/new')
+  await press(page, '★ THE BUNKER')
+  await press(page, 'CLEAR')
+  await page.getByLabel('Search a store, club or table').fill('bunk')
+  await press(page, 'THE BUNKER')
+  await page.getByRole('radio', { name: 'DICE DOJO' }).click()
+  await shot('clubs/played-at')
+  await press(page, 'Select a list')
+  await button(page, /^Green Tide/)
+    .last()
+    .click()
+  await press(page, 'Log Battle')
+  const told = 'Played at The Bunker · Organized by Dice Dojo'
+  const logged = async () => {
+    const { data } = await ann.client.from('battles').select('data')
+    return data?.[0]?.data
+  }
+  await expect.poll(logged, { timeout: 20_000 }).toMatchObject({ venueId: bunker.id, organizerId: club.id })
+  const { id } = await logged()
+
+  const second = await deviceOf(product, ann, TABLET)
+  await second.open(`/battle/${id}`)
+  await second.page.getByText(told).waitFor()
+  await open(`/battle/${id}`)
+  await page.getByText(told).waitFor()
+})
+
+test('a venue is pinned, edited and kept; who can’t edit it suggests a change', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  const [club, other] = [await clubOf(ann), await clubOf(lee)]
+  const bunker = await venueOf(ann, { address: 'Main Street 1' })
+  await ann.client.rpc('claim_venue', { p_venue: bunker.id, p_club: club.id }).throwOnError()
+  await lee.client.from('club_venues').insert({ club_id: other.id, venue_id: bunker.id }).throwOnError()
+
+  const his = await deviceOf(product, lee, TABLET)
+  await his.open(`/community/venue/${bunker.id}`)
+  await press(his.page, 'Suggest a Change')
+  await his.page.getByLabel('What should change?').fill('It closes at ten.')
+  await press(his.page, 'Send')
+  await his.page.getByText('You suggested a change. Whoever runs the venue has it.').waitFor()
+  await press(his.page, '☆ Make This a Home Base')
+  await button(his.page, '★ A Home Base. Remove').waitFor()
+  await his.shot('clubs/venue-wide')
+
+  const { page, open, shot } = await deviceOf(product, ann)
+  await page.route('**/api/geo', (route) =>
+    route.fulfill({ json: { lat: 48.14, lng: 11.58, city: 'Munich' } }),
+  )
+  await open(`/community/venue/${bunker.id}`)
+  await press(page, '◉ Pin it at my current location')
+  await page.getByText('Main Street 1, Munich').waitFor()
+  await press(page, 'Done')
+  await page.getByText('It closes at ten.').waitFor({ state: 'hidden' })
+  await press(page, 'Edit the Venue')
+  await page.getByText('Another club lists this venue too, so it can’t be deleted.').waitFor()
+  await page.getByLabel('Name', { exact: true }).fill('The Old Bunker')
+  await shot('clubs/venue-editor')
+  await press(page, 'Save')
+  await page.getByText('The Old Bunker').first().waitFor()
+  await shot('clubs/venue')
+  await press(page, 'Release the Venue')
+  await press(page, 'Release It')
+  await page.getByText('KEPT BY DICE DOJO').waitFor({ state: 'hidden' })
+})

@@ -1,0 +1,194 @@
+import type { Page, Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { crusadeForce, list } from '../src/w40k/lists/testing'
+import { fill, press } from './accounts'
+import { enter, eventOf, guests, players, shown } from './eventDevices'
+import { button, type Device, PHONE, startProduct, TABLET } from './harness'
+import { deviceOf } from './players'
+
+const product = startProduct()
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
+
+/** Enters a result for every game that still waits for one. */
+async function enterResults(page: Page) {
+  const open = page.getByRole('button', { name: /^Result of/ }).filter({ hasText: 'ENTER' })
+  for (let left = await open.count(); left > 0; left = await open.count()) {
+    await open.first().click()
+    const fields = page.getByLabel(/^Score of/)
+    await fields.first().fill('80')
+    await fields.last().fill('60')
+    await press(page, 'Save')
+    await expect.poll(() => open.count()).toBeLessThan(left)
+  }
+}
+
+test('eight players are brought to their champion, while two report from their phones', async () => {
+  const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
+  const event = await eventOf(host!, { name: 'Spring GT' })
+  const desk: Device = await deviceOf(product, host!, TABLET)
+  const { page, open, shot } = desk
+  const phones = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
+  await enter(event, ann!, 'Ann')
+  await enter(event, bob!, 'Bob')
+  await open(`/events/${event.code}`)
+  await shown(page, 'Run This Event')
+  await shot('organizer/event')
+  await tab(page, 'PLAYERS')
+  for (const name of ['Cem', 'Dan', 'Eve', 'Fay', 'Gus', 'Hal', 'Ian']) {
+    await fill(page, 'Name of a guest', name)
+    await press(page, 'Add Guest')
+    await button(page, `Manage: ${name}`).waitFor()
+  }
+  await press(page, 'Manage: Ian')
+  await press(page, 'Remove from the Event')
+  await shown(page, 'Their entry and the list that they handed in go from the event.')
+  await press(page, 'Remove')
+  await button(page, 'Manage: Ian').waitFor({ state: 'hidden' })
+  await shot('organizer/players')
+  await tab(page, 'ROUNDS')
+  await shown(page, 'Start the event, then draw its first round here.')
+  await tab(page, 'EVENT')
+  await press(page, 'Start the Event')
+  await tab(page, 'ROUNDS')
+  await press(page, 'Draw the Next Round')
+  await press(page, 'Draw Again')
+  await shot('organizer/plan')
+  for (const phone of phones) await phone.open(`/events/${event.code}`)
+  await press(page, 'Store This Round')
+  for (const phone of phones) await shown(phone.page, 'YOUR ROUND 1 GAME')
+
+  // Whoever Ann plays, both sides of her game don't agree, and the organizer rules.
+  const games = () =>
+    host!.client.from('event_pairings').select('id, p1, p2, result').eq('event_id', event.id)
+  const { data: entries } = await host!.client
+    .from('event_players')
+    .select('id, name')
+    .eq('event_id', event.id)
+  const entryOf = (name: string) => entries!.find((entry) => entry.name === name)!.id
+  const gameOf = async (name: string) =>
+    (await games()).data!.find(({ p1, p2 }) => [p1, p2].includes(entryOf(name)))!.id
+  const report = async (who: typeof ann, name: string, mine: number, theirs: number) =>
+    who!.client
+      .rpc('report_pairing_result', {
+        in_pairing_id: await gameOf(name),
+        in_my_score: mine,
+        in_opp_score: theirs,
+      })
+      .throwOnError()
+  await report(ann, 'Ann', 90, 40)
+  await report(bob, 'Bob', 70, 50)
+  await enterResults(page)
+  await shown(phones[0]!.page, 'Standings')
+  await shot('organizer/results')
+
+  await press(page, 'TOP 4')
+  await shown(page, 'Semi-finals')
+  await shot('organizer/cut')
+  await press(page, 'Store This Round')
+  await shown(page, 'The next round is drawn once every game of this one has a winner.')
+  await press(page, 'Take Round 2 Back')
+  await press(page, 'Take It Back')
+  await press(page, 'TOP 4')
+  await press(page, 'Store This Round')
+  await shown(page, 'The next round is drawn once every game')
+  await enterResults(page)
+  await press(page, 'Draw the Next Round')
+  await shown(page, 'Final')
+  await press(page, 'Store This Round')
+  await shown(page, 'The next round is drawn once every game')
+  await enterResults(page)
+  await shown(page, 'The event has its champion.')
+  await shown(phones[1]!.page, 'Champion:')
+  await shot('organizer/champion')
+  await tab(page, 'EVENT')
+  await press(page, 'Finish the Event')
+  await press(page, 'Finish the Event')
+  await shown(phones[1]!.page, 'COMPLETE')
+
+  await press(page, 'Delete Event')
+  await fill(page, 'Event code', 'WRONG')
+  await press(page, 'Delete')
+  await shown(page, 'The code didn’t match. Nothing was deleted.')
+  await fill(page, 'Event code', event.code)
+  await press(page, 'Delete')
+  await page.waitForURL(/\/events$/)
+  await shown(phones[1]!.page, 'This event is no longer available.')
+})
+
+test('teams are named, seated and paired, and a player sees seats and match', async () => {
+  const [host, ann] = await players(product, 'Host', 'Ann')
+  const event = await eventOf(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
+  await enter(event, ann!, 'Ann', { faction_id: 'orks' })
+  await guests(host!, event, ['Cem', 'Dan', 'Eve', 'Fay', 'Gus'])
+  const { page, open, shot } = await deviceOf(product, host!, PHONE)
+  await open(`/events/${event.code}`)
+  await tab(page, 'TEAMS')
+  for (const [team, members] of [
+    ['Orcs', ['Ann', 'Cem', 'Dan']],
+    ['Elves', ['Eve', 'Fay', 'Gus']],
+  ] as const) {
+    await fill(page, 'Name of a team', team)
+    await press(page, 'Add Team')
+    for (const [at, name] of members.entries()) {
+      await press(page, `Seat a player in ${team}`)
+      await page.getByTestId('picker').getByText(name, { exact: true }).click()
+      await button(page, at ? name : `${name} · CAPTAIN`).waitFor()
+    }
+  }
+  await shot('organizer/teams')
+  await tab(page, 'ROUNDS')
+  await press(page, 'Draw the Next Round')
+  await press(page, 'Store This Round')
+  const phone = await deviceOf(product, ann!, PHONE)
+  await phone.open(`/events/${event.code}`)
+  await shown(phone.page, 'YOUR TEAM')
+  await shown(phone.page, 'vs Elves')
+  await button(page, /^Result of/).click()
+  await page.getByLabel('Score of Orcs').fill('34')
+  await page.getByLabel('Score of Elves').fill('26')
+  await shot('organizer/match')
+  await press(page, 'Save')
+  await shown(phone.page, '1-0-0 · 3 TP')
+  await phone.shot('organizer/team')
+})
+
+test('a Crusade event shows alliances and forces, and its phase is ended once', async () => {
+  const [host, ann] = await players(product, 'Host', 'Ann')
+  const event = await eventOf(host!, { name: 'Siege', kind: 'crusade', pairing: 'open', status: 'active' })
+  const me = await enter(event, ann!, 'Ann')
+  const [cem] = await guests(host!, event, ['Cem'])
+  const force = { ...list([], { id: `force-${ann!.handle}`, name: 'Iron Fists' }), crusade: crusadeForce({}) }
+  const row = { id: force.id, user_id: ann!.id, data: force, updated_at: force.updatedAt }
+  await ann!.client.from('rosters').upsert(row).throwOnError()
+  const phone = await deviceOf(product, ann!, PHONE)
+  await phone.open(`/events/${event.code}`)
+  await phone.page.getByRole('radio', { name: 'Raiders' }).click()
+  await phone.page.getByRole('radio', { name: 'Iron Fists' }).click()
+  await shown(phone.page, 'Crusade Forces')
+  const game = { event_id: event.id, round: 1, p1: me, p2: cem, status: 'pending' }
+  const { data } = await host!.client.from('event_pairings').insert(game).select('id').single()
+  const won = { p1_score: 80, p2_score: 20, result: 'p1', status: 'complete' }
+  await host!.client.from('event_pairings').update(won).eq('id', data!.id).throwOnError()
+  await shown(phone.page, 'Raiders · Leading')
+  await phone.shot('organizer/campaign')
+
+  const { page, open, shot } = await deviceOf(product, host!, TABLET)
+  await open(`/events/${event.code}`)
+  await press(page, 'End Phase 1')
+  await shown(page, 'Raiders wins the phase and takes 1 Strategic points.')
+  // Somebody else was faster.
+  const closed = { phase: 1, startedAt: '', endedAt: 'then', victor: 'Raiders', points: {}, wins: {} }
+  const overtake = async (route: Route) => {
+    await host!.client
+      .from('events')
+      .update({ campaign: { phases: [closed] } })
+      .eq('id', event.id)
+    await route.continue()
+  }
+  await page.route('**/rest/v1/events*', overtake, { times: 1 })
+  await press(page, 'End Phase')
+  await shown(page, 'This phase was already ended.')
+  await button(page, 'End Phase 2').waitFor()
+  await shot('organizer/campaign-wide')
+})

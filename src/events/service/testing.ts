@@ -1,0 +1,53 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll } from 'vitest'
+import { startServer } from '../../../server/server'
+import { connect, signUp } from '../../../server/testing'
+import type { EventResult } from './answers'
+
+/** A service of its own for the tests of one file, whose operations run as one player after the other. */
+
+export interface Player {
+  id: string
+  client: SupabaseClient
+}
+
+let current: SupabaseClient
+
+/** Takes the place of the app's own client. */
+export const backendOfPlayers = {
+  backend: {
+    from: (table: string) => current.from(table),
+    rpc: (name: string, args: object) => current.rpc(name, args),
+  },
+}
+
+/** Players who are signed up under these names before the first test. */
+export function startPlayers<Name extends string>(...names: Name[]): Record<Name, Player> {
+  const players = Object.fromEntries(names.map((name) => [name, {}])) as Record<Name, Player>
+  let close = async () => {}
+  beforeAll(async () => {
+    const server = await startServer()
+    close = () => server.close()
+    for (const name of names) {
+      const client = connect(server)
+      Object.assign(players[name], { id: await signUp(server, client, `${name}@example.com`), client })
+    }
+  })
+  afterAll(() => close())
+  return players
+}
+
+/** Runs an operation as somebody. */
+export function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
+  current = client
+  return operation()
+}
+
+export async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
+  const { data, error } = await by(player, operation)
+  if (error !== null) throw new Error(error)
+  return data
+}
+
+export const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
+  (await by(player, operation)).error

@@ -1,0 +1,32 @@
+import { useRouter } from 'expo-router'
+import { playerLabel } from '@/community/labels'
+import type { PlayerNames } from '@/community/records'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { themedSheet } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+
+/** A player by name, in a row; their page opens. */
+export function PersonNames({ player }: { player: PlayerNames }) {
+  const router = useRouter()
+  const { username, displayName } = player
+  return (
+    <Pressable
+      accessibilityRole="button"
+      disabled={!username}
+      onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username! } })}
+      style={({ pressed }) => [styles.names, pressed && styles.pressed]}
+    >
+      <Text variant="subheading" numberOfLines={1}>
+        {playerLabel(player, tr('A player'))}
+      </Text>
+      {displayName && username && (
+        <Text variant="caption" tone="muted" numberOfLines={1}>
+          {`@${username}`}
+        </Text>
+      )}
+    </Pressable>
+  )
+}
+
+const styles = themedSheet(() => ({ names: { flex: 1, minWidth: 0 }, pressed: { opacity: 0.7 } }))

@@ -1,0 +1,114 @@
+// `npx tsx tools/benchmarks/photos.ts`: the Lists tab, the editor and the battle sheets with 30 pictures of the
+// player's own, each of 3000 × 3000 pixels, and without, on a processor that is 4 times slower. Run it on the built
+// app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
+import { INDEX_KEY } from '../../src/photos/photoStore'
+import { measureList, storedList, timed } from './taps'
+
+const COUNT = 30
+const list = {
+  ...storedList((units) =>
+    Array.from({ length: COUNT }, () => units.find(({ id }) => id === 'intercessor-squad')!),
+  ),
+  openPlay: true,
+}
+const others = Array.from({ length: COUNT - 1 }, (_, at) => ({
+  ...list,
+  id: `other-${at}`,
+  name: `Other ${at}`,
+  units: [],
+}))
+const keys = [
+  ...list.units.map(({ uid, unitId }) => copyPhotoKey('space-marines', unitId, uid)),
+  ...[list, ...others].map(({ id }) => listCoverKey(id)),
+]
+const EDGE = 3000
+const photo = (key: string, at: number) => ({
+  key,
+  file: `${at}.jpg`,
+  bytes: 1e6,
+  addedAt: 1,
+  width: EDGE,
+  height: EDGE,
+  band: 0.4,
+})
+
+/** Runs in the page: stores the pictures as the app does, large and small. */
+async function storePictures([count, edge, small]: number[]) {
+  const drawn = (size: number, type: string) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size })
+    const context = canvas.getContext('2d')!
+    for (let at = 0; at < 4000; at++) {
+      context.fillStyle = `hsl(${(at * 47) % 360} 60% ${20 + (at % 60)}%)`
+      context.fillRect((at * 733) % size, (at * 389) % size, size / 9, size / 14)
+    }
+    return new Promise<Blob | null>((done) => canvas.toBlob(done, type, 0.82))
+  }
+  const original = await drawn(edge!, 'image/jpeg')
+  const copy = small ? await drawn(small, 'image/webp') : undefined
+  const database = await new Promise<IDBDatabase>((resolve) => {
+    const request = indexedDB.open('quorvel-photos', 1)
+    request.onupgradeneeded = () => request.result.createObjectStore('files')
+    request.onsuccess = () => resolve(request.result)
+  })
+  const transaction = database.transaction('files', 'readwrite')
+  for (let at = 0; at < count!; at++)
+    transaction
+      .objectStore('files')
+      .put({ original: original?.slice(), small: copy?.slice(), at: 0 }, `${at}.jpg`)
+  await new Promise<void>((resolve) => {
+    transaction.oncomplete = () => resolve()
+  })
+  database.close()
+}
+
+async function measure(title: string, small?: number) {
+  console.log(`\n${title}`)
+  const index = small === undefined ? {} : Object.fromEntries(keys.map((key, at) => [key, photo(key, at)]))
+  await measureList(
+    list,
+    (page) => page.getByText('Active Force').first(),
+    async ({ page, note }) => {
+      const tap = async (what: string, done: string, press: () => Promise<void>) => {
+        await page.waitForTimeout(1200)
+        note(what, await timed(page, 'click', done, press))
+      }
+      const tab = (name: string) => () => page.getByRole('tab', { name, exact: true }).click()
+      await tap('open the Lists tab', 'count(//*[@data-testid="list-card"]) > 4', tab('Lists'))
+      await tap('open the battle sheets', 'count(//*[.="Intercessor Squad"]) > 8', tab('Battle Sheets'))
+      await tab('Lists')()
+      const card = page.getByRole('button', { name: 'List', exact: true }).first()
+      await tap('open the editor', 'count(//*[starts-with(@data-testid, "unit-u")]) > 3', () =>
+        card.click({ position: { x: 30, y: 20 } }),
+      )
+      const first = page.getByTestId('unit-u0')
+      await first.scrollIntoViewIfNeeded()
+      const row = first.getByRole('button').first()
+      await tap('open a unit', 'count(//*[@data-testid="unit-u0"]//*[@role="switch"]) > 0', () => row.click())
+      await tap(
+        'duplicate it',
+        'count(//*[starts-with(@data-testid, "unit-") and not(contains(@data-testid, "-u"))]) > 0',
+        () => page.getByRole('button', { name: 'Duplicate Intercessor Squad' }).first().click(),
+      )
+    },
+    {
+      path: '/',
+      texts: {
+        'quorvel.rosters.v1:anon': JSON.stringify([list, ...others]),
+        [INDEX_KEY]: JSON.stringify(index),
+      },
+      prepare: async (page: Page) => {
+        if (small !== undefined) await page.evaluate(storePictures, [keys.length, EDGE, small])
+      },
+    },
+  )
+}
+
+async function measureAll() {
+  await measure('without pictures')
+  await measure('with pictures', 1200)
+  if (process.argv.includes('--originals')) await measure('with pictures that have no small copies', 0)
+}
+
+void measureAll()
