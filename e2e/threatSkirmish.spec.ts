@@ -29,6 +29,13 @@ test.each([
   // Eight wounds left: the last of nine columns stands for all that incapacitates.
   expect(await page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
+  // Of so many columns only every second has its number: they all stand on one line.
+  for (let wound = 8; wound < 15; wound++) await button(page, 'More').nth(1).click()
+  await page.getByText('15+', { exact: true }).waitFor()
+  const feet = await page
+    .getByTestId('spread-column')
+    .evaluateAll((columns) => columns.map((each) => each.firstElementChild?.getBoundingClientRect().bottom))
+  expect([feet.length, new Set(feet.map((foot) => Math.round(foot ?? 0))).size]).toEqual([16, 1])
 
   await button(page, /^Any operative/).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Death Korps' }).click()

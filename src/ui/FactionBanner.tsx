@@ -207,16 +207,17 @@ const BannerPhoto = ({ photo: { uri, onError } }: { photo: BandedImageSource }) 
       style={StyleSheet.absoluteFill}
       start={{ x: 0, y: 0 }}
       end={{ x: 1, y: 0 }}
-      locations={[0, 0.28, 1]}
-      colors={[0, 0.95, 0.95].map((opacity) => hexToRgba(Palette.scrim, opacity))}
+      locations={[0, 0.25, 1]}
+      colors={[0, 1, 1].map((opacity) => hexToRgba(Palette.scrim, opacity))}
     />
     <View style={styles.shown}>
       <Image source={{ uri }} resizeMode="cover" style={StyleSheet.absoluteFill} onError={onError} />
       <ThemedGradient
         style={StyleSheet.absoluteFill}
         start={{ x: 0, y: 0 }}
-        end={{ x: 0.4, y: 0 }}
-        colors={[Palette.scrim, hexToRgba(Palette.scrim, 0)]}
+        end={{ x: 1, y: 0 }}
+        locations={[0, 0.4, 1]}
+        colors={[1, 0, 0].map((opacity) => hexToRgba(Palette.scrim, opacity))}
       />
     </View>
   </View>

@@ -1,6 +1,7 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useAppearance, useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -26,8 +27,10 @@ export const Figure = ({ label, value, tone, style }: FigureProps) => (
 /** One of the few numbers that a page is opened for; several share a wrapping row. */
 export function FramedFigure({ label, value }: Pick<FigureProps, 'label' | 'value'>) {
   const { accent } = useFactionTheme().faction
+  // With larger texts fewer stand in a row: their names have long words.
+  const flexBasis = 90 * TextScales[useAppearance().textScale]
   return (
-    <View style={[styles.framed, { borderColor: hexToRgba(accent, 0.35) }]}>
+    <View style={[styles.framed, { flexBasis, borderColor: hexToRgba(accent, 0.35) }]}>
       <Text variant="caption" tone="muted" numberOfLines={2} style={styles.name}>
         {label}
       </Text>
@@ -42,7 +45,6 @@ const styles = themedSheet(() => ({
   figure: { flex: 1, minWidth: 0, alignItems: 'center' },
   framed: {
     flexGrow: 1,
-    flexBasis: 90,
     alignItems: 'center',
     justifyContent: 'space-between',
     gap: 2,

@@ -1,7 +1,7 @@
 import { Image, StyleSheet, View } from 'react-native'
 import { hexToRgba, mixOver } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { BandedImageSource } from './coverFit'
 import { ThemedGradient } from './ThemedGradient'
 
@@ -50,9 +50,9 @@ function DrawnArt({ picture, active, pressed, tint }: RowArtProps & { picture: B
           style={StyleSheet.absoluteFill}
           start={{ x: 0, y: 0 }}
           end={{ x: 1, y: 0 }}
-          // Long lines reach over the middle of the picture.
-          locations={[0, 0.5, 0.9]}
-          colors={[fade, hexToRgba(fade, 0.8), hexToRgba(fade, 0.2)]}
+          // Long lines reach far over the picture.
+          locations={[0, 0.7, 1]}
+          colors={[fade, hexToRgba(fade, 0.75), hexToRgba(fade, 0.1)]}
         />
       </View>
     </View>
@@ -64,17 +64,11 @@ const styles = themedSheet(() => ({
   box: { position: 'absolute', top: 0, bottom: 0, right: 0, width: '56%', overflow: 'hidden' },
 }))
 
-/** For what is drawn over a picture. */
-export const onPhoto = themedSheet(() => ({
-  ink: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
-  chip: {
-    width: 30,
-    height: 30,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 15,
-    borderColor: 'rgba(255, 255, 255, 0.18)',
-    backgroundColor: hexToRgba(Palette.scrim, 0.6),
+/** The ground of figures that stand on the picture. */
+export const onPicture = themedSheet(() => ({
+  ground: {
+    paddingHorizontal: Spacing.one,
+    borderRadius: Radius.sm,
+    backgroundColor: hexToRgba(Palette.surface, 0.75),
   },
 }))

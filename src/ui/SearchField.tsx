@@ -8,6 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from './Icon'
 import { Text } from './Text'
+import { useTypedFont } from './TextField'
 
 interface SearchFieldProps {
   value: string
@@ -23,6 +24,7 @@ interface SearchFieldProps {
 export function SearchField(props: SearchFieldProps) {
   const { value, onChangeText, placeholder, hint, accentColor, accessibilityLabel, autoFocus } = props
   const { faction } = useFactionTheme()
+  const font = useTypedFont([styles.input, noFocusRing])
   const typed = value.trim() !== ''
   const border = hexToRgba(accentColor ?? faction.accent, typed ? 0.55 : 0.3)
   return (
@@ -51,7 +53,7 @@ export function SearchField(props: SearchFieldProps) {
           onChangeText={onChangeText}
           returnKeyType="search"
           selectionColor={faction.accent}
-          style={[styles.input, noFocusRing]}
+          style={font}
           value={value}
         />
         {typed && (

@@ -18,6 +18,9 @@ interface SpreadProps {
   open?: boolean
 }
 
+/** As high as a name: a plain blank is no line in a browser, and its column would hang below the others. */
+const NO_NAME = '\u00a0'
+
 /** How the outcomes of something are spread: a column for each number. */
 export function Spread({ shares, height, marked, note, open = false }: SpreadProps) {
   const { accent, accentBright } = useFactionTheme().faction
@@ -51,7 +54,7 @@ export function Spread({ shares, height, marked, note, open = false }: SpreadPro
             ]}
           />
           <Text variant="caption" tone="muted" numberOfLines={1} style={styles.text}>
-            {ticks.has(at) ? nameOf(at) : ' '}
+            {ticks.has(at) ? nameOf(at) : NO_NAME}
           </Text>
         </View>
       ))}

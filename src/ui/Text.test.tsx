@@ -7,6 +7,7 @@ import { mode, textScale } from '@/theme/themePrefs'
 import { FitScaleContext } from './fitStyle'
 import { breakAtHyphens, ZERO_WIDTH_SPACE } from './hyphens'
 import { Text } from './Text'
+import { TextField } from './TextField'
 
 let root: Root
 let theme: ThemeState
@@ -45,6 +46,7 @@ test('tones follow the theme, an explicit colour wins, and the text scale enlarg
         a
       </Text>
       <Text testID="plain">b</Text>
+      <TextField testID="typed" style={{ fontSize: 14 }} />
       <Text testID="explicit" tone="accent" color="#010203">
         c
       </Text>
@@ -68,9 +70,10 @@ test('tones follow the theme, an explicit colour wins, and the text scale enlarg
   await act(async () => void theme.setModePref('light'))
   expect(colours()[1]).toBe('rgb(13, 20, 32)')
 
-  expect(styleOf('plain').fontSize).toBe('15px')
+  const sizes = () => ['plain', 'typed'].map((id) => styleOf(id).fontSize)
+  expect(sizes()).toEqual(['15px', '14px'])
   await act(async () => void theme.setTextScale('largest'))
-  expect(styleOf('plain').fontSize).toBe('20px')
+  expect(sizes()).toEqual(['20px', '18px'])
 })
 
 test('a text nested in a fitted one shrinks along, but keeps its line height', async () => {

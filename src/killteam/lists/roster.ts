@@ -1,5 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { KTOperative, KTTeam } from '../data/records'
+import { picksOf } from '../data/rules'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
 
@@ -54,7 +55,10 @@ export function toggleEquipment(roster: KTRoster, name: string): KTRoster {
   return equipment.length < EQUIPMENT_MAX ? { ...roster, equipment: [...equipment, name] } : roster
 }
 
-export const pickForTeam = (roster: KTRoster, rule: string, names: string[]): KTRoster => ({
+/** Names of options, made from those that are picked at present. */
+export type NextPicks = (picked: readonly string[]) => string[]
+
+export const pickForTeam = (roster: KTRoster, rule: string, next: NextPicks): KTRoster => ({
   ...roster,
-  choices: { ...roster.choices, [rule]: names },
+  choices: { ...roster.choices, [rule]: next(picksOf(roster.choices, rule)) },
 })

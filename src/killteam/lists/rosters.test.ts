@@ -144,6 +144,8 @@ test('what is damaged in a stored record goes, the rest stays', () => {
   expect(readBattle(running)).toBe(running)
   expect(readBattle({ ...running, ops: undefined })).toBeUndefined()
   expect(readBattle({ ...running, seen: 7, turn: 'x' })).toEqual(running)
+  const cards = { us: [], them: [], dealt: { tp: 2, card: 'mod2', to: 'x' } }
+  expect(readBattle({ ...running, cards })).toEqual(running)
 })
 
 let server: Awaited<ReturnType<typeof startServer>>

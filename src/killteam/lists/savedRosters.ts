@@ -146,7 +146,7 @@ const OPTIONAL: Record<string, FieldRule> = {
   step: may(oneOf('setup', 'initiative', 'gambits', 'firefight', 'scoring')),
   lastInitiative: may(isSide),
   ready: may(rowOf({ tp: isNumber, us: isNumber, them: isNumber })),
-  cards: may(rowOf({ ...isHands, dealt: optional(isRecord) })),
+  cards: may(rowOf({ ...isHands, dealt: optional(rowOf({ tp: isNumber, card: isText, to: isSide })) })),
   cardsPlayed: may(rowOf({ tp: isNumber, ...isHands })),
   rollOff: may(rowOf({ tp: isNumber, winner: isSide })),
   ploys: may(rowOf({ tp: isNumber, used: isTexts, rerolls: isNumber })),

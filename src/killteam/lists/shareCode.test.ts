@@ -19,7 +19,7 @@ roster = addOperative(roster, gunner, 'g')
 roster = renameOperative(roster, 'g', 'Żaba 💀')
 roster = pickOption(roster, 'g', choice, options.at(-1)!.id)
 roster = toggleEquipment(roster, 'Mines')
-roster = pickForTeam(roster, 'Doctrine', ['Siege'])
+roster = pickForTeam(roster, 'Doctrine', () => ['Siege'])
 
 test('the whole shared text gives the roster back, without notes and games', () => {
   const text = rosterText({ ...roster, notes: 'secret', games: [testGame('a')] })

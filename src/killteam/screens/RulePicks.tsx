@@ -4,13 +4,15 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import type { KTRule } from '../data/records'
+import type { NextPicks } from '../lists/roster'
 
 interface RulePicksProps {
   rule: KTRule
   picked: readonly string[]
   /** How many options can be picked: the oldest pick makes room for a new one. */
   count?: number
-  onChange: (picked: string[]) => void
+  /** Gets what a tap makes of the present picks: of two quick ones, both count. */
+  onChange: (next: NextPicks) => void
 }
 
 /** The options of a rule that asks for a pick. */
@@ -18,8 +20,8 @@ export function RulePicks({ rule, picked, count = 1, onChange }: RulePicksProps)
   const { accent } = useFactionTheme().faction
   const { name, line, options = [] } = rule
   const press = (option: string) =>
-    onChange(
-      picked.includes(option) ? picked.filter((each) => each !== option) : [...picked, option].slice(-count),
+    onChange((now) =>
+      now.includes(option) ? now.filter((each) => each !== option) : [...now, option].slice(-count),
     )
   return (
     <View style={styles.column}>

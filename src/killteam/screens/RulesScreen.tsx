@@ -109,7 +109,7 @@ const sections = (): ReferenceSection[] => [
 /** The core rules in short, for use at the table. */
 export const RulesScreen = () => (
   <Screen>
-    <ScreenHeader title={tr('Rules')} overline={tr('Kill Team')} />
+    <ScreenHeader showBack={false} title={tr('Rules')} overline={tr('Kill Team')} />
     <ReferenceSections sections={sections()} />
     <FreeRulesLink />
     <Text variant="caption" tone="muted" style={styles.foot}>

@@ -52,11 +52,8 @@ export const encodeGang = (gang: NecroGang): string =>
 
 // ---- In ----
 
-/** The account's store takes neither NULs nor the halves of a letter. */
-const UNSTORABLE = /[\0\ud800-\udfff]/gu
-
 const textOf = (value: unknown, longest = LINE_MAX): string =>
-  isText(value) ? cutText((value as string).replace(UNSTORABLE, ''), longest) : ''
+  isText(value) ? cutText(value as string, longest) : ''
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value.slice(0, MAX_ENTRIES) : [])
 

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
 import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Spacing, themedSheet } from '@/theme/tokens'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '../Dialog'
 import { useSystemArt } from '../factionArt'
 import { SheetHeader } from '../SheetHeader'
@@ -60,8 +60,11 @@ export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner(
 export function useSystemTints() {
   const { faction } = useFactionTheme()
   return (system: GameSystem): { tint: string; tintBright: string } => {
-    const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : { ...faction, ...system }
-    return { tint: accent ?? faction.accent, tintBright: accentBright ?? faction.accentBright }
+    const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : system
+    return {
+      tint: accent ? accentOnPage(accent) : faction.accent,
+      tintBright: accentBright ? accentOnPage(accentBright) : faction.accentBright,
+    }
   }
 }
 

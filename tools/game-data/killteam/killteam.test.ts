@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KTTeam, KTTeamRules } from '@/killteam/data/records'
-import { ktRulesData, ktTeamRules, unpickedOptions } from '@/killteam/data/rules'
+import { ktRulesData, ktTeamRules, selectionRules, unpickedOptions } from '@/killteam/data/rules'
 import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
 import { killTeamBreaches } from './breaches'
@@ -91,6 +91,21 @@ test('what the kill op leaves out or counts as down', () => {
     expect.objectContaining({ killOp: 'out', killOpCat: 'Mutoid Vermin' }),
   )
   expect(ktTeamRules('fellgor-ravagers')!.marks).toContainEqual({ name: 'Frenzy', killOp: 'down' })
+})
+
+test('a roster can pick as many options as its team has', () => {
+  const picks = teams.flatMap(({ id }) =>
+    selectionRules(ktTeamRules(id)).map((rule) => [id, rule.picks ?? 1]),
+  )
+  expect(Object.fromEntries(picks)).toEqual({
+    'angels-of-death': 2,
+    'chaos-cult': 2,
+    'gellerpox-infected': 1,
+    // A mark for each operative, a boon for each Sorcerer.
+    legionaries: 5,
+    'phobos-strike-team': 2,
+    warpcoven: 3,
+  })
 })
 
 test('two tactics picked change the weapons, and the other six are silent', () => {

@@ -67,12 +67,14 @@ function NoRoster() {
 }
 
 type Choices = Record<string, string[]>
+type ChangeChoices = (change: (choices: Choices) => Choices) => void
 
 /** The picks of the roster until the player makes others; another roster, or a change of its own, brings back its own. */
-function useChoices({ id, choices: own = {} }: KTRoster): [Choices, (choices: Choices) => void] {
+function useChoices({ id, choices: own = {} }: KTRoster): [Choices, ChangeChoices] {
   const source = JSON.stringify([id, own])
   const [made, setMade] = useState({ source, choices: own })
-  return [made.source === source ? made.choices : own, (choices) => setMade({ source, choices })]
+  const present = (now: typeof made) => (now.source === source ? now.choices : own)
+  return [present(made), (change) => setMade((now) => ({ source, choices: change(present(now)) }))]
 }
 
 /** With how many operatives the opponent begins, as far as that can be told. */
@@ -183,7 +185,7 @@ const ANY = 'any'
 interface BeforeTheBattleProps {
   rules: KTTeamRules | undefined
   choices: Choices
-  onChange: (choices: Choices) => void
+  onChange: ChangeChoices
 }
 
 /** The picks that the team's rules ask for; they are the battle's, and leave the roster as it is. */
@@ -199,7 +201,7 @@ function BeforeTheBattle({ rules, choices, onChange }: BeforeTheBattleProps) {
             rule={rule}
             picked={picksOf(choices, rule.name)}
             count={rule.picks}
-            onChange={(names) => onChange({ ...choices, [rule.name]: names })}
+            onChange={(next) => onChange((now) => ({ ...now, [rule.name]: next(picksOf(now, rule.name)) }))}
           />
         ))}
       </View>

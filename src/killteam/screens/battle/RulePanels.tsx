@@ -38,7 +38,9 @@ export function PicksPanel({ battle, rules }: RulesProps) {
             key={rule.name}
             rule={rule}
             picked={picksOf(battle.choices, rule.name)}
-            onChange={(names) => rosters.editBattle((now) => setChoice(now, rule.name, names))}
+            onChange={(next) =>
+              rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
+            }
           />
         ))}
       </View>

@@ -27,7 +27,7 @@ export const TeamRulesPanel = memo(function TeamRulesPanel(props: TeamRulesPanel
             rule={rule}
             picked={picksOf(choices, rule.name)}
             count={rule.picks}
-            onChange={(names) => rosters.edit(rosterId, (roster) => pickForTeam(roster, rule.name, names))}
+            onChange={(next) => rosters.edit(rosterId, (roster) => pickForTeam(roster, rule.name, next))}
           />
         ))}
       </View>
